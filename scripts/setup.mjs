@@ -1,0 +1,66 @@
+// What a fresh clone lacks, brought in by Node.js alone: nothing here may need a package.
+import { spawn, spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export const root = fileURLToPath(new URL("..", import.meta.url));
+
+/** Runs a program to its end; its output is the user's to read. */
+export function run(command, args, options = {}) {
+  return new Promise((resolve, reject) => {
+    // npm is a script on Windows, which only a shell starts; the arguments are all ours.
+    const child = spawn(command, args, {
+      cwd: root,
+      stdio: "inherit",
+      shell: process.platform === "win32",
+      ...options,
+    });
+    child.on("error", reject);
+    child.on("exit", (code, signal) => resolve(code ?? (signal ? 1 : 0)));
+  });
+}
+
+/** Ends the program with a sentence for the person who started it. */
+export function stop(sentence) {
+  console.error(sentence);
+  process.exit(1);
+}
+
+export async function ensurePackages() {
+  if (Number(process.versions.node.split(".")[0]) < 20)
+    stop(`Tamberlyn needs Node.js 20 or later; this is ${process.version}.`);
+  const lock = createHash("sha256")
+    .update(readFileSync(join(root, "package-lock.json")))
+    .digest("hex");
+  const stamp = join(root, "node_modules", ".tamberlyn-lock");
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
+  console.log("Installing packages (about a minute the first time)…");
+  const code = await run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
+  if (code !== 0) stop("The packages could not be installed; npm says why above.");
+  writeFileSync(stamp, lock);
+}
+
+/** Gives the browser's path. Needs the built programs, since the shell knows where browsers live. */
+export async function ensureBrowser() {
+  const { findBrowser } = await import("../dist/node/find-browser.js");
+  const found = findBrowser();
+  if (found) return found;
+  const isRootOnDebian = process.platform === "linux" && process.getuid?.() === 0 && existsSync("/etc/debian_version");
+  if (isRootOnDebian) {
+    console.log("Installing Chromium…");
+    const quiet = { env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
+    spawnSync("apt-get", ["update", "-qq"], quiet);
+    if (
+      (await run("apt-get", ["install", "-y", "-qq", "chromium"], {
+        ...quiet,
+        stdio: ["ignore", "ignore", "inherit"],
+      })) === 0
+    ) {
+      const installed = findBrowser();
+      if (installed) return installed;
+    }
+  }
+  return stop("Tamberlyn needs Chromium, Chrome, Edge or Brave: install one of them, or name yours in QOR_BROWSER.");
+}

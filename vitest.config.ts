@@ -1,0 +1,46 @@
+import { fileURLToPath } from "node:url";
+import { defineConfig } from "vitest/config";
+
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const alias = [
+  { find: /^@shared\//, replacement: `${at("src/shared")}/` },
+  { find: /^@core$/, replacement: at("ui/core/index.ts") },
+];
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        resolve: { alias },
+        test: {
+          name: "node",
+          environment: "node",
+          include: ["{src,engine,scripts}/**/*.test.ts"],
+          testTimeout: 15_000,
+        },
+      },
+      {
+        resolve: { alias },
+        test: {
+          name: "pages",
+          environment: "jsdom",
+          include: ["ui/**/*.test.{ts,tsx}"],
+          setupFiles: [at("ui/core/test-page.ts")],
+        },
+      },
+      {
+        resolve: { alias },
+        // Each file starts an engine and a browser of its own; more than a few at a time only slow each other down.
+        test: {
+          name: "e2e",
+          environment: "node",
+          include: ["e2e/**/*.test.ts"],
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
+          fileParallelism: true,
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+});
