@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { createUnreadBadges, type UnreadBadges } from "./boot-unread-badges";
+import { createTrayUnread } from "./unread-total";
+
+let requests: number;
+let unreads: Record<string, number>;
+let painted: number[];
+let badges: UnreadBadges;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  requests = 0;
+  unreads = { general: 2, dev: 1 };
+  painted = [];
+  const counter = createTrayUnread({
+    async request() {
+      requests++;
+      return Response.json({ unreads });
+    },
+    getAuth: () => ({ token: "t", base: "http://engine.example" }),
+    getLocalCounts: () => ({}),
+  });
+  badges = createUnreadBadges(counter, (total) => painted.push(total));
+});
+afterEach(() => void vi.useRealTimers());
+
+it("asks the engine at once and every 30 seconds, however often it was started, until it is stopped", async () => {
+  badges.start();
+  badges.start();
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect([requests, painted.at(-1)]).toEqual([2, 3]);
+  badges.stop();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(requests).toBe(2);
+});
+
+it("shows a read at once and what was read elsewhere when the window gets the focus", async () => {
+  badges.start();
+  await vi.advanceTimersByTimeAsync(1_000);
+  badges.onRead("general");
+  expect(painted.at(-1)).toBe(1);
+  await vi.advanceTimersByTimeAsync(1_000);
+  unreads = {};
+  badges.onWindowFocus();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(painted.at(-1)).toBe(0);
+});

@@ -1,0 +1,54 @@
+import { REFRESH_INTERVAL_MS } from "./unread-total";
+
+const REPAINT_MS = 5_000;
+
+export interface UnreadCounter {
+  total(): number;
+  refresh(options?: { force?: boolean }): Promise<boolean>;
+  markRead(slug: string): Promise<boolean>;
+  reset(): void;
+}
+
+export interface UnreadBadges {
+  onRead(slug: string): void;
+  onReconnect(): void;
+  onReset(): void;
+  onWindowFocus(): void;
+  start(): void;
+  stop(): void;
+}
+
+/** Keeps the tray and the taskbar at the counter's total. */
+export function createUnreadBadges(counter: UnreadCounter, paint: (total: number) => void): UnreadBadges {
+  let timers: NodeJS.Timeout[] = [];
+  const repaint = () => paint(counter.total());
+  /** What is known at once is shown at once; the engine's answer follows. */
+  const repaintAround = (answer: Promise<unknown>) => {
+    repaint();
+    void answer.then(repaint);
+  };
+
+  const badges: UnreadBadges = {
+    onRead: (slug) => repaintAround(counter.markRead(slug)),
+    onReconnect: () => repaintAround(counter.refresh({ force: true })),
+    onReset() {
+      counter.reset();
+      repaint();
+    },
+    onWindowFocus: () => repaintAround(counter.refresh()),
+    /** It runs even when the launch began signed out: a later sign-in then needs nothing more. */
+    start() {
+      badges.stop();
+      timers = [
+        setInterval(repaint, REPAINT_MS),
+        setInterval(() => repaintAround(counter.refresh()), REFRESH_INTERVAL_MS),
+      ];
+      repaintAround(counter.refresh());
+    },
+    stop() {
+      for (const timer of timers) clearInterval(timer);
+      timers = [];
+    },
+  };
+  return badges;
+}

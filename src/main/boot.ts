@@ -1,0 +1,183 @@
+import { messageOf } from "../shared/message-of";
+import { desktop } from "../shell";
+import { migrateAtBoot } from "./admin-token";
+import { setupAppMenu } from "./app-menu";
+import { APP_USER_MODEL_ID } from "./app-settings";
+import { initAutoUpdater, setupUpdaterIpc } from "./auto-updater";
+import { cancelAll, closeAllComputerViewers, registerAwaitedModules, stopAllLocalLaunches } from "./awaited-modules";
+import { getBootMetrics } from "./boot-metrics";
+import { createRealtimeStart } from "./boot-realtime";
+import { registerFirstPaintRequests, registerShellRequests } from "./boot-requests";
+import { createPhase2, type Phase2 } from "./boot-sequencer";
+import { createUnreadBadges } from "./boot-unread-badges";
+import { resolveCanaryProfile } from "./canary-profile";
+import { setupContextMenu } from "./context-menu";
+import { setupDeepLinks } from "./deep-links";
+import { guardIpcMain, netFetch } from "./egress";
+import { ENGINE_URL } from "./engine-url";
+import { setupExternalLinkGuard } from "./external-link-guard";
+import { refreshToken, scheduleTokenRefresh, setupIpc } from "./ipc-handlers";
+import { runIpcSelfCheck } from "./ipc-selfcheck";
+import { getAuth, initDb } from "./local-store";
+import { log } from "./log";
+import { bestEffort } from "./main-best-effort";
+import { applyThemeChrome, createWindow, getMainWindow, registerHotkeys } from "./main-window";
+import { updateTaskbarBadge } from "./main-window-badge";
+import { ensureStartMenuShortcut } from "./start-menu-shortcut";
+import { currentThemeMode } from "./theme-chrome-mode";
+import { createTray, destroyTray, updateTrayBadge } from "./tray-manager";
+import { createPopover, destroyPopover } from "./tray-popover";
+import { createTrayUnread } from "./unread-total";
+import { disconnectAll, getAuthContext, getUnreadCounts, initWsManager, setUnreadHooks } from "./ws-manager";
+
+export const API_BASE = ENGINE_URL;
+
+/** Between one channel socket and the next, so that the engine never gets them in one burst. */
+const WS_BOOT_STAGGER_MS = 40;
+
+const { mark, flush } = getBootMetrics();
+
+const badges = createUnreadBadges(
+  createTrayUnread({ request: netFetch, getAuth: getAuthContext, getLocalCounts: getUnreadCounts }),
+  (total) => {
+    updateTrayBadge(total);
+    updateTaskbarBadge(total);
+  },
+);
+
+const realtime = createRealtimeStart({
+  storedToken() {
+    try {
+      return getAuth("jwt_token");
+    } catch {
+      return null;
+    }
+  },
+  refreshToken: () => refreshToken(getMainWindow),
+  scheduleTokenRefresh: () => scheduleTokenRefresh(getMainWindow),
+  async connect(token) {
+    await initWsManager(token, API_BASE, getMainWindow, { staggerMs: WS_BOOT_STAGGER_MS });
+    mark("ws-ready");
+  },
+});
+
+let phase2: Phase2 | null = null;
+
+/**
+ * Starts the host. No window and no socket may exist before the admin token has been moved into its store, and what a
+ * first paint does not need waits for the second phase.
+ */
+export async function boot(): Promise<void> {
+  mark("main-loaded");
+  const { app, requests } = desktop();
+  guardIpcMain(requests);
+  app.setAppUserModelId(APP_USER_MODEL_ID);
+  setUnreadHooks(badges);
+  // A second launch ends here: above all it must not rewrite the shortcut of the instance that runs.
+  if (!(await app.requestSingleInstanceLock())) {
+    log.info("[qor-desktop] Another instance is running. Quitting.");
+    app.quit();
+    return;
+  }
+
+  const bootReady = app.whenReady().then(prepareHost);
+  app.on("second-instance", showMainWindow);
+  app.on("activate", async () => {
+    await bootReady;
+    if (desktop().windows().length === 0) openMainWindow();
+    else showMainWindow();
+  });
+  app.on("before-quit", endEverything);
+  // Without its windows the application lives on in the tray.
+  app.on("window-all-closed", () => {});
+  await bootReady;
+  openDesktop();
+}
+
+/** Ends when the migration of the admin token has settled, which it does even when it fails. */
+async function prepareHost(): Promise<void> {
+  mark("app-ready");
+  const { requests, theme } = desktop();
+  try {
+    initDb();
+  } catch (error) {
+    log.error("[qor-desktop] DB init failed:", messageOf(error));
+  }
+  mark("db-ready");
+  bestEffort(() => theme.setSource(currentThemeMode()));
+  theme.onChange(() => {
+    if (currentThemeMode() === "system") applyThemeChrome();
+  });
+  registerFirstPaintRequests(requests, () => phase2?.onFirstInteractive());
+  await migrateAtBoot();
+}
+
+/** All that a page may ask for is registered before it can ask, so nothing here waits. */
+function openDesktop(): void {
+  const { app, requests } = desktop();
+  const canary = resolveCanaryProfile({
+    env: process.env,
+    isPackaged: app.isPackaged,
+    userDataPath: app.folder("userData"),
+    tmpDir: app.folder("temp"),
+  });
+  if (canary.active) log.info("[qor-desktop] canary profile: skipping machine-wide side effects");
+  else ensureStartMenuShortcut();
+
+  setupIpc(requests, getMainWindow);
+  setupUpdaterIpc(requests);
+  setupContextMenu();
+  const window = openMainWindow();
+  setupAppMenu();
+  const tray = createTray(window);
+  if (!canary.active) registerHotkeys();
+  setupDeepLinks(app, getMainWindow, { registerProtocol: !canary.active });
+  registerShellRequests(requests);
+  setupExternalLinkGuard(requests, desktop());
+  registerAwaitedModules(requests, getMainWindow);
+
+  log.info("[qor-desktop] App started");
+  log.info("[qor-desktop] API:", API_BASE);
+  log.info("[qor-desktop] Hotkey: Ctrl+Shift+A");
+  runIpcSelfCheck();
+
+  phase2 = createPhase2({
+    steps: [
+      { name: "popover", run: () => createPopover(tray) },
+      { name: "auto-updater", run: initAutoUpdater },
+      { name: "realtime", run: realtime.connect },
+      { name: "unread-badge", run: badges.start },
+    ],
+    mark,
+    flush,
+    logger: log,
+  });
+  phase2.armFallback();
+  realtime.prepareToken();
+}
+
+const openMainWindow = () => createWindow({ onFocus: badges.onWindowFocus });
+
+function showMainWindow(): void {
+  const window = getMainWindow();
+  if (!window || window.isDestroyed()) return;
+  window.show();
+  window.focus();
+}
+
+/** What works for the user ends before the sockets that it reports through. No step may keep the next from running. */
+function endEverything(): void {
+  const { app, shortcuts } = desktop();
+  app.isQuitting = true;
+  const steps = [
+    stopAllLocalLaunches,
+    cancelAll,
+    badges.stop,
+    disconnectAll,
+    closeAllComputerViewers,
+    destroyTray,
+    destroyPopover,
+    () => shortcuts.unregisterAll(),
+  ];
+  for (const end of steps) bestEffort(end);
+}

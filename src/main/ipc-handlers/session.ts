@@ -1,0 +1,47 @@
+import type { AuthResult, LogoutResult, RendererAuth } from "../../shared/bridge";
+import { messageOf } from "../../shared/message-of";
+import type { HandlerRegistry } from "../../shell";
+import { currentUser } from "../app-identity-broker";
+import { getAuth } from "../local-store";
+import { log } from "../log";
+import { renewForPage } from "../token-refresh";
+import { isUser, postToEngine, readRecord, textOr } from "./engine-requests";
+import type { GetMainWindow } from "./main-window-rule";
+import { endSession, persistSession } from "./session-lifecycle";
+import { startSlackSignIn } from "./slack-sign-in";
+
+const LOGIN_TIMEOUT_MS = 30_000;
+
+export function registerSessionIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
+  registry.handle("qor:login", (_event, email: unknown, password: unknown) => login(email, password, getMainWindow));
+  registry.handle("qor:slack-login", () => startSlackSignIn());
+  registry.handle("qor:logout", logout);
+  registry.handle("qor:refresh-token", () => renewForPage(getMainWindow));
+  registry.handle("qor:get-auth", rendererAuth);
+}
+
+async function login(email: unknown, password: unknown, getMainWindow: GetMainWindow): Promise<AuthResult> {
+  try {
+    // The body decides, whatever the status: a refusal brings its reason there.
+    const answer = await readRecord(await postToEngine("/api/auth/login", { email, password }, LOGIN_TIMEOUT_MS));
+    const { token } = answer;
+    if (typeof token !== "string" || !token) return { success: false, error: textOr(answer.error, "Login failed") };
+
+    const user = isUser(answer.user) ? answer.user : null;
+    log.info(`[ipc] Login success: ${user?.name}, connecting WS...`);
+    await persistSession({ token, user }, getMainWindow);
+    return { success: true, token, user };
+  } catch (error) {
+    return { success: false, error: messageOf(error) };
+  }
+}
+
+async function logout(): Promise<LogoutResult> {
+  const { partitions, views } = await endSession();
+  return { ok: true, wiped: partitions, views };
+}
+
+function rendererAuth(): RendererAuth | null {
+  const token = getAuth("jwt_token");
+  return token ? { token, user: currentUser() } : null;
+}

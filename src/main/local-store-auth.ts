@@ -1,0 +1,45 @@
+import { getDb, storeKeychain } from "./local-store-database";
+import { decryptValue, encryptValue } from "./local-store-encryption";
+
+export function getSetting(key: string): string | null {
+  return (
+    getDb().prepare<[string], { value: string | null }>("SELECT value FROM settings WHERE key = ?").get(key)?.value ??
+    null
+  );
+}
+
+export function setSetting(key: string, value: string): void {
+  getDb().prepare("INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)").run(key, value);
+}
+
+export function setAuth(key: string, value: string | null): void {
+  const stored = encryptValue(value, storeKeychain());
+  getDb().prepare("INSERT OR REPLACE INTO auth (key, value) VALUES (?, ?)").run(key, stored);
+}
+
+export function getAuth(key: string): string | null {
+  const row = getDb().prepare<[string], { value: string | null }>("SELECT value FROM auth WHERE key = ?").get(key);
+  return decryptValue(row?.value ?? null, storeKeychain());
+}
+
+/** Without a key, every row goes. */
+export function clearAuth(key?: string): void {
+  if (key) getDb().prepare("DELETE FROM auth WHERE key = ?").run(key);
+  else getDb().prepare("DELETE FROM auth").run();
+}
+
+/** The admin token and the tools' credentials belong to the machine and stay. */
+export function clearUserAuth(): void {
+  getDb().prepare("DELETE FROM auth WHERE key IN ('jwt_token', 'user_data')").run();
+}
+
+const clawSeedKey = (userId?: string | null) => `claw_seed:${userId || "anon"}`;
+
+export function setClawSeed(userId: string | null | undefined, token?: string | null): void {
+  if (token) setAuth(clawSeedKey(userId), token);
+  else clearAuth(clawSeedKey(userId));
+}
+
+export function getClawSeed(userId: string | null | undefined): string {
+  return getAuth(clawSeedKey(userId)) ?? "";
+}

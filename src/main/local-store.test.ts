@@ -1,0 +1,175 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import * as store from "./local-store";
+
+/** Turns texts around, which is enough to tell a stored value from a plain one. */
+const keychain = {
+  available: true,
+  isAvailable: () => keychain.available,
+  encrypt: (text: string) => Buffer.from([...text].reverse().join("")),
+  decrypt: (bytes: Buffer) => {
+    if (bytes.length === 0) throw new Error("not ours");
+    return [...bytes.toString()].reverse().join("");
+  },
+};
+
+let folder: string;
+const open = () => store.initDb({ folder, keychain });
+const reopen = () => {
+  store.getDb().close();
+  return open();
+};
+const storedAuth = (key: string) => store.getDb().prepare("SELECT value FROM auth WHERE key = ?").pluck().get(key);
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "tamberlyn-store-"));
+  keychain.available = true;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  store.getDb().close();
+  rmSync(folder, { recursive: true });
+});
+
+describe("credentials at rest", () => {
+  it("are encrypted, and read as missing where the keychain cannot read them", () => {
+    open();
+    store.setAuth("jwt_token", "a.b.c");
+    expect(storedAuth("jwt_token")).toMatch(/^ENC1:/);
+    expect(store.getAuth("jwt_token")).toBe("a.b.c");
+
+    store.getDb().prepare("UPDATE auth SET value = 'ENC1:'").run();
+    expect(store.getAuth("jwt_token")).toBeNull();
+  });
+
+  it("saved without a keychain are encrypted at the next start that has one, however often that happens", () => {
+    for (const key of ["mailbox:token", "hestomar:adminKey"]) {
+      keychain.available = false;
+      if (key === "mailbox:token") open();
+      else reopen();
+      store.setAuth(key, "plain");
+      expect(storedAuth(key)).toBe("plain");
+      reopen();
+      expect(storedAuth(key)).toBe("plain");
+
+      keychain.available = true;
+      reopen();
+      expect(storedAuth(key)).toMatch(/^ENC1:/);
+      expect(store.getAuth(key)).toBe("plain");
+    }
+    expect(store.getSetting("auth_enc_version")).toBe("1");
+  });
+
+  it("of the machine and its tools outlive a sign-out", () => {
+    open();
+    for (const key of ["jwt_token", "user_data", "admin_token", "mailbox:token"]) store.setAuth(key, key);
+    store.setClawSeed("", "seed");
+    store.clearUserAuth();
+    expect(store.getAuth("jwt_token") ?? store.getAuth("user_data")).toBeNull();
+    expect(store.getAuth("admin_token")).toBe("admin_token");
+    expect(store.getAuth("claw_seed:anon")).toBe("seed");
+    store.setClawSeed(null, "");
+    expect(store.getClawSeed("")).toBe("");
+  });
+});
+
+describe("the offline queue", () => {
+  const signIn = (id: string) => store.setAuth("user_data", JSON.stringify({ id }));
+
+  it("keeps a message for the user who wrote it", () => {
+    open();
+    signIn("ada");
+    store.queueMessage("m1", "general", "from Ada");
+    store.queueMessage("m1", "general", "a retry");
+    store.queueMessage("m2", "random", "reply", "root");
+    signIn("ben");
+    expect(store.getOfflineQueue()).toEqual([]);
+    store.clearUserAuth();
+    expect(store.getOfflineQueue()).toEqual([]);
+    signIn("ada");
+    expect(store.getOfflineQueue("general")).toEqual([
+      { id: "m1", channel_slug: "general", content: "from Ada", parent_id: null, created_at: expect.any(Number) },
+    ]);
+    store.removeOfflineMessage("m1");
+    expect(store.getOfflineQueue().map((row) => row.parent_id)).toEqual(["root"]);
+  });
+
+  it("takes over a file from before messages had an owner", () => {
+    const old = new Database(join(folder, "qor-desktop.db"));
+    old.exec(`CREATE TABLE offline_queue (id TEXT PRIMARY KEY, channel_slug TEXT NOT NULL, content TEXT NOT NULL,
+      parent_id TEXT, created_at INTEGER DEFAULT (unixepoch()));
+      INSERT INTO offline_queue (id, channel_slug, content) VALUES ('old', 'general', 'hello')`);
+    old.close();
+    open();
+    signIn("ada");
+    expect(store.getOfflineQueue("general").map((row) => row.id)).toEqual(["old"]);
+  });
+});
+
+describe("notification preferences", () => {
+  it("change one flag of a channel and keep the other and the name", () => {
+    open();
+    store.setChannelMentionOnly("general", true, "General");
+    store.setChannelMuted("general", true);
+    store.setChannelMuted("alpha", false);
+    expect(store.getNotifPrefs()).toMatchObject([
+      { channel_slug: "alpha", channel_name: null, muted: 0, mention_only: 0 },
+      { channel_slug: "general", channel_name: "General", muted: 1, mention_only: 1 },
+    ]);
+    expect(store.isChannelMuted("general") && store.isChannelMentionOnly("general")).toBe(true);
+    expect(store.isChannelMuted("nowhere")).toBe(false);
+  });
+
+  it("remember demoted agents until they are promoted again", () => {
+    open();
+    store.setAgentDemoted("scout", true);
+    store.setAgentDemoted("clerk", true);
+    expect(store.getDemotedAgents()).toEqual(["clerk", "scout"]);
+    store.setAgentDemoted("scout", false);
+    expect([store.isAgentDemoted("scout"), store.isAgentDemoted("clerk")]).toEqual([false, true]);
+  });
+
+  const everyDay = "mon,tue,wed,thu,fri,sat,sun";
+  it.each([
+    ["22:00", "08:00", everyDay, "23:30", true],
+    ["22:00", "08:00", everyDay, "07:59", true],
+    ["22:00", "08:00", everyDay, "08:00", false],
+    ["22:00", "08:00", everyDay, "21:59", false],
+    ["09:00", "17:00", everyDay, "09:00", true],
+    ["09:00", "17:00", everyDay, "17:00", false],
+    ["09:00", "09:00", everyDay, "09:00", false],
+    ["22:00", "08:00", "", "23:30", false],
+    ["22:00", "08:00", "thu,sat", "23:30", false],
+    ["", "08:00", everyDay, "07:59", true],
+    ["", "08:00", everyDay, "23:30", false],
+    ["22:00", "", everyDay, "23:30", true],
+    ["", "", everyDay, "12:00", false],
+  ])("quiet from %j to %j on %j: at %s on a Friday %s", (start_time, end_time, days, time, quiet) => {
+    open();
+    store.setDndSchedule({ enabled: true, start_time, end_time, days });
+    vi.useFakeTimers({ now: new Date(`2026-01-02T${time}:00`), toFake: ["Date"] });
+    expect(store.isDndActive()).toBe(quiet);
+    store.setDndSchedule({ enabled: false, start_time, end_time, days });
+    expect(store.isDndActive()).toBe(false);
+  });
+
+  it("start with everything on, and an existing file keeps its schedule", () => {
+    open();
+    expect([store.isNotificationsEnabled(), store.isDndActive()]).toEqual([true, false]);
+    expect(store.getDndSchedule()).toEqual({
+      id: 1,
+      enabled: 0,
+      start_time: "22:00",
+      end_time: "08:00",
+      days: everyDay,
+    });
+    store.setDndSchedule({ enabled: true, start_time: "20:00", end_time: "21:00", days: "mon" });
+    store.setNotificationsEnabled(false);
+    reopen();
+    expect(store.getDndSchedule()).toMatchObject({ enabled: 1, start_time: "20:00" });
+    expect(store.isNotificationsEnabled()).toBe(false);
+  });
+});

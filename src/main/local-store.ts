@@ -1,0 +1,5 @@
+/** The host's database: the session and the tools' credentials, notification preferences, queued messages, settings. */
+export * from "./local-store-auth";
+export { getDb, initDb, type LocalStorePlace } from "./local-store-database";
+export * from "./local-store-notifications";
+export * from "./local-store-queue";

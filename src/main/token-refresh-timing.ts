@@ -1,0 +1,37 @@
+export const TRANSIENT_RETRY_MS = 90_000;
+export const MAX_RETRY_MS = 1_200_000;
+/** A longer wait does not fit into a timer, which would then fire at once. */
+export const TIMER_LIMIT_MS = 2_147_483_647;
+
+const LEAD_TIME_S = 600;
+const JITTER_MS = 30_000;
+
+/** Spreads the renewals of many clients that wake together. */
+const jitter = () => Math.floor(Math.random() * JITTER_MS);
+
+export function retryDelay(attempt: number): number {
+  return Math.min(TRANSIENT_RETRY_MS * 2 ** attempt, MAX_RETRY_MS) + jitter();
+}
+
+/** How long to wait until the token is renewed; null when it does not say when it expires. */
+export function renewalDelay(token: string | null, { justRenewed }: { justRenewed: boolean }): number | null {
+  const expiry = token && decodeJWTPayload(token)?.exp;
+  if (typeof expiry !== "number" || !expiry) return null;
+  const left = expiry - Math.floor(Date.now() / 1000);
+  if (left > LEAD_TIME_S) return (left - LEAD_TIME_S) * 1000;
+  // A fresh token that is due already means a clock that runs ahead or very short tokens: asking again at once would
+  // never end.
+  return justRenewed ? retryDelay(0) : 0;
+}
+
+/** The payload as it stands in the token; nobody has verified its signature. */
+export function decodeJWTPayload(token: string): { exp?: unknown } | null {
+  const parts = token.split(".");
+  if (parts.length !== 3 || !parts[1]) return null;
+  try {
+    const payload: unknown = JSON.parse(Buffer.from(parts[1], "base64url").toString("utf8"));
+    return typeof payload === "object" ? payload : null;
+  } catch {
+    return null;
+  }
+}

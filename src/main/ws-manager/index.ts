@@ -1,0 +1,68 @@
+import type { RefreshResult } from "../../shared/bridge";
+import { type Clock, systemClock } from "../clock";
+import { getActiveChannel } from "../ipc-handlers/active-channel";
+import type { GetMainWindow } from "../ipc-handlers/main-window-rule";
+import { showNotification } from "../notification-manager";
+import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
+import { receiveFrame } from "./frame-intake";
+import { SocketPool, type UnreadHooks } from "./socket-pool";
+
+export type { SendOutcome, UnreadHooks } from "./socket-pool";
+export { maskWsUrl } from "./socket-url";
+
+/** The channel sockets of one signed-in user. They belong to the host, so they outlive every window. */
+export function createWsManager(clock: Clock = systemClock) {
+  const audience = {
+    activeChannel: () => getActiveChannel(),
+    notify: (...notice: Parameters<typeof showNotification>) => showNotification(...notice),
+  };
+  const pool = new SocketPool({ token: "", base: "", getMainWindow: () => null }, clock, (entry, text) =>
+    receiveFrame(pool, audience, entry, text),
+  );
+  const sync = new ChannelSync(pool);
+
+  return {
+    initWsManager: (token: string, base: string, getMainWindow: GetMainWindow, options?: InitOptions) =>
+      sync.init(token, base, getMainWindow, options),
+    refreshChannels: (token: string, base: string, getMainWindow: GetMainWindow, options?: ResyncOptions) =>
+      sync.refresh(token, base, getMainWindow, options),
+    rotateToken: (token: string, base: string, getMainWindow: GetMainWindow) => sync.rotate(token, base, getMainWindow),
+    connectChannel: (slug: string, name = slug, channelId = slug, isDm = false) =>
+      pool.connect({ slug, name, id: channelId, isDm }),
+    disconnectChannel: (slug: string) => pool.disconnectChannel(slug),
+    /** For a sign-out and the end of the program. */
+    disconnectAll() {
+      sync.cancelRetry();
+      pool.disconnectAll();
+    },
+    /** For another session or user: nothing that went wrong before counts any more. */
+    resetWsAuthState: () => pool.reset(),
+    getConnectionStates: () => pool.states(),
+    getUnreadCounts: () => pool.unreadCounts(),
+    markChannelRead: (slug: string) => pool.markRead(slug),
+    setUnreadHooks: (hooks: UnreadHooks | null) => pool.setHooks(hooks),
+    getAuthContext() {
+      const { token, base } = pool.session;
+      return token && base ? { token, base } : null;
+    },
+    setAuthRefreshHandler: (refresh: (() => Promise<RefreshResult>) | null) => pool.tickets.setRefreshHandler(refresh),
+    sendToChannel: pool.transmit.bind(pool),
+  };
+}
+
+export const {
+  initWsManager,
+  refreshChannels,
+  rotateToken,
+  connectChannel,
+  disconnectChannel,
+  disconnectAll,
+  resetWsAuthState,
+  getConnectionStates,
+  getUnreadCounts,
+  markChannelRead,
+  setUnreadHooks,
+  getAuthContext,
+  setAuthRefreshHandler,
+  sendToChannel,
+} = createWsManager();

@@ -1,0 +1,24 @@
+import { BRIDGE_REQUESTS, BRIDGE_SUBSCRIPTIONS, WHOLE_RECORD_MEMBERS } from "../../shared/bridge-channels";
+import { ENGINE_URL_GLOBAL } from "../../shared/origins";
+import { type Codec, makeCodec } from "./codec";
+import { type BridgeSetup, installBridge } from "./page-bridge";
+
+export const codec: Codec = makeCodec(
+  (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("base64"),
+  (text) => new Uint8Array(Buffer.from(text, "base64")),
+);
+
+/**
+ * The script that gives a document its bridge. `receiver` becomes a name of the document's script scope, which the page
+ * cannot list, and no property of its global object.
+ */
+export function bridgeScript(names: { binding: string; receiver: string }, engineUrl: string | null): string {
+  const setup: BridgeSetup = {
+    binding: names.binding,
+    requests: BRIDGE_REQUESTS,
+    subscriptions: BRIDGE_SUBSCRIPTIONS,
+    wholeRecordMembers: WHOLE_RECORD_MEMBERS,
+    constants: engineUrl ? { [ENGINE_URL_GLOBAL]: engineUrl } : {},
+  };
+  return `const ${names.receiver} = (${installBridge})(globalThis, ${JSON.stringify(setup)}, ${makeCodec});`;
+}

@@ -1,0 +1,59 @@
+/** What a browser does for its own sake and a client must not: updates, sync, prompts, background traffic. */
+const QUIET = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-mode",
+  "--disable-background-networking",
+  "--disable-breakpad",
+  "--disable-client-side-phishing-detection",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-domain-reliability",
+  "--disable-extensions",
+  "--disable-search-engine-choice-screen",
+  "--disable-session-crashed-bubble",
+  "--disable-sync",
+  "--hide-crash-restore-bubble",
+  "--metrics-recording-only",
+  "--no-pings",
+  "--no-service-autorun",
+  "--disable-features=Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls",
+];
+
+/** A window in the background goes on receiving what the host pushes, at full speed. */
+const AWAKE = [
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
+  "--disable-hang-monitor",
+];
+
+export interface LaunchOptions {
+  profile: string;
+  isHeadless: boolean;
+  debugPort: number | null;
+}
+
+/**
+ * The browser refuses root its sandbox; everybody else keeps it. The second flag spares root the warning that would stand
+ * above every page.
+ */
+export function sandboxFlags(): string[] {
+  return process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+}
+
+export function launchFlags({ profile, isHeadless, debugPort }: LaunchOptions): string[] {
+  return [
+    `--user-data-dir=${profile}`,
+    "--remote-debugging-pipe",
+    ...(debugPort ? [`--remote-debugging-port=${debugPort}`, "--remote-debugging-address=127.0.0.1"] : []),
+    // The built pages are files whose modules and frames are files too.
+    "--allow-file-access-from-files",
+    // Ties the windows to the program's entry in the desktop's menus, and so to its icon.
+    ...(process.platform === "linux" ? ["--class=Tamberlyn"] : []),
+    ...QUIET,
+    ...AWAKE,
+    ...sandboxFlags(),
+    ...(isHeadless ? ["--headless=new", "--no-startup-window", "--hide-scrollbars", "--mute-audio"] : []),
+  ];
+}

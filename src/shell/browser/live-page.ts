@@ -1,0 +1,219 @@
+import { randomBytes } from "node:crypto";
+import type { CDPSession, Protocol } from "puppeteer-core";
+import { bridgeScript, codec } from "../bridge/bridge-script";
+import type { ToHost, ToPage } from "../bridge/page-bridge";
+import { Emitter } from "../emitter";
+import type { ConsoleEntry } from "../types";
+import { consoleEntry, exceptionEntry } from "./console-entry";
+import { placeholderKey } from "./placeholder";
+
+export interface BridgeRequest {
+  channel: string;
+  args: unknown[];
+  /** Reaches the document that asked, and no later one. */
+  answer(outcome: { value: unknown } | { error: string }): void;
+}
+
+interface LivePageEvents {
+  /** The address in the page's bar; also after a change of the fragment alone. */
+  navigated: string;
+  "document-started": undefined;
+  loaded: undefined;
+  request: BridgeRequest;
+  popup: string;
+  console: ConsoleEntry;
+  ended: undefined;
+}
+
+export interface LivePageOptions {
+  /** The page gets `qor`. */
+  hasBridge: boolean;
+  engineUrl: string | null;
+  backgroundColor: string;
+}
+
+/** For commands whose failure means only that the page has gone meanwhile. */
+export function letFail(work: Promise<unknown>): void {
+  work.catch(() => {});
+}
+
+/** Sets up one of a page's sessions; all commands are sent at once, while the browser still holds the frame up. */
+export type SessionSetup = (session: CDPSession) => Promise<unknown>;
+
+export class LoadError extends Error {
+  constructor(
+    readonly description: string,
+    readonly url: string,
+  ) {
+    super(`${description} loading ${url}`);
+  }
+}
+
+/** "#RRGGBB" or "#RRGGBBAA". */
+function parseColor(hex: string): Protocol.DOM.RGBA {
+  const [r = 0, g = 0, b = 0, a = 255] = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((pair) => Number.parseInt(pair, 16));
+  return { r, g, b, a: a / 255 };
+}
+
+/**
+ * One page for as long as the browser shows it, with its bridge. Frames that the browser gives a process of their own,
+ * as it does with every sandboxed one, have sessions of their own.
+ */
+export class LivePage {
+  readonly events = new Emitter<LivePageEvents>();
+  readonly sessions = new Set<CDPSession>();
+  /** False while the window still shows the placeholder that it opened on. */
+  private hasBegun = false;
+  private context: { id: number; uniqueId: string } | null = null;
+  private outbox: string[] = [];
+  private isSending = false;
+  private readonly binding = `q${randomBytes(8).toString("hex")}`;
+  private readonly receiver = `r${randomBytes(8).toString("hex")}`;
+
+  constructor(
+    readonly session: CDPSession,
+    /** A page's main frame has the target's own id. */
+    readonly mainFrameId: string,
+    private readonly options: LivePageOptions,
+    private readonly setups: SessionSetup[],
+  ) {
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      if (!this.hasBegun || !context.auxData?.isDefault || context.auxData.frameId !== mainFrameId) return;
+      this.context = { id: context.id, uniqueId: context.uniqueId };
+      this.events.emit("document-started", undefined);
+    });
+    session.on("Runtime.executionContextDestroyed", ({ executionContextUniqueId }) => {
+      if (this.context?.uniqueId === executionContextUniqueId) this.leaveDocument();
+    });
+    session.on("Runtime.executionContextsCleared", () => this.leaveDocument());
+    session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      // The browser offers the binding to every frame; only the page itself is answered.
+      if (name === this.binding && executionContextId === this.context?.id) this.receive(payload);
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id !== mainFrameId || frame.unreachableUrl) return;
+      this.hasBegun ||= placeholderKey(frame.url + (frame.urlFragment ?? "")) === null;
+      if (this.hasBegun) this.events.emit("navigated", frame.url + (frame.urlFragment ?? ""));
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId === mainFrameId) this.events.emit("navigated", url);
+    });
+    session.on("Page.loadEventFired", () => this.hasBegun && this.events.emit("loaded", undefined));
+    session.on("Runtime.consoleAPICalled", (event) => this.events.emit("console", consoleEntry(event)));
+    session.on("Runtime.exceptionThrown", (event) => this.events.emit("console", exceptionEntry(event)));
+    // A page whose process died starts anew at its address.
+    session.on("Inspector.targetCrashed", () => letFail(session.send("Page.reload")));
+  }
+
+  private async adopt(session: CDPSession): Promise<void> {
+    this.sessions.add(session);
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const child = session.connection()?.session(sessionId);
+      if (!child) return;
+      if (targetInfo.type === "iframe") letFail(this.adopt(child));
+      letFail(child.send("Runtime.runIfWaitingForDebugger"));
+    });
+    session.on("Target.detachedFromTarget", ({ sessionId }) => {
+      const child = [...this.sessions].find((known) => known.id() === sessionId);
+      if (child) this.sessions.delete(child);
+    });
+    await Promise.all([
+      session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      session.send("Page.enable"),
+      session.send("Runtime.enable"),
+      ...this.setups.map((setUp) => setUp(session)),
+    ]);
+  }
+
+  async start(): Promise<void> {
+    const { session } = this;
+    const { hasBridge, engineUrl, backgroundColor } = this.options;
+    const names = { binding: this.binding, receiver: this.receiver };
+    await Promise.all([
+      this.adopt(session),
+      session.send("Inspector.enable"),
+      ...(hasBridge
+        ? [
+            session.send("Runtime.addBinding", { name: this.binding }),
+            session.send("Page.addScriptToEvaluateOnNewDocument", { source: bridgeScript(names, engineUrl) }),
+          ]
+        : []),
+      this.setBackgroundColor(backgroundColor),
+      session.send("Runtime.runIfWaitingForDebugger"),
+    ]);
+  }
+
+  /** Resolves when the document has loaded whole, or has ended before. */
+  async load(url: string): Promise<void> {
+    let hasLeft = false;
+    let finish = () => {};
+    const finished = new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+    const stops = [
+      this.events.on("navigated", () => {
+        hasLeft = true;
+      }),
+      this.events.on("loaded", () => hasLeft && finish()),
+      this.events.on("ended", finish),
+    ];
+    try {
+      const { errorText, loaderId } = await this.session.send("Page.navigate", { url });
+      if (errorText) throw new LoadError(errorText, url);
+      // Without a loader only the fragment changed.
+      if (loaderId) await finished;
+    } finally {
+      for (const stop of stops) stop();
+    }
+  }
+
+  async setBackgroundColor(color: string): Promise<void> {
+    await this.session.send("Emulation.setDefaultBackgroundColorOverride", { color: parseColor(color) });
+  }
+
+  get hasDocument(): boolean {
+    return this.context !== null;
+  }
+
+  post(message: ToPage): void {
+    if (!this.context) return;
+    this.outbox.push(codec.encode(message));
+    if (this.isSending) return;
+    this.isSending = true;
+    setImmediate(() => void this.flush());
+  }
+
+  private leaveDocument(): void {
+    this.context = null;
+    this.outbox = [];
+  }
+
+  /** One message at a time is under way: what comes meanwhile goes together in the next, so a busy page gets few. */
+  private async flush(): Promise<void> {
+    while (this.context && this.outbox.length) {
+      const expression = `${this.receiver}(${JSON.stringify(`[${this.outbox.join()}]`)})`;
+      this.outbox = [];
+      const { uniqueId } = this.context;
+      await this.session
+        .send("Runtime.evaluate", { expression, uniqueContextId: uniqueId, silent: true })
+        .catch(() => {});
+    }
+    this.isSending = false;
+  }
+
+  private receive(payload: string): void {
+    const message = codec.decode<ToHost>(payload);
+    if (message[0] === "open") {
+      this.events.emit("popup", message[1]);
+      return;
+    }
+    const [, id, channel, args] = message;
+    const asking = this.context;
+    const answer: BridgeRequest["answer"] = (outcome) => {
+      if (this.context !== asking) return;
+      if ("error" in outcome) this.post(["error", id, outcome.error]);
+      else this.post(["ok", id, outcome.value]);
+    };
+    this.events.emit("request", { channel, args, answer });
+  }
+}

@@ -1,0 +1,184 @@
+import { rm, writeFile } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import { BrowserProcess } from "./browser/browser-process";
+import { type BridgeRequest, letFail } from "./browser/live-page";
+import { askFolder, askSavePath } from "./drawn/file-dialogs";
+import { Panels } from "./drawn/panels";
+import { writePicture, writeText } from "./drawn/write-clipboard";
+import { createKeychain, fileKeyStore, systemKeyStore } from "./keychain";
+import { PageMenus } from "./page-menus";
+import { RequestRegistry } from "./requests";
+import { DesktopApp } from "./shell-app";
+import { readSettings, type ShellOptions } from "./shell-settings";
+import { writeSystemClipboard } from "./system/clipboard";
+import { absentDesktop, type DesktopServices } from "./system/desktop-services";
+import { helperDesktop } from "./system/helper-desktop";
+import { linuxDesktop } from "./system/linux/linux-desktop";
+import { openExternal } from "./system/open-external";
+import { registerScheme } from "./system/register-scheme";
+import { readShortcutLink, writeShortcutLink } from "./system/shortcut-link";
+import { Theme } from "./theme";
+import type { MenuItem, Shell, ShellPage, ShellWindow } from "./types";
+import { createUpdateClient } from "./update-client";
+import { DesktopWindow, type WindowSurroundings } from "./windows/desktop-window";
+import { openDevTools } from "./windows/dev-tools";
+import type { PageBearer } from "./windows/page-guard";
+import { proposedName, readResource } from "./windows/page-resources";
+
+const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
+
+/** The desktop that the host runs on. Nothing is shown, and no browser runs, before the first window is. */
+export function createShell(options: ShellOptions): Shell {
+  const settings = readSettings(options);
+  const open = new Set<DesktopWindow>();
+  const requests = new RequestRegistry();
+  const theme = new Theme();
+  let bearer: PageBearer | null = null;
+  const told = new Set<string>();
+  const notice = (sentence: string) => {
+    if (!told.has(sentence)) options.onNotice?.(sentence);
+    told.add(sentence);
+  };
+
+  const own = (window: ShellWindow | null | undefined) => [...open].find((known) => known === window) ?? null;
+  const ofPage = (page: ShellPage) => [...open].find((window) => window.page === page) ?? null;
+  const focused = () => [...open].find((window) => window.isFocused()) ?? null;
+  const front = () => focused() ?? [...open].find((window) => window.isVisible()) ?? null;
+
+  const browser = new BrowserProcess({
+    profile: join(settings.userData, "browser"),
+    isHeadless: settings.isHeadless,
+    debugPort: settings.debugPort,
+    browserPath: settings.browserPath,
+    onPopup: (openerId, url) => [...open].find(({ opened }) => opened?.targetId === openerId)?.popupAsked(url),
+    // The Dock shows the browser's icon, and a click on it asks for a window.
+    onBlankWindow: () => process.platform === "darwin" && app.activate(),
+  });
+  const app = new DesktopApp(options, settings, {
+    browserVersion: () => browser.version,
+    registerScheme: (scheme, program) => registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png")),
+    async end() {
+      services.end();
+      await browser.close();
+      updates.installAtQuit();
+    },
+  });
+  const updates = createUpdateClient({
+    version: options.version,
+    feed: settings.updateFeed ?? options.updateFeed ?? null,
+    cacheFolder: join(settings.userData, "updates"),
+    quit: () => app.quit(),
+  });
+  const panels = new Panels(browser, () => theme.isDark(), front);
+  const menus = new PageMenus(panels, () => app.quit());
+  const services = desktopServices();
+
+  function desktopServices(): DesktopServices {
+    if (settings.isHeadless) return absentDesktop();
+    const choose = (item: MenuItem) => menus.run(item, front());
+    if (process.platform !== "linux") return helperDesktop({ notice, choose, browserPid: () => browser.pid });
+    const systemIsDark = (isDark: boolean) => theme.setSystemDark(isDark);
+    return linuxDesktop({ env: options.env ?? process.env, notice, choose, systemIsDark });
+  }
+
+  async function answer(window: DesktopWindow, { channel, args, answer }: BridgeRequest): Promise<void> {
+    try {
+      answer({ value: await requests.answer({ page: window.page, window }, channel, args) });
+    } catch (error) {
+      answer({ error: error instanceof Error ? error.message : String(error) });
+    }
+  }
+
+  async function saveDownload(window: DesktopWindow, url: string): Promise<void> {
+    if (!window.opened) return;
+    const { bytes, mimeType } = await readResource(window.opened.live, url);
+    const proposed = join(app.folder("downloads"), proposedName(url, mimeType));
+    const path = await panels.converse(window, (ask) => askSavePath(ask, proposed, []));
+    if (path) await writeFile(path, bytes);
+  }
+
+  async function copyImage(page: ShellPage, x: number, y: number): Promise<void> {
+    const opened = ofPage(page)?.opened;
+    const url = menus.pictureAt(page, x, y);
+    if (!opened || !url) return;
+    const { bytes, mimeType } = await readResource(opened.live, url);
+    await opened.world.run(writePicture, `data:${mimeType};base64,${bytes.toString("base64")}`);
+  }
+
+  async function copyText(text: string): Promise<void> {
+    const world = focused()?.opened?.world;
+    const isWritten =
+      world &&
+      (await world.run(writeText, text).then(
+        () => true,
+        () => false,
+      ));
+    if (!isWritten && !(await writeSystemClipboard(text))) notice("Nothing on this system takes the copied text.");
+  }
+
+  const around: WindowSurroundings = {
+    browser,
+    engineUrl: settings.engineUrl,
+    isQuitting: () => app.isQuitting,
+    answer: (window, request) => void answer(window, request),
+    async prepare(window, live, world) {
+      menus.adopt(window, world);
+      await Promise.all([theme.adopt(live, world), window.grantPermissions()]);
+    },
+    bearerFor: (window) => (window.kind === "main" ? bearer : null),
+    saveDownload,
+    openDevTools(targetId) {
+      if (!settings.isHeadless) letFail(browser.session().then((root) => root && openDevTools(root, targetId)));
+    },
+    flash: (_window, on) => services.flash(on),
+    setOverlayIcon: (_window, icon, description) => services.setBadge(icon, description),
+    notice,
+    changed() {
+      for (const window of open) if (window.isDestroyed()) open.delete(window);
+      if (!front()) app.allWindowsClosed();
+    },
+  };
+
+  return {
+    app,
+    requests,
+    createWindow(windowOptions) {
+      const window = new DesktopWindow(windowOptions, around);
+      open.add(window);
+      return window;
+    },
+    windows: () => [...open],
+    focusedWindow: focused,
+    windowOf: ofPage,
+    showMessageBox: (box, over) => panels.messageBox(box, own(over)),
+    showSaveDialog: ({ defaultPath, filters }, over) =>
+      panels.converse(own(over), (ask) => askSavePath(ask, resolve(app.folder("downloads"), defaultPath), filters)),
+    showFolderDialog: ({ title }, over) =>
+      panels.converse(own(over), (ask) => askFolder(ask, title, app.folder("home"))),
+    setApplicationMenu: (menu) => menus.setApplicationMenu(menu),
+    popupMenu: (items, { window, x, y }) => menus.popup(items, own(window) ?? front(), { x, y }),
+    onContextMenu: (listener) => menus.onContextMenu(listener),
+    copyImageAt: (page, x, y) => letFail(copyImage(page, x, y)),
+    writeClipboardText: (text) => void copyText(text),
+    openExternal,
+    createTray: (icon) => services.createTray(icon),
+    notify: (notification) => services.notify(notification),
+    theme,
+    shortcuts: {
+      register: (accelerator, listener) => services.registerShortcut(accelerator, listener),
+      unregisterAll: () => services.unregisterShortcuts(),
+    },
+    keychain: createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore()),
+    workAreaAt: () => [...open].find(({ workArea }) => workArea)?.workArea ?? ANY_SCREEN,
+    clearPartition: (partition) =>
+      rm(join(settings.userData, "partitions", encodeURIComponent(partition)), { recursive: true, force: true }),
+    readShortcutLink,
+    writeShortcutLink,
+    updates,
+    setPageBearer(below) {
+      bearer = below;
+      for (const window of open)
+        if (window.kind === "main") letFail(window.opened?.guard.setBearer(below) ?? Promise.resolve());
+    },
+  };
+}

@@ -1,0 +1,111 @@
+/**
+ * The part of a page that the shell's own scripts use. They run in a script world of their own, which shares the
+ * document with the page and nothing else; the host is compiled without the browser's types.
+ */
+export interface PageElement {
+  readonly tagName: string;
+  readonly isConnected: boolean;
+  readonly parentElement: PageElement | null;
+  readonly textContent: string | null;
+  readonly isContentEditable: boolean;
+  readonly dataset: { [name: string]: string | undefined };
+  readonly style: { cssText: string; setProperty(name: string, value: string): void };
+  readonly offsetWidth: number;
+  readonly offsetHeight: number;
+  value?: string;
+  src?: string;
+  currentSrc?: string;
+  href?: unknown;
+  target?: string;
+  type?: string;
+  disabled?: boolean;
+  readOnly?: boolean;
+  selectionStart?: number | null;
+  selectionEnd?: number | null;
+  innerHTML: string;
+  append(...nodes: PageElement[]): void;
+  remove(): void;
+  focus(): void;
+  select?(): void;
+  showModal?(): void;
+  close?(): void;
+  closest(selector: string): PageElement | null;
+  querySelector(selector: string): PageElement | null;
+  querySelectorAll(selector: string): Iterable<PageElement>;
+  addEventListener(type: string, listener: (event: PageEvent) => void): void;
+  attachShadow(options: { mode: "closed" }): PageShadow;
+}
+
+export interface PageShadow extends Pick<PageElement, "innerHTML" | "querySelector" | "querySelectorAll"> {
+  adoptedStyleSheets: unknown[];
+  readonly activeElement: PageElement | null;
+}
+
+export interface PageEvent {
+  readonly isTrusted: boolean;
+  readonly defaultPrevented: boolean;
+  readonly target: PageElement | null;
+  readonly key: string;
+  readonly button: number;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly shiftKey: boolean;
+  readonly altKey: boolean;
+  readonly clientX: number;
+  readonly clientY: number;
+  preventDefault(): void;
+  stopPropagation(): void;
+  composedPath(): PageElement[];
+}
+
+export interface PageWorld {
+  readonly top: unknown;
+  readonly location: { readonly protocol: string };
+  stop(): void;
+  readonly document: {
+    readonly documentElement: PageElement;
+    readonly visibilityState: "visible" | "hidden";
+    hasFocus(): boolean;
+    createElement(name: string): PageElement;
+    querySelector(selector: string): PageElement | null;
+    getSelection(): { toString(): string } | null;
+    addEventListener(type: string, listener: (event: PageEvent) => void): void;
+  };
+  readonly screenX: number;
+  readonly screenY: number;
+  readonly outerWidth: number;
+  readonly outerHeight: number;
+  readonly innerWidth: number;
+  readonly innerHeight: number;
+  readonly CSSStyleSheet: new () => { replaceSync(css: string): void };
+  readonly MutationObserver: new (
+    react: () => void,
+  ) => { observe(node: PageElement, what: object): void; disconnect(): void };
+  readonly screen: {
+    readonly availLeft: number;
+    readonly availTop: number;
+    readonly availWidth: number;
+    readonly availHeight: number;
+  };
+  readonly navigator: {
+    readonly clipboard: { write(items: unknown[]): Promise<void>; writeText(text: string): Promise<void> };
+  };
+  readonly ClipboardItem: new (content: { [mimeType: string]: unknown }) => unknown;
+  readonly Image: new () => { src: string; naturalWidth: number; naturalHeight: number; decode(): Promise<void> };
+  readonly OffscreenCanvas: new (
+    width: number,
+    height: number,
+  ) => {
+    getContext(kind: "2d"): { drawImage(image: unknown, x: number, y: number): void };
+    convertToBlob(options: { type: string }): Promise<unknown>;
+  };
+  getComputedStyle(element: PageElement): { getPropertyValue(name: string): string };
+  matchMedia(query: string): {
+    readonly matches: boolean;
+    addEventListener(type: "change", listener: () => void): void;
+  };
+  addEventListener(type: string, listener: (event: PageEvent) => void): void;
+  /** The panel that is open, so that the next one can take its place. */
+  tamberlynPanel?: PageElement;
+  [binding: `tell${string}`]: ((text: string) => void) | undefined;
+}

@@ -1,0 +1,157 @@
+import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { click, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import type { ContextMenuTarget, MessageBoxOptions, ShellWindow } from "../types";
+
+let desk: TestShell;
+let window: ShellWindow;
+const targets: ContextMenuTarget[] = [];
+
+const QUESTION: MessageBoxOptions = {
+  type: "question",
+  title: "Open external link",
+  message: "Open <b>example.org</b> in your browser?",
+  buttons: ["Cancel", "Open link"],
+  defaultId: 0,
+  cancelId: 0,
+};
+
+beforeAll(async () => {
+  desk = startTestShell();
+  desk.shell.onContextMenu((target) => targets.push(target));
+  const picture = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='40' height='40'/>";
+  window = await desk.open(
+    desk.page(
+      "panels.html",
+      `<style>* { margin: 0 } body > * { position: absolute; left: 0; width: 100px; height: 40px }</style>
+      <a href="mailto:a@b.c" style="top: 0"><img src="${picture}"> write</a>
+      <input id="field" value="some words" style="top: 50px">
+      <p id="own" style="top: 100px">own menu</p>
+      <iframe sandbox="allow-scripts" srcdoc="<style>*{margin:0}</style><a href='https://example.org/'>framed</a>" style="top: 150px; border: 0"></iframe>
+      <script>own.oncontextmenu = (event) => event.preventDefault();</script>`,
+    ),
+  );
+});
+beforeEach(() => {
+  targets.length = 0;
+});
+afterAll(() => desk.end());
+
+const hasPanel = () => inPage<boolean>(window, `document.querySelector("tamberlyn-panel") !== null`);
+const panelShown = () => vi.waitFor(async () => expect(await hasPanel()).toBe(true));
+
+test("a message box takes the answers of a person and none of a script", async () => {
+  let answer: number | null = null;
+  const shown = desk.shell.showMessageBox(QUESTION, window).then((id) => {
+    answer = id;
+  });
+  await panelShown();
+  await inPage(
+    window,
+    `panel = document.querySelector("tamberlyn-panel"); panel.click();
+    for (const key of ["Enter", "Escape"]) panel.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, composed: true }))`,
+  );
+  expect(await inPage(window, "panel.shadowRoot")).toBeNull();
+  await delay(50);
+  expect(answer).toBeNull();
+  await press(window, "Tab");
+  await press(window, "Enter");
+  await shown;
+  expect(answer).toBe(1);
+  expect(await hasPanel()).toBe(false);
+});
+
+test("boxes wait for each other, outlive a reload, and leaving one counts as its cancel button", async () => {
+  const both = [
+    desk.shell.showMessageBox(QUESTION, window),
+    desk.shell.showMessageBox({ ...QUESTION, cancelId: 1 }, window),
+  ];
+  await panelShown();
+  await inPage(window, "location.reload()");
+  await vi.waitFor(async () => expect(await inPage(window, "document.readyState")).toBe("complete"));
+  await panelShown();
+  await press(window, "Escape");
+  await panelShown();
+  await press(window, "Escape");
+  expect(await Promise.all(both)).toEqual([0, 1]);
+});
+
+test("a box over no window gets one of its own", async () => {
+  window.hide();
+  const shown = desk.shell.showMessageBox(QUESTION);
+  const other = await vi.waitFor(async () => {
+    const { targetInfos } = await sessionOf(window).send("Target.getTargets");
+    const found = targetInfos.find(({ type, url }) => type === "page" && url.startsWith("data:"));
+    if (!found) throw new Error("not yet");
+    return found;
+  });
+  await delay(200);
+  await sessionOf(window).send("Target.closeTarget", { targetId: other.targetId });
+  expect(await shown).toBe(0);
+  window.show();
+});
+
+test.each([
+  ["a linked picture", 10, 20, { mediaType: "image", linkUrl: "mailto:a@b.c", linkText: "write", isEditable: false }],
+  [
+    "a field",
+    10,
+    60,
+    { mediaType: "none", isEditable: true, editFlags: { canCut: false, canCopy: false, canPaste: true } },
+  ],
+  ["a link in a frame", 10, 158, { linkUrl: "https://example.org/", x: 10, y: 158 }],
+])("tells what lies under a right click: %s", async (_name, x, y, expected) => {
+  await click(window, x, y, "right");
+  await vi.waitFor(() => expect(targets).toHaveLength(1));
+  expect(targets[0]).toMatchObject(expected);
+  expect(targets[0]?.page).toBe(window.page);
+});
+
+test("leaves a page its own menus", async () => {
+  await click(window, 10, 110, "right");
+  await delay(100);
+  expect(targets).toEqual([]);
+});
+
+test("a menu runs the chosen entry, with submenus and standard roles", async () => {
+  const clicked = vi.fn();
+  desk.shell.setApplicationMenu([
+    {
+      label: "File",
+      submenu: [{ label: "Off", enabled: false }, { type: "separator" }, { label: "Check", click: clicked }],
+    },
+    { label: "Edit", submenu: [{ role: "selectAll" }, { role: "cut" }] },
+  ]);
+  await press(window, "Alt");
+  await panelShown();
+  await press(window, "ArrowDown");
+  await press(window, "Enter");
+  await vi.waitFor(() => expect(clicked).toHaveBeenCalledTimes(1));
+
+  await inPage(window, "field.focus()");
+  desk.shell.popupMenu([{ role: "selectAll" }], { window, x: 5, y: 5 });
+  await panelShown();
+  await press(window, "Enter");
+  await vi.waitFor(async () => expect(await inPage(window, "String(getSelection())")).toBe("some words"));
+});
+
+test("saves under a chosen name and asks before it replaces a file", async () => {
+  const folder = join(desk.folder, "files");
+  mkdirSync(join(folder, "inner"), { recursive: true });
+  writeFileSync(join(folder, "image.png"), "old");
+  const options = { defaultPath: join(folder, "image.png"), filters: [{ name: "Image", extensions: ["png"] }] };
+  const saved = desk.shell.showSaveDialog(options, window);
+  await panelShown();
+  await delay(50);
+  await press(window, "Enter");
+  await delay(200);
+  // The question about the file that is there: back to the dialog.
+  await press(window, "Escape");
+  await delay(200);
+  await sessionOf(window).send("Input.insertText", { text: "new" });
+  await press(window, "Enter");
+  expect(await saved).toBe(join(folder, "new.png"));
+  expect(readdirSync(folder).sort()).toEqual(["image.png", "inner"]);
+});

@@ -1,0 +1,110 @@
+import type { PageElement, PageEvent, PageShadow, PageWorld } from "./page-world";
+
+export interface Panel {
+  /** One `<dialog>`. Elements with `data-answer` answer; `data-cancel` is the answer of Escape. */
+  html: string;
+  css: string;
+  isDark: boolean;
+  /** Where its `<menu>` opens. A menu also goes when its user turns to something else. */
+  menuAt?: { x: number; y: number };
+  /** After an answer that begins so, the panel stays until the next one takes its place. */
+  staysFor?: string;
+}
+
+export interface PanelAnswer {
+  answer: string;
+  /** What stands in the panel's text field. */
+  text: string;
+}
+
+type OnKey = (root: PageShadow, event: PageEvent) => void;
+
+/**
+ * Shows a panel over the page and resolves with what its user chose, null for leaving it. It runs in the page as text, so
+ * it may use nothing from outside itself. Only trusted input answers: the page cannot reach into the closed root, and
+ * events that a script made are passed over.
+ */
+export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<PanelAnswer | null> {
+  const { document } = page;
+  const host = document.createElement("tamberlyn-panel");
+  // The page's own colours, type and corners, where it has them.
+  const themed = document.querySelector("[data-theme]");
+  const scheme = themed?.dataset.theme ?? (panel.isDark ? "dark" : "light");
+  host.style.cssText = `all: initial !important; color-scheme: ${scheme} !important;`;
+  if (themed) {
+    const style = page.getComputedStyle(themed);
+    for (const [, name] of panel.css.matchAll(/var\((--[\w-]+)/g))
+      if (name && style.getPropertyValue(name)) host.style.setProperty(name, style.getPropertyValue(name));
+  }
+  const root = host.attachShadow({ mode: "closed" });
+  const sheet = new page.CSSStyleSheet();
+  sheet.replaceSync(panel.css);
+  root.adoptedStyleSheets = [sheet];
+  root.innerHTML = panel.html;
+  document.documentElement.append(host);
+  page.tamberlynPanel?.remove();
+  page.tamberlynPanel = host;
+
+  return new Promise((resolve) => {
+    const dialog = root.querySelector("dialog");
+    const finish = (answer: string | null) => {
+      observer.disconnect();
+      const text = root.querySelector("input")?.value ?? "";
+      if (answer === null || !panel.staysFor || !answer.startsWith(panel.staysFor)) {
+        // Closing gives the focus back to where it was.
+        dialog?.close?.();
+        host.remove();
+        if (page.tamberlynPanel === host) page.tamberlynPanel = undefined;
+      }
+      resolve(answer === null ? null : { answer, text });
+    };
+    const observer = new page.MutationObserver(() => {
+      if (!host.isConnected) finish(null);
+    });
+    observer.observe(document.documentElement, { childList: true });
+    if (!dialog) return finish(null);
+
+    const on = (type: string, listener: (event: PageEvent) => void) =>
+      dialog.addEventListener(type, (event) => {
+        if (event.isTrusted) listener(event);
+      });
+    const answerOf = (element: PageElement | null) => {
+      const button = element?.closest("[data-answer]");
+      return button && !button.disabled ? (button.dataset.answer ?? null) : null;
+    };
+    const cancel = () => finish(dialog.dataset.cancel ?? null);
+    on("click", ({ target }) => {
+      const answer = answerOf(target);
+      if (answer !== null) finish(answer);
+      else if (panel.menuAt && target === dialog) cancel();
+    });
+    on("cancel", (event) => {
+      event.preventDefault();
+      cancel();
+    });
+    on("keydown", (event) => {
+      event.stopPropagation();
+      const answer =
+        event.key === "Enter" && event.target?.tagName === "INPUT" ? root.querySelector("[data-enter]") : null;
+      if (answer) finish(answerOf(answer));
+      else onKey(root, event);
+    });
+    dialog.showModal?.();
+    const menu = panel.menuAt && root.querySelector("menu");
+    if (panel.menuAt && menu) {
+      const place = (at: number, size: number, room: number) => `${Math.max(0, Math.min(at, room - size))}px`;
+      menu.style.setProperty("left", place(panel.menuAt.x, menu.offsetWidth, page.innerWidth));
+      menu.style.setProperty("top", place(panel.menuAt.y, menu.offsetHeight, page.innerHeight));
+      page.addEventListener("blur", () => host.isConnected && cancel());
+      on("contextmenu", (event) => {
+        event.preventDefault();
+        cancel();
+      });
+      // The open submenu is the one that holds the focus.
+      on("pointerover", ({ target }) => target?.closest("button")?.focus());
+    }
+    const first = root.querySelector("[autofocus]");
+    first?.focus();
+    first?.select?.();
+  });
+}

@@ -1,0 +1,136 @@
+import type { ContextMenuTarget, Rect } from "../types";
+import type { PageElement, PageEvent, PageWorld } from "./page-world";
+
+export type FromPage =
+  /** Focus, place or visibility of the window changed. */
+  | ["window"]
+  | ["scheme", isDark: boolean]
+  | ["menu", target: Omit<ContextMenuTarget, "page" | "window">]
+  | ["menu-bar"]
+  | ["zoom", step: -1 | 0 | 1]
+  | ["popup", url: string];
+
+/**
+ * Runs in every frame before its own scripts, as text, so it may use nothing from outside itself. It tells the shell what
+ * the browser has no event for, and keeps the browser's own menus, tabs and windows away.
+ */
+export function watchPage(page: PageWorld, binding: `tell${string}`, refusedInFrames: string[]): void {
+  const isTop = page.top === page;
+  // Nothing of the document has been read yet, so nothing of it runs.
+  if (!isTop && refusedInFrames.includes(page.location.protocol)) {
+    page.stop();
+    return;
+  }
+  const send = page[binding];
+  if (!send) return;
+  const tell = (message: FromPage) => send(JSON.stringify(message));
+
+  for (const type of ["focus", "blur", "resize"]) page.addEventListener(type, () => tell(["window"]));
+  page.document.addEventListener("visibilitychange", () => tell(["window"]));
+  if (isTop) {
+    const scheme = page.matchMedia("(prefers-color-scheme: dark)");
+    const tellScheme = () => tell(["scheme", scheme.matches]);
+    scheme.addEventListener("change", tellScheme);
+    tellScheme();
+    tell(["window"]);
+  }
+
+  const selected = (element: PageElement) => {
+    const { value, selectionStart: start, selectionEnd: end } = element;
+    if (value !== undefined && start != null && end != null) return value.slice(start, end);
+    return page.document.getSelection()?.toString() ?? "";
+  };
+  const isText = ({ tagName, type = "" }: PageElement) =>
+    tagName === "TEXTAREA" ||
+    (tagName === "INPUT" && !/^(button|checkbox|color|file|image|radio|range|reset|submit)$/.test(type));
+
+  page.addEventListener("contextmenu", (event) => {
+    const element = event.composedPath()[0];
+    if (!event.isTrusted || event.defaultPrevented || !element?.closest) return;
+    event.preventDefault();
+    const link = element.closest("a[href]");
+    const media: { [tag: string]: ContextMenuTarget["mediaType"] } = { IMG: "image", VIDEO: "video", AUDIO: "audio" };
+    const mediaType = media[element.tagName] ?? "none";
+    const isEditable = isText(element) ? !element.readOnly && !element.disabled : element.isContentEditable;
+    const selectionText = selected(element);
+    const canCopy = selectionText !== "" && element.type !== "password";
+    tell([
+      "menu",
+      {
+        x: event.clientX,
+        y: event.clientY,
+        mediaType,
+        srcUrl: mediaType === "none" ? "" : element.currentSrc || element.src || "",
+        linkUrl: typeof link?.href === "string" ? link.href : "",
+        linkText: link?.textContent?.trim() ?? "",
+        selectionText,
+        isEditable,
+        editFlags: { canCut: isEditable && canCopy, canCopy, canPaste: isEditable },
+      },
+    ]);
+  });
+
+  // Links that would open a tab or a window.
+  const followLink = (event: PageEvent) => {
+    const link = event.composedPath()[0]?.closest?.("a[href]");
+    const opensNew =
+      event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || link?.target === "_blank";
+    if (!event.isTrusted || event.defaultPrevented || !opensNew || typeof link?.href !== "string") return;
+    event.preventDefault();
+    tell(["popup", link.href]);
+  };
+  page.addEventListener("click", followLink);
+  page.addEventListener("auxclick", followLink);
+
+  const browserKeys = /^(ctrl\+(shift\+)?[nt]|ctrl\+[dhjlosu]|ctrl\+shift\+[abmow]|f1|f6)$/;
+  let isAltAlone = false;
+  page.addEventListener("keydown", (event) => {
+    isAltAlone = event.key === "Alt" && !event.ctrlKey && !event.shiftKey && !event.metaKey;
+    if (!event.isTrusted || event.defaultPrevented) return;
+    const hasCommand = event.ctrlKey || event.metaKey;
+    const key = event.key.toLowerCase();
+    if (browserKeys.test(`${hasCommand ? "ctrl+" : ""}${event.shiftKey ? "shift+" : ""}${key}`)) event.preventDefault();
+    const step = { "+": 1, "=": 1, "-": -1, "0": 0 }[key];
+    if (!hasCommand || (step !== 1 && step !== -1 && step !== 0)) return;
+    event.preventDefault();
+    tell(["zoom", step]);
+  });
+  page.addEventListener("pointerdown", () => {
+    isAltAlone = false;
+  });
+  page.addEventListener("keyup", (event) => {
+    if (!event.isTrusted || event.key !== "Alt" || !isAltAlone) return;
+    isAltAlone = false;
+    event.preventDefault();
+    tell(["menu-bar"]);
+  });
+}
+
+export interface WindowReport {
+  hasFocus: boolean;
+  isVisible: boolean;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  /** What taskbars leave of the screen that the window is on. */
+  workArea: Rect;
+}
+
+/** Runs in the top frame, since only it knows whether one of its frames has the focus. */
+export function reportWindow(page: PageWorld): WindowReport {
+  return {
+    hasFocus: page.document.hasFocus(),
+    isVisible: page.document.visibilityState === "visible",
+    x: page.screenX,
+    y: page.screenY,
+    width: page.outerWidth,
+    height: page.outerHeight,
+    workArea: {
+      x: page.screen.availLeft,
+      y: page.screen.availTop,
+      width: page.screen.availWidth,
+      height: page.screen.availHeight,
+    },
+  };
+}

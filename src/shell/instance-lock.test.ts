@@ -1,0 +1,48 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { fileURLToPath } from "node:url";
+import { afterAll, expect, test } from "vitest";
+
+const folder = mkdtempSync(join(tmpdir(), "shell-lock-"));
+const children: ChildProcess[] = [];
+afterAll(() => {
+  for (const child of children) child.kill("SIGKILL");
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const program = `
+  import { runnerImport } from "vite";
+  const { module } = await runnerImport(${JSON.stringify(fileURLToPath(new URL("index.ts", import.meta.url)))}, { logLevel: "error" });
+  const { app } = module.createShell({ isPackaged: false, appRoot: ".", version: "1" });
+  app.on("second-instance", (argv) => console.log("launched again with " + argv.at(-1)));
+  console.log(await app.requestSingleInstanceLock() ? "first" : "second");
+  setInterval(() => {}, 1000);
+`;
+
+/** A launch in a process of its own, and what it says, line by line. */
+function launch(argument: string) {
+  const env = { ...process.env, QOR_USER_DATA: folder };
+  const child = spawn(process.execPath, ["--input-type=module", "-e", program, "--", argument], {
+    env,
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  children.push(child);
+  return { child, lines: createInterface(child.stdout)[Symbol.asyncIterator]() };
+}
+
+test("of two launches at once one runs and hears of the other; after its crash the next one runs", async () => {
+  const launches = [launch("qor://a"), launch("qor://b")];
+  const said = await Promise.all(launches.map(async ({ lines }) => (await lines.next()).value));
+  expect([...said].sort()).toEqual(["first", "second"]);
+  const first = said.indexOf("first");
+  expect((await launches[first]?.lines.next())?.value).toBe(`launched again with qor://${first === 0 ? "b" : "a"}`);
+
+  const running = launches[first]?.child;
+  const ended = new Promise((resolve) => running?.on("exit", resolve));
+  running?.kill("SIGKILL");
+  await ended;
+  expect((await launch("qor://c").lines.next()).value).toBe("first");
+});

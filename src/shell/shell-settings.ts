@@ -1,0 +1,53 @@
+import { mkdirSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+
+export const PRODUCT_NAME = "Tamberlyn";
+
+export interface ShellOptions {
+  isPackaged: boolean;
+  /** The folder that holds `assets` and `dist`. */
+  appRoot: string;
+  version: string;
+  /** Where the release host describes the newest version; see update-client. */
+  updateFeed?: string;
+  /** Told once for each service that this desktop lacks. */
+  onNotice?: (sentence: string) => void;
+  env?: NodeJS.ProcessEnv;
+  /** Ends the process after `quit`; a test gives its own. */
+  exit?: (code: number) => void;
+}
+
+export interface ShellSettings {
+  userData: string;
+  isHeadless: boolean;
+  browserPath: string | null;
+  debugPort: number | null;
+  engineUrl: string | null;
+  keyringFile: string | null;
+  updateFeed: string | null;
+}
+
+export function appDataFolder(env: NodeJS.ProcessEnv): string {
+  if (process.platform === "win32") return env.APPDATA || join(homedir(), "AppData", "Roaming");
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support");
+  return env.XDG_CONFIG_HOME || join(homedir(), ".config");
+}
+
+/** A packaged build listens to no variable: whoever can set one could point it at an engine or a browser of theirs. */
+export function readSettings(options: ShellOptions): ShellSettings {
+  const surroundings = options.env ?? process.env;
+  const env: NodeJS.ProcessEnv = options.isPackaged ? {} : surroundings;
+  const hasNoDisplay = process.platform === "linux" && !surroundings.DISPLAY && !surroundings.WAYLAND_DISPLAY;
+  const userData = env.QOR_USER_DATA || join(appDataFolder(surroundings), PRODUCT_NAME);
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  return {
+    userData,
+    isHeadless: env.QOR_HEADLESS === "1" || hasNoDisplay,
+    browserPath: env.QOR_BROWSER || null,
+    debugPort: Number(env.QOR_DEBUG_PORT) || null,
+    engineUrl: env.QOR_ENGINE_URL || null,
+    keyringFile: env.QOR_KEYRING_FILE || null,
+    updateFeed: env.QOR_UPDATE_FEED || null,
+  };
+}

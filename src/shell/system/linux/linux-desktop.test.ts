@@ -1,0 +1,121 @@
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { createInterface } from "node:readline";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { MenuItem } from "../../types";
+import type { DesktopServices } from "../desktop-services";
+import { Variant } from "./bus-format";
+import { linuxDesktop } from "./linux-desktop";
+import { SessionBus } from "./session-bus";
+
+const hasBus = spawnSync("dbus-daemon", ["--version"]).status === 0;
+const ICON = "org.kde.StatusNotifierItem";
+
+/** A message bus of the test's own, with a second program on it that plays the desktop. */
+let daemon: ChildProcess;
+let env: NodeJS.ProcessEnv;
+let panel: SessionBus;
+let desktop: DesktopServices;
+const notices: string[] = [];
+const chosen: (string | undefined)[] = [];
+const shown: unknown[][] = [];
+let isDark = false;
+let iconOwner = "";
+
+beforeAll(async () => {
+  if (!hasBus) return;
+  daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1"], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const lines = createInterface(daemon.stdout ?? process.stdin)[Symbol.asyncIterator]();
+  env = { DBUS_SESSION_BUS_ADDRESS: (await lines.next()).value };
+  panel = await SessionBus.connect(env);
+  for (const name of [
+    "org.kde.StatusNotifierWatcher",
+    "org.freedesktop.Notifications",
+    "org.freedesktop.portal.Desktop",
+  ])
+    await panel.call("org.freedesktop.DBus /org/freedesktop/DBus org.freedesktop.DBus.RequestName", "su", [name, 0]);
+  const serve = (path: string, face: string, name: string, signature: string, run: (args: unknown[]) => unknown[]) =>
+    panel.serve(path, { interface: face, methods: { [name]: { signature, run } }, properties: () => ({}) });
+  serve("/StatusNotifierWatcher", "org.kde.StatusNotifierWatcher", "RegisterStatusNotifierItem", "", ([name]) => {
+    iconOwner = String(name);
+    return [];
+  });
+  serve("/org/freedesktop/Notifications", "org.freedesktop.Notifications", "Notify", "u", (args) => [shown.push(args)]);
+  serve("/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "Read", "v", () => [
+    new Variant("v", new Variant("u", 1)),
+  ]);
+  desktop = linuxDesktop({
+    env,
+    notice: (sentence) => notices.push(sentence),
+    choose: (item) => chosen.push(item.label),
+    systemIsDark: (dark) => {
+      isDark = dark;
+    },
+  });
+});
+afterAll(() => {
+  desktop?.end();
+  panel?.close();
+  daemon?.kill();
+});
+
+test.runIf(hasBus)("the panel reads the icon and its menu, and clicks come back", async () => {
+  const tray = desktop.createTray("/opt/tamberlyn/tray-icon.png");
+  const inner: MenuItem = { label: "Dashboard" };
+  tray.setToolTip("Tamberlyn");
+  tray.setMenu([{ label: "No unread", enabled: false }, { type: "separator" }, { label: "Show", submenu: [inner] }]);
+  await vi.waitFor(() => expect(iconOwner).not.toBe(""));
+
+  const properties = `${iconOwner} /StatusNotifierItem org.freedesktop.DBus.Properties.GetAll`;
+  expect(await panel.call(properties, "s", [ICON])).toMatchObject([
+    { IconName: "tray-icon", IconThemePath: "/opt/tamberlyn", Title: "Tamberlyn", Status: "Active", Menu: "/Menu" },
+  ]);
+  const layout = await panel.call(`${iconOwner} /Menu com.canonical.dbusmenu.GetLayout`, "iias", [0, -1, []]);
+  expect(JSON.stringify(layout[1])).toContain('{"label":"Dashboard","enabled":true}');
+  expect(JSON.stringify(layout[1])).toContain('{"label":"No unread","enabled":false}');
+  for (const id of [1, 4])
+    await panel.call(`${iconOwner} /Menu com.canonical.dbusmenu.Event`, "isvu", [
+      id,
+      "clicked",
+      new Variant("i", 0),
+      0,
+    ]);
+  expect(chosen).toEqual(["Dashboard"]);
+
+  const clicked = vi.fn(() => tray.bounds());
+  tray.onClick(clicked);
+  await panel.call(`${iconOwner} /StatusNotifierItem ${ICON}.Activate`, "ii", [1200, 4]);
+  expect(clicked).toHaveReturnedWith({ x: 1200, y: 4, width: 0, height: 0 });
+});
+
+test.runIf(hasBus)(
+  "a notification replaces the one of its tag, carries no markup, and a click reaches the host",
+  async () => {
+    const onClick = vi.fn();
+    desktop.notify({ title: "Almanac", body: "<b>frost</b> & ice", tag: "channel-a", onClick });
+    await vi.waitFor(() => expect(shown).toHaveLength(1));
+    desktop.notify({ title: "Almanac", body: "more", tag: "channel-a", timeout: "never", onClick });
+    await vi.waitFor(() => expect(shown).toHaveLength(2));
+    expect(shown[0]?.slice(1, 6)).toEqual([
+      0,
+      "",
+      "Almanac",
+      "&#60;b&#62;frost&#60;/b&#62; &#38; ice",
+      ["default", "Open"],
+    ]);
+    expect([shown[1]?.[1], shown[1]?.[7]]).toEqual([1, 0]);
+    panel.emit("/org/freedesktop/Notifications", "org.freedesktop.Notifications.ActionInvoked", "us", [2, "default"]);
+    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1));
+  },
+);
+
+test.runIf(hasBus)("knows whether the desktop is dark, and says what it lacks", async () => {
+  await vi.waitFor(() => expect(isDark).toBe(true));
+  const changed = "org.freedesktop.portal.Settings.SettingChanged";
+  const value = new Variant("u", 2);
+  panel.emit("/org/freedesktop/portal/desktop", changed, "ssv", ["org.freedesktop.appearance", "color-scheme", value]);
+  await vi.waitFor(() => expect(isDark).toBe(false));
+  desktop.registerShortcut("CommandOrControl+Shift+A", () => {});
+  await vi.waitFor(() => expect(notices).toEqual(["This desktop has no global shortcuts."]));
+});

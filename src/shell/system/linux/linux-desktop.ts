@@ -1,0 +1,126 @@
+import type { MenuItem, NotificationOptions } from "../../types";
+import { type DesktopServices, DesktopTray, type TrayState } from "../desktop-services";
+import { Variant } from "./bus-format";
+import { registerPortalShortcut } from "./portal-shortcuts";
+import { SessionBus } from "./session-bus";
+import { StatusIcon } from "./status-icon";
+
+const NOTIFICATIONS = "org.freedesktop.Notifications";
+const PORTAL = "org.freedesktop.portal.Desktop /org/freedesktop/portal/desktop org.freedesktop.portal";
+const DEFAULT_TIMEOUT = -1;
+const NEVER = 0;
+const URGENT = 2;
+const DARK = 1;
+
+export interface LinuxParts {
+  env: NodeJS.ProcessEnv;
+  /** Tells once what this desktop lacks. */
+  notice(sentence: string): void;
+  choose(item: MenuItem): void;
+  systemIsDark(isDark: boolean): void;
+}
+
+/** The services of a Linux desktop, all over its message bus. Until that answers, the last state of each is kept. */
+export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts): DesktopServices {
+  const connecting = SessionBus.connect(env);
+  const byTag = new Map<string, number>();
+  const clicks = new Map<number, () => void>();
+  const shortcuts = new Set<() => void>();
+  let icon: StatusIcon | null = null;
+
+  /** Does its work once the bus is there; the first failure of each kind is told. */
+  function use(lacks: string, work: (bus: SessionBus) => Promise<unknown>): void {
+    connecting.then(work).catch(() => notice(lacks));
+  }
+
+  use("This desktop tells nobody whether it is dark.", async (bus) => {
+    const isScheme = (group: unknown, key: unknown) => group === "org.freedesktop.appearance" && key === "color-scheme";
+    const source = { interface: "org.freedesktop.portal.Settings", member: "SettingChanged" };
+    await bus.onSignal(source, ([group, key, value]) => isScheme(group, key) && systemIsDark(value === DARK));
+    const [scheme] = await bus.call(`${PORTAL}.Settings.Read`, "ss", ["org.freedesktop.appearance", "color-scheme"]);
+    systemIsDark(scheme === DARK);
+  });
+
+  use("This desktop shows no notifications.", async (bus) => {
+    await bus.onSignal({ interface: NOTIFICATIONS, member: "ActionInvoked" }, ([id]) => clicks.get(Number(id))?.());
+    await bus.onSignal({ interface: NOTIFICATIONS, member: "NotificationClosed" }, ([id]) => clicks.delete(Number(id)));
+  });
+
+  async function notify(bus: SessionBus, options: NotificationOptions): Promise<void> {
+    const { title, body, icon = "", tag, timeout, onClick } = options;
+    const stays = timeout === "never";
+    const hints = {
+      "desktop-entry": new Variant("s", "tamberlyn"),
+      urgency: new Variant("y", stays ? URGENT : 1),
+    };
+    const [id] = await bus.call(
+      `${NOTIFICATIONS} /org/freedesktop/Notifications ${NOTIFICATIONS}.Notify`,
+      "susssasa{sv}i",
+      [
+        "Tamberlyn",
+        (tag && byTag.get(tag)) || 0,
+        icon,
+        title,
+        // The server would read markup in it.
+        body.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`),
+        onClick ? ["default", "Open"] : [],
+        hints,
+        stays ? NEVER : DEFAULT_TIMEOUT,
+      ],
+    );
+    if (tag) byTag.set(tag, Number(id));
+    if (onClick) clicks.set(Number(id), onClick);
+  }
+
+  function showTray(tray: () => DesktopTray, state: TrayState): void {
+    if (icon) {
+      icon.update(state);
+      return;
+    }
+    use("This desktop shows no tray icons.", async (bus) => {
+      if (icon) return icon.update(state);
+      icon = new StatusIcon(bus, state, (place) => tray().clicked(place), choose);
+      await icon.stay();
+      await icon.appear();
+    });
+  }
+
+  return {
+    createTray(path) {
+      const tray: DesktopTray = new DesktopTray(path, (state) => {
+        if (state) showTray(() => tray, state);
+        else icon?.hide();
+      });
+      return tray;
+    },
+    notify: (options) => use("This desktop shows no notifications.", (bus) => notify(bus, options)),
+    registerShortcut(accelerator, listener) {
+      use("This desktop has no global shortcuts.", async (bus) => {
+        shortcuts.add(await registerPortalShortcut(bus, accelerator, listener));
+      });
+      return true;
+    },
+    unregisterShortcuts() {
+      for (const end of shortcuts) end();
+      shortcuts.clear();
+    },
+    flash: (on) => badge({ urgent: new Variant("b", on) }),
+    setBadge(image, description) {
+      const count = Number.parseInt(description, 10) || 0;
+      badge({ count: new Variant("x", count), "count-visible": new Variant("b", image !== null && count > 0) });
+    },
+    end() {
+      connecting.then((bus) => bus.close()).catch(() => {});
+    },
+  };
+
+  /** Panels that know this signal show it on the program's button; nobody answers it. */
+  function badge(properties: { [name: string]: Variant }): void {
+    connecting
+      .then((bus) => {
+        const entry = "application://tamberlyn.desktop";
+        bus.emit("/com/tamberlyn/Launcher", "com.canonical.Unity.LauncherEntry.Update", "sa{sv}", [entry, properties]);
+      })
+      .catch(() => {});
+  }
+}

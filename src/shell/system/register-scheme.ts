@@ -1,0 +1,74 @@
+import { spawnSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { OPEN_URL_ARGUMENT } from "../shell-app";
+import { PRODUCT_NAME } from "../shell-settings";
+
+function run(program: string, args: string[]): boolean {
+  return spawnSync(program, args, { stdio: "ignore", windowsHide: true, timeout: 10_000 }).status === 0;
+}
+
+/** As desktop entries want an argument: quoted, with some signs escaped twice. */
+const quoteForEntry = (text: string) =>
+  `"${text
+    .replace(/[\\"`$]/g, "\\$&")
+    .replaceAll("\\", "\\\\")
+    .replaceAll("%", "%%")}"`;
+
+function onLinux(scheme: string, program: string[], icon: string): boolean {
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "applications");
+  const name = "tamberlyn.desktop";
+  const entry = [
+    "[Desktop Entry]",
+    "Type=Application",
+    `Name=${PRODUCT_NAME}`,
+    `Exec=${program.map(quoteForEntry).join(" ")} %u`,
+    `Icon=${icon}`,
+    `StartupWMClass=${PRODUCT_NAME}`,
+    "Terminal=false",
+    "NoDisplay=true",
+    `MimeType=x-scheme-handler/${scheme};`,
+    "",
+  ];
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, name), entry.join("\n"));
+  return run("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]);
+}
+
+function onWindows(scheme: string, program: string[]): boolean {
+  const key = `HKCU\\Software\\Classes\\${scheme}`;
+  const command = `${program.map((part) => `"${part}"`).join(" ")} "%1"`;
+  const set = (path: string, ...value: string[]) => run("reg.exe", ["add", path, ...value, "/f"]);
+  return (
+    set(key, "/ve", "/d", `URL:${PRODUCT_NAME}`) &&
+    set(key, "/v", "URL Protocol", "/d", "") &&
+    set(`${key}\\shell\\open\\command`, "/ve", "/d", command)
+  );
+}
+
+/** Links come as events there, which only an application bundle gets: a small script of one hands them on. */
+function onMac(scheme: string, program: string[]): boolean {
+  const bundle = join(homedir(), "Applications", `${PRODUCT_NAME} Links.app`);
+  const text = (part: string) => `"${part.replace(/["\\]/g, "\\$&")}"`;
+  const command = program.map((part) => `quoted form of ${text(part)}`).join(' & " " & ');
+  const script = `on open location link
+    do shell script ${command} & " " & quoted form of ("${OPEN_URL_ARGUMENT}" & link) & " >/dev/null 2>&1 &"
+  end open location`;
+  const list = join(bundle, "Contents", "Info.plist");
+  const types = `[{"CFBundleURLName":"${PRODUCT_NAME}","CFBundleURLSchemes":["${scheme}"]}]`;
+  const register =
+    "/System/Library/Frameworks/CoreServices.framework/Frameworks/LaunchServices.framework/Support/lsregister";
+  mkdirSync(join(homedir(), "Applications"), { recursive: true });
+  return (
+    run("osacompile", ["-o", bundle, "-e", script]) &&
+    run("plutil", ["-replace", "CFBundleURLTypes", "-json", types, list]) &&
+    run(register, ["-f", bundle])
+  );
+}
+
+/** Has the system start `program` with each link of the scheme. */
+export function registerScheme(scheme: string, program: string[], icon: string): boolean {
+  if (process.platform === "win32") return onWindows(scheme, program);
+  return process.platform === "darwin" ? onMac(scheme, program) : onLinux(scheme, program, icon);
+}

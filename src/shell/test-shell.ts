@@ -1,0 +1,108 @@
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import type { CDPSession } from "puppeteer-core";
+import { createShell } from "./create-shell";
+import type { PagePolicy, Shell, ShellWindow, WindowOptions } from "./types";
+import { DesktopWindow } from "./windows/desktop-window";
+
+/** A real shell in a folder of its own, its browser without a display, and pages written for one test. */
+export interface TestShell {
+  shell: Shell;
+  folder: string;
+  notices: string[];
+  /** Writes a page and gives its address. */
+  page(name: string, body: string): string;
+  open(url: string, options?: Partial<WindowOptions>): Promise<ShellWindow>;
+  end(): Promise<void>;
+}
+
+export const ANY_POLICY: PagePolicy = {
+  allowNavigation: () => true,
+  onPopup: () => {},
+  allowPermission: () => true,
+};
+
+export function startTestShell(env: NodeJS.ProcessEnv = {}): TestShell {
+  const folder = mkdtempSync(join(tmpdir(), "shell-"));
+  const notices: string[] = [];
+  let hasEnded = () => {};
+  const ended = new Promise<void>((resolve) => {
+    hasEnded = resolve;
+  });
+  const shell = createShell({
+    isPackaged: false,
+    appRoot: folder,
+    version: "1.4.0",
+    onNotice: (sentence) => notices.push(sentence),
+    env: { PATH: process.env.PATH, HOME: folder, QOR_USER_DATA: join(folder, "data"), QOR_HEADLESS: "1", ...env },
+    exit: hasEnded,
+  });
+  return {
+    shell,
+    folder,
+    notices,
+    page(name, body) {
+      writeFileSync(join(folder, name), `<!doctype html><meta charset="utf-8"><title>${name}</title>${body}`);
+      return pathToFileURL(join(folder, name)).href;
+    },
+    async open(url, options) {
+      const window = shell.createWindow({
+        kind: "main",
+        title: "Tamberlyn",
+        width: 900,
+        height: 700,
+        backgroundColor: "#030712",
+        bridge: true,
+        policy: ANY_POLICY,
+        ...options,
+      });
+      window.show();
+      await window.page.loadUrl(url);
+      return window;
+    },
+    async end() {
+      shell.app.quit();
+      await ended;
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+export function sessionOf(window: ShellWindow): CDPSession {
+  if (!(window instanceof DesktopWindow) || !window.opened) throw new Error("The window is not open");
+  return window.opened.live.session;
+}
+
+/** Runs an expression as the page's own script would. */
+export async function inPage<Result>(window: ShellWindow, expression: string): Promise<Result> {
+  const { result, exceptionDetails } = await sessionOf(window).send("Runtime.evaluate", {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+  });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
+  return result.value;
+}
+
+/** A key or a click as a person makes it. */
+export async function press(window: ShellWindow, key: string, modifiers = 0): Promise<void> {
+  const session = sessionOf(window);
+  const codes: { [key: string]: number } = { Enter: 13, Escape: 27, Tab: 9, Alt: 18, ArrowDown: 40, ArrowRight: 39 };
+  const event = { key, code: key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0), modifiers };
+  await session.send("Input.dispatchKeyEvent", { type: "keyDown", text: key === "Enter" ? "\r" : undefined, ...event });
+  await session.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
+}
+
+export async function click(
+  window: ShellWindow,
+  x: number,
+  y: number,
+  button: "left" | "right" = "left",
+): Promise<void> {
+  const at = { x, y, button, clickCount: 1 };
+  await sessionOf(window).send("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
+  await sessionOf(window).send("Input.dispatchMouseEvent", { type: "mouseReleased", ...at });
+}

@@ -1,0 +1,323 @@
+/**
+ * What the host asks of the desktop, in the host's words. `src/shell/index.ts` gives the real one; a test passes what it
+ * needs. Another desktop runtime can take this one's place without a change in `src/main`.
+ */
+
+export type Unsubscribe = () => void;
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** A page that the host shows. It outlives its browser tab: `isDestroyed` is true only after `destroy`. */
+export interface ShellPage {
+  readonly id: string;
+  /** The address in the page's bar now, fragment included; "" before the first load. */
+  address(): string;
+  isDestroyed(): boolean;
+  send(channel: string, ...args: unknown[]): void;
+  loadUrl(url: string): Promise<void>;
+  downloadUrl(url: string): void;
+  reload(options?: { ignoreCache?: boolean }): void;
+}
+
+export interface NavigationRequest {
+  url: string;
+  isMainFrame: boolean;
+}
+
+/** Asked by the shell before a page goes anywhere, opens anything or is granted anything. */
+export interface PagePolicy {
+  allowNavigation(request: NavigationRequest): boolean;
+  /** The shell never opens a second window for a page; it only tells the address that was asked for. */
+  onPopup(url: string): void;
+  allowPermission(request: { permission: string; isMainFrame: boolean; requestingUrl: string }): boolean;
+  /** The address of a refused navigation of the main frame. */
+  onNavigationRefused?(url: string): void;
+}
+
+export interface WindowOptions {
+  kind: "main" | "popover" | "widget";
+  title: string;
+  width: number;
+  height: number;
+  minWidth?: number;
+  minHeight?: number;
+  backgroundColor: string;
+  icon?: string;
+  /** The page gets the bridge object `qor`. */
+  bridge: boolean;
+  policy: PagePolicy;
+  frameless?: boolean;
+  resizable?: boolean;
+  alwaysOnTop?: boolean;
+  skipTaskbar?: boolean;
+}
+
+export interface TitleBarOverlay {
+  color: string;
+  symbolColor: string;
+  height: number;
+}
+
+/**
+ * A window is created hidden. When its user closes it, the browser lets nobody refuse that: the window then counts as
+ * hidden, and `show` opens it again at its last address. "hidden" is told in both cases; "ended" comes before it when the
+ * page has ended too, and alone when the browser died under a visible window, which then opens again by itself.
+ */
+export interface ShellWindow {
+  readonly kind: WindowOptions["kind"];
+  readonly page: ShellPage;
+  show(): void;
+  hide(): void;
+  focus(): void;
+  restore(): void;
+  isVisible(): boolean;
+  isFocused(): boolean;
+  isMinimized(): boolean;
+  isDestroyed(): boolean;
+  destroy(): void;
+  bounds(): Rect;
+  setBounds(bounds: Partial<Rect>): void;
+  setBackgroundColor(color: string): void;
+  /** Raises where the desktop has no caption overlay. */
+  setTitleBarOverlay(overlay: TitleBarOverlay): void;
+  flashFrame(on: boolean): void;
+  /** Null clears the overlay icon on the taskbar. */
+  setOverlayIcon(icon: RawImage | null, description: string): void;
+  openDevTools(): void;
+  on(
+    event: "ready-to-show" | "loaded" | "focus" | "blur" | "hidden" | "ended" | "closed",
+    listener: () => void,
+  ): Unsubscribe;
+  on(event: "console", listener: (entry: ConsoleEntry) => void): Unsubscribe;
+  on(
+    event: "load-failed",
+    listener: (failure: { code: number; description: string; url: string }) => void,
+  ): Unsubscribe;
+}
+
+export interface ConsoleEntry {
+  /** 0 verbose, 1 info, 2 warning, 3 error. */
+  level: number;
+  message: string;
+  line: number;
+  source: string;
+}
+
+export interface RawImage {
+  width: number;
+  height: number;
+  /** RGBA, row by row. */
+  pixels: Uint8Array;
+}
+
+/** The page that sent a request, as the host sees it. */
+export interface RequestEvent {
+  page: ShellPage;
+  window: ShellWindow | null;
+}
+
+export type RequestHandler = (event: RequestEvent, ...args: never[]) => unknown;
+
+/** The host wraps `handle` before anything registers, so it is looked up anew at each registration. */
+export interface HandlerRegistry {
+  handle(channel: string, handler: RequestHandler): void;
+  channels(): string[];
+}
+
+export interface MenuItem {
+  label?: string;
+  type?: "normal" | "separator";
+  enabled?: boolean;
+  role?:
+    | "quit"
+    | "undo"
+    | "redo"
+    | "cut"
+    | "copy"
+    | "paste"
+    | "selectAll"
+    | "reload"
+    | "forceReload"
+    | "toggleDevTools"
+    | "resetZoom"
+    | "zoomIn"
+    | "zoomOut"
+    | "togglefullscreen"
+    | "minimize"
+    | "close";
+  accelerator?: string;
+  submenu?: MenuItem[];
+  click?: () => void;
+}
+
+export interface MessageBoxOptions {
+  type?: "none" | "info" | "warning" | "error" | "question";
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: string[];
+  defaultId?: number;
+  cancelId?: number;
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface ContextMenuTarget {
+  page: ShellPage;
+  window: ShellWindow | null;
+  x: number;
+  y: number;
+  mediaType: "none" | "image" | "video" | "audio";
+  srcUrl: string;
+  linkUrl: string;
+  linkText: string;
+  selectionText: string;
+  isEditable: boolean;
+  editFlags: { canCut: boolean; canCopy: boolean; canPaste: boolean };
+}
+
+export interface Tray {
+  setImage(path: string): void;
+  setTitle(text: string): void;
+  setToolTip(text: string): void;
+  setMenu(items: MenuItem[]): void;
+  bounds(): Rect;
+  onClick(listener: () => void): Unsubscribe;
+  destroy(): void;
+}
+
+export interface NotificationOptions {
+  title: string;
+  body: string;
+  icon?: string;
+  /** A later notification with the same tag takes the place of the earlier one. */
+  tag?: string;
+  timeout?: "default" | "never";
+  onClick?: () => void;
+}
+
+/** The operating system's key ring as the stores need it. Every call raises where there is none. */
+export interface Keychain {
+  isAvailable(): boolean;
+  isAvailableAsync(): Promise<boolean>;
+  /** Linux only: "basic_text" means that texts would not really be protected. */
+  backend(): string;
+  encrypt(text: string): Buffer;
+  encryptAsync(text: string): Promise<Buffer>;
+  decrypt(bytes: Buffer): string;
+  decryptAsync(bytes: Buffer): Promise<{ text: string; shouldReEncrypt: boolean }>;
+}
+
+export interface ShortcutLink {
+  target: string;
+  args?: string;
+  cwd?: string;
+  icon?: string;
+  iconIndex?: number;
+  appUserModelId?: string;
+  description?: string;
+}
+
+export interface UpdateDescriptor {
+  version: string;
+  path?: string;
+  sha256?: string;
+  files?: { url: string; path?: string; sha256?: string }[];
+  /** Where the finished download lies; only with "update-downloaded". */
+  downloadedFile?: string;
+}
+
+export interface UpdateProgress {
+  percent: number;
+  transferred: number;
+  total: number;
+  bytesPerSecond: number;
+}
+
+export interface UpdateClient {
+  autoDownload: boolean;
+  autoInstallOnAppQuit: boolean;
+  checkForUpdates(): Promise<UpdateDescriptor | null>;
+  downloadUpdate(): Promise<void>;
+  quitAndInstall(isSilent: boolean, isForceRunAfter: boolean): void;
+  /** Used by quit-and-install and by the install at quit alike; false means that nothing was installed. */
+  install(isSilent: boolean, isForceRunAfter: boolean): boolean;
+  pendingInstallerPath(): string | null;
+  on(event: "checking-for-update" | "update-not-available", listener: () => void): Unsubscribe;
+  on(event: "update-available" | "update-downloaded", listener: (info: UpdateDescriptor) => void): Unsubscribe;
+  on(event: "download-progress", listener: (progress: UpdateProgress) => void): Unsubscribe;
+  on(event: "error", listener: (error: Error) => void): Unsubscribe;
+}
+
+export type FolderName = "userData" | "appData" | "home" | "temp" | "downloads" | "appRoot";
+
+export interface ShellApp {
+  readonly isPackaged: boolean;
+  readonly version: string;
+  readonly componentVersions: { shell: string; runtime: string; browser: string };
+  isQuitting: boolean;
+  folder(name: FolderName): string;
+  setAppUserModelId(id: string): void;
+  /** False when another instance runs; that one then gets this launch's command line. */
+  requestSingleInstanceLock(): Promise<boolean>;
+  /** Registers the program that runs now as the system's handler of `<scheme>:` links. */
+  setAsProtocolClient(scheme: string, execPath?: string, args?: string[]): boolean;
+  /** A link that came before anybody listened; given once. */
+  takeEarlyOpenUrl(): string | null;
+  whenReady(): Promise<void>;
+  quit(): void;
+  on(event: "before-quit" | "window-all-closed" | "activate", listener: () => void): Unsubscribe;
+  on(event: "second-instance", listener: (argv: string[]) => void): Unsubscribe;
+  on(event: "open-url", listener: (url: string) => void): Unsubscribe;
+}
+
+export interface Shell {
+  app: ShellApp;
+  requests: HandlerRegistry;
+  createWindow(options: WindowOptions): ShellWindow;
+  windows(): ShellWindow[];
+  focusedWindow(): ShellWindow | null;
+  windowOf(page: ShellPage): ShellWindow | null;
+  /** Gives the index of the chosen button; closing the box counts as `cancelId`. */
+  showMessageBox(options: MessageBoxOptions, over?: ShellWindow | null): Promise<number>;
+  showSaveDialog(
+    options: { defaultPath: string; filters: FileFilter[] },
+    over?: ShellWindow | null,
+  ): Promise<string | null>;
+  showFolderDialog(options: { title: string }, over?: ShellWindow | null): Promise<string | null>;
+  setApplicationMenu(menu: MenuItem[]): void;
+  popupMenu(items: MenuItem[], at: { window: ShellWindow | null; x: number; y: number }): void;
+  onContextMenu(listener: (target: ContextMenuTarget) => void): Unsubscribe;
+  copyImageAt(page: ShellPage, x: number, y: number): void;
+  writeClipboardText(text: string): void;
+  openExternal(url: string): Promise<void>;
+  createTray(icon: string): Tray;
+  notify(options: NotificationOptions): void;
+  theme: {
+    setSource(mode: "light" | "dark" | "system"): void;
+    prefersDark(): boolean;
+    onChange(listener: () => void): Unsubscribe;
+  };
+  shortcuts: {
+    /** False when the desktop refuses the chord or has no such service. */
+    register(accelerator: string, listener: () => void): boolean;
+    unregisterAll(): void;
+  };
+  keychain: Keychain;
+  workAreaAt(point: { x: number; y: number }): Rect;
+  clearPartition(partition: string): Promise<void>;
+  /** Windows only. */
+  readShortcutLink(path: string): ShortcutLink | null;
+  writeShortcutLink(path: string, link: ShortcutLink): boolean;
+  updates: UpdateClient;
+  /** Added to requests of the main window's page below this address that bring no Authorization header; null ends it. */
+  setPageBearer(below: { baseUrl: string; token: string } | null): void;
+}

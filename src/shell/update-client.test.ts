@@ -1,0 +1,121 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { createUpdateClient, isNewer } from "./update-client";
+
+const folder = mkdtempSync(join(tmpdir(), "shell-updates-"));
+const marker = join(folder, "installed");
+const installer = `#!/bin/sh\necho "$@" > ${marker}\n`;
+let latest: object = {};
+let sendInstaller = (response: ServerResponse) => void response.end(installer);
+const server = createServer((request, response) => {
+  if (request.url === "/feed/latest.json") response.end(JSON.stringify(latest));
+  else if (request.url === "/feed/Tamberlyn%20Setup.run?v=2") sendInstaller(response);
+  else response.writeHead(404).end();
+});
+
+let feed: string;
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  feed = `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed`;
+});
+beforeEach(() => {
+  latest = { version: "1.5.0", sha256: 1234, files: [{ url: "Tamberlyn%20Setup.run?v=2", sha256: "ab" }] };
+  rmSync(marker, { force: true });
+});
+afterAll(() => {
+  server.close();
+  rmSync(folder, { recursive: true });
+});
+
+function start(version = "1.4.0", from: string | null = feed) {
+  const quit = vi.fn();
+  const client = createUpdateClient({ version, feed: from, cacheFolder: join(folder, "cache"), quit });
+  client.autoDownload = false;
+  const events: string[] = [];
+  for (const name of [
+    "checking-for-update",
+    "update-not-available",
+    "update-available",
+    "update-downloaded",
+    "error",
+  ] as const)
+    client.on(name as "error", () => events.push(name));
+  return { client, quit, events };
+}
+
+test.each([
+  ["1.10.0", "1.9.9", true],
+  ["1.4.0", "1.4.0", false],
+  ["1.4.9", "1.5.0", false],
+  ["1.5.0", "1.5.0-beta.2", true],
+  ["1.5.0-beta.10", "1.5.0-beta.9", true],
+  ["1.5.0-beta", "1.5.0", false],
+])("%s is newer than %s: %s", (version, than, expected) => expect(isNewer(version, than)).toBe(expected));
+
+test("offers a newer version, downloads it and installs it on request, once", async () => {
+  const { client, quit, events } = start();
+  const percents: number[] = [];
+  client.on("download-progress", ({ percent }) => percents.push(percent));
+  const downloaded = vi.fn();
+  client.on("update-downloaded", downloaded);
+  expect(await client.checkForUpdates()).toMatchObject({ version: "1.5.0", sha256: "1234" });
+  await client.downloadUpdate();
+  expect(events).toEqual(["checking-for-update", "update-available", "update-downloaded"]);
+  const path = join(folder, "cache", "Tamberlyn Setup.run");
+  expect(client.pendingInstallerPath()).toBe(path);
+  expect(downloaded).toHaveBeenCalledWith(expect.objectContaining({ version: "1.5.0", downloadedFile: path }));
+  expect(readFileSync(path, "utf8")).toBe(installer);
+  expect(percents.at(-1)).toBe(100);
+
+  client.quitAndInstall(false, true);
+  expect(quit).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(readFileSync(marker, "utf8")).toBe("--force-run\n"));
+  rmSync(marker);
+  client.installAtQuit();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(existsSync(marker)).toBe(false);
+});
+
+test("a guard that replaces install is asked on both ways, and its refusal keeps the client running", async () => {
+  const { client, quit } = start();
+  await client.checkForUpdates();
+  await client.downloadUpdate();
+  client.install = vi.fn(() => false);
+  client.quitAndInstall(false, true);
+  client.installAtQuit();
+  expect(vi.mocked(client.install).mock.calls).toEqual([
+    [false, true],
+    [true, false],
+  ]);
+  expect(quit).not.toHaveBeenCalled();
+});
+
+test("a download that breaks off leaves the earlier installer alone", async () => {
+  const { client, events } = start();
+  await client.checkForUpdates();
+  await client.downloadUpdate();
+  const before = client.pendingInstallerPath() ?? "";
+  const whole = sendInstaller;
+  sendInstaller = (response) => {
+    response.writeHead(200, { "content-length": 1000 });
+    response.write("half", () => response.destroy());
+  };
+  await expect(client.downloadUpdate()).rejects.toThrow();
+  sendInstaller = whole;
+  expect(events.at(-1)).toBe("error");
+  expect(readFileSync(before, "utf8")).toBe(installer);
+});
+
+test.each([
+  ["an older version", { version: "1.3.0" }, true],
+  ["no feed at all", {}, false],
+])("%s is no update", async (_name, described, hasFeed) => {
+  latest = described;
+  const { client, events } = start("1.4.0", hasFeed ? feed : null);
+  await client.checkForUpdates();
+  expect(events).toEqual(["checking-for-update", "update-not-available"]);
+});

@@ -1,0 +1,346 @@
+import type { Protocol } from "puppeteer-core";
+import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
+import { type BridgeRequest, LivePage, LoadError, letFail } from "../browser/live-page";
+import { ShellWorld } from "../drawn/shell-world";
+import type { WindowReport } from "../drawn/watch-page";
+import { Emitter } from "../emitter";
+import type { ConsoleEntry, RawImage, Rect, ShellWindow, TitleBarOverlay, Unsubscribe, WindowOptions } from "../types";
+import { DesktopPage } from "./desktop-page";
+import { type PageBearer, PageGuard } from "./page-guard";
+import { WindowFrame } from "./window-frame";
+
+interface WindowEvents {
+  "ready-to-show": undefined;
+  loaded: undefined;
+  focus: undefined;
+  blur: undefined;
+  hidden: undefined;
+  ended: undefined;
+  closed: undefined;
+  console: ConsoleEntry;
+  "load-failed": { code: number; description: string; url: string };
+}
+
+/** What a window needs of the shell around it. */
+export interface WindowSurroundings {
+  browser: BrowserProcess;
+  engineUrl: string | null;
+  isQuitting(): boolean;
+  answer(window: DesktopWindow, request: BridgeRequest): void;
+  /** Sets a page up that has just come to life, before it loads anything. */
+  prepare(window: DesktopWindow, live: LivePage, world: ShellWorld): Promise<void>;
+  bearerFor(window: DesktopWindow): PageBearer | null;
+  saveDownload(window: DesktopWindow, url: string): Promise<void>;
+  openDevTools(targetId: string): void;
+  flash(window: DesktopWindow, on: boolean): void;
+  setOverlayIcon(window: DesktopWindow, icon: RawImage | null, description: string): void;
+  notice(sentence: string): void;
+  /** A window was closed, hidden or destroyed. */
+  changed(): void;
+}
+
+/** All that exists only while the browser shows the window. */
+interface Opened {
+  live: LivePage;
+  world: ShellWorld;
+  guard: PageGuard;
+  frame: WindowFrame;
+  targetId: string;
+}
+
+/** The browser names its failures and gives no number; this one stands for a failed load in general. */
+const LOAD_FAILED = -2;
+
+/** The permissions that the host may grant, and the browser's names for them. */
+const PERMISSIONS: [name: string, type: Protocol.Browser.PermissionType][] = [
+  ["clipboard-sanitized-write", "clipboardSanitizedWrite"],
+  ["clipboard-read", "clipboardReadWrite"],
+  ["media", "audioCapture"],
+  ["geolocation", "geolocation"],
+  ["notifications", "notifications"],
+];
+
+const LOSSES_BORNE = 3;
+const LOSSES_WITHIN_MS = 60_000;
+
+const INLINE_DOCUMENTS = ["data:", "blob:"];
+
+const withoutFragment = (url: string) => url.split("#", 1)[0];
+
+export class DesktopWindow implements ShellWindow {
+  readonly kind: WindowOptions["kind"];
+  readonly page: DesktopPage;
+  opened: Opened | null = null;
+  workArea: Rect | null = null;
+  private readonly events = new Emitter<WindowEvents>();
+  private place: Partial<Rect> & { width: number; height: number };
+  private backgroundColor: string;
+  private zoomLevel = 0;
+  private opening: Promise<void> | null = null;
+  private wasLoaded = false;
+  private isShown = false;
+  private hasFocus = false;
+  private isSmall = false;
+  private isGone = false;
+  private losses: number[] = [];
+
+  constructor(
+    private readonly options: WindowOptions,
+    private readonly around: WindowSurroundings,
+  ) {
+    this.kind = options.kind;
+    this.place = { width: options.width, height: options.height };
+    this.backgroundColor = options.backgroundColor;
+    this.page = new DesktopPage({ load: () => this.load(), saveDownload: (url) => around.saveDownload(this, url) });
+  }
+
+  // The browser shows a window as soon as it opens one, so a hidden one is opened only where nobody sees it.
+  private async load(): Promise<void> {
+    if (!this.wasLoaded) {
+      this.wasLoaded = true;
+      await Promise.resolve();
+      this.events.emit("ready-to-show", undefined);
+    }
+    if (this.opened) await this.navigate(this.opened.live);
+    else if (this.isShown || this.around.browser.isHeadless) await this.open();
+  }
+
+  private async navigate(live: LivePage): Promise<void> {
+    const url = this.page.address();
+    this.page.isComing = true;
+    try {
+      await live.load(url);
+    } catch (error) {
+      const description = error instanceof LoadError ? error.description : String(error);
+      this.events.emit("load-failed", { code: LOAD_FAILED, description, url });
+      throw error;
+    }
+  }
+
+  private open(): Promise<void> {
+    if (!this.opening) {
+      this.page.isComing = true;
+      this.opening = this.openPage().finally(() => {
+        this.opening = null;
+      });
+    }
+    return this.opening;
+  }
+
+  /** Resolves when the window is open or has no reason to be. */
+  async whenOpen(): Promise<void> {
+    await this.opening?.catch(() => {});
+  }
+
+  private async openPage(): Promise<void> {
+    const { browser, engineUrl } = this.around;
+    const { title, bridge: hasBridge, policy } = this.options;
+    const { backgroundColor } = this;
+    const page = await browser.openPage({ title, backgroundColor, bounds: this.place });
+    const { session, targetId } = page;
+    const frame = new WindowFrame(session);
+    if (this.isGone) return frame.close();
+    const isOwnAddress = (url: string) => withoutFragment(url) === withoutFragment(this.page.address());
+    const guard = new PageGuard(targetId, policy, isOwnAddress, this.around.bearerFor(this));
+    const refusedInFrames = INLINE_DOCUMENTS.filter((url) => !policy.allowNavigation({ url, isMainFrame: false }));
+    const world = new ShellWorld(session, targetId, refusedInFrames);
+    const options = { hasBridge, engineUrl, backgroundColor };
+    const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
+    this.opened = { live, world, guard, frame, targetId };
+    this.watch(this.opened, page);
+    await Promise.all([this.around.prepare(this, live, world), live.start()]);
+    // The browser opens a further window where the last one stood.
+    frame.setBounds(this.place);
+    if (this.zoomLevel) frame.setZoom(this.zoomLevel);
+    if (!this.isShown) this.putAway();
+    await this.navigate(live);
+  }
+
+  private watch({ live, world }: Opened, page: OpenedPage): void {
+    this.page.connect(live);
+    live.events.on("request", (request) => this.around.answer(this, request));
+    live.events.on("popup", (url) => this.popupAsked(url));
+    live.events.on("console", (entry) => this.events.emit("console", entry));
+    live.events.on("loaded", () => this.events.emit("loaded", undefined));
+    world.events.on("window", (report) => letFail(this.reported(report)));
+    void page.ended.then((how) => this.pageEnded(how));
+  }
+
+  private async reported({ hasFocus, isVisible, workArea, ...place }: WindowReport): Promise<void> {
+    const state = this.around.browser.isHeadless ? "normal" : await this.opened?.frame.state();
+    if (!state || this.isGone) return;
+    this.workArea = workArea;
+    this.isSmall = state === "minimized";
+    if (state === "normal") this.place = place;
+    // Its user brought it back from the taskbar.
+    if (isVisible && !this.isSmall && !this.around.browser.isHeadless) this.isShown = true;
+    this.setFocus(hasFocus && this.isShown);
+    this.keepMinimum(place, state === "normal");
+  }
+
+  /** The browser knows no smallest size for its windows. */
+  private keepMinimum({ width, height }: Rect, isNormal: boolean): void {
+    const { minWidth = 0, minHeight = 0 } = this.options;
+    if (isNormal && (width < minWidth || height < minHeight))
+      this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+  }
+
+  private pageEnded(how: "closed" | "lost"): void {
+    this.opened?.live.events.emit("ended", undefined);
+    this.opened = null;
+    this.page.disconnect();
+    this.setFocus(false);
+    if (this.isGone || this.around.isQuitting()) return;
+    this.events.emit("ended", undefined);
+    if (how === "lost" && this.isShown && this.mayReopen()) this.reopen();
+    else this.markHidden();
+  }
+
+  /** The browser cannot ask for each request, so the policy is asked beforehand, for the page's own address. */
+  async grantPermissions(): Promise<void> {
+    const requestingUrl = this.page.address();
+    const isAllowed = (permission: string) =>
+      this.options.policy.allowPermission({ permission, isMainFrame: true, requestingUrl });
+    const permissions = PERMISSIONS.filter(([name]) => isAllowed(name)).map(([, type]) => type);
+    // What is not named here is refused to everybody.
+    await this.opened?.live.session.send("Browser.grantPermissions", { permissions });
+  }
+
+  /** A browser that keeps dying is not started for ever. */
+  private mayReopen(): boolean {
+    const now = performance.now();
+    this.losses = [...this.losses.filter((at) => now - at < LOSSES_WITHIN_MS), now];
+    return this.losses.length <= LOSSES_BORNE;
+  }
+
+  private reopen(): void {
+    this.open().catch((error) => this.around.notice(`The window did not open: ${error.message}`));
+  }
+
+  popupAsked(url: string): void {
+    this.options.policy.onPopup(url);
+  }
+
+  show(): void {
+    if (this.isGone) return;
+    this.isShown = true;
+    if (this.opened) this.restore();
+    else if (this.page.address()) this.reopen();
+  }
+
+  hide(): void {
+    this.markHidden();
+    this.putAway();
+  }
+
+  private markHidden(): void {
+    if (!this.isShown) return;
+    this.isShown = false;
+    this.setFocus(false);
+    this.events.emit("hidden", undefined);
+    this.around.changed();
+  }
+
+  /** A window that must not stand in the taskbar cannot be minimised to it: its page ends, and `show` starts it anew. */
+  private putAway(): void {
+    if (this.around.browser.isHeadless) return;
+    if (this.options.skipTaskbar) this.opened?.frame.close();
+    else this.minimize();
+  }
+
+  minimize(): void {
+    this.isSmall = true;
+    this.opened?.frame.setState("minimized");
+  }
+
+  restore(): void {
+    if (this.isSmall) this.opened?.frame.setState("normal");
+    this.isSmall = false;
+  }
+
+  async toggleFullScreen(): Promise<void> {
+    const frame = this.opened?.frame;
+    frame?.setState((await frame.state()) === "fullscreen" ? "normal" : "fullscreen");
+  }
+
+  focus(): void {
+    this.restore();
+    this.opened?.frame.bringToFront();
+  }
+
+  /** One step in or out; 0 goes back to the actual size. */
+  zoom(step: -1 | 0 | 1): void {
+    this.zoomLevel = step && this.zoomLevel + step;
+    this.opened?.frame.setZoom(this.zoomLevel);
+  }
+
+  isVisible(): boolean {
+    return this.isShown;
+  }
+
+  isFocused(): boolean {
+    return this.hasFocus;
+  }
+
+  private setFocus(hasFocus: boolean): void {
+    if (hasFocus === this.hasFocus) return;
+    this.hasFocus = hasFocus;
+    this.events.emit(hasFocus ? "focus" : "blur", undefined);
+  }
+
+  isMinimized(): boolean {
+    return this.isSmall;
+  }
+
+  isDestroyed(): boolean {
+    return this.isGone;
+  }
+
+  destroy(): void {
+    if (this.isGone) return;
+    this.isGone = true;
+    this.isShown = false;
+    this.opened?.frame.close();
+    this.page.destroy();
+    this.events.emit("closed", undefined);
+    this.around.changed();
+  }
+
+  bounds(): Rect {
+    return { x: 0, y: 0, ...this.place };
+  }
+
+  setBounds(bounds: Partial<Rect>): void {
+    this.place = { ...this.place, ...bounds };
+    this.opened?.frame.setBounds(bounds);
+  }
+
+  setBackgroundColor(color: string): void {
+    this.backgroundColor = color;
+    if (this.opened) letFail(this.opened.live.setBackgroundColor(color));
+  }
+
+  setTitleBarOverlay(_overlay: TitleBarOverlay): void {
+    throw new Error("The browser draws the title bar itself");
+  }
+
+  flashFrame(on: boolean): void {
+    this.around.flash(this, on);
+  }
+
+  setOverlayIcon(icon: RawImage | null, description: string): void {
+    this.around.setOverlayIcon(this, icon, description);
+  }
+
+  openDevTools(): void {
+    const open = async () => {
+      await this.whenOpen();
+      if (this.opened) this.around.openDevTools(this.opened.targetId);
+    };
+    letFail(open());
+  }
+
+  on<Name extends keyof WindowEvents>(event: Name, listener: (payload: WindowEvents[Name]) => void): Unsubscribe {
+    return this.events.on(event, listener);
+  }
+}

@@ -1,0 +1,121 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { ANY_POLICY, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import type { ShellWindow } from "../types";
+
+const asked: string[] = [];
+const refused: string[] = [];
+const popups: string[] = [];
+const bearers: { [path: string]: string | undefined } = {};
+const server = createServer((request, response) => {
+  if (request.method !== "OPTIONS") bearers[request.url ?? ""] = request.headers.authorization;
+  response.writeHead(200, { "access-control-allow-origin": "*", "access-control-allow-headers": "authorization" });
+  response.end("<title>foreign</title>");
+});
+
+let desk: TestShell;
+let window: ShellWindow;
+let origin: string;
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  desk = startTestShell();
+  const relay = desk.page("relay.html", "relay");
+  const other = desk.page("other.html", "other");
+  const speaking = desk.page("speaking.html", SPEAKING);
+  const entry = desk.page(
+    "entry.html",
+    `<iframe id="frame" src="relay.html"></iframe><a id="link" target="_blank" href="${origin}/a">x</a>`,
+  );
+  window = await desk.open(entry, {
+    policy: {
+      ...ANY_POLICY,
+      allowNavigation({ url, isMainFrame }) {
+        asked.push(`${isMainFrame ? "page" : "frame"} ${url}`);
+        return isMainFrame ? url.split("#")[0] === entry : url === relay;
+      },
+      onNavigationRefused: (url) => refused.push(url),
+      onPopup: (url) => popups.push(url),
+      allowPermission: ({ permission }) => permission === "clipboard-sanitized-write",
+    },
+  });
+  expect(asked.filter((entry) => entry.includes("/"))).toEqual([`frame ${relay}`]);
+  Object.assign(pages, { other, entry, relay, speaking });
+});
+const pages = { other: "", entry: "", relay: "", speaking: "" };
+afterAll(async () => {
+  await desk.end();
+  server.close();
+});
+
+const title = () => inPage<string>(window, "document.title");
+
+test.each([
+  ["a foreign address", () => `${origin}/b`],
+  ["another file", () => pages.other],
+  ["the entry page with a query", () => `${pages.entry}?x`],
+])("keeps the page where it is when it wants to go to %s", async (_name, url) => {
+  await inPage(window, `location.href = ${JSON.stringify(url())}`);
+  await vi.waitFor(() => expect(refused.at(-1)).toBe(url()));
+  expect(await title()).toBe("entry.html");
+  expect(bearers).toEqual({});
+});
+
+const SPEAKING = `<script>parent.postMessage("escaped", "*")</script>`;
+
+test.each([
+  ["an address", () => `"${origin}/c"`],
+  ["another file", () => JSON.stringify(pages.speaking)],
+  ["a data address", () => JSON.stringify(`data:text/html,${SPEAKING}`)],
+  ["a blob", () => `URL.createObjectURL(new Blob([${JSON.stringify(SPEAKING)}], { type: "text/html" }))`],
+])("shows no frame %s, sandboxed or not", async (_name, url) => {
+  const address = url().replace("</script>", "<\\/script>");
+  await inPage(
+    window,
+    `heard = []; onmessage = ({ data }) => heard.push(data); frame.src = ${address};
+    boxed = document.createElement("iframe"); boxed.sandbox = "allow-scripts"; boxed.src = ${address}; document.body.append(boxed);
+    new Promise((resolve) => setTimeout(resolve, 300)).then(() => boxed.remove())`,
+  );
+  expect(await inPage(window, "heard")).toEqual([]);
+  expect(bearers).toEqual({});
+});
+
+test("opens no window for the page, by script or by link, and tells the address", async () => {
+  expect(await inPage(window, `String(open("relative.html")) + open("${origin}/d")`)).toBe("nullnull");
+  await sessionOf(window).send("Runtime.evaluate", { expression: "link.focus()" });
+  await sessionOf(window).send("Input.dispatchKeyEvent", {
+    type: "keyDown",
+    key: "Enter",
+    text: "\r",
+    windowsVirtualKeyCode: 13,
+  });
+  const relative = pages.entry.replace("entry", "relative");
+  await vi.waitFor(() => expect(popups).toEqual([relative, `${origin}/d`, `${origin}/a`]));
+});
+
+test("grants only what the policy allows", async () => {
+  const state = (name: string) =>
+    inPage(window, `navigator.permissions.query({ name: "${name}" }).then((p) => p.state)`);
+  expect([await state("clipboard-write"), await state("geolocation"), await state("camera")]).toEqual([
+    "granted",
+    "denied",
+    "denied",
+  ]);
+});
+
+test("adds the bearer to the page's own requests below its address, and to no others", async () => {
+  desk.shell.setPageBearer({ baseUrl: `${origin}/api`, token: "t1" });
+  await inPage(window, `Promise.all(["/api/x", "/apix", "/y"].map((path) => fetch("${origin}" + path)))`);
+  await inPage(window, `fetch("${origin}/api/own", { headers: { authorization: "mine" } })`);
+  desk.shell.setPageBearer(null);
+  await inPage(window, `fetch("${origin}/api/later")`);
+  expect(bearers).toEqual({
+    "/api/x": "Bearer t1",
+    "/apix": undefined,
+    "/y": undefined,
+    "/api/own": "mine",
+    "/api/later": undefined,
+  });
+});

@@ -1,0 +1,59 @@
+import type { LivePage } from "../browser/live-page";
+
+export interface PageResource {
+  bytes: Buffer;
+  mimeType: string;
+}
+
+function fromDataUrl(url: string): PageResource {
+  const [head = "", body = ""] = url.slice("data:".length).split(/,(.*)/s);
+  const bytes = /;base64$/i.test(head) ? Buffer.from(body, "base64") : Buffer.from(decodeURIComponent(body));
+  return { bytes, mimeType: head.split(";", 1)[0] || "text/plain" };
+}
+
+/** What the page or one of its frames shows already is taken from there; anything else is fetched as the page would. */
+export async function readResource({ session, sessions, mainFrameId }: LivePage, url: string): Promise<PageResource> {
+  if (/^data:/i.test(url)) return fromDataUrl(url);
+  for (const own of sessions) {
+    const { frameTree } = await own.send("Page.getResourceTree");
+    const frames = [frameTree];
+    for (const { frame, resources, childFrames = [] } of frames) {
+      frames.push(...childFrames);
+      const known = resources.find((resource) => resource.url === url);
+      if (!known) continue;
+      const { content, base64Encoded } = await own.send("Page.getResourceContent", { frameId: frame.id, url });
+      return { bytes: Buffer.from(content, base64Encoded ? "base64" : "utf8"), mimeType: known.mimeType };
+    }
+  }
+  const options = { disableCache: false, includeCredentials: true };
+  const { resource } = await session.send("Network.loadNetworkResource", { frameId: mainFrameId, url, options });
+  if (!resource.success || !resource.stream) throw new Error(`${resource.netErrorName ?? "No answer"} loading ${url}`);
+  const parts: Buffer[] = [];
+  for (;;) {
+    const part = await session.send("IO.read", { handle: resource.stream });
+    parts.push(Buffer.from(part.data, part.base64Encoded ? "base64" : "utf8"));
+    if (part.eof) break;
+  }
+  await session.send("IO.close", { handle: resource.stream });
+  const type = Object.entries(resource.headers ?? {}).find(([name]) => name.toLowerCase() === "content-type");
+  return { bytes: Buffer.concat(parts), mimeType: String(type?.[1] ?? "").split(";", 1)[0] ?? "" };
+}
+
+/** The name that a download is saved under unless its user says otherwise. */
+export function proposedName(url: string, mimeType: string): string {
+  const path = /^(https?|file):/i.test(url) ? new URL(url).pathname : "";
+  const last = path.split("/").pop() ?? "";
+  const ending = mimeType
+    .split("/")[1]
+    ?.replace("jpeg", "jpg")
+    .replace("svg+xml", "svg")
+    .replace(/[^a-z0-9]/gi, "");
+  let name = last;
+  try {
+    name = decodeURIComponent(last);
+  } catch {
+    // A name with a broken escape is proposed as it stands.
+  }
+  name = name.replace(/[\\/:*?"<>|]/g, "_") || "download";
+  return name.includes(".") || !ending ? name : `${name}.${ending}`;
+}

@@ -1,0 +1,55 @@
+import type { CDPSession, Protocol } from "puppeteer-core";
+import { letFail } from "../browser/live-page";
+import type { Rect } from "../types";
+
+/** The steps of the browser's own zoom, in powers of 1.2. */
+const ZOOM_BASE = 1.2;
+const ZOOM_LIMIT = 7;
+
+/** The native window around a live page. Its commands take effect in the order in which they are given. */
+export class WindowFrame {
+  constructor(private readonly session: CDPSession) {}
+
+  private async window(): Promise<Protocol.Browser.GetWindowForTargetResponse> {
+    return this.session.send("Browser.getWindowForTarget");
+  }
+
+  private set(bounds: Protocol.Browser.Bounds): void {
+    const change = async () => {
+      const { windowId } = await this.window();
+      await this.session.send("Browser.setWindowBounds", { windowId, bounds });
+    };
+    letFail(change());
+  }
+
+  async state(): Promise<Protocol.Browser.WindowState> {
+    return (await this.window()).bounds.windowState ?? "normal";
+  }
+
+  setState(windowState: Protocol.Browser.WindowState): void {
+    this.set({ windowState });
+  }
+
+  setBounds({ x: left, y: top, width, height }: Partial<Rect>): void {
+    this.set({ left, top, width, height });
+  }
+
+  bringToFront(): void {
+    letFail(this.session.send("Page.bringToFront"));
+  }
+
+  close(): void {
+    letFail(this.session.send("Page.close"));
+  }
+
+  /** Without a size of its own, the override scales the page and goes on following the window. */
+  setZoom(level: number): void {
+    const scale = ZOOM_BASE ** Math.max(-ZOOM_LIMIT, Math.min(ZOOM_LIMIT, level));
+    const metrics = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false, scale };
+    letFail(
+      level === 0
+        ? this.session.send("Emulation.clearDeviceMetricsOverride")
+        : this.session.send("Emulation.setDeviceMetricsOverride", metrics),
+    );
+  }
+}
