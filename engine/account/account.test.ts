@@ -1,0 +1,123 @@
+import { createHash, randomBytes } from "node:crypto";
+import { request } from "node:https";
+import { expect, test } from "vitest";
+import { openEngine, openSample, signIn, TestClient } from "../test-client";
+
+const form = (fields: Record<string, string>) => new URLSearchParams(fields).toString();
+const formType = { "Content-Type": "application/x-www-form-urlencoded" };
+
+test("a changed password needs the old one and leaves the person signed in", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const change = (body: object) => bo.put("/api/auth/me", body).then(({ status }) => status);
+  expect(await change({ password: "a new password", currentPassword: "wrong" })).toBe(403);
+  expect(await change({ password: "short", currentPassword: "correct horse" })).toBe(400);
+  expect(await change({ password: "a new password", currentPassword: "correct horse" })).toBe(200);
+  expect((await bo.get("/api/auth/me")).status).toBe(200);
+  const login = (password: string) => bo.post("/api/auth/login", { email: "BO@test.example", password });
+  expect((await login("correct horse")).body.token).toBeUndefined();
+  expect((await login("a new password")).body.user).toMatchObject({ name: "Bo", role: "user", has_password: true });
+});
+
+test("Slack sign-in gives one token for one code and its verifier", async () => {
+  const engine = await openSample();
+  const client = new TestClient(engine.url);
+  const codeVerifier = randomBytes(32).toString("base64url");
+  const codeChallenge = createHash("sha256").update(codeVerifier).digest("base64url");
+  const begin = (redirect: string) => client.post("/api/slack-login/begin", { redirect, codeChallenge });
+  expect((await begin("https://elsewhere.example/")).status).toBe(400);
+
+  const enter = async (password: string) => {
+    const page = new URL((await begin("qor://auth-callback")).body.authorizeUrl);
+    expect((await client.get(page.pathname + page.search)).body).toContain("Sign in with Slack");
+    const state = page.searchParams.get("state") ?? "";
+    return client.send("POST", page.pathname, form({ state, email: "chiara@halmwetter.example", password }), formType);
+  };
+  // Without a password of its own the page would hand any website a token for this engine.
+  expect((await enter("guess")).status).toBe(403);
+  const exchange = async (verifier: string) => {
+    const back = new URL((await enter(engine.people[0]?.password ?? "")).headers.get("location") ?? "");
+    const code = back.searchParams.get("code");
+    const first = await client.post("/api/slack-login/exchange", { code, codeVerifier: verifier });
+    return [first, await client.post("/api/slack-login/exchange", { code, codeVerifier: verifier })];
+  };
+  const [right, again] = await exchange(codeVerifier);
+  expect(right?.body.user).toMatchObject({ name: "Chiara Montefusco", has_password: false });
+  expect(again?.status).toBe(400);
+  expect((await exchange(randomBytes(32).toString("base64url")))[0]?.status).toBe(400);
+});
+
+test("an account is connected over https by the person who began", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const start = (slug: string, back = slug) =>
+    bo.post("/api/connections/start", { provider_slug: slug, return_to: `qor://connections/${back}` });
+  expect((await start("nothing")).body.error).toBe("provider_not_found");
+  expect((await start("github", "elsewhere")).body.error).toBe("invalid_return_to");
+
+  const page = new URL((await start("github")).body.authorize_url);
+  const answer = await new Promise<string | undefined>((resolve, reject) => {
+    const options = { method: "POST", ca: engine.certificate, headers: formType };
+    const sent = request(new URL(page.pathname, page), options, (response) => resolve(response.headers.location));
+    sent.on("error", reject);
+    sent.end(form({ state: page.searchParams.get("state") ?? "", account: "bo-codes" }));
+  });
+  const [, ticket] = /^qor:\/\/connections\/github\?status=authorized&ticket=([\w-]{43})$/.exec(answer ?? "") ?? [];
+  const finalize = (client: TestClient) => client.post("/api/connections/finalize", { ticket });
+  expect((await finalize(cy)).body.error).toBe("user_mismatch");
+  expect((await finalize(bo)).body).toMatchObject({ status: "connected", connection: { account_label: "bo-codes" } });
+  expect((await finalize(bo)).body.error).toBe("ticket_used");
+});
+
+test("a personal key reads what its owner can see, writes only with leave, and ends when revoked", async () => {
+  const engine = await openEngine();
+  const dee = await signIn(engine, "Dee");
+  const make = async (write: boolean) =>
+    new TestClient(engine.url, (await dee.post("/api/user/api-keys", { name: "laptop", write })).body.key);
+  const call = async (client: TestClient, name: string, args: object) => {
+    const { body } = await client.post("/workspace/mcp", {
+      jsonrpc: "2.0",
+      id: 1,
+      method: "tools/call",
+      params: { name, arguments: args },
+    });
+    return body.error?.message ?? body.result?.content[0].text ?? body.error;
+  };
+  await dee.post("/api/channels/lab/join", "");
+  const [reader, writer] = [await make(false), await make(true)];
+  expect(await call(reader, "post_message", { channel: "lab", text: "hello" })).toBe("There is no such tool.");
+  expect(await call(writer, "post_message", { channel: "lab", text: "hello" })).toContain("cmsg_");
+  expect(await call(reader, "read_messages", { channel: "lab" })).toContain("hello");
+  expect(await call(reader, "read_messages", { channel: "vault" })).toBe("Only members can see this channel.");
+  expect((await reader.get("/api/auth/me")).status).toBe(401);
+
+  const { keys } = (await dee.get("/api/user/api-keys")).body;
+  expect(keys[0].last_used_at).not.toBeNull();
+  await dee.send("DELETE", `/api/user/api-keys/${keys[0].id}`);
+  expect((await reader.post("/workspace/mcp", { id: 1, method: "ping" })).status).toBe(401);
+});
+
+test("saved items keep their place while entries leave the list", async () => {
+  const engine = await openEngine();
+  const [bo, dee] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Dee")]);
+  const socket = await bo.socket("vault");
+  const save = (client: TestClient, id: unknown) =>
+    client.post("/api/me/saved-items", { kind: "message", ref: { channelSlug: "vault", messageId: id } });
+  const saved: string[] = [];
+  for (const content of ["one", "two", "three", "four"]) {
+    socket.send({ type: "message", content });
+    const { id } = await socket.next("message");
+    expect((await save(dee, id)).status).toBe(404);
+    const made = await save(bo, id);
+    expect([made.status, (await save(bo, id)).status]).toEqual([201, 200]);
+    saved.push(made.body.item.id);
+  }
+  const page = async (cursor?: string) =>
+    (await bo.get(`/api/me/saved-items?status=in_progress&limit=2${cursor ? `&cursor=${cursor}` : ""}`)).body;
+  const first = await page();
+  expect(first.items.map(({ preview }: { preview: string }) => preview)).toEqual(["four", "three"]);
+  await bo.send("PATCH", `/api/me/saved-items/${saved[3]}`, { status: "done" });
+  const second = await page(first.nextCursor);
+  expect(second.items.map(({ preview }: { preview: string }) => preview)).toEqual(["two", "one"]);
+  expect(second.nextCursor).toBeNull();
+});

@@ -1,0 +1,62 @@
+import { createHash } from "node:crypto";
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { newId, newSecret } from "../core/ids";
+import { recordsOf } from "../core/records";
+import { notFound } from "../core/refusal";
+import type { Store } from "../core/store";
+import type { Engine } from "../engine";
+
+export interface PersonalKey {
+  /** The hash of the key, which itself is kept nowhere. */
+  id: string;
+  key_id: string;
+  owner: string;
+  name: string;
+  status: "active" | "revoked";
+  key_prefix: string;
+  scopes: string[];
+  last_used_at: string | null;
+}
+
+export const personalKeys = (store: Store) => recordsOf<PersonalKey>(store, "personal_key");
+
+export const hashOfKey = (key: string): string => createHash("sha256").update(key).digest("hex");
+
+export function registerPersonalKeys(api: Api, { store }: Engine): void {
+  const keys = personalKeys(store);
+
+  api.user("GET /api/user/api-keys", ({ person }) => ({
+    keys: keys.list(person.id).map(({ key_id, name, status, key_prefix, scopes, last_used_at }) => ({
+      id: key_id,
+      name,
+      status,
+      key_prefix,
+      scopes,
+      last_used_at,
+    })),
+  }));
+
+  api.user("POST /api/user/api-keys", ({ person, body }) => {
+    const { name, write } = body({ name: z.string().trim().min(1).max(100), write: z.boolean().default(false) });
+    const key = `tmb_${newSecret()}`;
+    keys.put(person.id, {
+      id: hashOfKey(key),
+      key_id: newId("key"),
+      owner: person.id,
+      name,
+      status: "active",
+      key_prefix: key.slice(0, 8),
+      scopes: ["workspace:read", ...(write ? ["workspace:write"] : [])],
+      last_used_at: null,
+    });
+    return { key };
+  });
+
+  api.user("DELETE /api/user/api-keys/:id", ({ person, params }) => {
+    const key = keys.list(person.id).find(({ key_id }) => key_id === params.id);
+    if (!key) throw notFound("key");
+    keys.put(person.id, { ...key, status: "revoked" });
+    return {};
+  });
+}

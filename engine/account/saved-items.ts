@@ -1,0 +1,113 @@
+import { z } from "zod";
+import { mayRead } from "../channels/channel-access";
+import { excerpt, messageById } from "../channels/messages";
+import { type Api, parse } from "../core/api";
+import { newId } from "../core/ids";
+import { limit, pageOf } from "../core/paging";
+import { recordsOf } from "../core/records";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+
+const statuses = z.enum(["in_progress", "archived", "done"]);
+const text = z.string().min(1).max(200);
+
+interface SavedItem {
+  id: string;
+  kind: "message" | "run" | "approval";
+  ref: Record<string, string>;
+  savedAt: string;
+  status: z.infer<typeof statuses>;
+  note: string | null;
+  source: { label: string; channelSlug?: string };
+  preview: string;
+}
+
+type Seen = Pick<SavedItem, "kind" | "ref" | "source" | "preview">;
+
+/** What a person puts aside for later. Private to them. */
+export function registerSavedItems(api: Api, engine: Engine): void {
+  const items = recordsOf<SavedItem>(engine.store, "saved_item");
+
+  /** The thing as this person sees it; refused when they may not read it, or the preview would show it. */
+  const look = (person: Person, kind: SavedItem["kind"], ref: unknown): Seen => {
+    const message = (id: string) => {
+      const found = messageById(engine.store, id);
+      const channel = found && engine.channels.byId(found.channel_id);
+      if (!channel || !mayRead(engine, person, channel)) throw notFound("message");
+      const label = channel.type === "dm" ? found.author_name : `#${channel.name}`;
+      return { source: { label, channelSlug: channel.slug }, preview: excerpt(found.content, 300) };
+    };
+    if (kind === "message") {
+      const { channelSlug, messageId } = parse({ channelSlug: text, messageId: text }, ref);
+      return { kind, ref: { channelSlug, messageId }, ...message(messageId) };
+    }
+    if (kind === "run") {
+      const { traceId } = parse({ traceId: text }, ref);
+      const reply = engine.store.get<{ id: string }>(
+        "SELECT id FROM messages WHERE json_extract(metadata, '$.trace_id') = ?",
+        traceId,
+      );
+      if (!reply) throw notFound("run");
+      return { kind, ref: { traceId }, ...message(reply.id) };
+    }
+    const { approvalId } = parse({ approvalId: text }, ref);
+    const approval = engine.turns.approvals.get(approvalId);
+    const channel = approval && engine.channels.byId(approval.channel_id);
+    if (!channel || !(mayRead(engine, person, channel) || person.role === "admin")) throw notFound("approval");
+    return {
+      kind,
+      ref: { approvalId, traceId: approval.trace_id },
+      source: { label: approval.agent_name, channelSlug: channel.slug },
+      preview: approval.message ?? approval.tool_name,
+    };
+  };
+
+  const own = (person: Person, id: string): SavedItem => {
+    const item = items.list(person.id).find((other) => other.id === id);
+    if (!item) throw notFound("saved item");
+    return item;
+  };
+
+  api.user("GET /api/me/saved-items", ({ person, query }) => {
+    const wanted = query({ status: statuses.optional(), limit: limit(50, 100), cursor: z.string().optional() });
+    const { page, nextCursor } = pageOf(
+      items.list(person.id).filter(({ status }) => !wanted.status || status === wanted.status),
+      ({ savedAt, id }) => [savedAt, id],
+      { direction: "down", count: wanted.limit, cursor: wanted.cursor },
+    );
+    return { items: page, nextCursor };
+  });
+
+  api.user("POST /api/me/saved-items", ({ person, body, reply }) => {
+    const { kind, ref } = body({
+      kind: z.enum(["message", "run", "approval"]),
+      ref: z.record(z.string(), z.unknown()),
+    });
+    const key = { message: "messageId", run: "traceId", approval: "approvalId" }[kind];
+    const known = items.list(person.id).find((item) => item.kind === kind && item.ref[key] === ref[key]);
+    if (known) return { item: known };
+    const item: SavedItem = {
+      id: newId("saved"),
+      ...look(person, kind, ref),
+      savedAt: new Date().toISOString(),
+      status: "in_progress",
+      note: null,
+    };
+    items.put(person.id, item);
+    reply.code(201);
+    return { item };
+  });
+
+  api.user("PATCH /api/me/saved-items/:id", ({ person, params, body }) => {
+    const changes = body({ status: statuses.optional(), note: z.string().max(1000).nullable().optional() });
+    const item = { ...own(person, params.id), ...changes };
+    items.put(person.id, item);
+    return { item };
+  });
+
+  api.user("DELETE /api/me/saved-items/:id", ({ person, params }) => {
+    items.remove(own(person, params.id).id);
+    return {};
+  });
+}

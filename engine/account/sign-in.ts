@@ -1,0 +1,70 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { hashPassword, matchesPassword, sameText } from "../core/passwords";
+import { notAllowed, Refusal, signedOut } from "../core/refusal";
+import type { Engine } from "../engine";
+import { accountOf, type Person } from "../people/people";
+
+const day = 24 * 60 * 60;
+
+export const userToken = (engine: Engine, person: Person): string =>
+  engine.tokens.make({ kind: "user", sub: person.id, role: person.role }, day);
+
+/** Outside tools that a person opens from the client, with what each may be allowed. */
+const outsideTools = new Map([
+  ["dev.tamberlyn.skarvel", ["claw.control"]],
+  ["dev.tamberlyn.wiki", ["wiki.read", "wiki.write"]],
+]);
+
+export function registerSignIn(api: Api, engine: Engine): void {
+  const { people, tokens, secrets } = engine;
+
+  api.open("POST /api/auth/login", async ({ body }) => {
+    const { email, password } = body({ email: z.string(), password: z.string() });
+    const person = people.byEmail(email);
+    const matches = await matchesPassword(password, person?.password_hash ?? null);
+    if (!person || !matches) throw new Refusal(400, "The e-mail address or the password is wrong.");
+    if (person.status !== "active") throw notAllowed("This account is disabled.");
+    people.noteSignIn(person.id, false);
+    return { token: userToken(engine, person), user: accountOf(person) };
+  });
+
+  // The old token stays good: host, sockets and pages renew theirs independently.
+  api.open("POST /api/auth/refresh", ({ body }) => {
+    const old = tokens.read(body({ token: z.string() }).token);
+    const person = old?.kind === "user" ? people.byId(old.sub) : undefined;
+    if (person?.status !== "active") throw signedOut();
+    return { token: userToken(engine, person), user: accountOf(person) };
+  });
+
+  api.user("GET /api/auth/me", ({ person }) => ({ user: accountOf(person) }));
+
+  api.user("PUT /api/auth/me", async ({ person, body }) => {
+    const { password, currentPassword } = body({ password: z.string(), currentPassword: z.string().nullish() });
+    // 403 and not 401, which would make the client renew its token and try again.
+    if (person.password_hash && !(await matchesPassword(currentPassword ?? "", person.password_hash)))
+      throw notAllowed("The current password is wrong.");
+    if (password.length < 8) throw new Refusal(400, "A password needs at least 8 characters.");
+    people.setPassword(person.id, await hashPassword(password));
+    return {};
+  });
+
+  api.user("POST /api/auth/app-token", ({ person, body }) => {
+    const { audience, scopes, ttlSeconds } = body({
+      audience: z.string(),
+      scopes: z.array(z.string()),
+      ttlSeconds: z.number().default(3600),
+    });
+    const allowed = outsideTools.get(audience);
+    if (!allowed || !scopes.every((scope) => allowed.includes(scope)))
+      throw notAllowed("This tool may not sign in with your account.");
+    const expiresIn = Math.min(3600, Math.max(60, Math.floor(ttlSeconds)));
+    return { token: tokens.make({ kind: "app", sub: person.id, aud: audience, scopes }, expiresIn), expiresIn };
+  });
+
+  api.open("POST /api/admin/login", ({ body }) => {
+    const { secret } = body({ secret: z.string().min(1).max(4096) });
+    if (!sameText(secret, secrets.adminSecret)) throw notAllowed("This is not the administrator's secret.");
+    return { token: tokens.make({ kind: "admin" }, day / 3) };
+  });
+}

@@ -1,0 +1,130 @@
+import { z } from "zod";
+import { joinedChannel, readableChannel } from "../channels/channel-access";
+import { listChannels } from "../channels/channel-list";
+import { latestMessages } from "../channels/messages";
+import { postMessage } from "../channels/post-message";
+import { searchChannel } from "../channels/search";
+import { type Api, parse } from "../core/api";
+import { Refusal, signedOut } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { hashOfKey, personalKeys } from "./personal-keys";
+
+interface WorkspaceTool {
+  description: string;
+  input: z.ZodRawShape;
+  writes?: boolean;
+  run(engine: Engine, person: Person, args: unknown): unknown;
+}
+
+const channel = z.string().describe("The channel's slug, as list_channels gives it");
+const count = z.number().int().min(1).max(100).default(30);
+
+const workspaceTools: Record<string, WorkspaceTool> = {
+  list_channels: {
+    description: "The channels and direct messages that you belong to",
+    input: {},
+    run: ({ store }, person) =>
+      listChannels(store, person.id, "c.status = 'active' AND m.member_id IS NOT NULL").map(
+        ({ slug, name, type, description }) => ({ slug, name, type, description }),
+      ),
+  },
+  read_messages: {
+    description: "The newest messages of a channel, oldest first",
+    input: { channel, limit: count },
+    run(engine, person, args) {
+      const wanted = parse({ channel, limit: count }, args);
+      return latestMessages(engine.store, readableChannel(engine, person, wanted.channel).id, wanted.limit).map(
+        ({ id, author_name, content, created_at }) => ({ id, author: author_name, content, created_at }),
+      );
+    },
+  },
+  search_messages: {
+    description: "Messages of a channel that hold all of the words, newest first",
+    input: { channel, query: z.string(), limit: count },
+    run(engine, person, args) {
+      const wanted = parse({ channel, query: z.string(), limit: count }, args);
+      return searchChannel(
+        engine.store,
+        readableChannel(engine, person, wanted.channel).id,
+        wanted.query,
+        wanted.limit,
+      );
+    },
+  },
+  post_message: {
+    description: "Writes a message in your name",
+    input: { channel, text: z.string(), thread: z.string().optional().describe("Id of the message to reply to") },
+    writes: true,
+    run(engine, person, args) {
+      const wanted = parse({ channel, text: z.string(), thread: z.string().optional() }, args);
+      const { id } = postMessage(engine, {
+        channel: joinedChannel(engine, person, wanted.channel),
+        author: { id: person.id, type: "user", name: person.name },
+        content: wanted.text,
+        parentId: wanted.thread,
+      });
+      return { id };
+    },
+  },
+};
+
+const request = z.object({
+  id: z.union([z.string(), z.number()]).optional(),
+  method: z.string(),
+  params: z.looseObject({}).default({}),
+});
+
+/** The MCP server through which an outside coding tool reads the workspace, with a personal key. */
+export function registerWorkspaceMcp(api: Api, engine: Engine): void {
+  const keys = personalKeys(engine.store);
+
+  api.open("POST /workspace/mcp", ({ request: http, reply }) => {
+    const bearer = /^Bearer (\S+)$/i.exec(http.headers.authorization ?? "")?.[1] ?? "";
+    const key = keys.get(hashOfKey(bearer));
+    const person = key?.status === "active" ? engine.people.byId(key.owner) : undefined;
+    if (!key || person?.status !== "active") throw signedOut();
+    keys.put(key.owner, { ...key, last_used_at: new Date().toISOString() });
+
+    const { success, data: call } = request.safeParse(http.body);
+    if (!success) return { jsonrpc: "2.0", id: null, error: { code: -32600, message: "This is no request." } };
+    if (call.id === undefined) return reply.code(202).send();
+    const mayWrite = key.scopes.includes("workspace:write");
+    const offered = Object.entries(workspaceTools).filter(([, tool]) => mayWrite || !tool.writes);
+    const answer = (result: object) => ({ jsonrpc: "2.0", id: call.id, result });
+    switch (call.method) {
+      case "initialize":
+        return answer({
+          protocolVersion: z.string().catch("2025-06-18").parse(call.params.protocolVersion),
+          capabilities: { tools: {} },
+          serverInfo: { name: "tamberlyn-workspace", version: "1.0.0" },
+        });
+      case "ping":
+        return answer({});
+      case "tools/list":
+        return answer({
+          tools: offered.map(([name, { description, input }]) => ({
+            name,
+            description,
+            inputSchema: z.toJSONSchema(z.object(input), { io: "input" }),
+          })),
+        });
+      case "tools/call": {
+        const tool = offered.find(([name]) => name === call.params.name)?.[1];
+        if (!tool) return { jsonrpc: "2.0", id: call.id, error: { code: -32602, message: "There is no such tool." } };
+        try {
+          const result = tool.run(engine, person, call.params.arguments);
+          return answer({ content: [{ type: "text", text: JSON.stringify(result, null, 2) }] });
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error;
+          return answer({ content: [{ type: "text", text: error.message }], isError: true });
+        }
+      }
+      default:
+        return { jsonrpc: "2.0", id: call.id, error: { code: -32601, message: `There is no method ${call.method}.` } };
+    }
+  });
+
+  // No stream of the server's own is offered.
+  api.open("GET /workspace/mcp", ({ reply }) => reply.code(405).header("Allow", "POST").send({ error: "Use POST." }));
+}

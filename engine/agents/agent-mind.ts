@@ -1,0 +1,86 @@
+import type { Agent } from "../people/agents";
+
+/**
+ * What answers in an agent's name. The built-in one needs nothing but this program; another may drive a tool that is
+ * installed on this machine. It knows nothing of channels or streams: whatever it does goes through the stage.
+ */
+export interface AgentMind {
+  /** Returns when the turn is done. What it throws is told to the people as the reason for the failure. */
+  answer(turn: Turn, stage: Stage): Promise<void>;
+}
+
+export interface Turn {
+  agent: Agent;
+  occasion: Occasion;
+  /** What was said before in the same place, oldest first; the message that set the turn off is not among it. */
+  history: { author: string; text: string }[];
+}
+
+/** What set the turn off. The last two come up when an earlier turn could not wait for its answer. */
+export type Occasion =
+  | { kind: "message"; author: string; text: string }
+  | { kind: "form"; author: string; blockId: string; values: Record<string, string> }
+  | { kind: "answer"; question: Question; answer: Answer }
+  | { kind: "decision"; toolName: string; outcome: ToolOutcome };
+
+export interface Stage {
+  /** Raised when a person stops the turn. */
+  signal: AbortSignal;
+  step(step: number, of: number): void;
+  /** The next piece of the reply. */
+  write(text: string): void;
+  /** Cards, tables and charts that take the place of the reply's text where they can be drawn. */
+  show(blocks: object[]): void;
+  /** Runs one of the engine's tools, after asking a person where the tool wants that. */
+  callTool(toolName: string, args: Record<string, unknown>): Promise<ToolOutcome>;
+  /** Tells of a tool that the mind runs by itself; the answered function tells of its end. */
+  reportTool(toolName: string, args: Record<string, unknown>): (result: unknown, isError?: boolean) => void;
+  /** Waits until somebody answers. */
+  ask(question: Question): Promise<Answer>;
+  /** A coding agent's question before it runs something on a computer. */
+  requestPermission(toolName: string, description: string): Promise<boolean>;
+  /** Work in several steps that people can watch, pause and cancel. */
+  runSession(session: SessionPlan): Promise<"completed" | "cancelled">;
+  /** Takes as long as a thought of that many milliseconds takes at this engine's speed. */
+  pause(ms: number): Promise<void>;
+}
+
+export interface ToolOutcome {
+  approved: boolean;
+  result: unknown;
+  isError: boolean;
+}
+
+export interface Choice {
+  value: string;
+  label: string;
+  description?: string;
+}
+
+export interface Question {
+  title: string;
+  type: "choice" | "confirm" | "text_input";
+  description?: string;
+  options?: Choice[];
+  allow_custom?: boolean;
+  placeholder?: string;
+  skippable?: boolean;
+  /** Up to four; they take the place of the single question. */
+  questions?: {
+    key: string;
+    title: string;
+    type: "choice" | "text_input";
+    options?: Choice[];
+    placeholder?: string;
+  }[];
+}
+
+export type Answer =
+  { kind: "value"; value: string } | { kind: "answers"; answers: Record<string, string | null> } | { kind: "skipped" };
+
+export interface SessionPlan {
+  title: string;
+  description?: string;
+  steps: { title: string; description?: string; output?: string; ms: number }[];
+  result: string;
+}

@@ -1,0 +1,124 @@
+import { expect, test } from "vitest";
+import type { Frame } from "../channels/channel-hub";
+import { openSample, signIn, type TestSocket, temporaryFolder } from "../test-client";
+
+const ask = (socket: TestSocket, content: string, more: object = {}) =>
+  socket.send({ type: "message", content, ...more });
+const ofAgent = ({ agentSlug }: Frame) => agentSlug !== undefined;
+
+test("a mentioned agent works, writes its answer and ends its turn", async () => {
+  const engine = await openSample();
+  const socket = await (await signIn(engine, "Jonas")).socket("frost-alerts");
+  ask(socket, "@almanac which stations on 4.2.1 read too warm after a restart?");
+  const end = await socket.next("agent_complete");
+
+  const turn = socket.frames.slice(socket.frames.findIndex(({ type }) => type === "typing"));
+  const text = turn.map((frame) => (frame.type === "agent_token" ? frame.text : "")).join("");
+  const reply = turn.find(({ type }) => type === "message");
+  expect(reply).toMatchObject({ authorName: "Almanac", content: text, id: end.messageId, metadata: { tool_calls: 2 } });
+  expect(end).toMatchObject({ agentSlug: "almanac", parentId: null });
+  // The pages drop every frame whose time and number do not rise.
+  const clocks = turn.filter(ofAgent).map(({ ts, seq }) => [Number(ts), Number(seq)]);
+  for (const [index, [ts = 0, seq = 0]] of clocks.entries()) {
+    const [before = 0, last = 0] = clocks[index - 1] ?? [];
+    expect(ts > before || (ts === before && seq > last)).toBe(true);
+  }
+});
+
+test("a tool call waits for an administrator, runs once, and a repeated decision says so", async () => {
+  const engine = await openSample({ agentSpeed: 20 });
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const socket = await ines.socket("frost-alerts");
+  ask(socket, "@dispatch tell the growers that frost is likely");
+  const { approvalId } = await socket.next("approval_pending");
+
+  const path = `/api/admin/approvals/${approvalId}/approve`;
+  expect((await ines.post(path)).status).toBe(403);
+  const decide = (body: object) => jonas.post(path, body, { "X-Client-Request-Id": "decision-1" });
+  const [first, hasty] = await Promise.all([decide({}), decide({})]);
+  expect([first.status, hasty.status].sort()).toEqual([200, 409]);
+  expect([first, hasty].find(({ status }) => status === 200)?.body.tool_result).toEqual({ sent: 14, failed: 0 });
+  const repeat = await decide({});
+  expect([repeat.headers.get("idempotent-replayed"), repeat.body.deduplicated]).toEqual(["true", true]);
+  expect((await decide({ decision_scope: "always_tool" })).body.error).toBe("idempotency_conflict");
+  expect((await jonas.post(path)).status).toBe(409);
+
+  await socket.next("approval_resolved");
+  expect((await socket.next("message")).content).toBe("All 14 growers have the message.");
+});
+
+test("a question is answered once, also when the engine was restarted in between", async () => {
+  const dataDir = temporaryFolder();
+  const before = await openSample({ dataDir });
+  const early = await (await signIn(before, "Jonas")).socket("orders");
+  ask(early, "@porter what do 40 probes cost?");
+  const { requestId } = await early.next("ask_user");
+  const since = early.numbered().at(-1)?.streamSeq;
+  await before.close();
+
+  const engine = await openSample({ dataDir });
+  const [jonas, leila] = [await signIn(engine, "Jonas"), await signIn(engine, "Leila")];
+  const [socket, other] = [await jonas.socket("orders", Number(since)), await leila.socket("orders")];
+  // The turn that asked is over for the pages, its question is not.
+  expect(await socket.next("agent_complete")).toMatchObject({ agentSlug: "porter", replayed: true });
+  const { id } = (await jonas.get("/api/channels/orders")).body.channel;
+  const pending = async () => (await jonas.get(`/api/user/pending?channel_id=${id}`)).body.asks;
+  expect((await pending()).map((open: { request_id: string }) => open.request_id)).toContain(requestId);
+
+  const answer = (value: string) => ({
+    type: "ask_user_response",
+    requestId,
+    value,
+    clientRequestId: `answer-${value.length}`,
+  });
+  other.send(answer("Nobody & Sons"));
+  expect(await other.next("command_ack")).toMatchObject({ applied: false });
+  other.send(answer("Feldmann & Lohse"));
+  expect(await socket.next("ask_user_resolved")).toMatchObject({ requestId, resolvedBy: "Leila Farouk" });
+  socket.send(answer("Brennecke Feinblech"));
+  expect((await socket.next("message")).content).toContain("Feldmann & Lohse");
+  expect(socket.frames.filter(({ type }) => type === "ask_user_resolved")).toHaveLength(1);
+});
+
+test("a stopped turn tells what it left under way, and how that ended", async () => {
+  const engine = await openSample({ agentSpeed: 5 });
+  const [ines, tomasz] = [await signIn(engine, "Ines"), await signIn(engine, "Tomasz")];
+  const [socket, other] = [await ines.socket("frost-alerts"), await tomasz.socket("frost-alerts")];
+  ask(socket, "@almanac take your time");
+  const call = await socket.next("agent_tool_call");
+  const stop = { type: "agent_stop", agentSlug: "almanac", parentId: null, clientRequestId: "stop" };
+  other.send(stop);
+  expect(await other.next("command_ack")).toMatchObject({ applied: false });
+  socket.send(stop);
+  const end = await socket.next("agent_complete");
+  expect(end).toMatchObject({ effects: "outcome_unknown", pending_effects: [{ tool: call.toolName }] });
+  expect(await socket.next("effect_settled")).toMatchObject({ trace_id: end.trace_id, outcome: "success" });
+});
+
+test.each([
+  ["fail", "agent_tool_result", { isError: true }],
+  ["connect your archive", "agent_tool_result", { result: { connection_required: true, provider: "weather-archive" } }],
+  ["ask me", "ask_user", { agentSlug: "solder" }],
+  ["run the tests", "claude_permission_request", { toolName: "Bash" }],
+])("every agent can show what pages draw: %s", async (words, type, fields) => {
+  const engine = await openSample();
+  const socket = await (await signIn(engine, "Tomasz")).socket("firmware");
+  ask(socket, `@solder ${words}`);
+  expect(await socket.next(type)).toMatchObject(fields);
+});
+
+test("a session can be paused, resumed and watched to its end", async () => {
+  const engine = await openSample({ agentSpeed: 100 });
+  const jonas = await signIn(engine, "Jonas");
+  const socket = await jonas.socket("firmware");
+  ask(socket, "@solder install 4.2.2");
+  const { approvalId } = await socket.next("approval_pending");
+  await jonas.post(`/api/admin/approvals/${approvalId}/approve`);
+  const { session } = await socket.next("session_created");
+  const sessionId = Object(session).id;
+  const state = async () => Object((await socket.next("session_updated")).session).status;
+  socket.send({ type: "session_pause", sessionId });
+  while ((await state()) !== "paused");
+  socket.send({ type: "session_resume", sessionId });
+  expect(await socket.next("session_complete")).toMatchObject({ sessionId, session: { completed_steps: 3 } });
+});

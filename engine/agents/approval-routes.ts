@@ -1,0 +1,69 @@
+import { z } from "zod";
+import type { AdminCall, Api } from "../core/api";
+import { openEventStream } from "../core/event-stream";
+import { once } from "../core/once";
+import { limit } from "../core/paging";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Approval } from "./approvals";
+
+const shown = ({ agent_slug: _, parent_id: _parent, ...approval }: Approval) => approval;
+
+export function registerApprovals(api: Api, engine: Engine): void {
+  const { approvals } = engine.turns;
+
+  api.admin("GET /api/admin/approvals", ({ query }) => {
+    const wanted = query({ status: z.string().default("all"), limit: limit(50, 200) });
+    return {
+      approvals: approvals
+        .list()
+        .filter(({ status }) => wanted.status === "all" || status === wanted.status)
+        .slice(0, wanted.limit)
+        .map(shown),
+    };
+  });
+
+  api.admin("GET /api/admin/approvals/agent/:agent", ({ params, query }) => {
+    const agent = engine.agents.find(params.agent);
+    if (!agent) throw notFound("agent");
+    const wanted = query({ status: z.string().default("all") }).status;
+    return {
+      approvals: approvals
+        .list()
+        .filter(({ agent_id, status }) => agent_id === agent.id && (wanted === "all" || status === wanted))
+        .map(shown),
+    };
+  });
+
+  api.admin("GET /api/admin/approvals/stream", ({ reply }) => {
+    const stream = openEventStream(reply);
+    const listener: Parameters<typeof approvals.listeners.add>[0] = (event) =>
+      stream.send(event.type === "approval.created" ? { ...event, data: shown(event.data) } : event);
+    approvals.listeners.add(listener);
+    // Without this word the pages would take the end for a fault and ask again and again.
+    const farewell = () => stream.end({ type: "heartbeat", reconnect: true });
+    engine.farewells.add(farewell);
+    stream.onClose(() => {
+      approvals.listeners.delete(listener);
+      engine.farewells.delete(farewell);
+    });
+    return reply;
+  });
+
+  api.admin("GET /api/admin/approvals/:id", ({ params }) => {
+    const approval = approvals.get(params.id);
+    if (!approval) throw notFound("approval");
+    return { approval: shown(approval) };
+  });
+
+  const decide = (call: AdminCall, id: string, status: "approved" | "rejected") => {
+    const { decision_scope: scope } = call.body({ decision_scope: z.enum(["once", "always_tool"]).nullish() });
+    const by = call.person?.name ?? "Administrator";
+    return once(engine.keys, call, call.person?.id ?? "admin", [status, scope ?? null], async () => {
+      const [approval, outcome] = await engine.turns.decide(id, status, by, scope ?? undefined);
+      return { status, decided_at: approval.decided_at, ...(status === "approved" && { tool_result: outcome.result }) };
+    });
+  };
+  api.admin("POST /api/admin/approvals/:id/approve", (call) => decide(call, call.params.id, "approved"));
+  api.admin("POST /api/admin/approvals/:id/reject", (call) => decide(call, call.params.id, "rejected"));
+}

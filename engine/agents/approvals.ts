@@ -1,0 +1,165 @@
+import { newId } from "../core/ids";
+import { type Records, recordsOf } from "../core/records";
+import { Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { ToolOutcome } from "./agent-mind";
+import type { Place } from "./channel-stage";
+import { tools } from "./tools";
+import { Waiting } from "./waiting";
+
+export interface Approval {
+  id: string;
+  tool_call_id: string;
+  channel_id: string;
+  parent_id: string | null;
+  trace_id: string;
+  visibility: "inline" | "inbox";
+  status: "pending" | "approved" | "rejected" | "expired" | "cancelled";
+  tool_name: string;
+  message: string | null;
+  tool_args: Record<string, unknown>;
+  agent_id: string;
+  agent_name: string;
+  agent_slug: string;
+  on_behalf_of_label: string | null;
+  actor_type: "user" | null;
+  scope_label: string;
+  action_location: string;
+  resolved_call: object | null;
+  decision_scopes: string[];
+  step_context: object;
+  created_at: string;
+  expires_at: string;
+  decided_at: string | null;
+  decided_by: string | null;
+  decision_scope: string | null;
+}
+
+export type ApprovalEvent =
+  | { type: "approval.created"; data: Approval }
+  | { type: "approval.decided"; data: Pick<Approval, "id" | "status" | "decided_by" | "decided_at"> };
+
+export const refusedOutcome = ({ status }: Approval): ToolOutcome => ({
+  approved: false,
+  result: `This call was ${status}.`,
+  isError: true,
+});
+
+/** Tool calls that wait for a person's decision. */
+export class Approvals {
+  readonly waiting = new Waiting<ToolOutcome>();
+  readonly listeners = new Set<(event: ApprovalEvent) => void>();
+  private readonly all: Records<Approval>;
+  private readonly always: Records<{ id: string }>;
+
+  constructor(private readonly engine: Engine) {
+    this.all = recordsOf(engine.store, "approval");
+    this.always = recordsOf(engine.store, "always_approved");
+  }
+
+  get(id: string): Approval | undefined {
+    return this.all.get(id);
+  }
+
+  /** Newest first. */
+  list(): Approval[] {
+    return this.all.list().reverse();
+  }
+
+  pendingIn(channelId: string): Approval[] {
+    return this.all.list(channelId).filter(({ status }) => status === "pending");
+  }
+
+  isNeeded(agentId: string, toolName: string): boolean {
+    return (tools[toolName]?.needsApproval ?? false) && !this.always.get(`${agentId}.${toolName}`);
+  }
+
+  request(
+    place: Pick<Place, "channel" | "parentId" | "agent"> & { traceId: string; onBehalfOf: string | null },
+    toolName: string,
+    args: Record<string, unknown>,
+    callId: string,
+    { createdAt = Date.now(), minutes = 60 } = {},
+  ): Approval {
+    const tool = tools[toolName];
+    const call = tool?.call ? { kind: "http", ...tool.call } : null;
+    const approval: Approval = {
+      id: newId("apr"),
+      tool_call_id: callId,
+      channel_id: place.channel.id,
+      parent_id: place.parentId,
+      trace_id: place.traceId,
+      visibility: "inbox",
+      status: "pending",
+      tool_name: toolName,
+      message: tool?.describe?.(args) ?? null,
+      tool_args: args,
+      agent_id: place.agent.id,
+      agent_name: place.agent.name,
+      agent_slug: place.agent.slug,
+      on_behalf_of_label: place.onBehalfOf,
+      actor_type: place.onBehalfOf ? "user" : null,
+      scope_label: tool?.scope ?? "external",
+      action_location: tool?.location ?? "external",
+      resolved_call: call,
+      decision_scopes: ["once", "always_tool"],
+      step_context: { scope_label: tool?.scope ?? "external", resolved_call: call },
+      created_at: new Date(createdAt).toISOString(),
+      expires_at: new Date(createdAt + minutes * 60_000).toISOString(),
+      decided_at: null,
+      decided_by: null,
+      decision_scope: null,
+    };
+    this.engine.store.write(() => {
+      this.all.put(approval.channel_id, approval, approval.created_at);
+      this.engine.hub.publish(approval.channel_id, {
+        type: "approval_pending",
+        approvalId: approval.id,
+        agentSlug: approval.agent_slug,
+      });
+      this.tellOfChange(approval);
+      this.tellListeners({ type: "approval.created", data: approval });
+    });
+    return approval;
+  }
+
+  /** Stores a decision; it is final. Running the call comes after it. */
+  decide(id: string, status: Exclude<Approval["status"], "pending">, by: string | null, scope?: string): Approval {
+    const approval = this.all.get(id);
+    if (!approval) throw new Refusal(404, "pending approval request not found");
+    if (approval.status !== "pending") throw new Refusal(409, "This was decided already.");
+    const decided: Approval = {
+      ...approval,
+      status,
+      decided_by: by,
+      decided_at: new Date().toISOString(),
+      decision_scope: status === "approved" ? (scope ?? "once") : null,
+    };
+    this.engine.store.write(() => {
+      this.all.put(decided.channel_id, decided);
+      if (decided.decision_scope === "always_tool")
+        this.always.put(decided.agent_id, { id: `${decided.agent_id}.${decided.tool_name}` });
+      this.engine.hub.publish(decided.channel_id, { type: "approval_resolved", approvalId: id });
+      this.tellOfChange(decided);
+      const { decided_by, decided_at } = decided;
+      this.tellListeners({ type: "approval.decided", data: { id, status, decided_by, decided_at } });
+    });
+    return decided;
+  }
+
+  private tellListeners(event: ApprovalEvent): void {
+    this.engine.store.after(() => {
+      for (const listener of this.listeners) listener(event);
+    });
+  }
+
+  private tellOfChange(approval: Approval): void {
+    const members = new Set(this.engine.channels.members(approval.channel_id).map(({ member_id }) => member_id));
+    this.engine.hub.tellPeople((userId) => members.has(userId) || this.engine.people.byId(userId)?.role === "admin", {
+      type: "work_object.invalidate",
+      entity_type: "approval",
+      id: approval.id,
+      version: Date.parse(approval.decided_at ?? approval.created_at),
+    });
+  }
+}

@@ -1,0 +1,45 @@
+import type { AgentMind, Occasion, Stage } from "./agent-mind";
+import { reportOn } from "./report";
+import { fieldAgents } from "./scripts/field-agents";
+import { forEveryAgent } from "./scripts/for-every-agent";
+import { officeAgents } from "./scripts/office-agents";
+import { quote, type Script, say } from "./scripts/script";
+
+const scripts: Record<string, Script[]> = { ...fieldAgents, ...officeAgents };
+
+/** Answers from small scripts that fit the sample workspace: no network, no key, the same words every time. */
+export const builtInMind: AgentMind = {
+  async answer({ agent, occasion }, stage) {
+    if (occasion.kind !== "message") return react(occasion, stage);
+    const heard = occasion.text.replace(/(^|\s)@[\w-]+/g, " ").trim();
+    for (const script of [...forEveryAgent, ...(scripts[agent.slug] ?? [])]) {
+      const match = script.when.exec(heard);
+      if (match) return script.run(stage, match);
+    }
+    await stage.pause(900);
+    const purpose = agent.description ? `I look after this: ${agent.description.toLowerCase()}.` : "I am listening.";
+    await say(stage, heard ? `${purpose} What exactly do you want to know about ${quote(heard)}?` : purpose);
+  },
+};
+
+async function react(occasion: Exclude<Occasion, { kind: "message" }>, stage: Stage): Promise<void> {
+  await stage.pause(600);
+  switch (occasion.kind) {
+    case "form": {
+      const rows = Object.entries(occasion.values).map(([name, value]) => `| ${name} | ${value || "–"} |`);
+      return say(
+        stage,
+        `Thank you, ${occasion.author}. I noted this:\n\n| Field | Value |\n|---|---|\n${rows.join("\n")}`,
+      );
+    }
+    case "answer": {
+      const { answer, question } = occasion;
+      if (answer.kind === "skipped") return say(stage, "All right, I leave it as it is.");
+      const values = answer.kind === "value" ? [answer.value] : Object.values(answer.answers).filter(Boolean);
+      const labels = values.map((value) => question.options?.find((option) => option.value === value)?.label ?? value);
+      return say(stage, `Thank you. I go on with **${labels.join(", ")}**.`);
+    }
+    case "decision":
+      return say(stage, reportOn(occasion.toolName, occasion.outcome));
+  }
+}

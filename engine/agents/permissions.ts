@@ -1,0 +1,75 @@
+import { newId } from "../core/ids";
+import { type Records, recordsOf } from "../core/records";
+import { notAllowed } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import type { Place } from "./channel-stage";
+import { Waiting } from "./waiting";
+
+interface OpenPermission {
+  id: string;
+  channelId: string;
+  startedBy: string | null;
+}
+
+/** What coding agents ask before they run something. Only who set the agent to work, or a channel admin, may allow it. */
+export class Permissions {
+  private readonly waiting = new Waiting<boolean>();
+  private readonly open: Records<OpenPermission>;
+
+  constructor(private readonly engine: Engine) {
+    this.open = recordsOf(engine.store, "permission");
+  }
+
+  async request(place: Place, toolName: string, description: string, signal: AbortSignal): Promise<boolean> {
+    const { channel, agent, startedBy } = place;
+    const id = newId("perm");
+    this.engine.store.write(() => {
+      this.open.put(channel.id, { id, channelId: channel.id, startedBy });
+      this.engine.hub.publish(channel.id, {
+        type: "claude_permission_request",
+        requestId: id,
+        agentSlug: agent.slug,
+        toolName,
+        description,
+      });
+    });
+    try {
+      return await this.waiting.wait(id, signal);
+    } catch (error) {
+      this.cancel(id, channel.id);
+      throw error;
+    }
+  }
+
+  /** An answer to a question that is settled changes nothing. */
+  answer(id: string, channelId: string, behavior: "allow" | "deny", person: Person): void {
+    const permission = this.open.get(id);
+    if (permission?.channelId !== channelId) return;
+    const isAdmin = this.engine.channels.member(channelId, person.id)?.role === "admin";
+    if (permission.startedBy !== person.id && !isAdmin)
+      throw notAllowed("Only who started the agent, or a channel admin, can answer this.");
+    this.engine.store.write(() => {
+      this.open.remove(id);
+      this.engine.hub.publish(channelId, {
+        type: "claude_permission_resolved",
+        requestId: id,
+        behavior,
+        resolvedBy: person.name,
+      });
+      this.engine.store.after(() => this.waiting.settle(id, behavior === "allow"));
+    });
+  }
+
+  private cancel(id: string, channelId: string): void {
+    this.engine.store.write(() => {
+      if (this.open.remove(id))
+        this.engine.hub.publish(channelId, { type: "claude_permission_cancelled", requestId: id });
+    });
+  }
+
+  /** Ends what an earlier start of the engine left open: nobody waits for the answer any more. */
+  endInterrupted(): void {
+    for (const { id, channelId } of this.open.list()) this.cancel(id, channelId);
+  }
+}

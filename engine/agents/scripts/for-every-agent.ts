@@ -1,0 +1,64 @@
+import { type Script, say } from "./script";
+
+/** Words that show each thing an agent can do in a channel, whoever is asked. */
+export const forEveryAgent: Script[] = [
+  {
+    when: /^fail\b/i,
+    async run(stage) {
+      await say(stage, "I ask for the forecast.");
+      const { result } = await stage.callTool("old_forecast", { days: 1 });
+      throw new Error(String(result));
+    },
+  },
+  {
+    when: /^(take your time|be slow)\b/i,
+    async run(stage) {
+      for (let step = 1; step <= 20; step++) {
+        stage.step(step, 20);
+        await say(stage, `Station ${step} is checked. `);
+        await stage.callTool("read_station", { station: step });
+      }
+    },
+  },
+  {
+    when: /^connect\b/i,
+    async run(stage) {
+      await stage.callTool("weather_archive", { since: 1951 });
+      await say(stage, "I need your account at the Weather Archive for this.");
+    },
+  },
+  {
+    when: /^ask (me|us)\b/i,
+    async run(stage) {
+      const answer = await stage.ask({
+        title: "Which stations first?",
+        description: "Loading takes a station off the air for two minutes. Frost is likely from 03:00 on.",
+        type: "choice",
+        skippable: true,
+        allow_custom: true,
+        options: [
+          { value: "warm", label: "The 11 warm ones" },
+          { value: "one", label: "One test station", description: "14 Kellerweg, Ines stands next to it" },
+          { value: "all", label: "All 38" },
+        ],
+      });
+      await say(stage, answer.kind === "value" ? `Good, **${answer.value}** it is.` : "Then I wait until tomorrow.");
+    },
+  },
+  {
+    when: /^show (me )?(a )?form\b/i,
+    async run(stage) {
+      await say(
+        stage,
+        `Tell me about the new station:
+
+[block:form id="new-station" title="New station" submitLabel="Plan it"]
+[input name="street" label="Street or row" placeholder="Kellerweg"]
+[select name="mast" label="Mast"]
+[option value="short" label="2 m"]
+[option value="long" label="4 m, above the vines"]
+[/block]`,
+      );
+    },
+  },
+];

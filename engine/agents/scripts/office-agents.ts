@@ -1,0 +1,99 @@
+import { reportOn } from "../report";
+import { type Script, say } from "./script";
+
+const order: Script = {
+  when: /order|buy|price|cost|probe|shield|sensor/i,
+  async run(stage) {
+    stage.step(1, 3);
+    await stage.callTool("find_prices", { item: "temperature probe", quantity: 40 });
+    stage.step(2, 3);
+    const answer = await stage.ask({
+      title: "Where shall I order the 40 probes?",
+      type: "choice",
+      options: [
+        {
+          value: "Feldmann & Lohse",
+          label: "Feldmann & Lohse, €748.00",
+          description: "€18.70 each, here on Wednesday",
+        },
+        {
+          value: "Brennecke Feinblech",
+          label: "Brennecke Feinblech, €856.00",
+          description: "€21.40 each, here tomorrow",
+        },
+      ],
+      skippable: true,
+    });
+    if (answer.kind !== "value") return say(stage, "Then I order nothing yet.");
+    stage.step(3, 3);
+    const outcome = await stage.callTool("create_purchase_order", {
+      quantity: 40,
+      item: "temperature probes",
+      supplier: answer.value,
+      total: answer.value.startsWith("Feld") ? "€748.00" : "€856.00",
+    });
+    await say(stage, reportOn("create_purchase_order", outcome));
+  },
+};
+
+/** The agents that deal with orders, letters and who does what. */
+export const officeAgents: Record<string, Script[]> = {
+  porter: [order],
+  stockroom: [order],
+  ledger: [
+    {
+      when: /invoice|paid|open/i,
+      run: (stage) =>
+        say(stage, "Three invoices are open, €4,210 in all. The oldest is Feldmann & Lohse, 2231, due on Friday."),
+    },
+  ],
+  scribe: [
+    {
+      when: /letter|write|draft/i,
+      async run(stage) {
+        const answer = await stage.ask({
+          title: "Two things before I write",
+          type: "text_input",
+          skippable: true,
+          questions: [
+            {
+              key: "language",
+              title: "In which language?",
+              type: "choice",
+              options: [
+                { value: "German", label: "German" },
+                { value: "English", label: "English" },
+                { value: "Dutch", label: "Dutch" },
+              ],
+            },
+            { key: "greeting", title: "How do we greet the growers?", type: "text_input", placeholder: "Guten Tag" },
+          ],
+        });
+        const answers = answer.kind === "answers" ? answer.answers : {};
+        await say(
+          stage,
+          `Here is a draft (${answers.language ?? "German"}):
+
+> ${answers.greeting ?? "Guten Tag"},
+>
+> your station has read up to 3 °C too warm since its last update. Frost is likely tonight, so please check the thermometer in the row from three o’clock on.`,
+        );
+      },
+    },
+  ],
+  crewline: [
+    {
+      when: /task|todo|who should|plan/i,
+      run: (stage) =>
+        say(stage, "That fits **solder**: it has the firmware and two free days. Shall I open a task for it?"),
+    },
+  ],
+  "ossen-orchestrator": [
+    {
+      when: /station|warm|frost|forecast/i,
+      run: (stage) => say(stage, "@almanac knows the stations best. Please have a look."),
+    },
+    { when: /order|price/i, run: (stage) => say(stage, "@porter, can you find out and order?") },
+    { when: /grower|text|call/i, run: (stage) => say(stage, "@dispatch, please tell the growers.") },
+  ],
+};

@@ -1,0 +1,17 @@
+import type { Stage } from "../agent-mind";
+
+/** What an agent does when it hears something that fits. */
+export interface Script {
+  when: RegExp;
+  run(stage: Stage, match: RegExpExecArray): Promise<void>;
+}
+
+/** Writes a text word by word, as a model would. */
+export async function say(stage: Stage, text: string): Promise<void> {
+  for (const word of text.match(/\s*\S+/g) ?? []) {
+    stage.write(word);
+    await stage.pause(40);
+  }
+}
+
+export const quote = (text: string): string => `“${text.length > 80 ? `${text.slice(0, 79)}…` : text}”`;

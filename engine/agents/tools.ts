@@ -1,0 +1,88 @@
+/** A tool of the sample workspace. It works on made-up stations and growers, so it can always run. */
+export interface Tool {
+  /** What it may do, in the words of the approval card. */
+  scope: "read-only" | "write" | "destructive" | "external";
+  /** Whether its effect leaves this computer. */
+  location: "external" | "local";
+  needsApproval: boolean;
+  /** How long it takes, in milliseconds. */
+  takes: number;
+  call?: { method: string; endpoint_template: string };
+  /** One sentence for the person who decides. */
+  describe?(args: Record<string, unknown>): string;
+  run(args: Record<string, unknown>): unknown;
+}
+
+const read = { scope: "read-only", location: "local", needsApproval: false, takes: 1500 } as const;
+
+export const tools: Record<string, Tool> = {
+  compare_neighbours: { ...read, takes: 2600, run: () => ({ compared: 38, too_warm: 11, mean_offset: 1.9 }) },
+  read_offset_table: {
+    ...read,
+    run: (args) => ({ version: args.version ?? 7, read_after_boot_s: 3, sensor_warm_s: 40 }),
+  },
+  read_station: {
+    ...read,
+    run: ({ station }) => ({ station, temperature: 3.4, in_the_row: 3.5, battery_v: 3.9, firmware: "4.2.2" }),
+  },
+  forecast_grid: {
+    ...read,
+    run: () => ({ "22:00": 3.4, "00:00": 1.9, "02:00": 0.6, "04:00": -1.2, "06:00": -0.7 }),
+  },
+  query_growers: { ...read, run: () => ({ growers: 14, without_email: 2 }) },
+  find_prices: { ...read, run: () => ({ "Feldmann & Lohse": 18.7, "Brennecke Feinblech": 21.4 }) },
+  run_tests: { ...read, takes: 3000, run: () => ({ passed: 212, failed: 0 }) },
+  weather_archive: {
+    ...read,
+    run: () => ({
+      connection_required: true,
+      action: "connect",
+      provider: "weather-archive",
+      provider_name: "Weather Archive",
+    }),
+  },
+  old_forecast: {
+    ...read,
+    run() {
+      throw new Error("400 Unknown parameter: days");
+    },
+  },
+  send_sms: {
+    scope: "external",
+    location: "external",
+    needsApproval: true,
+    takes: 2000,
+    call: { method: "POST", endpoint_template: "/v1/messages" },
+    describe: ({ recipients, text }) => `Text ${recipients} growers: “${text}”`,
+    run: ({ recipients }) => ({ sent: recipients, failed: 0 }),
+  },
+  create_purchase_order: {
+    scope: "write",
+    location: "external",
+    needsApproval: true,
+    takes: 1200,
+    call: { method: "POST", endpoint_template: "/orders" },
+    describe: ({ quantity, item, supplier, total }) => `Order ${quantity} ${item} from ${supplier} for ${total}.`,
+    run: () => ({ order: "PO-2231", delivery: "next week" }),
+  },
+  deploy_firmware: {
+    scope: "destructive",
+    location: "external",
+    needsApproval: true,
+    takes: 3000,
+    call: { method: "POST", endpoint_template: "/stations/{id}/firmware" },
+    describe: ({ version, stations }) =>
+      `Install firmware ${version} on ${stations} stations, three at a time, from 22:00.`,
+    run: ({ stations }) => ({ planned: stations, first: "14 Kellerweg" }),
+  },
+};
+
+export function runTool(name: string, args: Record<string, unknown>): { result: unknown; isError: boolean } {
+  const tool = tools[name];
+  if (!tool) return { result: `There is no tool ${name}.`, isError: true };
+  try {
+    return { result: tool.run(args), isError: false };
+  } catch (error) {
+    return { result: error instanceof Error ? error.message : String(error), isError: true };
+  }
+}

@@ -1,0 +1,147 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { limit, offset } from "../core/paging";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { readableChannel } from "./channel-access";
+
+interface Row {
+  id: string;
+  channel_id: string;
+  channel_name: string;
+  channel_slug: string;
+  channel_type: string;
+  activity_type: string;
+  actor_id: string;
+  actor_type: string;
+  actor_name: string;
+  actor_kind: "person" | "agent" | "app";
+  subject_id: string | null;
+  subject_type: string | null;
+  parent_id: string | null;
+  summary: string;
+  mentioned: string;
+  followers: string;
+  created_at: string;
+}
+
+/** What each tab of the personal list holds. */
+const tabs = {
+  mentions: "EXISTS (SELECT 1 FROM json_each(a.mentioned) WHERE value = :me)",
+  threads: "a.parent_id IN (SELECT root_id FROM thread_follows WHERE user_id = :me AND following = 1)",
+  dms: "c.type = 'dm'",
+  reactions: "a.activity_type = 'reaction_added'",
+};
+type Tab = keyof typeof tabs;
+const tabNames: Tab[] = ["mentions", "threads", "dms", "reactions"];
+const actorKinds = ["person", "agent", "app"] as const;
+
+const inOwnChannels = `FROM activities a JOIN channels c ON c.id = a.channel_id AND c.status = 'active'
+  JOIN members m ON m.channel_id = c.id AND m.member_id = :me`;
+const inOneChannel = "FROM activities a JOIN channels c ON c.id = a.channel_id AND c.id = :channel";
+
+export function registerActivity(api: Api, engine: Engine): void {
+  const { store } = engine;
+
+  const list = (from: string, values: Record<string, string | null>, page: { limit: number; offset: number }) => {
+    const rows = store.all<Row>(
+      `SELECT a.*, c.slug AS channel_slug, c.type AS channel_type, coalesce(
+           (SELECT u.name FROM members p JOIN users u ON u.id = p.member_id
+            WHERE c.type = 'dm' AND p.channel_id = c.id AND p.member_id <> :me), c.name) AS channel_name,
+         (SELECT json_group_array(user_id) FROM thread_follows f
+          WHERE f.root_id = coalesce(a.parent_id, a.subject_id) AND f.following = 1) AS followers
+       ${from} ORDER BY a.created_at DESC, a.n DESC LIMIT :limit OFFSET :offset`,
+      { ...values, ...page },
+    );
+    const total = store.get<{ total: number }>(`SELECT count(*) AS total ${from}`, values)?.total ?? 0;
+    return { activities: rows.map(activityOf), total, hasMore: page.offset + rows.length < total };
+  };
+
+  api.user("GET /api/channels/me/activity", ({ person, query }) => {
+    const { tab, actor, ...page } = query({
+      limit: limit(50, 100),
+      offset,
+      tab: z.enum(tabNames).optional().catch(undefined),
+      actor: z.enum(actorKinds).optional().catch(undefined),
+    });
+    const from = `${inOwnChannels} WHERE ${tab ? tabs[tab] : "1"} AND (:actor IS NULL OR a.actor_kind = :actor)`;
+    return list(from, { me: person.id, actor: actor ?? null }, page);
+  });
+
+  api.user("GET /api/channels/:slug/activity", ({ person, params, query }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    const { types, ...page } = query({ limit: limit(50, 100), offset, types: z.string().optional() });
+    return list(
+      `${inOneChannel} WHERE :types IS NULL OR a.activity_type IN (SELECT value FROM json_each(:types))`,
+      { me: person.id, channel: channel.id, types: types ? JSON.stringify(types.split(",")) : null },
+      page,
+    );
+  });
+
+  /** What others did since the person's last visit, by who did it and by tab. */
+  const countNew = (person: Person) => {
+    const sums = tabNames.map((tab) => `coalesce(sum(${tabs[tab]}), 0) AS ${tab}`).join(", ");
+    return store.all<{ actor_kind: string; unread: number } & Record<Tab, number>>(
+      `SELECT a.actor_kind, count(*) AS unread, ${sums} ${inOwnChannels}
+       WHERE a.actor_id <> :me AND a.created_at > :since GROUP BY a.actor_kind`,
+      { me: person.id, since: person.activity_read_at ?? "" },
+    );
+  };
+
+  api.user("GET /api/channels/me/activity/unread", ({ person }) => {
+    const counts = countNew(person);
+    const summary = (kind?: string) => {
+      const chosen = counts.filter(({ actor_kind }) => !kind || actor_kind === kind);
+      const sum = (name: Tab | "unread") => chosen.reduce((total, row) => total + row[name], 0);
+      return { unread: sum("unread"), byCategory: Object.fromEntries(tabNames.map((tab) => [tab, sum(tab)])) };
+    };
+    return {
+      ...summary(),
+      ...(person.activity_read_at && { lastReadAt: person.activity_read_at }),
+      actorFilter: "all",
+      byActor: Object.fromEntries(actorKinds.map((kind) => [kind, summary(kind)])),
+    };
+  });
+
+  api.user("GET /api/channels/:slug/activity/unread", ({ person, params }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    return (
+      store.get(
+        `SELECT count(*) AS unread FROM activities a WHERE a.channel_id = ? AND a.actor_id <> ? AND a.created_at > ?`,
+        channel.id,
+        person.id,
+        engine.channels.member(channel.id, person.id)?.last_read_at ?? new Date().toISOString(),
+      ) ?? { unread: 0 }
+    );
+  });
+
+  api.user("POST /api/channels/me/activity/mark-read", ({ person }) => {
+    store.run("UPDATE users SET activity_read_at = ? WHERE id = ?", new Date().toISOString(), person.id);
+    return {};
+  });
+}
+
+const activityOf = ({ mentioned, followers, ...row }: Row) => {
+  const mentionedIds: string[] = JSON.parse(mentioned);
+  const participants: string[] = JSON.parse(followers);
+  return {
+    id: row.id,
+    channel_id: row.channel_id,
+    channel_name: row.channel_name,
+    channel_slug: row.channel_slug,
+    channel_type: row.channel_type,
+    activity_type: row.activity_type,
+    actor_id: row.actor_id,
+    actor_type: row.actor_type,
+    actor_name: row.actor_name,
+    actor_kind: row.actor_kind,
+    subject_id: row.subject_id,
+    subject_type: row.subject_type,
+    parent_id: row.parent_id,
+    summary: row.summary,
+    metadata: mentionedIds.length ? { mentions: mentionedIds } : null,
+    mentioned_user_ids: mentionedIds,
+    thread_participant_ids: participants,
+    created_at: row.created_at,
+  };
+};

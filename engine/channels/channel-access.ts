@@ -1,0 +1,43 @@
+import { notAllowed, notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import type { Channel } from "./channels";
+
+/** A channel that this person may read: a public one, or one that they belong to. */
+export function readableChannel(engine: Engine, person: Person, slug: string): Channel {
+  const channel = engine.channels.bySlug(slug);
+  if (!channel) throw notFound("channel");
+  if (!mayRead(engine, person, channel))
+    throw channel.type === "dm" ? notFound("channel") : notAllowed("Only members can see this channel.");
+  return channel;
+}
+
+export const mayRead = (engine: Engine, person: Person, channel: Channel): boolean =>
+  channel.is_private === 0 || engine.channels.member(channel.id, person.id) !== undefined;
+
+/** A channel in which this person may write, react, pin and upload. */
+export function joinedChannel(engine: Engine, person: Person, slug: string): Channel {
+  const channel = readableChannel(engine, person, slug);
+  if (!engine.channels.member(channel.id, person.id)) throw notAllowed("Join the channel first.");
+  refuseClosed(engine, channel);
+  return channel;
+}
+
+/** A channel whose topic, members and settings this person may change. */
+export function managedChannel(engine: Engine, person: Person, slug: string): Channel {
+  const channel = engine.channels.bySlug(slug);
+  if (!channel || channel.type === "dm") throw notFound("channel");
+  if (!isChannelAdmin(engine, person, channel) && person.role !== "admin")
+    throw notAllowed("Only channel admins can change this.");
+  return channel;
+}
+
+export const isChannelAdmin = (engine: Engine, person: Person, channel: Channel): boolean =>
+  engine.channels.member(channel.id, person.id)?.role === "admin";
+
+export function refuseClosed(engine: Engine, channel: Channel): void {
+  if (channel.status === "archived") throw new Refusal(400, "This channel is archived.");
+  if (channel.type !== "task_room") return;
+  const room = engine.store.get<{ state: string }>("SELECT state FROM task_rooms WHERE channel_id = ?", channel.id);
+  if (room?.state === "closed") throw new Refusal(400, "This task room is closed and read-only.");
+}

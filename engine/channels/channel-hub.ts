@@ -1,0 +1,140 @@
+import type { WebSocket } from "ws";
+import type { Store } from "../core/store";
+
+export interface Frame {
+  type: string;
+  [field: string]: unknown;
+}
+
+/** One open socket of one person in one channel. */
+export interface Connection {
+  channelId: string;
+  userId: string;
+  userName: string;
+  socket: WebSocket;
+}
+
+/** How many numbered frames a channel keeps for sockets that come back. */
+const keptFrames = 2000;
+/** A socket that has this much unsent has stopped reading. */
+const mostUnsent = 64 * 1024 * 1024;
+
+export function send(connection: Connection, frame: Frame | string): void {
+  if (connection.socket.bufferedAmount > mostUnsent) connection.socket.terminate();
+  else connection.socket.send(typeof frame === "string" ? frame : JSON.stringify(frame));
+}
+
+/** The open sockets of all channels, and the numbered stream of each. */
+export class ChannelHub {
+  private readonly connections = new Map<string, Set<Connection>>();
+
+  constructor(private readonly store: Store) {}
+
+  private inChannel(channelId: string): Connection[] {
+    return [...(this.connections.get(channelId) ?? [])];
+  }
+
+  /**
+   * Sends a frame that every member must get exactly once, also after a lost connection: it gets the channel's next
+   * number and is kept. It goes out when the change that it tells of is stored.
+   */
+  publish(channelId: string, frame: Frame): void {
+    this.store.write(() => {
+      const streamSeq = this.head(channelId) + 1;
+      const text = JSON.stringify({ ...frame, streamSeq });
+      this.store.run("UPDATE channels SET head = ? WHERE id = ?", streamSeq, channelId);
+      this.store.run("INSERT INTO frames (channel_id, seq, frame) VALUES (?, ?, ?)", channelId, streamSeq, text);
+      if (streamSeq % 100 === 0)
+        this.store.run("DELETE FROM frames WHERE channel_id = ? AND seq <= ?", channelId, streamSeq - keptFrames);
+      this.store.after(() => {
+        for (const connection of this.inChannel(channelId)) send(connection, text);
+      });
+    });
+  }
+
+  /** Sends a passing frame to who is there now. */
+  tell(channelId: string, frame: Frame, exceptUser?: string): void {
+    const text = JSON.stringify(frame);
+    this.store.after(() => {
+      for (const connection of this.inChannel(channelId)) if (connection.userId !== exceptUser) send(connection, text);
+    });
+  }
+
+  /** Sends a frame to each of these people once, through any of their sockets. */
+  tellPeople(isMeant: (userId: string) => boolean, frame: Frame): void {
+    const text = JSON.stringify(frame);
+    this.store.after(() => {
+      const told = new Set<string>();
+      for (const connection of [...this.connections.values()].flatMap((all) => [...all])) {
+        if (told.has(connection.userId)) continue;
+        told.add(connection.userId);
+        if (isMeant(connection.userId)) send(connection, text);
+      }
+    });
+  }
+
+  private head(channelId: string): number {
+    const row = this.store.get<{ head: number }>("SELECT head FROM channels WHERE id = ?", channelId);
+    if (!row) throw new Error(`no channel ${channelId}`);
+    return row.head;
+  }
+
+  /**
+   * Lets a socket into its channel. `since` is the last number that its client holds: what it missed comes first.
+   * All of this is one step, so no frame can fall between the head that is told and the first live one.
+   */
+  join(connection: Connection, since: number | null, pendingApprovals: object[]): void {
+    const { channelId } = connection;
+    const all = this.connections.get(channelId) ?? new Set();
+    this.connections.set(channelId, all.add(connection));
+    const streamSeq = this.head(channelId);
+    send(connection, {
+      type: "connected",
+      streamSeq,
+      ...this.presence(channelId),
+      reachabilityEnabled: true,
+      pendingApprovals,
+    });
+    if (since !== null) this.replay(connection, since, streamSeq);
+    this.tell(channelId, { type: "presence", ...this.presence(channelId) }, connection.userId);
+  }
+
+  private replay(connection: Connection, since: number, streamSeq: number): void {
+    const missed = this.store.all<{ frame: string }>(
+      "SELECT frame FROM frames WHERE channel_id = ? AND seq > ? ORDER BY seq",
+      connection.channelId,
+      since,
+    );
+    if (missed.length === streamSeq - since) {
+      for (const { frame } of missed) send(connection, `${frame.slice(0, -1)},"replayed":true}`);
+      send(connection, { type: "replay_complete", streamSeq, since, count: missed.length });
+    } else {
+      const reason = since > streamSeq ? "cursor_ahead" : "cursor_too_old";
+      send(connection, { type: "cursor_expired", streamSeq, snapshot_required: true, since, reason });
+    }
+  }
+
+  leave(connection: Connection): void {
+    const all = this.connections.get(connection.channelId);
+    if (!all?.delete(connection)) return;
+    if (all.size === 0) this.connections.delete(connection.channelId);
+    else this.tell(connection.channelId, { type: "presence", ...this.presence(connection.channelId) });
+  }
+
+  private presence(channelId: string) {
+    const connections = this.inChannel(channelId);
+    const names = new Map(connections.map(({ userId, userName }) => [userId, userName]));
+    return {
+      connections: connections.length,
+      presence: [...names].map(([userId, userName]) => ({ userId, userName })),
+    };
+  }
+
+  /** Sends people away from a channel, one person or all. An ordinary code: their other channels stay open. */
+  dismiss(channelId: string, userId?: string): void {
+    this.store.after(() => {
+      for (const connection of this.inChannel(channelId))
+        if (!userId || connection.userId === userId) connection.socket.close(1000, "no longer a member");
+    });
+  }
+}

@@ -1,0 +1,111 @@
+import { expect, test } from "vitest";
+import { openEngine, signIn, TestSocket, temporaryFolder } from "../test-client";
+
+const message = (content: string, clientRequestId?: string) => ({ type: "message", content, clientRequestId });
+
+test("all sockets get the same numbered frames in the same order", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const [one, other] = [await bo.socket("lab"), await cy.socket("lab")];
+  for (let index = 0; index < 20; index++) (index % 2 ? one : other).send(message(`line ${index}`));
+  for (let index = 0; index < 20; index++) await Promise.all([one.next("message"), other.next("message")]);
+
+  expect(one.numbered()).toEqual(other.numbered());
+  expect(one.numbered().map(({ streamSeq }) => streamSeq)).toEqual(Array.from({ length: 20 }, (_, index) => index + 1));
+  const history = (await bo.get("/api/channels/lab/messages")).body.messages;
+  expect(history.map(({ id }: { id: string }) => id)).toEqual(one.numbered().map(({ id }) => id));
+});
+
+test("what a socket missed is replayed, over a restart of the engine too", async () => {
+  const dataDir = temporaryFolder();
+  const first = await openEngine({ dataDir });
+  const socket = await (await signIn(first, "Bo")).socket("lab");
+  for (const text of ["one", "two", "three"]) {
+    socket.send(message(text));
+    await socket.next("message");
+  }
+  await first.close();
+
+  const second = await openEngine({ dataDir });
+  const bo = await signIn(second, "Bo");
+  const back = await bo.socket("lab", 1);
+  expect(await back.next("replay_complete")).toMatchObject({ streamSeq: 3, since: 1, count: 2 });
+  expect(back.numbered().slice(0, 2)).toMatchObject([
+    { content: "two", streamSeq: 2, replayed: true },
+    { content: "three", streamSeq: 3, replayed: true },
+  ]);
+  back.send(message("four"));
+  expect((await back.next("message")).streamSeq).toBe(4);
+
+  const ahead = await bo.socket("lab", 900);
+  expect(await ahead.next("cursor_expired")).toMatchObject({ streamSeq: 4, reason: "cursor_ahead" });
+  const upToDate = await bo.socket("lab", 4);
+  expect(await upToDate.next("replay_complete")).toMatchObject({ count: 0 });
+});
+
+test("a message is stored once per key, and a key that failed stays free", async () => {
+  const dataDir = temporaryFolder();
+  const first = await openEngine({ dataDir });
+  const early = await (await signIn(first, "Bo")).socket("lab");
+  early.send(message("once", "key-1"));
+  const { result } = await early.next("command_ack");
+  await early.next("message");
+  expect(early.frames.map(({ type }) => type)).toEqual(["connected", "command_ack", "message"]);
+  await first.close();
+
+  const engine = await openEngine({ dataDir });
+  const bo = await signIn(engine, "Bo");
+  const socket = await bo.socket("lab");
+  socket.send({ ...message("once", "key-1"), parentId: null });
+  expect(await socket.next("command_ack")).toMatchObject({ applied: true, deduplicated: true, result });
+  socket.send(message("something else", "key-1"));
+  expect(await socket.next("error")).toMatchObject({ code: "idempotency_conflict", clientRequestId: "key-1" });
+
+  socket.send({ ...message("lost", "key-2"), parentId: "cmsg_gone" });
+  expect(await socket.next("command_ack")).toMatchObject({ applied: false, clientRequestId: "key-2" });
+  expect(await socket.next("error")).not.toHaveProperty("clientRequestId");
+  socket.send(message("found", "key-2"));
+  expect(await socket.next("command_ack")).toMatchObject({ applied: true, deduplicated: false });
+  expect((await bo.get("/api/channels/lab/messages")).body.messages).toHaveLength(2);
+});
+
+test("a flood is held back without losing a key", async () => {
+  const engine = await openEngine();
+  const socket = await (await signIn(engine, "Bo")).socket("lab");
+  for (let index = 0; index < 103; index++) socket.send(message("again", `flood-${index}`));
+  const { clientRequestId, retryAfterMs } = await socket.next("error");
+  expect(Number(retryAfterMs)).toBeGreaterThan(0);
+  await new Promise((resolve) => setTimeout(resolve, 320));
+  socket.send(message("again", String(clientRequestId)));
+  expect(await socket.next("command_ack")).toMatchObject({ clientRequestId, deduplicated: false });
+});
+
+test("a ticket opens one socket of its own channel", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const { ticket } = (await bo.post("/api/channels/lab/ws-ticket")).body;
+  const address = (slug: string) => `${engine.url.replace("http", "ws")}/api/channels/${slug}/ws?ticket=${ticket}`;
+  expect(await new TestSocket(address("vault")).closed).toBe(1006);
+  expect(await new TestSocket(address("lab")).closed).toBe(1006);
+});
+
+test("unread counts hold what others wrote since the last visit", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const socket = await bo.socket("lab");
+  const unread = async (client = cy) => (await client.get("/api/channels/me/channel-unreads")).body;
+  const write = async (frame: object) => {
+    socket.send({ ...message("hello"), ...frame });
+    return String((await socket.next("message")).id);
+  };
+  const root = await write({});
+  await write({ parentId: root });
+  expect([(await unread()).unreads.lab, (await unread(bo)).unreads.lab]).toEqual([2, 0]);
+
+  await cy.put("/api/channels/lab/read-state", { markedUnreadFromMessageId: root });
+  expect((await unread()).markedUnread.lab.messageId).toBe(root);
+  await cy.post("/api/channels/lab/activity/mark-read", "");
+  expect(await unread()).toMatchObject({ unreads: { lab: 0 }, markedUnread: {} });
+  await write({});
+  expect((await unread()).unreads.lab).toBe(1);
+});

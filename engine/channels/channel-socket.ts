@@ -1,0 +1,95 @@
+import type { WebSocket } from "ws";
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { notAllowed, notFound, Refusal } from "../core/refusal";
+import type { Sockets } from "../core/sockets";
+import { Tickets } from "../core/tickets";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { runCommand } from "./channel-commands";
+import { type Connection, type Frame, send } from "./channel-hub";
+import type { Channel } from "./channels";
+
+const burst = 100;
+const refillPerSecond = 10;
+/** Who goes on after this many refusals in a row is sent away. */
+const mostIgnored = 1000;
+
+const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
+
+export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine): void {
+  const tickets = new Tickets<{ channelId: string; userId: string }>(60);
+
+  const memberOf = (channel: Channel | undefined, userId: string): Channel => {
+    if (channel?.status !== "active") throw notFound("channel");
+    if (!engine.channels.member(channel.id, userId)) throw notAllowed("Join the channel first.");
+    return channel;
+  };
+
+  api.user("POST /api/channels/:slug/ws-ticket", ({ person, params }) => {
+    const channel = memberOf(engine.channels.bySlug(params.slug), person.id);
+    return { ticket: tickets.issue({ channelId: channel.id, userId: person.id }) };
+  });
+
+  sockets.add({
+    path: /^\/api\/channels\/(?<slug>[^/]+)\/ws$/,
+    admit({ slug }, query) {
+      const ticket = tickets.use(query.get("ticket") ?? "");
+      const channel = engine.channels.bySlug(slug ?? "");
+      const person = ticket && engine.people.byId(ticket.userId);
+      if (!ticket || channel?.id !== ticket.channelId || person?.status !== "active")
+        throw new Refusal(401, "This ticket is not good any more.");
+      memberOf(channel, person.id);
+      const since = query.get("since");
+      return (socket) => attach(engine, socket, channel, person, since === null ? null : Number(since));
+    },
+  });
+}
+
+function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Person, since: number | null): void {
+  const connection: Connection = { channelId: channel.id, userId: person.id, userName: person.name, socket };
+  const pending = engine.turns.approvals.pendingIn(channel.id).slice(-200);
+  let allowance = burst;
+  let countedAt = Date.now();
+  let ignored = 0;
+
+  socket.on("message", (data) => {
+    const frame = readFrame(String(data));
+    if (!frame) return;
+    const now = Date.now();
+    allowance = Math.min(burst, allowance + ((now - countedAt) / 1000) * refillPerSecond);
+    countedAt = now;
+    if (allowance < 1) {
+      if (++ignored > mostIgnored) return socket.close(4029, "too many frames");
+      const retryAfterMs = Math.ceil(((1 - allowance) / refillPerSecond) * 1000);
+      const { clientRequestId } = frame;
+      return send(connection, {
+        type: "error",
+        error: "rate_limited",
+        code: "rate_limited",
+        clientRequestId,
+        retryAfterMs,
+      });
+    }
+    allowance--;
+    ignored = 0;
+    // Read anew: topic, members and state may have changed since the socket was opened.
+    const current = engine.channels.byId(channel.id);
+    if (current && engine.channels.member(channel.id, person.id))
+      runCommand({ engine, channel: current, person: engine.people.byId(person.id) ?? person, connection, frame });
+  });
+  socket.on("close", () => engine.hub.leave(connection));
+  engine.hub.join(
+    connection,
+    since !== null && Number.isSafeInteger(since) && since >= 0 ? since : null,
+    pending.map(({ id, agent_slug }) => ({ approvalId: id, agentSlug: agent_slug })),
+  );
+}
+
+function readFrame(text: string): Frame | null {
+  try {
+    return anyFrame.safeParse(JSON.parse(text)).data ?? null;
+  } catch {
+    return null;
+  }
+}

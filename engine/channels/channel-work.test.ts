@@ -1,0 +1,141 @@
+import { expect, test } from "vitest";
+import { openEngine, openSample, signIn } from "../test-client";
+
+test("a deleted message leaves nothing behind", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const upload = {
+    fileName: "row.png",
+    fileType: "image/png",
+    content: "data:image/png;base64,iVBORw0KGgo=",
+    width: 1,
+    height: 1,
+  };
+  const { attachment } = (await bo.post("/api/channels/lab/attachments", upload)).body;
+  const [socket, other] = [await bo.socket("lab"), await cy.socket("lab")];
+  socket.send({ type: "message", content: `@cy the quince row [attachment:${attachment.id}]` });
+  const { id, attachments, mentions } = await socket.next("message");
+  expect(attachments).toMatchObject([{ fileName: "row.png", fileSize: 8 }]);
+  expect(mentions).toEqual([(await cy.get("/api/auth/me")).body.user.id]);
+  const file = await bo.get(`/api/channels/attachment/${attachment.id}`);
+  expect([file.headers.get("content-type"), file.headers.get("x-content-type-options")]).toEqual([
+    "image/png",
+    "nosniff",
+  ]);
+
+  await cy.post(`/api/channels/lab/messages/${id}/pin`, "");
+  await cy.post(`/api/channels/lab/messages/${id}/bookmark`);
+  other.send({ type: "react", messageId: id, emoji: "👀" });
+  other.send({ type: "react", messageId: id, emoji: "👀" });
+  expect((await socket.next("reaction_update")).reactions).toMatchObject([{ emoji: "👀", count: 1 }]);
+  const traces = async () => {
+    const [pins, bookmarks, files, found, activity] = await Promise.all(
+      [
+        "/api/channels/lab/pins",
+        "/api/channels/lab/bookmarks",
+        "/api/channels/lab/files",
+        "/api/me/search/messages?q=quince",
+        "/api/channels/me/activity?tab=mentions",
+      ].map((path) => cy.get(path)),
+    );
+    return [
+      pins?.body.pins,
+      bookmarks?.body.bookmarks,
+      files?.body.files,
+      found?.body.results,
+      activity?.body.activities,
+    ];
+  };
+  expect((await traces()).map((list) => list.length)).toEqual([1, 1, 1, 1, 1]);
+
+  other.send({ type: "message_delete", messageId: id });
+  expect((await other.next("error")).error).toBe("Only its author or a channel admin can delete a message.");
+  socket.send({ type: "message_delete", messageId: id });
+  await socket.next("message_deleted");
+  expect(await traces()).toEqual([[], [], [], [], []]);
+});
+
+test("a thread tells its root and its followers", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const [socket, other] = [await bo.socket("lab"), await cy.socket("lab")];
+  socket.send({ type: "message", content: "root" });
+  const { id } = await socket.next("message");
+  other.send({ type: "message", content: "quiet reply", parentId: id });
+  other.send({ type: "message", content: "loud reply", parentId: id, alsoSendToChannel: true });
+  await socket.next("message");
+  await socket.next("message");
+
+  const { messages } = (await bo.get("/api/channels/lab/messages")).body;
+  expect(messages.map(({ content }: { content: string }) => content)).toEqual(["root", "loud reply"]);
+  expect(messages[0]).toMatchObject({ reply_count: 2, reply_authors: "Cy" });
+  const unread = async () => (await bo.get("/api/channels/me/activity/unread")).body.byCategory.threads;
+  expect(await unread()).toBe(2);
+  await bo.put(`/api/channels/lab/threads/${id}/follow`, { following: false });
+  expect(await unread()).toBe(0);
+});
+
+test("a task room closes once, and tells the thread that it came from", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const socket = await bo.socket("lab");
+  socket.send({ type: "message", content: "The gate squeaks\nsince Monday" });
+  const { id } = await socket.next("message");
+  const open = () => bo.post(`/api/channels/lab/messages/${id}/task-room`);
+  const [made, again] = [await open(), await open()];
+  expect([made.status, again.status, made.body.room.name]).toEqual([201, 200, "The gate squeaks"]);
+  const room = `/api/task-rooms/${made.body.room.slug}`;
+  await bo.put(`${room}/bind`, { cwlTaskId: "task-1" });
+  expect((await bo.put(`${room}/bind`, { cwlTaskId: "task-2" })).body.code).toBe("bind_conflict");
+  const close = (outcome: string) => bo.post(`${room}/close`, { outcome, summary: "Oiled." });
+  expect((await close("verified")).body.code).toBe("verification_requires_run");
+  expect((await close("completed_unverified")).body).toMatchObject({ deduped: false, room: { state: "closed" } });
+  expect(await socket.next("message")).toMatchObject({ parentId: id, content: expect.stringContaining("Oiled.") });
+  expect((await close("completed_unverified")).body.deduped).toBe(true);
+  expect((await close("failed")).body.code).toBe("room_closed");
+  const inside = await bo.socket(made.body.room.slug);
+  inside.send({ type: "message", content: "late" });
+  expect((await inside.next("error")).error).toBe("This task room is closed and read-only.");
+});
+
+test("a channel of 50,000 messages is there in seconds and answers at once", async () => {
+  const begun = Date.now();
+  const engine = await openEngine({
+    isEmpty: true,
+    extra: {
+      people: [{ name: "Bo", email: "bo@test.example", password: "correct horse" }],
+      channels: [{ name: "long", messages: 50_000 }],
+    },
+  });
+  expect(Date.now() - begun).toBeLessThan(10_000);
+  const bo = await signIn(engine, "Bo");
+  const started = Date.now();
+  const [messages, found, list] = await Promise.all(
+    ["/api/channels/long/messages", "/api/me/search/messages?q=Reading+49999", "/api/channels"].map((path) =>
+      bo.get(path),
+    ),
+  );
+  expect(Date.now() - started).toBeLessThan(1000);
+  expect(messages?.body.messages).toHaveLength(100);
+  expect(found?.body.results).toHaveLength(1);
+  expect(list?.body.channels[0].message_count).toBe(50_000);
+});
+
+test("the sample workspace greets its first person with work to do", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const { unreads } = (await jonas.get("/api/channels/me/channel-unreads")).body;
+  expect(unreads).toMatchObject({ "frost-alerts": 0, "field-support": 3, orders: 12 });
+  const { dms } = (await jonas.get("/api/dms")).body;
+  expect(dms[0]).toMatchObject({ name: "Ines Haverkamp", type: "dm", is_member: 1 });
+  expect(unreads[dms[0].slug]).toBe(2);
+  const { byCategory, unread } = (await jonas.get("/api/channels/me/activity/unread")).body;
+  expect(byCategory).toMatchObject({ mentions: 2, threads: 4, dms: 3 });
+  const { total } = (await jonas.get("/api/channels/me/activity")).body;
+  expect(total).toBeGreaterThan(unread);
+  expect((await jonas.get("/api/admin/approvals?status=pending")).body.approvals).toHaveLength(2);
+  const { messages } = (await jonas.get("/api/channels/frost-alerts/messages")).body;
+  const times = messages.map(({ created_at }: { created_at: string }) => created_at);
+  expect(times).toEqual([...times].sort());
+  expect(times.at(-1) < new Date().toISOString()).toBe(true);
+});

@@ -1,0 +1,106 @@
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { limit } from "../core/paging";
+import { recordsOf } from "../core/records";
+import type { Store } from "../core/store";
+import type { Engine } from "../engine";
+import { readableChannel } from "./channel-access";
+import type { Channel } from "./channels";
+import { excerpt, type Message } from "./messages";
+
+interface Digest {
+  id: string;
+  digest_type: string;
+  period_start: string;
+  period_end: string;
+  summary: string;
+  message_count: number;
+  active_users: number;
+  tasks_completed: number;
+  tasks_created: number;
+  /** These three are JSON texts of lists. */
+  highlights: string;
+  decisions: string;
+  topics: string;
+}
+
+const digests = (store: Store) => recordsOf<Digest>(store, "digest");
+
+const fillers = new Set(
+  `about after again also because before being could every first from have here into just like more much need only other
+   over same should some still than that their them then there these they thing this those through today tomorrow until
+   very want were what when where which while will with without would your yesterday before`.split(/\s+/),
+);
+
+/** Words that come up in several messages. */
+function topicsOf(messages: Message[]): { word: string; count: number }[] {
+  const counts = new Map<string, number>();
+  for (const { content } of messages)
+    for (const word of new Set(
+      excerpt(content, 5000)
+        .toLowerCase()
+        .match(/\p{L}{4,}/gu) ?? [],
+    ))
+      if (!fillers.has(word)) counts.set(word, (counts.get(word) ?? 0) + 1);
+  return [...counts]
+    .filter(([, count]) => count > 1)
+    .sort(([one, a], [other, b]) => b - a || one.localeCompare(other))
+    .slice(0, 8)
+    .map(([word, count]) => ({ word, count }));
+}
+
+const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? "" : "s"}`;
+
+/** Sums up the last hours of a channel, and tells the channel; also when nothing was said. */
+export function makeDigest(engine: Engine, channel: Channel, hours: number): void {
+  const { store, hub } = engine;
+  const end = new Date();
+  const start = new Date(end.getTime() - hours * 60 * 60 * 1000).toISOString();
+  const messages = store.all<Message & { weight: number }>(
+    `SELECT m.*, (SELECT count(*) FROM messages r WHERE r.parent_id = m.id)
+       + (SELECT count(*) FROM reactions r WHERE r.message_id = m.id) AS weight
+     FROM messages m WHERE channel_id = ? AND created_at >= ? AND author_type <> 'system' ORDER BY created_at`,
+    channel.id,
+    start,
+  );
+  const people = new Set(
+    messages.filter(({ author_type }) => author_type === "user").map(({ author_id }) => author_id),
+  );
+  const tell = ({ author_name, content }: Message) => `${author_name}: ${excerpt(content, 160)}`;
+  const highlights = messages
+    .filter(({ weight }) => weight > 0)
+    .sort((one, other) => other.weight - one.weight)
+    .slice(0, 5);
+  const decisions = messages.filter(({ content }) =>
+    /\b(decided|agreed|decision|we will|let’s|approved)\b/i.test(content),
+  );
+  const first = highlights[0] ?? messages.at(-1);
+  const digest: Digest = {
+    id: newId("dig"),
+    digest_type: hours > 48 ? "weekly" : "daily",
+    period_start: start,
+    period_end: end.toISOString(),
+    summary: first
+      ? `${plural(messages.length, "message")} from ${plural(people.size, "person").replace("persons", "people")}. Most talked about: “${excerpt(first.content, 120)}”`
+      : "Nothing was said in this time.",
+    message_count: messages.length,
+    active_users: people.size,
+    tasks_completed: 0,
+    tasks_created: 0,
+    highlights: JSON.stringify(highlights.map(tell)),
+    decisions: JSON.stringify(decisions.slice(-5).map(tell)),
+    topics: JSON.stringify(topicsOf(messages)),
+  };
+  store.write(() => {
+    digests(store).put(channel.id, digest);
+    hub.publish(channel.id, { type: "digest_generated", digest });
+  });
+}
+
+export function registerDigests(api: Api, engine: Engine): void {
+  api.user("GET /api/channels/:slug/digests", ({ person, params, query }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    const newest = digests(engine.store).list(channel.id).reverse();
+    return { digests: newest.slice(0, query({ limit: limit(10, 100) }).limit) };
+  });
+}

@@ -1,0 +1,126 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import { joinedChannel, readableChannel } from "./channel-access";
+
+/** What a browser may show in place; anything else could carry a script and is only ever saved. */
+const shownInline = /^(image\/(png|jpeg|gif|webp|avif|bmp)|video\/(mp4|webm|ogg|quicktime))$/;
+
+const size = z.number().int().min(1).max(100_000).nullish().catch(null);
+
+export interface NewFile {
+  channelId: string;
+  uploader: { id: string; name: string };
+  name: string;
+  type: string;
+  content: Buffer;
+  width?: number | null;
+  height?: number | null;
+  createdAt?: string;
+}
+
+export function storeFile({ store }: Engine, file: NewFile): string {
+  const id = newId("att");
+  store.run(
+    "INSERT INTO attachments VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+    id,
+    file.channelId,
+    file.uploader.id,
+    file.uploader.name,
+    file.name,
+    file.type,
+    file.content.length,
+    file.width ?? null,
+    file.height ?? null,
+    file.content,
+    file.createdAt ?? new Date().toISOString(),
+  );
+  return id;
+}
+
+export function registerFiles(api: Api, engine: Engine): void {
+  const { store } = engine;
+
+  api.user("POST /api/channels/:slug/attachments", ({ person, params, body }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const file = body({
+      fileName: z.string().trim().min(1).max(255),
+      fileType: z.string().max(100).default(""),
+      content: z.string(),
+      width: size,
+      height: size,
+    });
+    const [, encoded] = /^data:[^,]*;base64,([\w+/]*=*)$/.exec(file.content) ?? [];
+    if (!encoded) throw new Refusal(400, "This file could not be read.");
+    const type = /^[\w.+-]+\/[\w.+-]+$/.test(file.fileType) ? file.fileType : "application/octet-stream";
+    const content = Buffer.from(encoded, "base64");
+    const { fileName: name, width, height } = file;
+    return {
+      attachment: {
+        id: storeFile(engine, { channelId: channel.id, uploader: person, name, type, content, width, height }),
+      },
+    };
+  });
+
+  api.open("GET /api/channels/attachment/:id", ({ params, reply }) => {
+    const file = store.get<{ file_name: string; file_type: string; content: Buffer }>(
+      "SELECT file_name, file_type, content FROM attachments WHERE id = ?",
+      params.id,
+    );
+    if (!file) throw notFound("file");
+    const place = shownInline.test(file.file_type) ? "inline" : "attachment";
+    return reply
+      .headers({
+        "Content-Type": file.file_type,
+        "Content-Disposition": `${place}; filename*=UTF-8''${encodeURIComponent(file.file_name)}`,
+        "X-Content-Type-Options": "nosniff",
+        "Content-Security-Policy": "default-src 'none'; sandbox",
+        "Cache-Control": "private, max-age=86400",
+      })
+      .send(file.content);
+  });
+
+  api.user("GET /api/channels/:slug/files", ({ person, params }) => ({
+    files: store.all(
+      `SELECT a.id, a.file_name, a.file_type, a.file_size, a.uploader_name, a.created_at FROM attachments a
+       WHERE a.channel_id = ? AND EXISTS (SELECT 1 FROM message_files f WHERE f.attachment_id = a.id)
+       ORDER BY a.created_at DESC, a.id`,
+      readableChannel(engine, person, params.slug).id,
+    ),
+  }));
+
+  /** Previews of the addresses that the sample workspace talks about. The engine itself fetches nothing. */
+  api.user("POST /api/channels/unfurl", ({ body }) => {
+    const { url } = body({ url: z.string() });
+    return { preview: previews.find(({ address }) => url.startsWith(address))?.preview ?? null };
+  });
+}
+
+const previews = [
+  {
+    address: "https://forecast.halmwetter.example/",
+    preview: {
+      title: "Moselle, next 48 hours",
+      description: "Clear nights, frost in low rows from 03:00 on. Updated every hour.",
+      site_name: "Halmwetter forecast",
+    },
+  },
+  {
+    address: "https://feldmann-lohse.example/",
+    preview: {
+      title: "Temperature probe TP-40, pack of ten",
+      description: "Stainless steel, 2 m cable, −40 to 85 °C. In stock.",
+      site_name: "Feldmann & Lohse",
+    },
+  },
+  {
+    address: "https://docs.halmwetter.example/",
+    preview: {
+      title: "How to read a station by hand",
+      description: "For frost nights without a signal: where the thermometer hangs and what to write down.",
+      site_name: "Halmwetter field guide",
+    },
+  },
+];

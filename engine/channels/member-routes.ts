@@ -1,0 +1,129 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { recordsOf } from "../core/records";
+import { notAllowed, notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { managedChannel, refuseClosed } from "./channel-access";
+import { tellMembership } from "./channel-routes";
+import type { Channel } from "./channels";
+
+interface JoinRequest {
+  id: string;
+  userId: string;
+  status: "pending" | "approved" | "rejected";
+  createdAt: string;
+}
+
+const listenMode = z.enum(["mention", "always", "orchestrator"]);
+
+export function registerMembers(api: Api, engine: Engine): void {
+  const { store, channels, hub, people, agents } = engine;
+  const requests = recordsOf<JoinRequest>(store, "join_request");
+
+  const add = (channel: Channel, member: Parameters<typeof channels.addMember>[1], name: string) =>
+    store.write(() => {
+      if (channels.addMember(channel.id, member)) tellMembership(engine, channel, { id: member.id, name }, true);
+    });
+
+  api.user("POST /api/channels/:slug/members", ({ person, params, body }) => {
+    const channel = managedChannel(engine, person, params.slug);
+    refuseClosed(engine, channel);
+    const {
+      memberId,
+      memberType,
+      listenMode: mode,
+    } = body({
+      memberId: z.string(),
+      memberType: z.enum(["user", "agent"]),
+      listenMode: listenMode.nullish(),
+    });
+    const found = memberType === "agent" ? agents.find(memberId) : people.byId(memberId);
+    if (!found || found.status === "disabled" || found.status === "archived")
+      throw notFound(memberType === "agent" ? "agent" : "person");
+    add(channel, { id: found.id, type: memberType, listenMode: mode ?? "mention" }, found.name);
+    return {};
+  });
+
+  api.user("PUT /api/channels/:slug/members/:id", ({ person, params, body }) => {
+    const channel = managedChannel(engine, person, params.slug);
+    const changed = store.run(
+      "UPDATE members SET listen_mode = ? WHERE channel_id = ? AND member_id = ? AND member_type = 'agent'",
+      body({ listenMode }).listenMode,
+      channel.id,
+      params.id,
+    );
+    if (!changed) throw notFound("agent in this channel");
+    return {};
+  });
+
+  api.user("DELETE /api/channels/:slug/members/:id", ({ person, params }) => {
+    const channel = channels.bySlug(params.slug);
+    if (channel?.type === "dm") throw new Refusal(400, "Nobody can leave a direct message.");
+    if (!channel) throw notFound("channel");
+    if (params.id !== person.id) managedChannel(engine, person, params.slug);
+    const name = channels.members(channel.id).find(({ member_id }) => member_id === params.id)?.name;
+    if (name === undefined) throw notFound("member");
+    store.write(() => {
+      tellMembership(engine, channel, { id: params.id, name }, false);
+      channels.removeMember(channel.id, params.id);
+      hub.dismiss(channel.id, params.id);
+    });
+    return {};
+  });
+
+  api.user("POST /api/channels/:slug/join", ({ person, params }) => {
+    const channel = channels.bySlug(params.slug);
+    if (!channel || channel.type === "dm") throw notFound("channel");
+    if (channels.member(channel.id, person.id))
+      throw new Refusal(409, "You are a member already.", { status: "joined" });
+    refuseClosed(engine, channel);
+    if (!channel.is_private) {
+      add(channel, { id: person.id, type: "user" }, person.name);
+      return { status: "joined" };
+    }
+    const isAsked = requests
+      .list(channel.id)
+      .some(({ userId, status }) => userId === person.id && status === "pending");
+    if (!isAsked)
+      requests.put(channel.id, {
+        id: newId("join"),
+        userId: person.id,
+        status: "pending",
+        createdAt: new Date().toISOString(),
+      });
+    return { status: "requested" };
+  });
+
+  api.user("GET /api/channels/:slug/join-requests", ({ person, params }) => ({
+    requests: requests
+      .list(managedChannel(engine, person, params.slug).id)
+      .map(({ id, userId, status, createdAt }) => ({
+        id,
+        user_name: people.byId(userId)?.name ?? "Somebody",
+        user_email: people.byId(userId)?.email ?? "",
+        created_at: createdAt,
+        status,
+      })),
+  }));
+
+  const decide = (person: Person, slug: string, id: string, status: "approved" | "rejected") => {
+    const channel = managedChannel(engine, person, slug);
+    const request = requests.get(id);
+    if (!request || !requests.list(channel.id).some((other) => other.id === id)) throw notFound("request");
+    if (request.status !== "pending") throw notAllowed("This request was decided already.");
+    const asking = people.byId(request.userId);
+    store.write(() => {
+      requests.put(channel.id, { ...request, status });
+      if (status === "approved" && asking) add(channel, { id: asking.id, type: "user" }, asking.name);
+    });
+    return {};
+  };
+  api.user("POST /api/channels/:slug/join-requests/:id/approve", ({ person, params }) =>
+    decide(person, params.slug, params.id, "approved"),
+  );
+  api.user("POST /api/channels/:slug/join-requests/:id/reject", ({ person, params }) =>
+    decide(person, params.slug, params.id, "rejected"),
+  );
+}

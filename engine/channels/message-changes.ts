@@ -1,0 +1,93 @@
+import { notAllowed, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { logActivity } from "./activity-log";
+import { refuseClosed } from "./channel-access";
+import type { Channel } from "./channels";
+import { excerpt, messageById, reactionsOf } from "./messages";
+import { attachFiles, longestMessage, mentionedMembers } from "./post-message";
+
+export function editMessage(
+  engine: Engine,
+  channel: Channel,
+  person: Person,
+  messageId: string,
+  content: string,
+): void {
+  const { store, hub } = engine;
+  const message = messageById(store, messageId);
+  if (message?.channel_id !== channel.id) throw new Refusal(404, "This message is gone.");
+  if (message.author_id !== person.id) throw notAllowed("Only its author can edit a message.");
+  refuseClosed(engine, channel);
+  if (!content.trim()) throw new Refusal(400, "A message needs some text.");
+  if (content.length > longestMessage) throw new Refusal(400, "This message is too long.");
+  const mentions = mentionedMembers(content, engine.channels.members(channel.id));
+  const editedAt = new Date().toISOString();
+  store.write(() => {
+    store.run(
+      "UPDATE messages SET content = ?, mentions = ?, edited_at = ? WHERE id = ?",
+      content,
+      JSON.stringify(mentions.map(({ member_id, slug }) => ({ id: member_id, slug }))),
+      editedAt,
+      messageId,
+    );
+    store.run(
+      "UPDATE activities SET summary = ? WHERE subject_id = ? AND activity_type = 'message_sent'",
+      excerpt(content),
+      messageId,
+    );
+    attachFiles(engine, channel.id, messageId, person.id, content);
+    hub.publish(channel.id, { type: "message_edited", messageId, content, editedAt });
+  });
+}
+
+/** What hangs on the message (pins, bookmarks, files, reactions, its place in the search) goes with it. */
+export function deleteMessage(engine: Engine, channel: Channel, messageId: string): void {
+  const { store, hub } = engine;
+  store.write(() => {
+    store.run("DELETE FROM messages WHERE id = ?", messageId);
+    store.run("DELETE FROM activities WHERE subject_id = ?", messageId);
+    hub.publish(channel.id, { type: "message_deleted", messageId });
+  });
+}
+
+/** Gives a reaction or takes it back; doing it twice changes nothing. */
+export function react(
+  engine: Engine,
+  channel: Channel,
+  person: Person,
+  messageId: string,
+  emoji: string,
+  given: boolean,
+): void {
+  const { store, hub } = engine;
+  const message = messageById(store, messageId);
+  if (message?.channel_id !== channel.id) throw new Refusal(404, "This message is gone.");
+  refuseClosed(engine, channel);
+  store.write(() => {
+    const changes = given
+      ? store.run(
+          "INSERT OR IGNORE INTO reactions VALUES (?, ?, ?, ?)",
+          messageId,
+          emoji,
+          person.id,
+          new Date().toISOString(),
+        )
+      : store.run(
+          "DELETE FROM reactions WHERE message_id = ? AND emoji = ? AND user_id = ?",
+          messageId,
+          emoji,
+          person.id,
+        );
+    if (!changes) return;
+    if (given)
+      logActivity(engine, channel, {
+        type: "reaction_added",
+        actor: { id: person.id, type: "user", name: person.name },
+        summary: emoji,
+        message,
+      });
+    const reactions = reactionsOf(store, [messageId]).get(messageId) ?? [];
+    hub.publish(channel.id, { type: "reaction_update", messageId, reactions });
+  });
+}

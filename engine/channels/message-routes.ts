@@ -1,0 +1,131 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { limit } from "../core/paging";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { logActivity } from "./activity-log";
+import { joinedChannel, readableChannel } from "./channel-access";
+import { excerpt, latestMessages, type Message, messageById, messageRows, metadataOf, repliesOf } from "./messages";
+
+interface Listed extends Message {
+  pinned_by_name: string;
+  bookmarked_at: string;
+}
+
+export function registerMessages(api: Api, engine: Engine): void {
+  const { store } = engine;
+
+  const messageIn = (channelId: string, id: string): Message => {
+    const message = messageById(store, id);
+    if (message?.channel_id !== channelId) throw notFound("message");
+    return message;
+  };
+
+  api.user("GET /api/channels/:slug/messages", ({ person, params, query }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    const {
+      limit: count,
+      sort,
+      parentId,
+    } = query({
+      limit: limit(100, 500),
+      sort: z.string().optional(),
+      parentId: z.string().optional(),
+    });
+    const found = parentId
+      ? repliesOf(store, messageIn(channel.id, parentId).id, count)
+      : latestMessages(store, channel.id, count);
+    return {
+      messages: messageRows(store, sort === "desc" ? found.reverse() : found),
+      capabilities: { threadBroadcast: true },
+    };
+  });
+
+  api.user("GET /api/channels/:slug/messages/:id", ({ person, params }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    return { message: messageRows(store, [messageIn(channel.id, params.id)])[0] };
+  });
+
+  const thread = (person: Person, slug: string, id: string) =>
+    messageIn(readableChannel(engine, person, slug).id, id).id;
+  api.user("GET /api/channels/:slug/threads/:id/follow", ({ person, params }) => {
+    const row = store.get<{ following: number }>(
+      "SELECT following FROM thread_follows WHERE root_id = ? AND user_id = ?",
+      thread(person, params.slug, params.id),
+      person.id,
+    );
+    return { following: row?.following === 1 };
+  });
+  api.user("PUT /api/channels/:slug/threads/:id/follow", ({ person, params, body }) => {
+    const { following } = body({ following: z.boolean() });
+    const root = thread(person, params.slug, params.id);
+    store.run("INSERT OR REPLACE INTO thread_follows VALUES (?, ?, ?)", root, person.id, following ? 1 : 0);
+    return { following };
+  });
+
+  api.user("POST /api/channels/:slug/messages/:id/pin", ({ person, params }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const message = messageIn(channel.id, params.id);
+    store.write(() => {
+      const now = new Date().toISOString();
+      if (store.run("INSERT OR IGNORE INTO pins VALUES (?, ?, ?, ?)", message.id, channel.id, person.name, now))
+        logActivity(engine, channel, {
+          type: "message_pinned",
+          actor: { id: person.id, type: "user", name: person.name },
+          summary: excerpt(message.content),
+          message,
+        });
+    });
+    return {};
+  });
+  api.user("DELETE /api/channels/:slug/messages/:id/pin", ({ person, params }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    store.run("DELETE FROM pins WHERE message_id = ? AND channel_id = ?", params.id, channel.id);
+    return {};
+  });
+  api.user("GET /api/channels/:slug/pins", ({ person, params }) => ({
+    pins: store
+      .all<Listed>(
+        `SELECT m.*, p.pinned_by_name FROM pins p JOIN messages m ON m.id = p.message_id
+         WHERE p.channel_id = ? ORDER BY p.pinned_at DESC`,
+        readableChannel(engine, person, params.slug).id,
+      )
+      .map((message) => ({
+        id: message.id,
+        content: message.content,
+        metadata: metadataOf(message),
+        author_name: message.author_name,
+        author_type: message.author_type,
+        created_at: message.created_at,
+        pinned_by_name: message.pinned_by_name,
+      })),
+  }));
+
+  api.user("POST /api/channels/:slug/messages/:id/bookmark", ({ person, params }) => {
+    const message = messageIn(readableChannel(engine, person, params.slug).id, params.id);
+    store.run("INSERT OR IGNORE INTO bookmarks VALUES (?, ?, ?)", person.id, message.id, new Date().toISOString());
+    return {};
+  });
+  api.user("DELETE /api/channels/:slug/messages/:id/bookmark", ({ person, params }) => {
+    store.run("DELETE FROM bookmarks WHERE user_id = ? AND message_id = ?", person.id, params.id);
+    return {};
+  });
+  api.user("GET /api/channels/:slug/bookmarks", ({ person, params }) => ({
+    bookmarks: store
+      .all<Listed>(
+        `SELECT m.*, b.bookmarked_at FROM bookmarks b JOIN messages m ON m.id = b.message_id
+         WHERE b.user_id = ? AND m.channel_id = ? ORDER BY b.bookmarked_at DESC`,
+        person.id,
+        readableChannel(engine, person, params.slug).id,
+      )
+      .map(({ id, content, author_name, author_type, created_at, bookmarked_at }) => ({
+        id,
+        content,
+        author_name,
+        author_type,
+        created_at,
+        bookmarked_at,
+      })),
+  }));
+}

@@ -1,0 +1,149 @@
+import type { Store } from "../core/store";
+
+export interface Message {
+  n: number;
+  id: string;
+  channel_id: string;
+  author_id: string;
+  author_type: "user" | "agent" | "system";
+  author_name: string;
+  content: string;
+  /** JSON text of [{id, slug}]. */
+  mentions: string;
+  created_at: string;
+  parent_id: string | null;
+  broadcast: number;
+  metadata: string | null;
+  edited_at: string | null;
+}
+
+export interface Reaction {
+  emoji: string;
+  count: number;
+  users: string[];
+}
+
+export interface MessageFile {
+  message_id: string;
+  id: string;
+  file_name: string;
+  file_type: string;
+  file_size: number;
+  width: number | null;
+  height: number | null;
+}
+
+export function messageById(store: Store, id: string): Message | undefined {
+  return store.get<Message>("SELECT * FROM messages WHERE id = ?", id);
+}
+
+/** The newest messages of a channel's main list, oldest first. */
+export function latestMessages(store: Store, channelId: string, count: number): Message[] {
+  return store
+    .all<Message>(
+      `SELECT * FROM messages WHERE channel_id = ? AND (parent_id IS NULL OR broadcast = 1)
+       ORDER BY created_at DESC, n DESC LIMIT ?`,
+      channelId,
+      count,
+    )
+    .reverse();
+}
+
+export function repliesOf(store: Store, rootId: string, count: number): Message[] {
+  return store.all<Message>("SELECT * FROM messages WHERE parent_id = ? ORDER BY created_at, n LIMIT ?", rootId, count);
+}
+
+/** In the order in which each emoji was first given. */
+export function reactionsOf(store: Store, messageIds: string[]): Map<string, Reaction[]> {
+  const found = new Map<string, Reaction[]>();
+  for (const row of store.all<{ message_id: string; emoji: string; user_id: string }>(
+    `SELECT message_id, emoji, user_id FROM reactions WHERE message_id IN (SELECT value FROM json_each(?))
+     ORDER BY created_at, user_id`,
+    JSON.stringify(messageIds),
+  )) {
+    const reactions = found.get(row.message_id) ?? [];
+    found.set(row.message_id, reactions);
+    const known = reactions.find(({ emoji }) => emoji === row.emoji);
+    if (known) known.count = known.users.push(row.user_id);
+    else reactions.push({ emoji: row.emoji, count: 1, users: [row.user_id] });
+  }
+  return found;
+}
+
+export function filesOf(store: Store, messageIds: string[]): MessageFile[] {
+  return store.all<MessageFile>(
+    `SELECT f.message_id, a.id, a.file_name, a.file_type, a.file_size, a.width, a.height
+     FROM message_files f JOIN attachments a ON a.id = f.attachment_id
+     WHERE f.message_id IN (SELECT value FROM json_each(?)) ORDER BY f.position`,
+    JSON.stringify(messageIds),
+  );
+}
+
+interface Thread {
+  parent_id: string;
+  author_name: string;
+  replies: number;
+  last_at: string;
+}
+
+/** Messages with all that the pages show of them. */
+export function messageRows(store: Store, messages: Message[]) {
+  const ids = messages.map(({ id }) => id);
+  const reactions = reactionsOf(store, ids);
+  const files = filesOf(store, ids);
+  const pinned = new Set(
+    store
+      .all<{ message_id: string }>(
+        "SELECT message_id FROM pins WHERE message_id IN (SELECT value FROM json_each(?))",
+        JSON.stringify(ids),
+      )
+      .map((row) => row.message_id),
+  );
+  const threads = store.all<Thread>(
+    `SELECT parent_id, author_name, count(*) AS replies, max(created_at) AS last_at FROM messages
+     WHERE parent_id IN (SELECT value FROM json_each(?)) GROUP BY parent_id, author_name ORDER BY min(created_at)`,
+    JSON.stringify(ids),
+  );
+  return messages.map((message) => {
+    const thread = threads.filter(({ parent_id }) => parent_id === message.id);
+    const mentions: { slug: string }[] = JSON.parse(message.mentions);
+    return {
+      id: message.id,
+      author_id: message.author_id,
+      author_type: message.author_type,
+      author_name: message.author_name,
+      content: message.content,
+      mentions: JSON.stringify(mentions.map(({ slug }) => ({ slug }))),
+      created_at: message.created_at,
+      parent_id: message.parent_id,
+      broadcast: message.broadcast === 1,
+      reply_count: thread.reduce((sum, { replies }) => sum + replies, 0),
+      last_reply_at: thread.length
+        ? thread
+            .map(({ last_at }) => last_at)
+            .sort()
+            .at(-1)
+        : null,
+      reply_authors: thread.map(({ author_name }) => author_name.replaceAll("|", " ")).join("|"),
+      is_pinned: pinned.has(message.id),
+      attachments: files.filter((file) => file.message_id === message.id).map(({ message_id: _, ...file }) => file),
+      reactions: reactions.get(message.id) ?? [],
+      metadata: metadataOf(message),
+    };
+  });
+}
+
+export const metadataOf = (message: Pick<Message, "metadata">): Record<string, unknown> | null =>
+  message.metadata ? JSON.parse(message.metadata) : null;
+
+/** A message in one plain line, for lists that only hint at it. */
+export function excerpt(content: string, length = 200): string {
+  const plain = content
+    .replace(/\[attachment:[\w-]+\]/g, " ")
+    .replace(/\[block:[^\]]*\][\s\S]*?\[\/block\]/g, " ")
+    .replace(/```\w*/g, " ")
+    .replace(/[*`>]+/g, "")
+    .replace(/\s+/g, " ")
+    .trim();
+  return plain.length > length ? `${plain.slice(0, length - 1).trimEnd()}…` : plain;
+}

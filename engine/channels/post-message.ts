@@ -1,0 +1,136 @@
+import { newId } from "../core/ids";
+import { Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import { type Author, logActivity } from "./activity-log";
+import { refuseClosed } from "./channel-access";
+import type { Channel, Member } from "./channels";
+import { excerpt, filesOf, type Message, messageById, metadataOf } from "./messages";
+
+export interface NewMessage {
+  id?: string;
+  channel: Channel;
+  author: Author;
+  content: string;
+  parentId?: string | null;
+  /** A reply that also stands in the channel. */
+  broadcast?: boolean;
+  metadata?: Record<string, unknown>;
+  /** An agent that is no member and answers in this thread only. */
+  guest?: boolean;
+  createdAt?: string;
+  /** Part of a past that was never live: nobody is told and no agent answers. */
+  isPast?: boolean;
+}
+
+export const longestMessage = 100_000;
+const everybody = new Set(["channel", "here", "everyone"]);
+
+/** The members whom a text names with "@". */
+export function mentionedMembers(content: string, members: Member[]): Member[] {
+  const names = new Set(
+    [...content.matchAll(/(?<![\p{L}\p{N}_@-])@([\p{L}\p{N}_-]+)/gu)].map(([, name = ""]) => name.toLowerCase()),
+  );
+  if ([...names].some((name) => everybody.has(name))) return members;
+  return members.filter((member) => names.has(member.slug));
+}
+
+/** Stores a message with all that follows from it, and tells the channel. */
+export function postMessage(engine: Engine, message: NewMessage): Message {
+  const { store, hub } = engine;
+  return store.write(() => {
+    const channel = engine.channels.byId(message.channel.id);
+    if (!channel) throw new Refusal(404, "There is no such channel.");
+    refuseClosed(engine, channel);
+    if (!message.content.trim()) throw new Refusal(400, "A message needs some text.");
+    if (message.content.length > longestMessage) throw new Refusal(400, "This message is too long.");
+    const root = message.parentId ? messageById(store, message.parentId) : undefined;
+    if (message.parentId && (root?.channel_id !== channel.id || root.parent_id))
+      throw new Refusal(400, "The message that you reply to is gone.");
+
+    const id = message.id ?? newId("cmsg");
+    const createdAt = message.createdAt ?? timeAfter(channel.last_message_at);
+    const mentioned = mentionedMembers(message.content, engine.channels.members(channel.id));
+    const mentionedIds = mentioned.map((member) => member.member_id);
+    store.run(
+      `INSERT INTO messages (id, channel_id, author_id, author_type, author_name, content, mentions, created_at,
+         parent_id, broadcast, metadata)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      id,
+      channel.id,
+      message.author.id,
+      message.author.type,
+      message.author.name,
+      message.content,
+      JSON.stringify(mentioned.map(({ member_id, slug }) => ({ id: member_id, slug }))),
+      createdAt,
+      root?.id ?? null,
+      root && message.broadcast ? 1 : 0,
+      message.metadata ? JSON.stringify(message.metadata) : null,
+    );
+    store.run("UPDATE channels SET last_message_at = ? WHERE id = ?", createdAt, channel.id);
+    attachFiles(engine, channel.id, id, message.author.id, message.content);
+    if (root) {
+      for (const author of [{ id: root.author_id, type: root.author_type }, message.author])
+        if (author.type === "user")
+          store.run("INSERT OR IGNORE INTO thread_follows VALUES (?, ?, 1)", root.id, author.id);
+    }
+    if (message.author.type !== "system")
+      logActivity(engine, channel, {
+        type: message.author.type === "agent" ? "agent_responded" : "message_sent",
+        actor: message.author,
+        summary: excerpt(message.content),
+        message: { id, parent_id: root?.id ?? null },
+        mentioned: mentionedIds,
+        at: createdAt,
+      });
+    const stored = messageById(store, id);
+    if (!stored) throw new Error(`the message ${id} was not stored`);
+    if (message.isPast) return stored;
+    hub.publish(channel.id, {
+      type: "message",
+      id,
+      authorId: stored.author_id,
+      authorType: stored.author_type,
+      authorName: stored.author_name,
+      content: stored.content,
+      mentions: mentionedIds,
+      createdAt,
+      parentId: stored.parent_id,
+      broadcast: stored.broadcast === 1,
+      attachments: filesOf(store, [id]).map((file) => ({
+        id: file.id,
+        fileName: file.file_name,
+        fileType: file.file_type,
+        fileSize: file.file_size,
+        width: file.width,
+        height: file.height,
+      })),
+      ...(stored.metadata && { metadata: metadataOf(stored) }),
+      ...(message.guest && { guest: true }),
+    });
+    store.after(() => engine.turns.hear(channel, stored));
+    return stored;
+  });
+}
+
+/** Now, or a moment after the channel's last message: the pages sort messages by their time alone. */
+function timeAfter(last: string | null): string {
+  const earliest = last ? Date.parse(last) + 1 : 0;
+  return new Date(Math.max(Date.now(), earliest)).toISOString();
+}
+
+/** Joins the files that a text names to its message: only the author's own uploads to this channel. */
+export function attachFiles(engine: Engine, channelId: string, messageId: string, authorId: string, content: string) {
+  engine.store.run("DELETE FROM message_files WHERE message_id = ?", messageId);
+  const ids = [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
+  for (const [position, id] of ids.entries())
+    engine.store.run(
+      `INSERT OR IGNORE INTO message_files
+       SELECT ?, id, ? FROM attachments WHERE id = ? AND channel_id = ? AND uploader_id = ?`,
+      messageId,
+      position,
+      id,
+      channelId,
+      authorId,
+    );
+}

@@ -1,0 +1,77 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { readableChannel } from "./channel-access";
+import { messageById } from "./messages";
+
+interface ReadRow {
+  slug: string;
+  unread: number;
+  marked_message_id: string | null;
+  marked_at: string;
+}
+
+export function registerReadState(api: Api, engine: Engine): void {
+  const { store, channels } = engine;
+
+  const ownChannel = (person: Person, slug: string) => {
+    const channel = readableChannel(engine, person, slug);
+    if (!channels.member(channel.id, person.id)) throw notFound("membership");
+    return channel;
+  };
+
+  // Counts what the client counts live: messages by others, replies too, no system lines.
+  api.user("GET /api/channels/me/channel-unreads", ({ person }) => {
+    const rows = store.all<ReadRow>(
+      `SELECT c.slug, m.marked_message_id, m.marked_at,
+         (SELECT count(*) FROM messages x WHERE x.channel_id = c.id AND x.created_at > m.last_read_at
+            AND x.author_id <> m.member_id AND x.author_type <> 'system') AS unread
+       FROM members m JOIN channels c ON c.id = m.channel_id WHERE m.member_id = ? AND c.status = 'active'`,
+      person.id,
+    );
+    const marked = rows.filter((row) => row.marked_message_id !== null);
+    return {
+      unreads: Object.fromEntries(rows.map(({ slug, unread }) => [slug, unread])),
+      markedUnread: Object.fromEntries(
+        marked.map((row) => [row.slug, { messageId: row.marked_message_id, markedAt: row.marked_at }]),
+      ),
+    };
+  });
+
+  api.user("PUT /api/channels/:slug/read-state", ({ person, params, body }) => {
+    const channel = ownChannel(person, params.slug);
+    const { markedUnreadFromMessageId: id } = body({ markedUnreadFromMessageId: z.string() });
+    if (messageById(store, id)?.channel_id !== channel.id) throw notFound("message");
+    store.run(
+      "UPDATE members SET marked_message_id = ?, marked_at = ? WHERE channel_id = ? AND member_id = ?",
+      id,
+      new Date().toISOString(),
+      channel.id,
+      person.id,
+    );
+    return {};
+  });
+
+  api.user("POST /api/channels/:slug/activity/mark-read", ({ person, params }) => {
+    const channel = ownChannel(person, params.slug);
+    const now = new Date().toISOString();
+    // The last message may be dated a moment ahead of the clock.
+    const readAt = channel.last_message_at && channel.last_message_at > now ? channel.last_message_at : now;
+    store.run(
+      "UPDATE members SET last_read_at = ?, marked_message_id = NULL, marked_at = NULL WHERE channel_id = ? AND member_id = ?",
+      readAt,
+      channel.id,
+      person.id,
+    );
+    return {};
+  });
+
+  api.user("GET /api/channels/:slug/read-markers", ({ person, params }) => ({
+    markers: channels
+      .members(readableChannel(engine, person, params.slug).id)
+      .filter(({ member_type }) => member_type === "user")
+      .map(({ member_id, name, last_read_at }) => ({ userId: member_id, userName: name, lastReadAt: last_read_at })),
+  }));
+}

@@ -1,0 +1,130 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
+import { z } from "zod";
+import type { People, Person } from "../people/people";
+import { notAllowed, Refusal, signedOut } from "./refusal";
+import { isExpired, type Tokens } from "./tokens";
+
+/** The names that a path like "/api/channels/:slug" holds. */
+type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+  ? Name | Names<`/${Rest}`>
+  : Path extends `${string}:${infer Name}`
+    ? Name
+    : never;
+
+type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
+
+export interface Call<Path extends string = string> {
+  params: Record<Names<Path>, string>;
+  /** The wanted fields of the body; refuses the request where one is missing or of another kind. */
+  body<Shape extends z.ZodRawShape>(shape: Shape): z.output<z.ZodObject<Shape>>;
+  query<Shape extends z.ZodRawShape>(shape: Shape): z.output<z.ZodObject<Shape>>;
+  request: FastifyRequest;
+  reply: FastifyReply;
+}
+export interface PersonCall<Path extends string = string> extends Call<Path> {
+  person: Person;
+}
+export interface AdminCall<Path extends string = string> extends Call<Path> {
+  /** Nobody when the administrator's secret opened the console. */
+  person: Person | null;
+}
+
+type Answer = object | Promise<object>;
+type Route<Kind extends Call> = <Path extends string>(
+  route: `${Method} ${Path}`,
+  answer: (call: Kind & Call<Path>) => Answer,
+) => void;
+
+/** Registers requests by who may make them. What a handler returns is the answer's JSON. */
+export interface Api {
+  /** Anybody, without a credential. */
+  open: Route<Call>;
+  /** Somebody who is signed in. */
+  user: Route<PersonCall>;
+  /** Whoever has the administrator's right. */
+  admin: Route<AdminCall>;
+  /** An administrator in person: the administrator's secret alone is not enough. */
+  adminPerson: Route<PersonCall>;
+}
+
+export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown): z.output<z.ZodObject<Shape>> {
+  const result = z.object(shape).safeParse(value ?? {});
+  if (result.success) return result.data;
+  const field = result.error.issues[0]?.path.join(".");
+  throw new Refusal(400, field ? `The field "${field}" is missing or not valid.` : "The request holds no fields.");
+}
+
+/** Who a bearer credential stands for; the account's own role and state count, not what the token says. */
+function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Person | "admin" {
+  const bearer = /^Bearer (\S+)$/i.exec(request.headers.authorization ?? "")?.[1];
+  const token = bearer ? tokens.read(bearer) : null;
+  if (!token || isExpired(token)) throw signedOut();
+  if (token.kind === "admin") return "admin";
+  const person = token.kind === "user" ? people.byId(token.sub) : undefined;
+  if (person?.status !== "active") throw signedOut();
+  return person;
+}
+
+export function createApi(app: FastifyInstance, tokens: Tokens, people: People): Api {
+  const callers = new WeakMap<FastifyRequest, Person>();
+
+  function register<Kind extends Call>(
+    check: ((request: FastifyRequest) => void) | null,
+    callFor: (call: Call) => Kind,
+  ): Route<Kind> {
+    return (route, answer) => {
+      const [method = "", url = ""] = route.split(" ");
+      app.route({
+        method,
+        url,
+        // Before the body is read: a stranger's upload is not worth reading.
+        onRequest: async (request) => check?.(request),
+        handler: async (request, reply) => {
+          const params = z.record(z.string(), z.string()).parse(request.params);
+          return answer({
+            ...callFor({
+              params,
+              body: (shape) => parse(shape, request.body),
+              query: (shape) => parse(shape, request.query),
+              request,
+              reply,
+            }),
+            params,
+          });
+        },
+      });
+    };
+  }
+
+  const person = (request: FastifyRequest) => {
+    const found = callers.get(request);
+    if (!found) throw signedOut();
+    return found;
+  };
+  const checkAdmin = (request: FastifyRequest) => {
+    const caller = callerOf(request, tokens, people);
+    if (caller === "admin") return;
+    if (caller.role !== "admin") throw notAllowed("Only administrators may do this.");
+    callers.set(request, caller);
+  };
+
+  return {
+    open: register(null, (call) => call),
+    user: register(
+      (request) => {
+        const caller = callerOf(request, tokens, people);
+        if (caller === "admin") throw signedOut();
+        callers.set(request, caller);
+      },
+      (call) => ({ ...call, person: person(call.request) }),
+    ),
+    admin: register(checkAdmin, (call) => ({ ...call, person: callers.get(call.request) ?? null })),
+    adminPerson: register(
+      (request) => {
+        checkAdmin(request);
+        if (!callers.has(request)) throw notAllowed("Sign in as a person to do this.");
+      },
+      (call) => ({ ...call, person: person(call.request) }),
+    ),
+  };
+}

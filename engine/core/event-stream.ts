@@ -1,0 +1,34 @@
+import type { FastifyReply } from "fastify";
+import { crossOriginHeaders } from "./server";
+
+export interface EventStream {
+  send(event: object): void;
+  /** Ends it; `last` goes out before. */
+  end(last?: object): void;
+  onClose(task: () => void): void;
+}
+
+const quietSeconds = 15;
+
+/** Turns an answer into a stream of events, one JSON object each. Comment lines keep a quiet one open. */
+export function openEventStream(reply: FastifyReply): EventStream {
+  reply.hijack();
+  const { raw } = reply;
+  raw.writeHead(200, {
+    ...crossOriginHeaders,
+    "Content-Type": "text/event-stream; charset=utf-8",
+    "Cache-Control": "no-store",
+  });
+  raw.write(": open\n\n");
+  const beat = setInterval(() => raw.write(": still here\n\n"), quietSeconds * 1000);
+  raw.on("close", () => clearInterval(beat));
+  const send = (event: object) => raw.write(`data: ${JSON.stringify(event)}\n\n`);
+  return {
+    send,
+    end(last) {
+      if (last) send(last);
+      raw.end();
+    },
+    onClose: (task) => raw.on("close", task),
+  };
+}

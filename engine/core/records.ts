@@ -1,0 +1,50 @@
+import type { Store } from "./store";
+
+/**
+ * Keeps plain things that need no table of their own: each is one JSON record under its id, listed by the scope that
+ * it belongs to (a user, a channel, an agent) in the order of `position`, oldest first.
+ */
+export interface Records<T extends { id: string }> {
+  get(id: string): T | undefined;
+  /** Those of one scope, or all. */
+  list(scope?: string): T[];
+  /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
+  put(scope: string, record: T, position?: string): void;
+  remove(id: string): boolean;
+}
+
+export function recordsOf<T extends { id: string }>(store: Store, kind: string): Records<T> {
+  const parse = (row: { data: string }): T => JSON.parse(row.data);
+  return {
+    get(id) {
+      const row = store.get<{ data: string }>("SELECT data FROM records WHERE kind = ? AND id = ?", kind, id);
+      return row && parse(row);
+    },
+    list(scope) {
+      const rows =
+        scope === undefined
+          ? store.all<{ data: string }>("SELECT data FROM records WHERE kind = ? ORDER BY position, id", kind)
+          : store.all<{ data: string }>(
+              "SELECT data FROM records WHERE kind = ? AND scope = ? ORDER BY position, id",
+              kind,
+              scope,
+            );
+      return rows.map(parse);
+    },
+    put(scope, record, position) {
+      store.run(
+        `INSERT INTO records (kind, id, scope, position, data) VALUES (:kind, :id, :scope, :place, :data)
+         ON CONFLICT DO UPDATE SET data = :data, scope = :scope, position = coalesce(:position, position)`,
+        {
+          kind,
+          id: record.id,
+          scope,
+          place: position ?? new Date().toISOString(),
+          position: position ?? null,
+          data: JSON.stringify(record),
+        },
+      );
+    },
+    remove: (id) => store.run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id) > 0,
+  };
+}

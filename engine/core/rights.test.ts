@@ -1,0 +1,82 @@
+import { createHmac } from "node:crypto";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { openEngine, signIn, TestClient, temporaryFolder } from "../test-client";
+
+test("each credential opens only what it is good for", async () => {
+  const engine = await openEngine();
+  const [ada, bo] = await Promise.all([signIn(engine, "Ada"), signIn(engine, "Bo")]);
+  const nobody = new TestClient(engine.url);
+  const admin = await nobody.post("/api/admin/login", { secret: engine.adminSecret });
+  const app = await bo.post("/api/auth/app-token", {
+    audience: "dev.tamberlyn.wiki",
+    scopes: ["wiki.read"],
+    ttlSeconds: 5,
+  });
+  expect(app.body.expiresIn).toBe(60);
+
+  const own = "/api/auth/me";
+  const console = "/api/admin/channels";
+  const cases: [string, string | null, string, number][] = [
+    ["no credential", null, own, 401],
+    ["a user token", bo.token, own, 200],
+    ["a user token whose signature was changed", `${bo.token?.slice(0, -4)}AAAA`, own, 401],
+    ["an app token", app.body.token, own, 401],
+    ["an app token", app.body.token, console, 401],
+    ["the administrator's token", admin.body.token, console, 200],
+    ["the administrator's token", admin.body.token, own, 401],
+    ["a plain user's token", bo.token, console, 403],
+    ["an administrator's user token", ada.token, console, 200],
+  ];
+  for (const [credential, token, path, status] of cases)
+    expect([credential, path, (await new TestClient(engine.url, token).get(path)).status]).toEqual([
+      credential,
+      path,
+      status,
+    ]);
+  expect((await nobody.post("/api/admin/login", { secret: "guessed" })).body.token).toBeUndefined();
+});
+
+test("an expired token is refused but can be renewed; one of another kind cannot", async () => {
+  const dataDir = temporaryFolder();
+  const engine = await openEngine({ dataDir });
+  const bo = await signIn(engine, "Bo");
+  const { tokenKey } = JSON.parse(readFileSync(join(dataDir, "secrets.json"), "utf8"));
+  const [head, body = ""] = bo.token?.split(".") ?? [];
+  const sign = (changes: object) => {
+    const claims = { ...JSON.parse(Buffer.from(body, "base64url").toString()), ...changes };
+    const text = `${head}.${Buffer.from(JSON.stringify(claims)).toString("base64url")}`;
+    return `${text}.${createHmac("sha256", tokenKey).update(text).digest("base64url")}`;
+  };
+  const old = sign({ exp: 1 });
+
+  expect((await new TestClient(engine.url, old).get("/api/auth/me")).status).toBe(401);
+  const renewed = await bo.post("/api/auth/refresh", { token: old });
+  expect((await new TestClient(engine.url, renewed.body.token).get("/api/auth/me")).body.user.name).toBe("Bo");
+  expect((await bo.post("/api/auth/refresh", { token: sign({ kind: "admin" }) })).status).toBe(401);
+});
+
+test("pages of another origin can read every answer, refusals too", async () => {
+  const engine = await openEngine();
+  const nobody = new TestClient(engine.url);
+  const answers = [
+    await nobody.send("OPTIONS", "/api/auth/me"),
+    await nobody.get("/api/auth/me"),
+    await nobody.get("/api/nowhere"),
+    await nobody.post("/api/auth/login", "{"),
+  ];
+  expect(answers.map(({ status }) => status)).toEqual([204, 401, 404, 400]);
+  for (const { headers } of answers) expect(headers.get("access-control-allow-origin")).toBe("*");
+});
+
+test("bodies are read as the pages send them", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  expect((await bo.post("/api/channels/lab/join", "")).status).toBe(409);
+  expect((await bo.send("DELETE", "/api/channels/lab/messages/cmsg_none/bookmark", "")).body).toEqual({});
+  const plain = await bo.send("POST", "/api/dms", JSON.stringify({ userId: "nobody" }), {
+    "Content-Type": "text/plain",
+  });
+  expect(plain.body.error).toBe("There is no such person.");
+});

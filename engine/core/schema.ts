@@ -1,0 +1,121 @@
+/** Each entry brings the database one version further. Append; never change one that was released. */
+export const migrations: string[] = [
+  `
+  CREATE TABLE records (
+    kind TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, position TEXT NOT NULL, data TEXT NOT NULL,
+    PRIMARY KEY (kind, id)
+  ) WITHOUT ROWID;
+  CREATE INDEX records_of_scope ON records (kind, scope, position, id);
+
+  CREATE TABLE request_keys (
+    caller TEXT NOT NULL, path TEXT NOT NULL, key TEXT NOT NULL, fingerprint TEXT NOT NULL, status INTEGER NOT NULL,
+    answer TEXT NOT NULL, created_at TEXT NOT NULL, expires_at TEXT,
+    PRIMARY KEY (caller, path, key)
+  ) WITHOUT ROWID;
+  CREATE INDEX request_keys_by_end ON request_keys (expires_at) WHERE expires_at IS NOT NULL;
+
+  CREATE TABLE users (
+    id TEXT PRIMARY KEY, name TEXT NOT NULL, slug TEXT NOT NULL, email TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    role TEXT NOT NULL, status TEXT NOT NULL, password_hash TEXT, avatar_url TEXT, created_at TEXT NOT NULL,
+    last_login_at TEXT, slack_linked_at TEXT, activity_read_at TEXT
+  ) WITHOUT ROWID;
+
+  CREATE TABLE agents (
+    id TEXT PRIMARY KEY, slug TEXT NOT NULL UNIQUE, name TEXT NOT NULL, position INTEGER NOT NULL, record TEXT NOT NULL
+  ) WITHOUT ROWID;
+
+  CREATE TABLE channels (
+    id TEXT PRIMARY KEY, slug TEXT NOT NULL UNIQUE, name TEXT NOT NULL, type TEXT NOT NULL, description TEXT NOT NULL,
+    is_private INTEGER NOT NULL, status TEXT NOT NULL, created_by TEXT, created_at TEXT NOT NULL,
+    last_message_at TEXT, head INTEGER NOT NULL DEFAULT 0, dm_pair TEXT UNIQUE, repository TEXT
+  ) WITHOUT ROWID;
+
+  CREATE TABLE members (
+    channel_id TEXT NOT NULL REFERENCES channels ON DELETE CASCADE, member_id TEXT NOT NULL, member_type TEXT NOT NULL,
+    role TEXT NOT NULL, listen_mode TEXT NOT NULL, joined_at TEXT NOT NULL, last_read_at TEXT NOT NULL,
+    marked_message_id TEXT, marked_at TEXT,
+    PRIMARY KEY (channel_id, member_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX members_by_member ON members (member_id);
+
+  CREATE TABLE messages (
+    n INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, channel_id TEXT NOT NULL REFERENCES channels ON DELETE CASCADE,
+    author_id TEXT NOT NULL, author_type TEXT NOT NULL, author_name TEXT NOT NULL, content TEXT NOT NULL,
+    mentions TEXT NOT NULL, created_at TEXT NOT NULL, parent_id TEXT, broadcast INTEGER NOT NULL, metadata TEXT,
+    edited_at TEXT
+  );
+  CREATE INDEX messages_in_channel ON messages (channel_id, created_at, author_id, author_type);
+  CREATE INDEX messages_on_top ON messages (channel_id, created_at) WHERE parent_id IS NULL OR broadcast = 1;
+  CREATE INDEX messages_in_thread ON messages (parent_id, created_at) WHERE parent_id IS NOT NULL;
+
+  CREATE VIRTUAL TABLE message_texts USING fts5 (
+    content, content = 'messages', content_rowid = 'n', tokenize = "unicode61 remove_diacritics 2"
+  );
+  CREATE TRIGGER message_added AFTER INSERT ON messages BEGIN
+    INSERT INTO message_texts (rowid, content) VALUES (new.n, new.content);
+  END;
+  CREATE TRIGGER message_removed AFTER DELETE ON messages BEGIN
+    INSERT INTO message_texts (message_texts, rowid, content) VALUES ('delete', old.n, old.content);
+  END;
+  CREATE TRIGGER message_changed AFTER UPDATE OF content ON messages BEGIN
+    INSERT INTO message_texts (message_texts, rowid, content) VALUES ('delete', old.n, old.content);
+    INSERT INTO message_texts (rowid, content) VALUES (new.n, new.content);
+  END;
+
+  CREATE TABLE reactions (
+    message_id TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE, emoji TEXT NOT NULL, user_id TEXT NOT NULL,
+    created_at TEXT NOT NULL,
+    PRIMARY KEY (message_id, emoji, user_id)
+  ) WITHOUT ROWID;
+  CREATE TABLE pins (
+    message_id TEXT PRIMARY KEY REFERENCES messages (id) ON DELETE CASCADE, channel_id TEXT NOT NULL,
+    pinned_by_name TEXT NOT NULL, pinned_at TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX pins_in_channel ON pins (channel_id, pinned_at);
+  CREATE TABLE bookmarks (
+    user_id TEXT NOT NULL, message_id TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
+    bookmarked_at TEXT NOT NULL,
+    PRIMARY KEY (user_id, message_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX bookmarks_of_message ON bookmarks (message_id);
+  CREATE TABLE thread_follows (
+    root_id TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE, user_id TEXT NOT NULL, following INTEGER NOT NULL,
+    PRIMARY KEY (root_id, user_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX thread_follows_of_user ON thread_follows (user_id);
+
+  CREATE TABLE attachments (
+    id TEXT PRIMARY KEY, channel_id TEXT NOT NULL REFERENCES channels ON DELETE CASCADE, uploader_id TEXT NOT NULL,
+    uploader_name TEXT NOT NULL, file_name TEXT NOT NULL, file_type TEXT NOT NULL, file_size INTEGER NOT NULL,
+    width INTEGER, height INTEGER, content BLOB NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX attachments_in_channel ON attachments (channel_id);
+  CREATE TABLE message_files (
+    message_id TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
+    attachment_id TEXT NOT NULL REFERENCES attachments ON DELETE CASCADE, position INTEGER NOT NULL,
+    PRIMARY KEY (message_id, attachment_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX message_files_of_attachment ON message_files (attachment_id);
+
+  CREATE TABLE frames (
+    channel_id TEXT NOT NULL REFERENCES channels ON DELETE CASCADE, seq INTEGER NOT NULL, frame TEXT NOT NULL,
+    PRIMARY KEY (channel_id, seq)
+  ) WITHOUT ROWID;
+
+  CREATE TABLE activities (
+    n INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, channel_id TEXT NOT NULL REFERENCES channels ON DELETE CASCADE,
+    activity_type TEXT NOT NULL, actor_id TEXT NOT NULL, actor_type TEXT NOT NULL, actor_name TEXT NOT NULL,
+    actor_kind TEXT NOT NULL, subject_id TEXT, subject_type TEXT, parent_id TEXT, summary TEXT NOT NULL,
+    mentioned TEXT NOT NULL, created_at TEXT NOT NULL
+  );
+  CREATE INDEX activities_in_channel ON activities (channel_id, created_at);
+  CREATE INDEX activities_of_subject ON activities (subject_id);
+
+  CREATE TABLE task_rooms (
+    channel_id TEXT PRIMARY KEY REFERENCES channels ON DELETE CASCADE, origin_channel_id TEXT NOT NULL,
+    origin_message_id TEXT NOT NULL UNIQUE, state TEXT NOT NULL, cwl_task_id TEXT, cwl_run_id TEXT, trace_id TEXT,
+    outcome TEXT, summary TEXT, summary_message_id TEXT, created_by TEXT NOT NULL, created_at TEXT NOT NULL,
+    closed_at TEXT
+  ) WITHOUT ROWID;
+  `,
+];

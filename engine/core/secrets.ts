@@ -1,0 +1,27 @@
+import { randomInt } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { z } from "zod";
+import { newSecret } from "./ids";
+
+const secrets = z.object({ tokenKey: z.string(), adminSecret: z.string(), password: z.string() });
+export type Secrets = z.infer<typeof secrets>;
+
+const letters = "abcdefghjkmnpqrstuvwxyz23456789";
+const word = () => Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join("");
+
+/**
+ * Made at the first start. The password of the sample people and the administrator's secret are kept readable, so that
+ * each start can print them again: this engine stands in for a real one on a developer's machine.
+ */
+export function readSecrets(folder: string): Secrets {
+  const file = join(folder, "secrets.json");
+  if (existsSync(file)) return secrets.parse(JSON.parse(readFileSync(file, "utf8")));
+  const made: Secrets = {
+    tokenKey: newSecret(),
+    adminSecret: `${word()}-${word()}-${word()}-${word()}-${word()}`,
+    password: `${word()}-${word()}-${word()}`,
+  };
+  writeFileSync(file, `${JSON.stringify(made, null, 2)}\n`, { mode: 0o600, flag: "wx" });
+  return made;
+}

@@ -1,0 +1,107 @@
+import { createServer, type IncomingMessage, type Server } from "node:http";
+import { createServer as createSecureServer } from "node:https";
+import type { Duplex } from "node:stream";
+import Fastify, { type FastifyInstance } from "fastify";
+import { Refusal } from "./refusal";
+
+/** Pages come from another origin, from a file even, and see of an answer only what these lines allow. */
+export const crossOriginHeaders = {
+  "Access-Control-Allow-Origin": "*",
+  "Access-Control-Expose-Headers": [
+    "Idempotent-Replayed",
+    "Retry-After",
+    "X-View-Context",
+    "X-Crewline-Workspace-Id",
+    "X-Crewline-Principal-Kind",
+    "X-Crewline-Source",
+    "X-Crewline-Schema-Version",
+    "X-Crewline-As-Of",
+  ].join(", "),
+};
+
+export function createApp(): FastifyInstance {
+  const app = Fastify({ bodyLimit: 40 * 1024 * 1024, routerOptions: { maxParamLength: 1024 } });
+
+  app.addHook("onRequest", async (request, reply) => {
+    reply.headers(crossOriginHeaders);
+    if (request.method !== "OPTIONS") return;
+    const wanted = request.headers["access-control-request-headers"];
+    return reply
+      .headers({
+        "Access-Control-Allow-Methods": "GET, POST, PUT, PATCH, DELETE",
+        "Access-Control-Allow-Headers": wanted ?? "authorization, content-type, x-client-request-id",
+        "Access-Control-Max-Age": "600",
+      })
+      .code(204)
+      .send();
+  });
+
+  // JSON whatever its content type says, and an empty body is an empty record.
+  app.removeAllContentTypeParsers();
+  app.addContentTypeParser("*", { parseAs: "string" }, async (_request: unknown, text: string) => {
+    if (!text.trim()) return {};
+    try {
+      return JSON.parse(text);
+    } catch {
+      throw new Refusal(400, "The request is not valid JSON.");
+    }
+  });
+  app.addContentTypeParser(
+    "application/x-www-form-urlencoded",
+    { parseAs: "string" },
+    async (_: unknown, text: string) => Object.fromEntries(new URLSearchParams(text)),
+  );
+
+  app.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: "Not found" }));
+  app.setErrorHandler((error, request, reply) => {
+    if (error instanceof Refusal)
+      return reply.code(error.status).send({ ...error.fields, error: error.message.slice(0, 300) });
+    const status = statusOf(error);
+    if (status === 413) return reply.code(413).send({ error: "That is too large." });
+    if (status < 500) return reply.code(status).send({ error: "The request could not be read." });
+    console.error(`${request.method} ${request.routeOptions.url ?? "?"} failed:`, error);
+    return reply.code(500).send({ error: faultText(error) });
+  });
+  return app;
+}
+
+function statusOf(error: unknown): number {
+  const status = error instanceof Error && "statusCode" in error ? error.statusCode : 500;
+  return typeof status === "number" && status >= 400 ? status : 500;
+}
+
+const faultText = (error: unknown) =>
+  error instanceof Error && "code" in error && error.code === "SQLITE_FULL"
+    ? "The engine's disk is full."
+    : "The engine could not do this because of a fault of its own.";
+
+export type UpgradeHandler = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+
+export interface Listener {
+  port: number;
+  close(): Promise<void>;
+}
+
+/** One listener for the app and its sockets, on this machine only. */
+export async function listen(
+  app: FastifyInstance,
+  onUpgrade: UpgradeHandler,
+  port: number,
+  certificate?: { key: string; cert: string },
+): Promise<Listener> {
+  const server: Server = certificate ? createSecureServer(certificate, app.routing) : createServer(app.routing);
+  server.on("upgrade", onUpgrade);
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, "127.0.0.1", resolve);
+  });
+  const address = server.address();
+  return {
+    port: typeof address === "object" && address ? address.port : port,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}

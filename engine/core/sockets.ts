@@ -1,0 +1,61 @@
+import { type IncomingMessage, STATUS_CODES } from "node:http";
+import type { Duplex } from "node:stream";
+import { type WebSocket, WebSocketServer } from "ws";
+import { Refusal } from "./refusal";
+import { crossOriginHeaders } from "./server";
+
+export interface SocketRoute {
+  /** With a named group for each part of the path that varies. */
+  path: RegExp;
+  /** Checks who comes before the connection is made; answers what happens with it then. */
+  admit(params: Record<string, string>, query: URLSearchParams): (socket: WebSocket) => void;
+}
+
+/** Leads each WebSocket to its route. A refused one gets an ordinary answer with its status. */
+export class Sockets {
+  private readonly routes: SocketRoute[] = [];
+  private readonly server = new WebSocketServer({ noServer: true, maxPayload: 4 * 1024 * 1024 });
+
+  add(route: SocketRoute): void {
+    this.routes.push(route);
+  }
+
+  readonly upgrade = (request: IncomingMessage, stream: Duplex, head: Buffer): void => {
+    stream.on("error", () => stream.destroy());
+    try {
+      const url = new URL(request.url ?? "/", "http://engine");
+      for (const { path, admit } of this.routes) {
+        const match = path.exec(url.pathname);
+        if (!match) continue;
+        const params = Object.entries(match.groups ?? {}).map(([name, value]) => [name, decodeURIComponent(value)]);
+        const open = admit(Object.fromEntries(params), url.searchParams);
+        this.server.handleUpgrade(request, stream, head, (socket) => {
+          // A broken connection also closes, and that is where its end is dealt with.
+          socket.on("error", () => undefined);
+          open(socket);
+        });
+        return;
+      }
+      throw new Refusal(404, "Not found");
+    } catch (error) {
+      const status = error instanceof Refusal ? error.status : error instanceof URIError ? 400 : 500;
+      if (status === 500) console.error("A socket could not be opened:", error);
+      const body = JSON.stringify({
+        error: error instanceof Refusal ? error.message : "The socket could not be opened.",
+      });
+      const headers = {
+        ...crossOriginHeaders,
+        "Content-Type": "application/json",
+        "Content-Length": Buffer.byteLength(body),
+      };
+      const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
+      stream.end(
+        `HTTP/1.1 ${status} ${STATUS_CODES[status] ?? ""}\r\nConnection: close\r\n${lines.join("")}\r\n${body}`,
+      );
+    }
+  };
+
+  close(): void {
+    for (const socket of this.server.clients) socket.terminate();
+  }
+}

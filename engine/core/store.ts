@@ -1,0 +1,90 @@
+import Database from "better-sqlite3";
+import { migrations } from "./schema";
+
+type Value = string | number | bigint | Buffer | null;
+type Values = Value[] | [Record<string, Value>];
+
+/** The engine's one SQLite file. Whoever changes something does it inside `write`. */
+export class Store {
+  private readonly db: Database.Database;
+  private afterCommit: (() => void)[] = [];
+
+  constructor(file: string) {
+    this.db = new Database(file, { timeout: 500 });
+    try {
+      // One process only: two engines on one file would give out the same stream numbers.
+      this.db.pragma("locking_mode = EXCLUSIVE");
+      this.db.pragma("journal_mode = WAL");
+      this.db.pragma("synchronous = NORMAL");
+      this.db.pragma("foreign_keys = ON");
+      if (this.db.pragma("quick_check(1)", { simple: true }) !== "ok") throw new DamagedDatabase();
+      this.migrate();
+    } catch (error) {
+      this.db.close();
+      throw error;
+    }
+  }
+
+  private migrate(): void {
+    const version = Number(this.db.pragma("user_version", { simple: true }));
+    if (version > migrations.length) throw new NewerDatabase();
+    for (const [index, sql] of migrations.entries()) {
+      if (index < version) continue;
+      this.write(() => {
+        this.db.exec(sql);
+        this.db.pragma(`user_version = ${index + 1}`);
+      });
+    }
+  }
+
+  all<Row>(sql: string, ...values: Values): Row[] {
+    return this.db.prepare<unknown[], Row>(sql).all(...values);
+  }
+
+  get<Row>(sql: string, ...values: Values): Row | undefined {
+    return this.db.prepare<unknown[], Row>(sql).get(...values);
+  }
+
+  /** Answers how many rows it changed. */
+  run(sql: string, ...values: Values): number {
+    return this.db.prepare(sql).run(...values).changes;
+  }
+
+  /** The same statement for many rows, prepared once. */
+  runMany(sql: string, rows: Iterable<Value[]>): void {
+    const statement = this.db.prepare(sql);
+    for (const row of rows) statement.run(...row);
+  }
+
+  /**
+   * All of the work or nothing of it. Frames and answers that tell of a change are handed to `after`, so nobody hears
+   * of something that was never stored.
+   */
+  write<T>(work: () => T): T {
+    if (this.db.inTransaction) return work();
+    let result: T;
+    try {
+      result = this.db.transaction(work).immediate();
+    } catch (error) {
+      this.afterCommit = [];
+      throw error;
+    }
+    const tasks = this.afterCommit;
+    this.afterCommit = [];
+    for (const task of tasks) task();
+    return result;
+  }
+
+  /** Runs the task once the change under way is stored; at once when there is none. */
+  after(task: () => void): void {
+    if (this.db.inTransaction) this.afterCommit.push(task);
+    else task();
+  }
+
+  close(): void {
+    this.db.close();
+  }
+}
+
+export class DamagedDatabase extends Error {}
+export class NewerDatabase extends Error {}

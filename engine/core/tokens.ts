@@ -1,0 +1,42 @@
+import { createHmac, randomUUID, timingSafeEqual } from "node:crypto";
+import { z } from "zod";
+
+const claims = z.discriminatedUnion("kind", [
+  z.object({ kind: z.literal("user"), sub: z.string(), role: z.string(), exp: z.number() }),
+  z.object({ kind: z.literal("admin"), exp: z.number() }),
+  z.object({ kind: z.literal("app"), sub: z.string(), aud: z.string(), scopes: z.array(z.string()), exp: z.number() }),
+]);
+export type Claims = z.infer<typeof claims>;
+
+const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString("base64url");
+const header = encode({ alg: "HS256", typ: "JWT" });
+
+export class Tokens {
+  constructor(private readonly key: string) {}
+
+  private sign(text: string): Buffer {
+    return createHmac("sha256", this.key).update(text).digest();
+  }
+
+  /** `exp` of the answered token lies `seconds` ahead. Two tokens are never the same text. */
+  make(content: DistributiveOmit<Claims, "exp">, seconds: number): string {
+    const now = Math.floor(Date.now() / 1000);
+    const text = `${header}.${encode({ ...content, iat: now, exp: now + seconds, jti: randomUUID() })}`;
+    return `${text}.${this.sign(text).toString("base64url")}`;
+  }
+
+  /** What a token of ours says, expired or not; null for any other text. */
+  read(token: string): Claims | null {
+    const [head, body, signature, ...rest] = token.split(".");
+    if (head !== header || !body || !signature || rest.length) return null;
+    const given = Buffer.from(signature, "base64url");
+    const expected = this.sign(`${head}.${body}`);
+    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null;
+    const parsed = claims.safeParse(JSON.parse(Buffer.from(body, "base64url").toString()));
+    return parsed.success ? parsed.data : null;
+  }
+}
+
+export const isExpired = (token: Claims): boolean => token.exp * 1000 <= Date.now();
+
+type DistributiveOmit<T, K extends PropertyKey> = T extends unknown ? Omit<T, K> : never;

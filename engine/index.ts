@@ -1,0 +1,105 @@
+import { mkdirSync } from "node:fs";
+import type { AgentMind } from "./agents/agent-mind";
+import { builtInMind } from "./agents/built-in-mind";
+import { createApi } from "./core/api";
+import { readCertificate } from "./core/certificate";
+import { matchesPassword } from "./core/passwords";
+import { createApp, type Listener, listen } from "./core/server";
+import { Sockets } from "./core/sockets";
+import { Engine } from "./engine";
+import { registerFamilies } from "./families";
+import { fillWorkspace } from "./sample/fill-workspace";
+import { addWorkspace, type ExtraWorkspace } from "./sample/test-workspace";
+
+export interface EngineOptions {
+  dataDir: string;
+  /** 0 takes any free one. */
+  port?: number;
+  httpsPort?: number;
+  /** How many times faster than life agents write and work; tests use a high number. */
+  agentSpeed?: number;
+  /** What answers in the agents' names, unless it is the built-in one. */
+  mind?: AgentMind;
+  /** An engine without the sample workspace. */
+  isEmpty?: boolean;
+  extra?: ExtraWorkspace;
+  /** Does not print where it listens and who can sign in. */
+  quiet?: boolean;
+}
+
+export interface RunningEngine {
+  url: string;
+  httpsUrl: string;
+  /** What a program must trust to speak https with this engine. */
+  certificate: string;
+  /** Who can sign in with a password that is known. */
+  people: { email: string; password: string; name: string; role: string }[];
+  adminSecret: string;
+  close(): Promise<void>;
+}
+
+export async function startEngine(options: EngineOptions): Promise<RunningEngine> {
+  mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
+  const engine = new Engine(options.dataDir, options.mind ?? builtInMind, options.agentSpeed ?? 1);
+  const listeners: Listener[] = [];
+  try {
+    if (!options.isEmpty) await fillWorkspace(engine);
+    if (options.extra) await addWorkspace(engine, options.extra);
+    engine.turns.endInterrupted();
+
+    const app = createApp();
+    const sockets = new Sockets();
+    registerFamilies(createApi(app, engine.tokens, engine.people), sockets, engine);
+    await app.ready();
+
+    const http = await listen(app, sockets.upgrade, options.port ?? 0);
+    listeners.push(http);
+    engine.addresses.http = `http://127.0.0.1:${http.port}`;
+    const certificate = readCertificate(options.dataDir);
+    const https = await listen(app, sockets.upgrade, options.httpsPort ?? 0, certificate);
+    listeners.push(https);
+    engine.addresses.https = `https://127.0.0.1:${https.port}`;
+
+    const running: RunningEngine = {
+      url: engine.addresses.http,
+      httpsUrl: engine.addresses.https,
+      certificate: certificate.cert,
+      people: await signInsOf(engine, options.extra),
+      adminSecret: engine.secrets.adminSecret,
+      async close() {
+        for (const farewell of engine.farewells) farewell();
+        sockets.close();
+        await Promise.all(listeners.map((listener) => listener.close()));
+        await app.close();
+        await engine.close();
+      },
+    };
+    if (!options.quiet) announce(running);
+    return running;
+  } catch (error) {
+    await Promise.all(listeners.map((listener) => listener.close()));
+    await engine.close();
+    throw error;
+  }
+}
+
+/** People whose password is known: the sample's as long as they have not changed theirs, and those that a test added. */
+async function signInsOf(engine: Engine, extra: ExtraWorkspace = {}): Promise<RunningEngine["people"]> {
+  const { password } = engine.secrets;
+  const active = engine.people.active().filter((person) => person.password_hash);
+  const hashes = [...new Set(active.map((person) => person.password_hash))];
+  const known = await Promise.all(hashes.map((hash) => matchesPassword(password, hash)));
+  const sample = active.filter((person) => known[hashes.indexOf(person.password_hash)]);
+  return [
+    ...sample.map(({ email, name, role }) => ({ email, password, name, role })),
+    ...(extra.people ?? []).map(({ role = "user", ...person }) => ({ ...person, role })),
+  ];
+}
+
+function announce({ url, httpsUrl, people, adminSecret }: RunningEngine): void {
+  const [first, ...others] = people.toSorted((one, other) => one.role.localeCompare(other.role));
+  console.log(`The local engine listens on ${url} and ${httpsUrl}`);
+  if (first) console.log(`  Sign in as ${first.email} with the password ${first.password}`);
+  if (others.length) console.log(`  The same password serves ${others.map(({ email }) => email).join(", ")}`);
+  console.log(`  Administrator's secret: ${adminSecret}`);
+}

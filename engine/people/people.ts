@@ -1,0 +1,84 @@
+import { handleOf, newId } from "../core/ids";
+import type { Store } from "../core/store";
+
+export interface Person {
+  id: string;
+  name: string;
+  /** The handle under which others mention this person. */
+  slug: string;
+  email: string;
+  role: "admin" | "user";
+  status: "active" | "disabled";
+  password_hash: string | null;
+  avatar_url: string | null;
+  created_at: string;
+  last_login_at: string | null;
+  slack_linked_at: string | null;
+  activity_read_at: string | null;
+}
+
+export interface NewPerson {
+  id?: string;
+  name: string;
+  email: string;
+  role?: Person["role"];
+  status?: Person["status"];
+  passwordHash?: string | null;
+  createdAt?: string;
+}
+
+export class People {
+  constructor(private readonly store: Store) {}
+
+  byId(id: string): Person | undefined {
+    return this.store.get<Person>("SELECT * FROM users WHERE id = ?", id);
+  }
+
+  byEmail(email: string): Person | undefined {
+    return this.store.get<Person>("SELECT * FROM users WHERE email = ?", email.trim());
+  }
+
+  /** Everybody who can take part, by name. */
+  active(): Person[] {
+    return this.store.all<Person>("SELECT * FROM users WHERE status = 'active' ORDER BY name COLLATE NOCASE, id");
+  }
+
+  add(person: NewPerson): Person {
+    const id = person.id ?? newId("usr");
+    this.store.run(
+      `INSERT INTO users (id, name, slug, email, role, status, password_hash, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      id,
+      person.name,
+      handleOf(person.name),
+      person.email,
+      person.role ?? "user",
+      person.status ?? "active",
+      person.passwordHash ?? null,
+      person.createdAt ?? new Date().toISOString(),
+    );
+    const added = this.byId(id);
+    if (!added) throw new Error(`the account ${id} was not stored`);
+    return added;
+  }
+
+  setPassword(id: string, hash: string): void {
+    this.store.run("UPDATE users SET password_hash = ? WHERE id = ?", hash, id);
+  }
+
+  noteSignIn(id: string, bySlack: boolean): void {
+    const now = new Date().toISOString();
+    this.store.run("UPDATE users SET last_login_at = ? WHERE id = ?", now, id);
+    if (bySlack)
+      this.store.run("UPDATE users SET slack_linked_at = coalesce(slack_linked_at, ?) WHERE id = ?", now, id);
+  }
+}
+
+/** An account as its owner sees it. */
+export const accountOf = (person: Person) => ({
+  id: person.id,
+  name: person.name,
+  email: person.email,
+  role: person.role,
+  has_password: person.password_hash !== null,
+});

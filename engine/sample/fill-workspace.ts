@@ -1,0 +1,153 @@
+import type { Author } from "../channels/activity-log";
+import { storeFile } from "../channels/file-routes";
+import { postMessage } from "../channels/post-message";
+import { hashPassword } from "../core/passwords";
+import type { Engine } from "../engine";
+import { frostAlerts } from "./channel-frost-alerts";
+import { fieldChannels } from "./channels-of-the-field";
+import { directMessages, officeChannels } from "./channels-of-the-office";
+import { sampleAgents } from "./sample-agents";
+import type { SampleChannel, SampleMessage } from "./sample-message";
+import { samplePeople } from "./sample-people";
+import { leaveOpen } from "./what-waits";
+
+const day = 24 * 60 * 60 * 1000;
+
+export const idOf = (key: string): string => `usr_${key}`;
+
+/** The moment that "5d 09:14", "3h" or "28m" stands for, counted back from now. */
+function momentOf(at: string, now: number): string {
+  const [, count = "0", unit, hours, minutes] = /^(\d+)([dhm])(?: (\d\d):(\d\d))?$/.exec(at) ?? [];
+  if (unit !== "d") return new Date(now - Number(count) * (unit === "h" ? 60 : 1) * 60_000).toISOString();
+  const then = new Date(now - Number(count) * day);
+  then.setHours(Number(hours), Number(minutes), 0, 0);
+  return then.toISOString();
+}
+
+const withDayNames = (text: string, now: number): string =>
+  text.replace(/\{(\d+)d\}/g, (_, days) =>
+    new Date(now - Number(days) * day).toLocaleDateString("en-GB", { weekday: "long" }),
+  );
+
+/** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */
+export async function fillWorkspace(engine: Engine, now = Date.now()): Promise<void> {
+  if (engine.store.get("SELECT 1 FROM users LIMIT 1")) return;
+  // One hash serves all: they share the password that is printed at each start.
+  const passwordHash = await hashPassword(engine.secrets.password);
+  engine.store.write(() => {
+    const createdAt = new Date(now - 400 * day).toISOString();
+    for (const { key, name, role, status, signsIn } of samplePeople)
+      engine.people.add({
+        id: idOf(key),
+        name,
+        email: `${key === "maximiliane" ? "maximiliane.von-oertzen-brandt" : key}@halmwetter.example`,
+        role,
+        status,
+        passwordHash: signsIn ? passwordHash : null,
+        createdAt,
+      });
+    for (const agent of sampleAgents(idOf("jonas"))) engine.agents.save(agent);
+    for (const [index, channel] of [frostAlerts, ...fieldChannels, ...officeChannels].entries())
+      fillChannel(engine, channel, now, new Date(now - (300 - index) * day).toISOString());
+    for (const channel of directMessages) fillChannel(engine, channel, now, createdAt);
+    engine.store.run("UPDATE users SET activity_read_at = ?", momentOf("1d 18:00", now));
+    leaveOpen(engine, now);
+  });
+}
+
+const isPerson = (key: string): boolean => samplePeople.some((person) => person.key === key);
+
+function authorOf(engine: Engine, by: string): Author {
+  const person = isPerson(by) ? engine.people.byId(idOf(by)) : undefined;
+  if (person) return { id: person.id, type: "user", name: person.name };
+  const agent = engine.agents.find(by);
+  return agent ? { id: agent.id, type: "agent", name: agent.name } : { id: "system", type: "system", name: by };
+}
+
+function fillChannel(engine: Engine, sample: SampleChannel, now: number, createdAt: string): void {
+  const { store, channels } = engine;
+  const isDirect = directMessages.includes(sample);
+  const [first = "", other = ""] = sample.members;
+  const channel = isDirect
+    ? channels.directMessage(idOf(first), idOf(other), createdAt)
+    : channels.create({
+        id: `ch_${sample.slug}`,
+        slug: sample.slug,
+        name: sample.slug,
+        description: sample.topic,
+        isPrivate: sample.isPrivate,
+        createdBy: idOf(first),
+        createdAt,
+      });
+  if (!isDirect)
+    for (const [index, key] of sample.members.entries())
+      channels.addMember(channel.id, {
+        id: isPerson(key) ? idOf(key) : `agt_${key}`,
+        type: isPerson(key) ? "user" : "agent",
+        role: index === 0 || key === "jonas" ? "admin" : "member",
+        joinedAt: createdAt,
+      });
+
+  const all = sample.messages.flatMap((message) => [
+    { message, root: undefined },
+    ...(message.replies ?? []).map((reply) => ({ message: reply, root: message })),
+  ]);
+  const dated = all.map((entry) => ({ ...entry, createdAt: momentOf(entry.message.at, now) }));
+  const ids = new Map<SampleMessage, string>();
+  for (const { message, root, createdAt: at } of dated.sort((one, two) => (one.createdAt < two.createdAt ? -1 : 1))) {
+    const author = authorOf(engine, message.by);
+    const { file } = message;
+    const attachment =
+      file &&
+      storeFile(engine, {
+        ...file,
+        channelId: channel.id,
+        uploader: author,
+        content: Buffer.from(file.content),
+        createdAt: at,
+      });
+    const { id } = postMessage(engine, {
+      channel,
+      author,
+      content: withDayNames(message.text, now) + (attachment ? `\n[attachment:${attachment}]` : ""),
+      parentId: root && ids.get(root),
+      broadcast: message.broadcast,
+      metadata: message.metadata,
+      createdAt: at,
+      isPast: true,
+    });
+    ids.set(message, id);
+    addReactions(engine, id, message, at);
+    if (message.pinnedBy)
+      store.run("INSERT INTO pins VALUES (?, ?, ?, ?)", id, channel.id, authorOf(engine, message.pinnedBy).name, at);
+  }
+  leaveUnread(engine, channel.id, sample.unread);
+}
+
+function addReactions({ store }: Engine, id: string, { reactions = "" }: SampleMessage, at: string): void {
+  for (const reaction of reactions.split(", ").filter(Boolean)) {
+    const [emoji = "", ...people] = reaction.split(" ");
+    store.runMany(
+      "INSERT INTO reactions VALUES (?, ?, ?, ?)",
+      people.map((person) => [id, emoji, idOf(person), at]),
+    );
+  }
+}
+
+/** Everybody has read everything but the first person, who has the channel's last messages before them. */
+function leaveUnread({ store }: Engine, channelId: string, unread: number): void {
+  store.run(
+    `UPDATE members SET last_read_at = coalesce((SELECT max(created_at) FROM messages WHERE channel_id = ?), joined_at)
+     WHERE channel_id = ?`,
+    channelId,
+    channelId,
+  );
+  if (!unread) return;
+  store.run(
+    `UPDATE members SET last_read_at = coalesce(
+       (SELECT created_at FROM messages WHERE channel_id = :channel AND author_id <> :me AND author_type <> 'system'
+        ORDER BY created_at DESC LIMIT 1 OFFSET :unread), joined_at)
+     WHERE channel_id = :channel AND member_id = :me`,
+    { channel: channelId, me: idOf("jonas"), unread },
+  );
+}

@@ -1,0 +1,150 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { onTestFinished } from "vitest";
+import { WebSocket } from "ws";
+import type { Frame } from "./channels/channel-hub";
+import { type EngineOptions, type RunningEngine, startEngine } from "./index";
+
+const password = "correct horse";
+const person = (name: string, role?: "admin") => ({
+  name,
+  role,
+  password,
+  email: `${name.toLowerCase()}@test.example`,
+});
+
+/** A folder that is gone after the test. */
+export function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+/** A real engine with Ada (administrator), Bo and Cy, who share the channel "lab", and Dee, who is outside. */
+export async function openEngine(options: Partial<EngineOptions> = {}): Promise<RunningEngine> {
+  const members = ["ada@test.example", "bo@test.example", "cy@test.example"];
+  const engine = await startEngine({
+    dataDir: options.dataDir ?? temporaryFolder(),
+    isEmpty: true,
+    quiet: true,
+    agentSpeed: 1000,
+    extra: {
+      people: [person("Ada", "admin"), person("Bo"), person("Cy"), person("Dee")],
+      channels: [
+        { name: "lab", members },
+        { name: "vault", members, isPrivate: true },
+      ],
+    },
+    ...options,
+  });
+  let isOpen = true;
+  const close = async () => {
+    if (!isOpen) return;
+    isOpen = false;
+    await engine.close();
+  };
+  onTestFinished(close);
+  return { ...engine, close };
+}
+
+/** One with the sample workspace, where the agents are. */
+export const openSample = (options: Partial<EngineOptions> = {}): Promise<RunningEngine> =>
+  openEngine({ isEmpty: false, extra: {}, ...options });
+
+export interface Answer {
+  status: number;
+  headers: Headers;
+  // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every family.
+  body: any;
+}
+
+export class TestClient {
+  constructor(
+    readonly url: string,
+    readonly token: string | null = null,
+  ) {}
+
+  async send(method: string, path: string, body?: unknown, headers: Record<string, string> = {}): Promise<Answer> {
+    const response = await fetch(this.url + path, {
+      method,
+      redirect: "manual",
+      headers: {
+        ...(this.token && { Authorization: `Bearer ${this.token}` }),
+        ...(body !== undefined && { "Content-Type": "application/json" }),
+        ...headers,
+      },
+      body: typeof body === "string" ? body : body === undefined ? undefined : JSON.stringify(body),
+    });
+    const text = await response.text();
+    const isJson = response.headers.get("content-type")?.includes("json");
+    return { status: response.status, headers: response.headers, body: isJson ? JSON.parse(text) : text };
+  }
+
+  get = (path: string) => this.send("GET", path);
+  post = (path: string, body: unknown = {}, headers?: Record<string, string>) => this.send("POST", path, body, headers);
+  put = (path: string, body: unknown = {}) => this.send("PUT", path, body);
+
+  async socket(slug: string, since?: number): Promise<TestSocket> {
+    const { body } = await this.post(`/api/channels/${slug}/ws-ticket`);
+    const query = since === undefined ? "" : `&since=${since}`;
+    const socket = new TestSocket(
+      `${this.url.replace("http", "ws")}/api/channels/${slug}/ws?ticket=${body.ticket}${query}`,
+    );
+    await socket.next("connected");
+    return socket;
+  }
+}
+
+/** Signs in as the first person whose name begins so. */
+export async function signIn({ url, people }: RunningEngine, name: string): Promise<TestClient> {
+  const account = people.find((other) => other.name.startsWith(name));
+  const { body } = await new TestClient(url).post("/api/auth/login", account);
+  return new TestClient(url, body.token);
+}
+
+/** Keeps every frame that came, and waits for those that will. */
+export class TestSocket {
+  readonly frames: Frame[] = [];
+  readonly closed: Promise<number>;
+  private readonly socket: WebSocket;
+  private wake = () => {};
+  private seen = 0;
+
+  constructor(address: string) {
+    this.socket = new WebSocket(address);
+    this.socket.on("message", (data) => {
+      this.frames.push(JSON.parse(String(data)));
+      this.wake();
+    });
+    this.closed = new Promise((resolve) => this.socket.on("close", resolve));
+    this.socket.on("error", () => this.wake());
+  }
+
+  send(frame: object): void {
+    this.socket.send(JSON.stringify(frame));
+  }
+
+  /** The next frame of this type, after the last one that was waited for. */
+  async next(type: string): Promise<Frame> {
+    for (;;) {
+      const index = this.frames.findIndex((frame, at) => at >= this.seen && frame.type === type);
+      const found = this.frames[index];
+      if (found) {
+        this.seen = index + 1;
+        return found;
+      }
+      await new Promise<void>((resolve) => {
+        this.wake = resolve;
+      });
+    }
+  }
+
+  numbered(): Frame[] {
+    return this.frames.filter(({ type, streamSeq }) => streamSeq !== undefined && type !== "connected");
+  }
+
+  close(): void {
+    this.socket.close();
+  }
+}
