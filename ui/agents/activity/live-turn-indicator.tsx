@@ -1,0 +1,108 @@
+import { Button, mergeClassNames } from "@core";
+import type { UiMode } from "@shared/bridge";
+import { Fragment, useId, useState } from "react";
+import type { AgentActivity, ToolLogEntry } from "./agent-turns";
+import "./live-turn-indicator.css";
+import { formatElapsed, type LivenessState, turnLiveness } from "./turn-liveness";
+
+export interface LiveTurnIndicatorProps {
+  name: string;
+  startedAt: number;
+  lastSignalAt: number;
+  step?: number;
+  maxSteps?: number;
+  tool?: string | null;
+  activity?: AgentActivity;
+  log?: readonly ToolLogEntry[];
+  /** The agent has the message and has not begun to answer. */
+  received?: boolean;
+  starting?: boolean;
+  connectionLost?: boolean;
+  waiting?: boolean;
+  skin?: UiMode;
+  onStop?: () => void;
+}
+
+const SHOWN_LOG = 8;
+
+const WARNINGS: Partial<Record<LivenessState, (seconds: number) => string>> = {
+  waiting: () => "waiting for your approval",
+  "connection-lost": (seconds) => `connection lost — no signal for ${seconds}s…`,
+  "no-signal": (seconds) => `no signal for ${seconds}s…`,
+};
+
+function verbOf(state: LivenessState, received: boolean | undefined): string {
+  if (state === "waiting") return "is waiting for you…";
+  if (state === "starting") return "is starting…";
+  return received ? "received" : "is working…";
+}
+
+/** What an agent is doing right now, in one line. Whoever shows it draws it again as time goes on. */
+export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
+  const { name, startedAt, step, maxSteps, tool, activity, log = [], received, skin = "classic", onStop } = props;
+  const [open, setOpen] = useState(false);
+  const logId = useId();
+  const now = Date.now();
+  const { state, silentForSec } = turnLiveness({ ...props, anchorAt: startedAt }, now);
+  const isWarning = state === "no-signal" || state === "connection-lost";
+
+  const details = [
+    formatElapsed(now - startedAt),
+    step ? `step ${step}${maxSteps ? `/${maxSteps}` : ""}` : null,
+    tool || (activity === "streaming" ? "streaming…" : "thinking…"),
+    WARNINGS[state]?.(silentForSec),
+  ].filter(Boolean);
+
+  return (
+    <>
+      <div
+        className={mergeClassNames("turn", (isWarning || state === "waiting") && "attention")}
+        data-skin={skin}
+        data-state={state}
+      >
+        <span className="dots" aria-hidden="true">
+          <i />
+          <i />
+          <i />
+        </span>
+        <span className="turn-line grow">
+          <b className="bot">{name}</b> {verbOf(state, received)}{" "}
+          {details.map((detail, index) => (
+            <Fragment key={index}>
+              {index > 0 && " · "}
+              <span className={detail === tool ? "mono" : undefined}>{detail}</span>
+            </Fragment>
+          ))}
+          {isWarning && " ⚠"}
+        </span>
+        {log.length > 0 && (
+          <Button
+            kind="quiet"
+            small
+            title={open ? "Hide run activity" : "Show run activity"}
+            aria-expanded={open}
+            aria-controls={open ? logId : undefined}
+            onClick={() => setOpen(!open)}
+          >
+            {log.length === 1 ? "1 tool" : `${log.length} tools`}
+          </Button>
+        )}
+        {onStop && (
+          <Button small title="Stop this run" onClick={onStop}>
+            Stop
+          </Button>
+        )}
+      </div>
+      {open && log.length > 0 && (
+        <ul className="turn-log" id={logId}>
+          {log.slice(-SHOWN_LOG).map(({ tool: called, at }) => (
+            <li key={`${called} ${at}`}>
+              <span className="cut grow">{called}</span>
+              <span>+{formatElapsed(at - startedAt)}</span>
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,59 @@
+/** Something in a channel that waits for a person: an approval, or a permission request. */
+export interface ParkEntry {
+  key: string;
+  /** Absent when nobody knows which agent waits. */
+  agentSlug?: string;
+}
+
+export interface ParkedApproval {
+  approvalId: string;
+  agentSlug?: string | null;
+}
+
+const APPROVAL = "park:";
+const NONE: readonly ParkEntry[] = [];
+
+export const parkKey = (approvalId: string): string => APPROVAL + approvalId;
+
+export const hasParkedApprovalFor = (entries: readonly ParkEntry[], agentSlug: string): boolean =>
+  entries.some((entry) => !entry.agentSlug || entry.agentSlug === agentSlug);
+
+/** What waits, by channel. Each change tells whether there is something new. */
+export class ParkedApprovals {
+  private readonly channels = new Map<string, readonly ParkEntry[]>();
+
+  inChannel(slug: string): readonly ParkEntry[] {
+    return this.channels.get(slug) ?? NONE;
+  }
+
+  set(slug: string, key: string, on: boolean, agentSlug?: string): boolean {
+    const entries = this.inChannel(slug);
+    if (on === entries.some((entry) => entry.key === key)) return false;
+    return this.put(slug, on ? [...entries, { key, agentSlug }] : entries.filter((entry) => entry.key !== key));
+  }
+
+  /** The channel's approvals are now these; its permission requests stay. */
+  sync(slug: string, approvals: readonly ParkedApproval[]): boolean {
+    const waiting = new Map(
+      approvals.map(({ approvalId, agentSlug }) => [parkKey(approvalId), agentSlug ?? undefined]),
+    );
+    const entries = this.inChannel(slug);
+    const left = entries.filter(({ key }) => !key.startsWith(APPROVAL) || waiting.has(key));
+    for (const { key } of left) waiting.delete(key);
+    if (left.length === entries.length && waiting.size === 0) return false;
+    return this.put(slug, [...left, ...Array.from(waiting, ([key, agentSlug]) => ({ key, agentSlug }))]);
+  }
+
+  clear(slug?: string): boolean {
+    if (slug !== undefined) return this.channels.delete(slug);
+    const had = this.channels.size > 0;
+    this.channels.clear();
+    return had;
+  }
+
+  private put(slug: string, entries: readonly ParkEntry[]): boolean {
+    if (entries.length) this.channels.set(slug, entries);
+    else this.channels.delete(slug);
+    return true;
+  }
+}

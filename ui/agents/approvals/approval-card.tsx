@@ -1,0 +1,193 @@
+import { Button, Icon, mergeClassNames, StateLabel } from "@core";
+import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { ApprovalFacts } from "./approval-facts";
+import { approvalExpiryText, approvalStatusStyle, decisionScopeLabel, resolvedCallText } from "./approval-labels";
+import { ApprovalParkContext } from "./approval-park-context";
+import type { ApprovalRecord, DecisionScope } from "./approval-record";
+import "./approvals.css";
+import { formatArgsPreview } from "./args-preview";
+import { APPROVAL_INVALIDATED_TEXT, APPROVAL_PAUSED_TEXT, APPROVAL_RESOLVED_ELSEWHERE_TEXT } from "./decision-refusal";
+import { shownText } from "./shown-text";
+
+export type ApprovalAction = "approve" | "reject";
+
+export interface ApprovalCardProps {
+  record: ApprovalRecord;
+  /** The viewer may decide. */
+  canAct?: boolean;
+  /** The decision on its way. */
+  acting?: { action: ApprovalAction; scope?: DecisionScope } | null;
+  error?: string | null;
+  resolvedElsewhere?: boolean;
+  /** The call can no longer run as proposed. */
+  invalidated?: boolean;
+  /** A person has control of the run. */
+  paused?: boolean;
+  compact?: boolean;
+  onDecision?: (action: ApprovalAction, scope?: DecisionScope) => void;
+  /** Offers to allow the kind of action for a while. */
+  onAllowKind?: () => void;
+  allowKindOpen?: boolean;
+  /** Stands below the buttons while a decision is possible. */
+  children?: ReactNode;
+}
+
+const CLOCK_MS = 30_000;
+
+function useExpiry({ status, expiresAt }: ApprovalRecord) {
+  const [now, setNow] = useState(Date.now);
+  const runs = status === "pending" && Boolean(expiresAt);
+  useEffect(() => {
+    if (!runs) return;
+    setNow(Date.now());
+    const timer = setInterval(() => setNow(Date.now()), CLOCK_MS);
+    return () => clearInterval(timer);
+  }, [runs]);
+  return runs ? approvalExpiryText(expiresAt, now) : null;
+}
+
+/** One tool call that somebody has to confirm: what runs, for whom, where it goes, and the answers. */
+export function ApprovalCard(props: ApprovalCardProps) {
+  const { record, invalidated, paused, compact, children } = props;
+  const { id, status, toolName, description, resolvedCall, argsPreview, result, actionLocation } = record;
+  const { label, icon, tone } = approvalStatusStyle(status);
+  const isPending = status === "pending";
+  const isExternal = actionLocation === "external";
+  const expiry = useExpiry(record);
+  const call = shownText(resolvedCallText(resolvedCall));
+  return (
+    <section
+      className={mergeClassNames("ask approval", isPending && isExternal && "waits", compact && "compact")}
+      aria-label="Approval"
+      data-approval-id={id}
+      data-approval-visibility={record.visibility}
+      data-action-location={actionLocation}
+    >
+      <div className="ask-title">
+        <Icon
+          icon={isExternal ? ShieldAlert : ShieldQuestionMark}
+          className={isPending && isExternal ? "tone-attention" : "faint"}
+        />
+        <span className="grow approval-name">
+          Confirm before this runs: <span className="mono">{shownText(toolName)}</span>
+        </span>
+        <StateLabel tone={tone} icon={icon}>
+          {label}
+        </StateLabel>
+      </div>
+      <ApprovalFacts record={record} />
+      {description && <div className="ask-text">{shownText(description)}</div>}
+      {isPending && <ApprovalParkContext park={record.park} compact={compact} />}
+      {call && (
+        <div className="ask-call mono cut" title={call}>
+          {call}
+        </div>
+      )}
+      {argsPreview !== undefined && argsPreview !== null && <Json value={argsPreview} />}
+      {status === "approved" && result !== undefined && result !== null && (
+        <>
+          <div className="ask-call">Result</div>
+          <Json value={result} />
+        </>
+      )}
+      {!isPending && <Outcome {...props} />}
+      {isPending && paused && !invalidated && (
+        <p className="approval-note" role="status" data-testid="approval-run-paused">
+          {APPROVAL_PAUSED_TEXT}
+        </p>
+      )}
+      {isPending && invalidated ? (
+        <p className="approval-note tone-danger" data-testid="approval-invalidated">
+          {APPROVAL_INVALIDATED_TEXT}
+        </p>
+      ) : (
+        expiry && (
+          <p
+            className={expiry.expired ? "approval-note tone-danger" : "approval-note meta"}
+            data-testid={expiry.expired ? "approval-expired" : "approval-expiry"}
+          >
+            {expiry.label}
+          </p>
+        )
+      )}
+      {isPending && !expiry?.expired && (
+        <>
+          <Answers {...props} />
+          {children}
+        </>
+      )}
+    </section>
+  );
+}
+
+const Json = ({ value }: { value: unknown }) => (
+  <pre className="output scroll">{shownText(formatArgsPreview(value))}</pre>
+);
+
+function Outcome({ record, resolvedElsewhere }: ApprovalCardProps) {
+  const { status, autoResolved, decidedBy, decidedScope } = record;
+  const { label } = approvalStatusStyle(status);
+  const scope = decidedScope ? ` · ${decisionScopeLabel(decidedScope)}` : "";
+  const outcome = decidedBy ? `${label} by ${shownText(decidedBy)}${scope}.` : `${label}.`;
+  return (
+    <p className="approval-note">
+      {autoResolved && status === "rejected" ? "Denied — no response (fail-closed default)." : outcome}
+      {resolvedElsewhere && <span data-testid="approval-resolved-elsewhere"> {APPROVAL_RESOLVED_ELSEWHERE_TEXT}</span>}
+    </p>
+  );
+}
+
+function Answers(props: ApprovalCardProps) {
+  const { record, canAct, acting, error, invalidated, onDecision, onAllowKind, allowKindOpen } = props;
+  const isActing = (action: ApprovalAction, scope?: DecisionScope) =>
+    acting?.action === action && (action === "reject" || acting.scope === scope);
+  const refusal = error && (
+    <span className="tone-danger" role="alert">
+      {error}
+    </span>
+  );
+  if (!canAct || !onDecision) {
+    return (
+      <div className="ask-acts">
+        <span className="faint">Awaiting an authorized approver…</span>
+        {refusal}
+      </div>
+    );
+  }
+  return (
+    <div className="ask-acts">
+      {!invalidated &&
+        record.decisionScopes.map((scope, index) => (
+          <Button
+            key={scope}
+            kind={index === 0 ? "primary" : "default"}
+            busy={isActing("approve", scope)}
+            disabled={Boolean(acting) && !isActing("approve", scope)}
+            onClick={() => onDecision("approve", scope)}
+          >
+            {decisionScopeLabel(scope)}
+          </Button>
+        ))}
+      <Button
+        busy={isActing("reject")}
+        disabled={Boolean(acting) && !isActing("reject")}
+        onClick={() => onDecision("reject")}
+      >
+        Deny
+      </Button>
+      {onAllowKind && !invalidated && (
+        <Button
+          kind="quiet"
+          disabled={Boolean(acting)}
+          aria-expanded={Boolean(allowKindOpen)}
+          data-testid="approval-allow-kind"
+          onClick={onAllowKind}
+        >
+          Allow for this kind of action…
+        </Button>
+      )}
+      {refusal}
+    </div>
+  );
+}

@@ -1,0 +1,29 @@
+import { cutText, Icon, stripControlChars } from "@core";
+import { FileText } from "lucide-react";
+import type { ReactNode } from "react";
+import { useLookedUp } from "../use-looked-up";
+import { artifactRecords, openArtifactRecord } from "./artifact-record";
+import "./artifacts.css";
+
+export interface ArtifactChipProps {
+  id: string;
+  /** What the link says, for as long as the artifact's own title is not known. */
+  children?: ReactNode;
+}
+
+/** A link to a file that a run has left on the engine. */
+export function ArtifactChip({ id, children }: ArtifactChipProps) {
+  const record = useLookedUp(artifactRecords, id);
+  return (
+    <button
+      type="button"
+      className="object-chip"
+      title={record ? `${record.kind} artifact` : "Open artifact"}
+      onClick={() => openArtifactRecord(id)}
+    >
+      <Icon icon={FileText} size="sm" />
+      <span className="cut">{record ? cutText(stripControlChars(record.title), 80) : children}</span>
+      {record && <span className="object-kind">{record.kind}</span>}
+    </button>
+  );
+}

@@ -1,0 +1,58 @@
+import { fetchWithTimeout } from "@core";
+import { createUserLookup } from "../user-lookup";
+import { asFields, filledText } from "../wire-values";
+
+/** A file that a run has left on the engine, in the engine's own field names. */
+export interface ArtifactRecord {
+  id: string;
+  title: string;
+  kind: string;
+  size_bytes: number;
+  content_hash: string | null;
+  /** The newer version that took its place. */
+  superseded_by: string | null;
+  /** The run that made it. */
+  trace_id: string | null;
+  created_at: string | null;
+}
+
+export const ARTIFACT_RECORD_OPEN_EVENT = "qor:artifact-record-open";
+
+const LINK = /^artifact:([A-Za-z0-9_-]{4,64})$/;
+const MARKDOWN_LINK = /\]\(artifact:[A-Za-z0-9_-]{4,64}\)/;
+
+export const parseArtifactLink = (href: unknown): string | null =>
+  typeof href === "string" ? (LINK.exec(href.trim())?.[1] ?? null) : null;
+
+export const hasArtifactLink = (text: string): boolean => MARKDOWN_LINK.test(text);
+
+/** The artifact viewer of the page fetches the record and shows it. */
+export function openArtifactRecord(id: string): void {
+  window.dispatchEvent(new CustomEvent(ARTIFACT_RECORD_OPEN_EVENT, { detail: { id } }));
+}
+
+export function parseArtifactRecord(value: unknown): ArtifactRecord | null {
+  const record = asFields(value);
+  const id = filledText(record?.id);
+  if (!record || !id) return null;
+  return {
+    id,
+    title: filledText(record.title) ?? "",
+    kind: filledText(record.kind) ?? "binary",
+    size_bytes: typeof record.size_bytes === "number" ? record.size_bytes : 0,
+    content_hash: filledText(record.content_hash),
+    superseded_by: filledText(record.superseded_by),
+    trace_id: filledText(record.trace_id),
+    created_at: filledText(record.created_at),
+  };
+}
+
+export const artifactRecords = createUserLookup<ArtifactRecord>(async (id) => {
+  const response = await fetchWithTimeout(`/api/artifacts/${encodeURIComponent(id)}`);
+  if (response.status === 403 || response.status === 404) return null;
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return parseArtifactRecord(asFields(await response.json())?.artifact);
+});
+
+/** Null for what this user may not see, and after a failure. */
+export const fetchArtifactRecord = artifactRecords.find;

@@ -1,0 +1,62 @@
+import { Button, IconButton } from "@core";
+import { Check, Copy, Download, PanelRightOpen } from "lucide-react";
+import { memo, useEffect, useMemo, useState } from "react";
+import { countLines, detectCodeArtifact } from "./code-artifact";
+import { CodeHighlightView } from "./code-highlight-view";
+import { saveText } from "./save-text";
+import "./artifacts.css";
+import type { Artifact } from "./parse-artifacts";
+
+export interface CodeBlockProps {
+  code: string;
+  language?: string;
+  onOpenArtifact?: (artifact: Artifact) => void;
+}
+
+const COPIED_MS = 2000;
+
+/** Code in a message: what it is, what one can do with it, and the code itself. */
+export const CodeBlock = memo(function CodeBlock({ code, language, onOpenArtifact }: CodeBlockProps) {
+  const artifact = useMemo(() => detectCodeArtifact(code, language), [code, language]);
+  const lines = countLines(code);
+  return (
+    <figure className="code-block">
+      <figcaption>
+        <span className="mono">{language || "text"}</span>
+        {lines > 1 && <span>{lines} lines</span>}
+        <span className="grow" />
+        {artifact && onOpenArtifact && (
+          <IconButton icon={PanelRightOpen} label="Open in panel" size="sm" onClick={() => onOpenArtifact(artifact)} />
+        )}
+        <IconButton
+          icon={Download}
+          label="Download"
+          size="sm"
+          onClick={() => saveText(`code.${language || "txt"}`, code)}
+        />
+        <CopyCode code={code} />
+      </figcaption>
+      <CodeHighlightView code={code} language={language} />
+    </figure>
+  );
+});
+
+function CopyCode({ code }: { code: string }) {
+  const [copied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!copied) return;
+    const timer = setTimeout(() => setCopied(false), COPIED_MS);
+    return () => clearTimeout(timer);
+  }, [copied]);
+  const copy = () =>
+    navigator.clipboard.writeText(code).then(
+      () => setCopied(true),
+      // A clipboard that refuses leaves the button as it was.
+      () => undefined,
+    );
+  return (
+    <Button kind="quiet" small icon={copied ? Check : Copy} title={copied ? "Copied!" : "Copy code"} onClick={copy}>
+      {copied ? "Copied" : "Copy"}
+    </Button>
+  );
+}

@@ -1,0 +1,32 @@
+import { type RefObject, useEffect, useRef } from "react";
+
+/** The page that shows one posted document in a frame without an origin of its own. */
+export const SANDBOX_FRAME_SRC = "./sandbox-frame.html";
+
+const POLICY =
+  "default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data:; font-src data:; media-src data:; base-uri 'none'; form-action 'none';";
+const POLICY_TAG = `<meta http-equiv="Content-Security-Policy" content="${POLICY}">`;
+
+/** Puts the policy before everything that the document could load. */
+export function wrapHtmlWithCsp(html: string): string {
+  const afterTag = (tag: RegExp, inserted: string) => html.replace(tag, (opening) => opening + inserted);
+  if (/<head(?:\s[^>]*)?>/i.test(html)) return afterTag(/<head(?:\s[^>]*)?>/i, POLICY_TAG);
+  if (/<html(?:\s[^>]*)?>/i.test(html)) return afterTag(/<html(?:\s[^>]*)?>/i, `<head>${POLICY_TAG}</head>`);
+  return `<!DOCTYPE html><html><head>${POLICY_TAG}</head><body>${html}</body></html>`;
+}
+
+/** Hands a document to the relay page in the frame. The relay takes one only, so each further one needs a fresh page. */
+export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, document: string | null): void {
+  const isUsed = useRef(false);
+
+  useEffect(() => {
+    const element = frame.current;
+    if (!element || document === null) return;
+    // The frame has no origin that could be named.
+    const post = () => element.contentWindow?.postMessage({ type: "qor-sandbox-doc", doc: document }, "*");
+    element.addEventListener("load", post);
+    if (isUsed.current) element.src = SANDBOX_FRAME_SRC;
+    isUsed.current = true;
+    return () => element.removeEventListener("load", post);
+  }, [frame, document]);
+}

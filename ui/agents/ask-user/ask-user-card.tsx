@@ -1,0 +1,198 @@
+import { Button, Icon, IconButton, mergeClassNames } from "@core";
+import { Bell, BellOff, MessageCircleQuestionMark } from "lucide-react";
+import { type ReactNode, useMemo, useRef, useState } from "react";
+import { AnswerField } from "./answer-field";
+import { renderAskText } from "./ask-text";
+import {
+  type AskUserAnswer,
+  type AskUserAnswers,
+  type AskUserPayload,
+  type AskUserQuestion,
+  askAnswerLabel,
+  askValueLabel,
+} from "./ask-user";
+import "./ask-user-card.css";
+import { AskUserQuestionForm } from "./ask-user-question-form";
+import { cleanAskAnswer } from "./ask-user-reply";
+import { readAskPayload } from "./parse-ask-payload";
+import { useDemotedAgent } from "./use-demoted-agent";
+
+export interface AskUserCardProps {
+  requestId: string;
+  agentSlug: string;
+  payload: AskUserPayload;
+  /** Answered elsewhere, or earlier. */
+  resolved?: boolean;
+  resolvedValue?: string;
+  resolvedBy?: string;
+  resolvedSkipped?: boolean;
+  resolvedAnswers?: AskUserAnswers;
+  onRespond?: (requestId: string, answer: AskUserAnswer) => void;
+}
+
+const isSkip = (answer: AskUserAnswer | null): boolean =>
+  typeof answer === "object" &&
+  answer !== null &&
+  (answer.kind === "skip" || Object.values(answer.answers).every((text) => text === null));
+
+/** A question on which an agent stands still, and its answer. */
+export function AskUserCard(props: AskUserCardProps) {
+  const { requestId, agentSlug, payload, resolved = false, onRespond } = props;
+  const ask = useMemo(() => readAskPayload(payload), [payload]);
+  /** What was answered here; the caller's word on it goes first. */
+  const [given, setGiven] = useState<AskUserAnswer | null>(null);
+  const [wasResolved, setWasResolved] = useState(resolved);
+  if (resolved && !wasResolved) setWasResolved(true);
+  const answered = wasResolved || given !== null;
+  const card = useRef<HTMLElement>(null);
+
+  const respond = (answer: AskUserAnswer) => {
+    if (answered) return;
+    const next = typeof answer === "string" ? cleanAskAnswer(answer) : answer;
+    setGiven(next);
+    // The pressed button goes; the focus stays where the answer now stands.
+    card.current?.focus();
+    onRespond?.(requestId, next);
+  };
+
+  return (
+    <section
+      ref={card}
+      className={mergeClassNames("ask ask-user", answered ? "answered" : "waits")}
+      aria-label="Question"
+      tabIndex={-1}
+    >
+      <div className="ask-title">
+        <Icon icon={MessageCircleQuestionMark} className={answered ? "faint" : "tone-attention"} />
+        <span className="grow">
+          <span className="bot">@{agentSlug}</span> asks
+        </span>
+        <UrgentAlertToggle agentSlug={agentSlug} />
+      </div>
+      <div className="ask-text">{renderAskText(ask.title)}</div>
+      {ask.description && <div className="ask-more">{renderAskText(ask.description)}</div>}
+      {answered ? <Outcome ask={ask} given={given} {...props} /> : <AnswerControls ask={ask} onAnswer={respond} />}
+    </section>
+  );
+}
+
+function UrgentAlertToggle({ agentSlug }: { agentSlug: string }) {
+  const { demoted, toggle } = useDemotedAgent(agentSlug);
+  return (
+    <IconButton
+      icon={demoted ? BellOff : Bell}
+      label={demoted ? "Re-enable urgent alerts" : "Mute urgent alerts"}
+      tooltip={
+        demoted
+          ? `Re-enable urgent (DND-piercing) alerts from @${agentSlug}`
+          : `Mute urgent alerts from @${agentSlug} (keeps normal notifications)`
+      }
+      className="flush-end"
+      onClick={toggle}
+    />
+  );
+}
+
+type ReadAsk = ReturnType<typeof readAskPayload>;
+
+function AnswerControls({ ask, onAnswer }: { ask: ReadAsk; onAnswer: (answer: AskUserAnswer) => void }) {
+  const { type, options, questions, placeholder, skippable, allow_custom: takesText } = ask;
+  const skip = skippable && (
+    <Button kind="quiet" onClick={() => onAnswer({ kind: "skip" })}>
+      Skip
+    </Button>
+  );
+  if (questions) return <AskUserQuestionForm questions={questions} skippable={skippable} onSubmit={onAnswer} />;
+  if (type === "confirm") {
+    return (
+      <div className="ask-acts">
+        <Button kind="primary" onClick={() => onAnswer("confirmed")}>
+          Confirm
+        </Button>
+        <Button onClick={() => onAnswer("declined")}>Cancel</Button>
+        {skip}
+      </div>
+    );
+  }
+  if (type === "text_input") {
+    const hint = placeholder ?? "Type your response...";
+    return (
+      <AnswerField label={hint} placeholder={hint} onSend={onAnswer}>
+        {skip}
+      </AnswerField>
+    );
+  }
+  if (type !== "choice" || !(options || takesText)) return null;
+  return (
+    <>
+      {(options || skip) && (
+        <div className="ask-acts">
+          {options?.map(({ value, label, description }, index) => (
+            <Button key={index} title={description} onClick={() => onAnswer(value)}>
+              {label}
+            </Button>
+          ))}
+          {skip}
+        </div>
+      )}
+      {takesText && (
+        <AnswerField
+          label="Type your own answer"
+          placeholder={placeholder ?? "Type your own answer"}
+          onSend={onAnswer}
+        />
+      )}
+    </>
+  );
+}
+
+interface OutcomeProps extends AskUserCardProps {
+  ask: ReadAsk;
+  given: AskUserAnswer | null;
+}
+
+function Outcome({ ask, given, resolvedValue, resolvedBy, resolvedSkipped, resolvedAnswers }: OutcomeProps) {
+  const answeredElsewhere = resolvedValue !== undefined || resolvedAnswers !== undefined;
+  if (resolvedSkipped || (isSkip(given) && !answeredElsewhere)) {
+    return (
+      <OutcomeLine state="skipped">
+        ↷ Skipped
+        {resolvedBy && ` by ${resolvedBy}`}
+      </OutcomeLine>
+    );
+  }
+  const answers = resolvedAnswers ?? (typeof given === "object" && given?.kind === "answers" ? given.answers : null);
+  if (ask.questions && answers) return <AskUserAnswerSummary questions={ask.questions} answers={answers} />;
+  const value = resolvedValue ?? (typeof given === "string" ? given : null);
+  return (
+    <OutcomeLine state="answered">
+      ✓ {resolvedBy || "You"} answered: <b className="strong">{value ? askValueLabel(ask, value) : "Answered"}</b>
+    </OutcomeLine>
+  );
+}
+
+const OutcomeLine = ({ state, children }: { state: "answered" | "skipped"; children: ReactNode }) => (
+  <div className="ask-outcome" role="status" data-ask-state={state}>
+    {children}
+  </div>
+);
+
+export interface AskUserAnswerSummaryProps {
+  questions: readonly AskUserQuestion[];
+  answers: AskUserAnswers;
+}
+
+export function AskUserAnswerSummary({ questions, answers }: AskUserAnswerSummaryProps) {
+  return (
+    <ul className="ask-outcome" data-ask-state="answered">
+      {questions.map((question) => {
+        const answer = answers[question.key];
+        return (
+          <li key={question.key}>
+            {question.title}: <b className={answer ? "strong" : "faint"}>{askAnswerLabel(question, answer)}</b>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

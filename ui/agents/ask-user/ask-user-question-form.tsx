@@ -1,0 +1,98 @@
+import { Button } from "@core";
+import { useState } from "react";
+import { TypedAnswer } from "./answer-field";
+import type { AskUserAnswer, AskUserQuestion } from "./ask-user";
+
+export interface AskUserQuestionFormProps {
+  questions: readonly AskUserQuestion[];
+  skippable?: boolean;
+  onSubmit: (answer: Extract<AskUserAnswer, { kind: "answers" }>) => void;
+}
+
+const isAnswer = (answer: string | null | undefined): answer is string => Boolean(answer?.trim());
+
+/** Several questions that are answered together. */
+export function AskUserQuestionForm({ questions, skippable, onSubmit }: AskUserQuestionFormProps) {
+  /** Null for a skipped question; none for one that is still open. */
+  const [answers, setAnswers] = useState<ReadonlyMap<string, string | null>>(new Map());
+  const isComplete = questions.every(({ key }) => answers.get(key) === null || isAnswer(answers.get(key)));
+
+  const put = (key: string, answer: string | null | undefined) => {
+    const next = new Map(answers);
+    if (answer === undefined) next.delete(key);
+    else next.set(key, answer);
+    setAnswers(next);
+  };
+  const hand = (skipAll: boolean) => {
+    const given = questions.map(({ key }) => {
+      const answer = answers.get(key);
+      return [key, isAnswer(answer) ? answer : null] as const;
+    });
+    onSubmit({ kind: "answers", answers: Object.fromEntries(given), ...(skipAll && { skipAll }) });
+  };
+  const submit = () => {
+    if (isComplete) hand(false);
+  };
+
+  return (
+    <>
+      <ol className="ask-form">
+        {questions.map((question, index) => {
+          const { key, title, type, options, placeholder } = question;
+          const answer = answers.get(key);
+          const skipped = answer === null;
+          return (
+            <li key={key} data-question={key}>
+              <div className="ask-question">
+                <span className="grow">{`${index + 1}. ${title}`}</span>
+                {skippable && (
+                  <Button
+                    kind="quiet"
+                    small
+                    aria-pressed={skipped}
+                    onClick={() => put(key, skipped ? undefined : null)}
+                  >
+                    {skipped ? "Skipped" : "Skip"}
+                  </Button>
+                )}
+              </div>
+              {type === "choice" && options?.length ? (
+                <fieldset className="ask-options" aria-label={title} disabled={skipped}>
+                  {options.map(({ value, label, description }, at) => (
+                    <Button
+                      key={at}
+                      title={description}
+                      aria-pressed={answer === value}
+                      onClick={() => put(key, value)}
+                    >
+                      {label}
+                    </Button>
+                  ))}
+                </fieldset>
+              ) : (
+                <TypedAnswer
+                  aria-label={title}
+                  placeholder={skipped ? "Skipped" : placeholder || "Type your answer"}
+                  disabled={skipped}
+                  value={answer ?? ""}
+                  onChange={(event) => put(key, event.target.value)}
+                  onEnter={submit}
+                />
+              )}
+            </li>
+          );
+        })}
+      </ol>
+      <div className="ask-acts">
+        <Button kind="primary" disabled={!isComplete} onClick={submit}>
+          Submit
+        </Button>
+        {skippable && (
+          <Button kind="quiet" onClick={() => hand(true)}>
+            Skip all
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,4 @@
+export * from "./ask-user";
+export * from "./ask-user-card";
+export * from "./ask-user-reply";
+export * from "./parse-ask-payload";

@@ -1,0 +1,11 @@
+/** What the other groups of pages use of agents: message text, cards of what waits for a person, and who is at work. */
+export * from "./activity";
+export * from "./approvals";
+export * from "./artifacts";
+export * from "./ask-user";
+export * from "./grants";
+export * from "./parse-engine-time";
+export * from "./pending";
+export * from "./rich-blocks";
+export * from "./text";
+export * from "./work-objects";

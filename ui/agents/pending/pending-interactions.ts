@@ -1,0 +1,117 @@
+import { type AskUserPayload, parseAskPayload } from "../ask-user";
+import { asFields, asList, type Fields, filledText } from "../wire-values";
+
+/** A question in a channel that nobody has answered. */
+export interface PendingAsk {
+  requestId: string;
+  channelId: string;
+  channelSlug: string | null;
+  agentSlug: string | null;
+  agentName: string | null;
+  title: string | null;
+  payload: AskUserPayload | null;
+  createdAt: string | null;
+}
+
+/** A question in a conversation with an agent. */
+export interface PendingConversationAsk {
+  requestId: string;
+  conversationId: string;
+  agentId: string;
+  agentName: string | null;
+  title: string | null;
+  payload: AskUserPayload | null;
+  createdAt: string | null;
+  expiresAt: string | null;
+}
+
+export interface PendingApproval {
+  id: string;
+  agentId: string;
+  toolName: string;
+  traceId: string | null;
+  channelId: string | null;
+  conversationId: string | null;
+  /** The agent stands still until somebody decides. */
+  parked: boolean;
+  createdAt: string | null;
+  expiresAt: string | null;
+}
+
+export interface PendingInteractions {
+  asks: PendingAsk[];
+  conversationAsks: PendingConversationAsk[];
+  approvals: PendingApproval[];
+  hasMore: boolean;
+}
+
+const MAX_ENTRIES = 100;
+const ID = /^[\w:.-]{1,128}$/;
+
+const idOf = (value: unknown): string | null => (typeof value === "string" && ID.test(value) ? value : null);
+
+const readList = <T>(list: unknown, read: (entry: Fields) => T | null): T[] =>
+  asList(list)
+    .slice(0, MAX_ENTRIES)
+    .flatMap((entry) => {
+      const fields = asFields(entry);
+      const parsed = fields && read(fields);
+      return parsed ? [parsed] : [];
+    });
+
+const askOf = (ask: Fields) => ({
+  agentName: filledText(ask.agent_name),
+  title: filledText(ask.title),
+  payload: parseAskPayload(ask.payload),
+  createdAt: filledText(ask.created_at),
+});
+
+function channelAsk(ask: Fields): PendingAsk | null {
+  const requestId = idOf(ask.request_id);
+  const channelId = filledText(ask.channel_id);
+  if (!requestId || !channelId) return null;
+  const { channel_slug: channelSlug, agent_slug: agentSlug } = ask;
+  return {
+    requestId,
+    channelId,
+    channelSlug: filledText(channelSlug),
+    agentSlug: filledText(agentSlug),
+    ...askOf(ask),
+  };
+}
+
+function conversationAsk(ask: Fields): PendingConversationAsk | null {
+  const requestId = idOf(ask.request_id);
+  const conversationId = filledText(ask.conversation_id);
+  if (!requestId || !conversationId) return null;
+  const agentId = filledText(ask.agent_id) ?? "";
+  return { requestId, conversationId, agentId, expiresAt: filledText(ask.expires_at), ...askOf(ask) };
+}
+
+function approval(entry: Fields): PendingApproval | null {
+  const id = idOf(entry.id);
+  if (!id) return null;
+  return {
+    id,
+    agentId: filledText(entry.agent_id) ?? "",
+    toolName: filledText(entry.tool_name) ?? "tool",
+    traceId: filledText(entry.trace_id),
+    channelId: filledText(entry.channel_id),
+    conversationId: filledText(entry.conversation_id),
+    parked: entry.parked === true,
+    createdAt: filledText(entry.created_at),
+    expiresAt: filledText(entry.expires_at),
+  };
+}
+
+/** Null when the answer as a whole cannot be used. */
+export function parsePendingInteractions(value: unknown): PendingInteractions | null {
+  const answer = asFields(value);
+  if (!answer || !Array.isArray(answer.asks) || !Array.isArray(answer.approvals)) return null;
+  return {
+    asks: readList(answer.asks, channelAsk),
+    conversationAsks: readList(answer.conversation_asks, conversationAsk),
+    approvals: readList(answer.approvals, approval),
+    hasMore: answer.has_more === true,
+  };
+}

@@ -1,0 +1,89 @@
+import { Button, Field, Labelled, Select } from "@core";
+import { type FormEvent, useMemo, useState } from "react";
+import { type BlockAction, wasSent } from "./block-action";
+import type { BlockElement, RichBlock } from "./parse-rich-blocks";
+
+export interface FormField {
+  name: string;
+  label: string;
+  initial: string;
+  placeholder?: string;
+  /** Present for a choice. */
+  options?: { value: string; label: string }[];
+}
+
+export function formFields(elements: readonly BlockElement[]): FormField[] {
+  const fields: FormField[] = [];
+  let choice: FormField | null = null;
+  for (const { type, attributes } of elements) {
+    const { name = attributes.label ?? `field_${fields.length}`, label, placeholder, value } = attributes;
+    if (type === "input") {
+      choice = null;
+      fields.push({ name, label: label ?? name, initial: value ?? "", placeholder });
+    } else if (type === "select") {
+      choice = { name, label: label ?? name, initial: "", options: [] };
+      fields.push(choice);
+    } else if (type === "option" && choice) {
+      const chosen = value ?? label ?? "";
+      if (!choice.options?.some((option) => option.value === chosen)) {
+        choice.options?.push({ value: chosen, label: label ?? chosen });
+      }
+      choice.initial ||= chosen;
+    }
+  }
+  return fields;
+}
+
+export interface FormBlockProps {
+  block: RichBlock;
+  onAction?: BlockAction;
+}
+
+export function FormBlock({ block, onAction }: FormBlockProps) {
+  const { id, attributes, elements } = block;
+  const fields = useMemo(() => formFields(elements), [elements]);
+  const [entered, setEntered] = useState<ReadonlyMap<string, string>>(new Map());
+  const [submitted, setSubmitted] = useState(false);
+  if (fields.length === 0) return null;
+
+  /** Fields of the same name share one value. */
+  const initial = new Map(fields.toReversed().map((field) => [field.name, field.initial]));
+  const currentValue = (name: string) => entered.get(name) ?? initial.get(name) ?? "";
+  const enter = (name: string, value: string) => setEntered((known) => new Map(known).set(name, value));
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (submitted) return;
+    setSubmitted(true);
+    const values = Object.fromEntries(fields.map(({ name }) => [name, currentValue(name)]));
+    if (!(await wasSent(onAction?.("submit", { _blockId: attributes.id || id, ...values })))) setSubmitted(false);
+  };
+
+  return (
+    <form className="block block-form" onSubmit={submit}>
+      {attributes.title && <div className="block-title">{attributes.title}</div>}
+      {fields.map(({ name, label, placeholder, options }, index) => (
+        <Labelled key={index} label={label}>
+          {options ? (
+            <Select
+              options={options}
+              value={currentValue(name)}
+              disabled={submitted}
+              onChange={(value) => enter(name, value)}
+            />
+          ) : (
+            <Field
+              value={currentValue(name)}
+              placeholder={placeholder}
+              disabled={submitted}
+              onChange={(event) => enter(name, event.target.value)}
+            />
+          )}
+        </Labelled>
+      ))}
+      <Button type="submit" disabled={submitted}>
+        {submitted ? "Submitted ✓" : attributes.submitLabel || attributes["submit-label"] || "Submit"}
+      </Button>
+    </form>
+  );
+}

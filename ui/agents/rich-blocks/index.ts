@@ -1,0 +1,12 @@
+export type { BlockAction } from "./block-action";
+export type { BlockElement, BlockElementType, RichBlock } from "./parse-rich-blocks";
+export { parseRichBlocks } from "./parse-rich-blocks";
+export { RichBlockAlert, type RichBlockAlertProps } from "./rich-block-alert";
+export { RichBlockButton, type RichBlockButtonProps } from "./rich-block-button";
+export * from "./rich-block-layout";
+export { RichBlockProgress, type RichBlockProgressProps } from "./rich-block-progress";
+export * from "./rich-block-table";
+export { RichBlockView, type RichBlockViewProps } from "./rich-block-view";
+export { StepList, type StepListProps, type StepStatus } from "./step-list";
+export { ToneTag, type ToneTagProps } from "./tone-tag";
+export type { BlockTone } from "./tones";

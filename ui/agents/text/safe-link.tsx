@@ -1,0 +1,27 @@
+import { bridge, safeLinkUrl } from "@core";
+import type { ComponentProps, MouseEvent } from "react";
+import { visibleText } from "./visible-text";
+
+export type SafeLinkProps = ComponentProps<"a">;
+
+/**
+ * A link out of the program. The host gets the words of the link too: it asks before it opens an address, and warns when
+ * the words name another one.
+ */
+export function SafeLink({ href, children, className, onClick, ...rest }: SafeLinkProps) {
+  const url = safeLinkUrl(href);
+  if (!url) return <span className="faint">{children}</span>;
+
+  const open = (event: MouseEvent<HTMLAnchorElement>) => {
+    onClick?.(event);
+    const openExternalLink = bridge()?.openExternalLink;
+    if (event.defaultPrevented || !/^https?:/i.test(url) || !openExternalLink) return;
+    event.preventDefault();
+    void openExternalLink(url, visibleText(children));
+  };
+  return (
+    <a {...rest} className={className} href={url} target="_blank" rel="noopener noreferrer" onClick={open}>
+      {children}
+    </a>
+  );
+}

@@ -1,0 +1,18 @@
+/** What the engine sends is looked at field by field; these say what counts as there. */
+export type Fields = Record<string, unknown>;
+
+export const asFields = (value: unknown): Fields | null => (isFields(value) ? value : null);
+
+export const isFields = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+export const isText = (value: unknown): value is string => typeof value === "string";
+
+export const isFilled = (value: unknown): value is string => typeof value === "string" && value !== "";
+
+export const filledText = (value: unknown): string | null => (isFilled(value) ? value : null);
+
+/** A text that is more than blanks, as it is. */
+export const wordsOf = (value: unknown): string | null => (isText(value) && value.trim() ? value : null);

@@ -1,0 +1,84 @@
+import { type ApprovalRecord, approvalStatusStyle } from "../approvals";
+import type { ArtifactRecord } from "../artifacts";
+import { parseEngineTime } from "../parse-engine-time";
+import type { BlockTone } from "../rich-blocks";
+import { type CrewlineTask, crewlineStatusLabel } from "../text/crewline-task";
+import { makeWorkObject, type WorkObject } from "./work-object";
+
+const OPEN = { id: "open", label: "Open" };
+const REVIEW = { id: "review", label: "Review" };
+const COPY_LINK = { id: "copy_link", label: "Copy link" };
+
+const versionOf = (...times: (string | null | undefined)[]): number =>
+  parseEngineTime(times.find((time) => Boolean(time))) ?? 0;
+
+const TASK_TONES: ReadonlyMap<string, BlockTone> = new Map([
+  ["done", "success"],
+  ["review", "warning"],
+  ["in_progress", "info"],
+  ["blocked", "danger"],
+]);
+
+export const taskWorkObject = (task: CrewlineTask): WorkObject =>
+  makeWorkObject("task", task.key ?? task.id, {
+    title: task.title || "Untitled task",
+    displayId: task.key,
+    status: { label: crewlineStatusLabel(task.status), tone: TASK_TONES.get(task.status) ?? "neutral" },
+    version: versionOf(task.updatedAt, task.createdAt),
+    fields: [
+      { label: "Assignee", value: task.assigneeName },
+      { label: "Priority", value: task.priority },
+      { label: "Due", value: task.dueDate },
+    ],
+    primary: [OPEN],
+    overflow: [COPY_LINK],
+    refreshable: true,
+  });
+
+const APPROVAL_TONES: Record<ApprovalRecord["status"], BlockTone> = {
+  pending: "warning",
+  approved: "success",
+  rejected: "danger",
+  cancelled: "neutral",
+  expired: "neutral",
+};
+
+export function approvalWorkObject(record: ApprovalRecord): WorkObject {
+  const { id, status, toolName, description, agentName, expiresAt, decidedAt, createdAt } = record;
+  const isPending = status === "pending";
+  return makeWorkObject("approval", id, {
+    title: description || `Approve ${toolName || "tool call"}`,
+    status: { label: approvalStatusStyle(status).label, tone: APPROVAL_TONES[status] },
+    version: versionOf(decidedAt, createdAt),
+    fields: [
+      { label: "Tool", value: toolName },
+      { label: "Agent", value: agentName },
+      isPending ? { label: "Expires", value: expiresAt } : { label: "Decided", value: decidedAt },
+    ],
+    primary: isPending ? [REVIEW] : [],
+    overflow: [COPY_LINK],
+    refreshable: isPending,
+  });
+}
+
+function sizeText(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  const kilobytes = bytes / 1024;
+  const rounded = (size: number) => String(Math.round(size * 10) / 10);
+  return kilobytes < 1024 ? `${rounded(kilobytes)} KB` : `${rounded(kilobytes / 1024)} MB`;
+}
+
+export const deliverableWorkObject = (artifact: ArtifactRecord): WorkObject =>
+  makeWorkObject("deliverable", artifact.id, {
+    title: artifact.title || "Untitled deliverable",
+    status: artifact.superseded_by ? { label: "Superseded", tone: "neutral" } : null,
+    version: versionOf(artifact.created_at),
+    fields: [
+      { label: "Kind", value: artifact.kind },
+      { label: "Size", value: sizeText(artifact.size_bytes) },
+      { label: "Run", value: artifact.trace_id },
+    ],
+    primary: [OPEN],
+    overflow: [COPY_LINK],
+    refreshable: false,
+  });

@@ -1,0 +1,11 @@
+/** Saves a file of the engine's. A link alone would open it: the browser takes `download` only for the page's own files. */
+export async function saveFile(url: string, fileName: string): Promise<void> {
+  const answer = await fetch(url);
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  const address = URL.createObjectURL(await answer.blob());
+  const link = document.createElement("a");
+  link.href = address;
+  link.download = fileName;
+  link.click();
+  URL.revokeObjectURL(address);
+}

@@ -1,0 +1,11 @@
+export * from "./live-tail";
+export * from "./live-turns";
+export { dayLabel, startsDay } from "./message-layout";
+export * from "./message-list";
+export type { MessageRowContext } from "./message-list-row";
+export type { MessageRowHandlers } from "./row-handlers";
+export * from "./streaming-agent";
+export * from "./typing-line";
+export * from "./use-follow-end";
+export type { JumpRequest } from "./use-jump";
+export * from "./use-stable-callback";

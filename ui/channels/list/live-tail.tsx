@@ -1,0 +1,89 @@
+import { type AgentTurnView, ApprovalCard, type AskUserAnswer, AskUserCard } from "../../agents";
+import { StopEffectsNotice } from "../reactions";
+import {
+  type ChannelSocketState,
+  dismissConnectionCard,
+  dismissStoppedEffects,
+  useConnectionCards,
+  useStoppedEffectCards,
+} from "../realtime";
+import { ConnectionNeededCard } from "./connection-needed-card";
+import { LiveTurns } from "./live-turns";
+import type { MessageRowContext } from "./message-list-row";
+import { StreamingAgents } from "./streaming-agent";
+import { TypingLine } from "./typing-line";
+
+/** How much of a tool's result shows beside the agent that called it. */
+const TOOL_RESULT_LENGTH = 100;
+
+export type LiveMaps = Pick<ChannelSocketState, "streamingAgents" | "typingUsers" | "activeToolCalls">;
+export type PromptMaps = Pick<ChannelSocketState, "pendingAskUsers" | "pendingPermissions">;
+
+export interface LiveTailProps extends LiveMaps, PromptMaps {
+  context: MessageRowContext;
+  workingTurns: readonly AgentTurnView[];
+  onStopAgent?: (agentSlug: string, parentId: string | null) => void;
+  onRespondToAskUser?: (requestId: string, answer: AskUserAnswer) => void;
+  onRespondToClaudePermission?: (key: string, behavior: "allow" | "deny") => void;
+}
+
+/** What goes on in a channel below its messages. Threads show their own part of it. */
+export function LiveTail(props: LiveTailProps) {
+  const { context, workingTurns, onStopAgent, onRespondToAskUser, onRespondToClaudePermission } = props;
+  const { skin, channelSlug: slug, handlers } = context;
+  const connections = useConnectionCards(slug);
+  const stopped = useStoppedEffectCards(slug);
+  return (
+    <>
+      <StreamingAgents
+        parentId={null}
+        streamingAgents={props.streamingAgents}
+        activeToolCalls={props.activeToolCalls}
+        turns={workingTurns}
+        skin={skin}
+        resultLength={TOOL_RESULT_LENGTH}
+        onOpenArtifact={handlers.onOpenArtifact}
+      />
+      {Array.from(props.pendingAskUsers.values(), ({ agentSlug, ...ask }) => (
+        <AskUserCard key={ask.requestId} agentSlug={agentSlug || "agent"} {...ask} onRespond={onRespondToAskUser} />
+      ))}
+      {connections.map(({ key, agentSlug, view }) => (
+        <ConnectionNeededCard
+          key={key}
+          agentSlug={agentSlug}
+          view={view}
+          onDismiss={() => dismissConnectionCard(slug, key)}
+        />
+      ))}
+      {onRespondToClaudePermission &&
+        Array.from(props.pendingPermissions, ([key, record]) => (
+          <ApprovalCard
+            key={key}
+            record={record}
+            canAct
+            compact
+            onDecision={(action) => onRespondToClaudePermission(key, action === "approve" ? "allow" : "deny")}
+          />
+        ))}
+      <LiveTurns
+        slug={slug}
+        turns={workingTurns.filter((turn) => !turn.parentId)}
+        skin={skin}
+        onStopAgent={onStopAgent}
+      />
+      {stopped
+        .filter((card) => card.parentId === null)
+        .map((card) => (
+          <StopEffectsNotice
+            key={`${card.traceId} ${card.agentSlug}`}
+            state={card}
+            onDismiss={(key) => dismissStoppedEffects(slug, key)}
+          />
+        ))}
+      <TypingLine
+        users={[...props.typingUsers.values()].filter((user) => !user.parentId)}
+        does={skin === "new" ? " is typing…" : " is typing..."}
+      />
+    </>
+  );
+}

@@ -1,0 +1,138 @@
+import { Bones, Button, EmptyState, FailedState } from "@core";
+import { ArrowDown, MessageSquare } from "lucide-react";
+import { useRef, useState } from "react";
+import { NewMessagesPill } from "../reactions";
+import type { ChannelMessage, ReadMarker } from "../record";
+import { LiveTail, type LiveTailProps } from "./live-tail";
+import { unreadBoundaryIndex } from "./message-layout";
+import { MessageRows } from "./message-rows";
+import { useFollowEnd } from "./use-follow-end";
+import { type JumpRequest, useJump } from "./use-jump";
+import { useMessageAnnouncements } from "./use-message-announcements";
+import "./list.css";
+
+export interface MessageListProps extends LiveTailProps {
+  /** Those that stand in the channel itself, in order. */
+  messages: ChannelMessage[];
+  /** False until the first load of the history has ended. */
+  historyLoaded: boolean;
+  /** It could not be loaded yet: what shows is only what came since. */
+  historyFailed: boolean;
+  onReloadHistory: () => void;
+  isDm: boolean;
+  readMarkers: ReadMarker[];
+  jumpRequest?: JumpRequest | null;
+  onJumpUnresolved?: (messageId: string) => void;
+  /** When the user last read the channel. */
+  unreadSince?: string | null;
+  /** The message that the user marked the channel unread from, and what ends that mark. */
+  unreadFromId?: string | null;
+  onMarkAsRead?: () => void;
+  onMarkRead?: () => void;
+  /** Messages of others have come into view. */
+  onSeen?: () => void;
+}
+
+function EmptyChannel({ isDm }: { isDm: boolean }) {
+  return isDm ? (
+    <EmptyState icon={MessageSquare} title="No messages yet">
+      Send a message to start the conversation
+    </EmptyState>
+  ) : (
+    <EmptyState icon={MessageSquare} title="No messages in this channel yet">
+      Send the first message or @mention an agent
+    </EmptyState>
+  );
+}
+
+/** The messages of a channel, and below them what goes on in it. */
+export function MessageList(props: MessageListProps) {
+  const { historyLoaded } = props;
+  if (!historyLoaded) {
+    return (
+      <div className="message-list">
+        <Bones shape="messages" count={6} label="Loading messages..." />
+      </div>
+    );
+  }
+  return <LoadedMessageList {...props} />;
+}
+
+function LoadedMessageList(props: MessageListProps) {
+  const { messages, context, unreadFromId, unreadSince, onMarkAsRead, onSeen } = props;
+  const { skin, currentUserId, channelSlug } = context;
+
+  const byOthers = messages.filter((message) => message.authorId !== currentUserId).length;
+  const seenByOthers = useRef(0);
+  const follow = useFollowEnd(messages.length, props.streamingAgents.size, () => {
+    if (byOthers > seenByOthers.current) onSeen?.();
+    seenByOthers.current = byOthers;
+  });
+
+  const visit = `${channelSlug} ${unreadSince}`;
+  const [dismissedVisit, setDismissedVisit] = useState("");
+  const unread = { unreadFromId, unreadSince, dismissed: dismissedVisit === visit };
+  const isMarkLoaded = messages.some((message) => message.id === unreadFromId);
+
+  const highlightedId = useJump({
+    scroller: follow.scroller,
+    request: props.jumpRequest,
+    onJump: follow.release,
+    onUnresolved: props.onJumpUnresolved,
+  });
+  useMessageAnnouncements(skin === "new", channelSlug, messages, currentUserId);
+
+  const jumpToLatest = () => {
+    follow.scrollToEnd();
+    onMarkAsRead?.();
+  };
+  const dismissNew = () => {
+    follow.dismiss();
+    setDismissedVisit(visit);
+    props.onMarkRead?.();
+  };
+
+  return (
+    <div className="message-list">
+      <div
+        ref={follow.scroller}
+        className="scroll"
+        data-message-list
+        onScroll={follow.onScroll}
+        onScrollEnd={follow.onScrollEnd}
+      >
+        <div ref={follow.content} role="feed" aria-label="Messages">
+          {skin === "new" && unreadFromId && !isMarkLoaded && onMarkAsRead && (
+            <div className="rule new" data-testid="marked-unread-fallback">
+              <span>Marked unread from an older message</span>
+              <Button kind="quiet" small onClick={onMarkAsRead}>
+                Mark as read
+              </Button>
+            </div>
+          )}
+          {props.historyFailed && (
+            <FailedState onRetry={props.onReloadHistory}>Could not load earlier messages.</FailedState>
+          )}
+          {messages.length === 0 && !props.historyFailed && <EmptyChannel isDm={props.isDm} />}
+          <MessageRows
+            messages={messages}
+            context={context}
+            unreadIndex={unreadBoundaryIndex(messages, currentUserId, unread)}
+            onMarkAsRead={isMarkLoaded ? onMarkAsRead : undefined}
+            readMarkers={props.readMarkers}
+            highlightedId={highlightedId}
+          />
+          <LiveTail {...props} />
+        </div>
+      </div>
+      {follow.away &&
+        (skin === "new" ? (
+          <NewMessagesPill count={follow.unseen} onJump={jumpToLatest} onDismiss={dismissNew} />
+        ) : (
+          <Button className="latest" icon={ArrowDown} onClick={jumpToLatest}>
+            {follow.unseen > 0 ? `${follow.unseen} new messages` : "Scroll to bottom"}
+          </Button>
+        ))}
+    </div>
+  );
+}

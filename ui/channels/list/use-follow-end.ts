@@ -1,0 +1,106 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+
+export const SCROLL_FOLLOW_THRESHOLD_PX = 100;
+/** A smooth scroll to the end passes places that are far from it; it goes on following for this long. */
+export const SMOOTH_SCROLL_GRACE_MS = 800;
+
+export interface FollowEnd {
+  scroller: RefObject<HTMLDivElement | null>;
+  content: RefObject<HTMLDivElement | null>;
+  onScroll: () => void;
+  onScrollEnd: () => void;
+  /** Whether the button that leads back to the end shows, and how many messages came meanwhile. */
+  away: boolean;
+  unseen: number;
+  scrollToEnd: () => void;
+  /** Another scroll begins: the end lets go until it is over. */
+  release: () => void;
+  /** Takes what came as seen without going there. */
+  dismiss: () => void;
+}
+
+const isMotionOff = () => document.documentElement.dataset["tqMotion"] === "off";
+
+/**
+ * Keeps a list at its end while the reader is there, whatever grows: new messages, streamed text, images that load.
+ * `onSeen` hears whenever messages count as seen.
+ */
+export function useFollowEnd(count: number, streams: number, onSeen: () => void): FollowEnd {
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const state = useRef({ follows: true, top: 0, smoothUntil: 0, seen: 0, filled: false, released: false });
+  const [pill, setPill] = useState({ away: false, unseen: 0 });
+
+  const latest = useRef({ count, onSeen });
+  latest.current = { count, onSeen };
+
+  const see = useCallback(() => {
+    const { count: all, onSeen: tell } = latest.current;
+    const hasNew = state.current.seen !== all;
+    state.current.seen = all;
+    setPill((before) => (before.away || before.unseen ? { away: false, unseen: 0 } : before));
+    if (hasNew) tell();
+  }, []);
+
+  const toEnd = useCallback((behavior: ScrollBehavior) => {
+    const list = scroller.current;
+    list?.scrollTo?.({ top: list.scrollHeight, behavior });
+  }, []);
+  const smoothlyToEnd = useCallback(() => {
+    if (isMotionOff()) return toEnd("instant");
+    state.current.smoothUntil = Date.now() + SMOOTH_SCROLL_GRACE_MS;
+    toEnd("smooth");
+  }, [toEnd]);
+
+  const onScroll = useCallback(() => {
+    const list = scroller.current;
+    if (!list) return;
+    const { follows, top, smoothUntil, released } = state.current;
+    state.current.top = list.scrollTop;
+    if (released) return;
+    const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
+    const onItsWay = follows && list.scrollTop >= top && Date.now() < smoothUntil;
+    state.current.follows = distance <= SCROLL_FOLLOW_THRESHOLD_PX || onItsWay;
+    if (state.current.follows) see();
+    else if (follows) setPill({ away: true, unseen: 0 });
+  }, [see]);
+  const onScrollEnd = useCallback(() => {
+    state.current.released = false;
+    onScroll();
+  }, [onScroll]);
+  const release = useCallback(() => {
+    Object.assign(state.current, { follows: false, released: true });
+    setPill((before) => ({ ...before, away: true }));
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a stream that begins or ends moves the end as well
+  useLayoutEffect(() => {
+    const { follows, seen, filled } = state.current;
+    if (follows) {
+      // A conversation opens at its end; only what comes later is scrolled to.
+      if (filled) smoothlyToEnd();
+      else toEnd("instant");
+      state.current.filled = count > 0;
+      see();
+    } else if (count > seen) {
+      setPill({ away: true, unseen: count - seen });
+    }
+  }, [count, streams, see, smoothlyToEnd, toEnd]);
+
+  useEffect(() => {
+    if (typeof ResizeObserver === "undefined") return;
+    const observer = new ResizeObserver(() => {
+      if (state.current.follows) toEnd(Date.now() < state.current.smoothUntil ? "smooth" : "instant");
+    });
+    for (const element of [scroller.current, content.current]) if (element) observer.observe(element);
+    return () => observer.disconnect();
+  }, [toEnd]);
+
+  const scrollToEnd = useCallback(() => {
+    Object.assign(state.current, { follows: true, released: false });
+    smoothlyToEnd();
+    see();
+  }, [smoothlyToEnd, see]);
+
+  return { scroller, content, onScroll, onScrollEnd, ...pill, scrollToEnd, release, dismiss: see };
+}

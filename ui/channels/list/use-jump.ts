@@ -1,0 +1,41 @@
+import { type RefObject, useEffect, useRef, useState } from "react";
+
+export const JUMP_HIGHLIGHT_MS = 2_200;
+
+export interface JumpRequest {
+  id: string;
+  /** A new number repeats the jump. */
+  nonce: number;
+}
+
+export interface JumpOptions {
+  scroller: RefObject<HTMLElement | null>;
+  request: JumpRequest | null | undefined;
+  onJump: () => void;
+  onUnresolved: ((id: string) => void) | undefined;
+}
+
+/** Brings the requested message to the middle. Gives the id of the one to highlight. */
+export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions) {
+  const handled = useRef<number | null>(null);
+  const [highlighted, setHighlighted] = useState<JumpRequest | null>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request is handled once
+  useEffect(() => {
+    if (!request || handled.current === request.nonce) return;
+    const row = scroller.current?.querySelector(`[data-message-id="${CSS.escape(request.id)}"]`);
+    handled.current = request.nonce;
+    if (!row) return onUnresolved?.(request.id);
+    onJump();
+    row.scrollIntoView({ block: "center", behavior: "smooth" });
+    setHighlighted(request);
+  }, [request]);
+
+  useEffect(() => {
+    if (!highlighted) return;
+    const timer = setTimeout(() => setHighlighted(null), JUMP_HIGHLIGHT_MS);
+    return () => clearTimeout(timer);
+  }, [highlighted]);
+
+  return highlighted?.id;
+}

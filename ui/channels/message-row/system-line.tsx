@@ -1,0 +1,11 @@
+import { Icon, stripControlChars } from "@core";
+import { Info } from "lucide-react";
+import type { ChannelMessage, Skin } from "../record";
+
+/** What the program itself says in a channel. */
+export const SystemLine = ({ message, skin }: { message: ChannelMessage; skin: Skin }) => (
+  <div className="system-line">
+    {skin === "new" && <Icon icon={Info} size="sm" className="mark" />}
+    <span className="grow">{stripControlChars(message.content)}</span>
+  </div>
+);

@@ -1,0 +1,13 @@
+export * from "./broadcast-reply-line";
+export { emojiShortcode } from "./emoji-shortcodes";
+export * from "./message-edit-box";
+export * from "./new-messages-pill";
+export * from "./reaction-bar";
+export { reactionSummaryText } from "./reaction-summary";
+export * from "./reply-texts";
+export * from "./stop-effects-notice";
+export { type EffectsNotice, stoppedEffectsNotice } from "./stopped-effects-notice";
+export * from "./thread-summary";
+export * from "./classic-reactions";
+export * from "./classic-thread-summary";
+export { firstLetter } from "./first-letter";

@@ -1,0 +1,11 @@
+export * from "./channel-callbacks";
+export * from "./channel-left";
+export type { ChannelSocketActions } from "./channel-socket";
+export * from "./channel-socket-state";
+export * from "./connection-cards";
+export * from "./connection-required";
+export * from "./set-message-bookmarked";
+export * from "./stopped-effects";
+export * from "./unread-marks";
+export * from "./use-channel-socket";
+export * from "./use-history-resync";

@@ -1,0 +1,38 @@
+import {
+  type ChannelMessage,
+  findOptimisticMatch,
+  isOptimisticId,
+  type MessageFrame,
+  messageFromFrame,
+} from "../record";
+
+export interface ReceivedMessage {
+  next: ChannelMessage[];
+  /** The own row that the stored message took the place of: its send timer is to end. */
+  tempId?: string;
+}
+
+function countReply(messages: ChannelMessage[], reply: ChannelMessage): ChannelMessage[] {
+  const index = messages.findIndex((message) => message.id === reply.parentId);
+  const root = messages[index];
+  if (!root) return messages;
+  const authors = root.replyAuthors ?? [];
+  return messages.with(index, {
+    ...root,
+    replyCount: root.replyCount + 1,
+    lastReplyAt: reply.createdAt,
+    replyAuthors: authors.includes(reply.authorName) ? authors : [...authors, reply.authorName],
+  });
+}
+
+/** Puts a stored message into the list: in place of the sender's own row, or at the end; a repeat changes nothing. */
+export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame): ReceivedMessage {
+  if (messages.some((message) => message.id === frame.id)) {
+    const left = messages.findIndex((row) => isOptimisticId(row.id) && row.serverId === frame.id);
+    return left === -1 ? { next: messages } : { next: messages.toSpliced(left, 1), tempId: messages[left]?.id };
+  }
+  const message = messageFromFrame(frame);
+  const own = findOptimisticMatch(messages, message);
+  const next = own === -1 ? [...messages, message] : messages.with(own, message);
+  return { next: message.parentId ? countReply(next, message) : next, tempId: messages[own]?.id };
+}

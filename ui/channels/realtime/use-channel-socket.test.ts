@@ -1,0 +1,305 @@
+import type { ChannelCommand, SendResult } from "@shared/bridge";
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { act, renderHook, waitFor } from "@testing-library/react";
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
+import type { ChannelSocketOptions } from "./use-channel-socket";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+
+const sendMessage = vi.fn(async (..._: unknown[]): Promise<SendResult> => ({ ok: true, queued: false }));
+const sendWsEvent = vi.fn(async (_slug: string, _frame: ChannelCommand) => ({ ok: true as const, sent: true }));
+const refreshToken = vi.fn(async () => ({ ok: true, invalid: false }));
+const host = installFakeHost({
+  sendMessage,
+  sendWsEvent,
+  refreshToken,
+  getConnectionStates: async () => ({ general: "connected" }),
+  refreshChannels: async () => ({ ok: true }),
+});
+const { useChannelSocket } = await import("./use-channel-socket");
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+  vi.clearAllMocks();
+  engine.answer([]);
+});
+afterEach(() => void vi.useRealTimers());
+afterAll(engine.stop);
+
+function openChannel(options: Partial<ChannelSocketOptions> = {}) {
+  const { result, unmount } = renderHook(() =>
+    useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me", userName: "Jonas", ...options }),
+  );
+  const frame = (type: string, fields: object = {}) =>
+    act(() => host.push("onChannelEvent", { type, slug: "general", ...fields }));
+  const connection = (connected: boolean, resuming?: boolean) =>
+    act(async () => host.push("onConnectionChange", { slug: "general", connected, resuming }));
+  const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  const send = (...args: Parameters<typeof result.current.send>) => {
+    act(() => result.current.send(...args));
+    return String(sendMessage.mock.lastCall?.[4]);
+  };
+  const rows = () => result.current.messages.map(({ id, sendStatus }) => [id.replace(/^(_\w+?_).*/, "$1"), sendStatus]);
+  return { result, unmount, frame, connection, wait, send, rows };
+}
+
+const stored = (id: string, fields: object = {}) => ({
+  id,
+  authorId: "me",
+  authorType: "user",
+  authorName: "Jonas",
+  content: "Hello",
+  createdAt: "2026-03-02T08:00:00.000Z",
+  parentId: null,
+  ...fields,
+});
+const ack = (clientRequestId: string, fields: object = {}) => ({
+  clientRequestId,
+  commandType: "channel.message",
+  applied: true,
+  deduplicated: false,
+  result: { messageId: "m1" },
+  ...fields,
+});
+const sentFrames = (type: string) =>
+  sendWsEvent.mock.calls.map(([, frame]) => frame).filter((frame) => frame.type === type);
+
+describe("a message that the user sends", () => {
+  it("takes its stored form in place, whichever comes first, and counts once", async () => {
+    const channel = openChannel();
+    channel.frame("message", stored("root", { authorId: "u2", content: "Root" }));
+    const early = channel.send("Hello", "root");
+    const late = channel.send("Hello again");
+    expect(channel.result.current.pendingCount).toBe(2);
+
+    channel.frame("command_ack", ack(early));
+    expect(channel.rows()).toEqual([
+      ["root", undefined],
+      ["_opt_", "sent"],
+      ["_opt_", "sending"],
+    ]);
+    for (let repeat = 0; repeat < 2; repeat++) channel.frame("message", stored("m1", { parentId: "root" }));
+    channel.frame("message", stored("m2", { content: "Hello  again\n[attachment:att_1]" }));
+    channel.frame("command_ack", ack(late, { result: { messageId: "m2" } }));
+
+    expect(channel.rows()).toEqual([
+      ["root", undefined],
+      ["m1", undefined],
+      ["m2", undefined],
+    ]);
+    expect(channel.result.current.messages[0]).toMatchObject({ replyCount: 1, replyAuthors: ["Jonas"] });
+    await channel.wait(30_000);
+    expect(channel.rows()[2]).toEqual(["m2", undefined]);
+  });
+
+  it("fails after 30 seconds, is sent again under its key, and still settles late", async () => {
+    const channel = openChannel();
+    const key = channel.send("Hello");
+    await channel.wait(29_999);
+    expect(channel.rows()).toEqual([["_opt_", "sending"]]);
+    await channel.wait(1);
+    expect(channel.rows()).toEqual([["_opt_", "failed"]]);
+
+    act(() => channel.result.current.retrySend(channel.result.current.messages[0]?.id ?? ""));
+    expect(sendMessage.mock.lastCall).toEqual(["general", "Hello", null, undefined, key]);
+    await channel.wait(30_000);
+    expect(channel.rows()).toEqual([["_opt_", "failed"]]);
+    channel.frame("command_ack", ack(key, { deduplicated: true }));
+    expect(channel.rows()).toEqual([["m1", undefined]]);
+  });
+
+  it("is deleted on the engine when it arrives after the user has removed the failed row", async () => {
+    const channel = openChannel();
+    const key = channel.send("Hello");
+    await channel.wait(30_000);
+    await act(() => channel.result.current.deleteMessage(channel.result.current.messages[0]?.id ?? ""));
+    expect(channel.rows()).toEqual([]);
+    expect(sentFrames("message_delete")).toEqual([]);
+    for (let repeat = 0; repeat < 2; repeat++) channel.frame("command_ack", ack(key));
+    expect(channel.rows()).toEqual([]);
+    expect(sentFrames("message_delete")).toEqual([{ type: "message_delete", messageId: "m1" }]);
+  });
+
+  it.each([
+    ["idempotency_in_progress", [["_opt_", "sending"]], undefined],
+    [
+      "idempotency_conflict",
+      [
+        ["_opt_", "failed"],
+        ["_err_", undefined],
+      ],
+      "This action was already sent",
+    ],
+    [
+      "You may not write here.",
+      [
+        ["_opt_", "sending"],
+        ["_err_", undefined],
+      ],
+      "You may not write here.",
+    ],
+    [
+      undefined,
+      [
+        ["_opt_", "sending"],
+        ["_err_", undefined],
+      ],
+      "Something went wrong.",
+    ],
+  ])("is refused with %s", (error, rows, note) => {
+    const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
+    const channel = openChannel();
+    channel.frame("error", { error, clientRequestId: channel.send("Hello") });
+    expect(channel.rows()).toEqual(rows);
+    if (note) expect(channel.result.current.messages[1]?.content).toContain(`\u26a0\ufe0f ${note}`);
+    log.mockRestore();
+  });
+});
+
+describe("the connection", () => {
+  it("is lost for good from the third drop on, and renews the token at the first", async () => {
+    const channel = openChannel();
+    await channel.wait(0);
+    const seen = [channel.result.current.connectionState];
+    for (const connected of [false, false, false, true, false]) {
+      await channel.connection(connected);
+      seen.push(channel.result.current.connectionState);
+    }
+    expect(seen).toEqual(["connected", "reconnecting", "reconnecting", "offline", "connected", "reconnecting"]);
+    expect(refreshToken).toHaveBeenCalledTimes(2);
+  });
+
+  it("sends commands again after a replay until the engine has acknowledged them", async () => {
+    const channel = openChannel();
+    channel.frame("message", stored("m1", { streamSeq: 4 }));
+    act(() => channel.result.current.respondToAskUser("ask1", "yes"));
+    await channel.connection(false);
+    await channel.connection(true, true);
+    expect(channel.result.current.connectionState).toBe("reconnecting");
+    channel.frame("connected", { resumeSince: 4, streamSeq: 5 });
+    channel.frame("message", stored("m1", { streamSeq: 4 }));
+    channel.frame("replay_complete", { streamSeq: 5 });
+    const [first, second] = sentFrames("ask_user_response");
+    expect(first).toMatchObject({ requestId: "ask1", value: "yes" });
+    expect(second).toEqual(first);
+    channel.frame("command_ack", { clientRequestId: first?.["clientRequestId"], commandType: "ask_user_response" });
+    channel.frame("replay_complete", { streamSeq: 5 });
+    expect(sentFrames("ask_user_response")).toHaveLength(2);
+    expect(channel.result.current).toMatchObject({
+      connectionState: "connected",
+      historyResync: 0,
+      cursorReplay: true,
+    });
+  });
+
+  it.each([
+    ["a resume without the head", { resumeSince: 3 }, 0, 1],
+    ["a replay that does not end", { resumeSince: 3, streamSeq: 9 }, 15_000, 1],
+    ["a replay that ends", { resumeSince: 3, streamSeq: 9 }, 0, 0],
+  ])("after %s the history is loaded again or not", async (_, connected, ms, resyncs) => {
+    const channel = openChannel();
+    channel.frame("connected", connected);
+    await channel.wait(ms);
+    expect(channel.result.current.historyResync).toBe(resyncs);
+  });
+
+  it("tells whether a change went out, since the host drops it without a socket", async () => {
+    sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
+    const { result } = openChannel();
+    await expect(result.current.editMessage("m1", " New text ")).resolves.toBe(false);
+    await expect(result.current.editMessage("m1", "New text")).resolves.toBe(true);
+    await expect(result.current.editMessage("m1", "  ")).resolves.toBe(false);
+    expect(sentFrames("message_edit")).toHaveLength(2);
+  });
+});
+
+describe("a coding agent that asks for a tool", () => {
+  const ask = (requestId: unknown, agentSlug?: string) => ({ requestId, agentSlug, toolName: "bash", sessionId: "s1" });
+  const states = ({ result }: ReturnType<typeof openChannel>) =>
+    Array.from(result.current.pendingPermissions.values(), ({ status, cancelReason }) => cancelReason ?? status);
+
+  it("is denied once after five minutes without an answer", async () => {
+    const channel = openChannel();
+    channel.frame("claude_permission_request", ask({ n: 1 }, "coder"));
+    channel.frame("claude_permission_request", ask("two", "coder"));
+    channel.frame("claude_permission_resolved", { requestId: "two", behavior: "allow", resolvedBy: "Ines" });
+    await channel.wait(300_000);
+    expect(states(channel)).toEqual(["rejected", "approved"]);
+    expect(sentFrames("claude_permission_response")).toMatchObject([{ requestId: { n: 1 }, behavior: "deny" }]);
+    expect(channel.result.current.pendingPermissions.get('{"n":1}')?.autoResolved).toBe(true);
+  });
+
+  it("no longer asks when its turn has ended", () => {
+    const channel = openChannel();
+    channel.frame("claude_permission_request", ask("a", "coder"));
+    channel.frame("claude_permission_request", ask("b"));
+    channel.frame("claude_permission_request", ask("c", "other"));
+    channel.frame("agent_complete", { agentSlug: "coder", parentId: null });
+    expect(states(channel)).toEqual(["turn_ended", "turn_ended", "pending"]);
+  });
+
+  it("goes on asking when its session could not be cancelled", async () => {
+    const channel = openChannel();
+    channel.frame("claude_permission_request", ask("a", "coder"));
+    sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
+    await act(() => channel.result.current.sessionCancel("s1"));
+    expect(states(channel)).toEqual(["pending"]);
+    await act(() => channel.result.current.sessionCancel("s1"));
+    expect(states(channel)).toEqual(["cancelled"]);
+  });
+});
+
+it("shows who types for three seconds, and a tool's result unless another call follows", async () => {
+  const channel = openChannel();
+  const names = () => Array.from(channel.result.current.typingUsers.values(), ({ name }) => name);
+  channel.frame("typing", { userId: "u2", userName: "Ines" });
+  channel.frame("typing", { userId: "me", userName: "Jonas" });
+  channel.frame("agent_tool_result", { agentSlug: "almanac", toolName: "read", result: "4 °C" });
+  channel.frame("agent_tool_result", { agentSlug: "dispatch", toolName: "send", result: "ok" });
+  await channel.wait(2_000);
+  channel.frame("typing", { userId: "u2", userName: "Ines" });
+  channel.frame("agent_tool_call", { agentSlug: "almanac", toolName: "compare" });
+  expect(names()).toEqual(["Ines"]);
+  await channel.wait(1_000);
+  expect(names()).toEqual([]);
+  expect([...channel.result.current.activeToolCalls.keys()]).toEqual(["almanac"]);
+});
+
+it("leaves frames of other channels alone and tells the user's own changes apart", () => {
+  const onTaskCreated = vi.fn();
+  const channel = openChannel({ onTaskCreated });
+  channel.frame("message", { ...stored("m1"), slug: "other" });
+  channel.frame("task_created", { task: 1, userId: "me" });
+  channel.frame("task_created", { task: 2 });
+  expect(channel.rows()).toEqual([]);
+  expect(onTaskCreated.mock.calls).toEqual([
+    [1, true],
+    [2, false],
+  ]);
+});
+
+it("knows who was online before the channel was opened", () => {
+  openChannel().unmount();
+  host.push("onChannelEvent", {
+    type: "connected",
+    slug: "general",
+    connections: 2,
+    presence: [{ userId: "u2", userName: "Ines" }],
+  });
+  const { result } = openChannel();
+  expect(result.current).toMatchObject({ connectionCount: 2, onlineUsers: new Map([["u2", "Ines"]]) });
+});
+
+it("shows a question that was asked before the channel was opened, after one request", async () => {
+  vi.useRealTimers();
+  engine.answer([
+    { json: { asks: [{ request_id: "ask1", channel_id: "ch_9", title: "Which slope?" }], approvals: [] } },
+  ]);
+  const channel = openChannel({ channelId: "ch_9" });
+  await waitFor(() => expect(channel.result.current.pendingAskUsers.get("ask1")?.payload.title).toBe("Which slope?"));
+  await channel.connection(true);
+  expect(engine.requests.filter(({ path }) => path === "/api/user/pending?channel_id=ch_9")).toHaveLength(1);
+});

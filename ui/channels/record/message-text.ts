@@ -1,0 +1,12 @@
+import { stripControlChars } from "@core";
+
+const ATTACHMENT_TOKEN = /\[attachment:att_[A-Za-z0-9_-]+\]/g;
+
+export const withoutAttachmentTokens = (content: string): string => content.replace(ATTACHMENT_TOKEN, "");
+
+/** A message's text as it is shown: its files stand below it. */
+export const cleanMessageText = (content: string): string =>
+  withoutAttachmentTokens(stripControlChars(content))
+    .replace(/[ \t]+\n/g, "\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();

@@ -1,0 +1,74 @@
+import { type ChannelMessage, isOptimisticId } from "./message";
+import { withoutAttachmentTokens } from "./message-text";
+
+/** The engine's acknowledgement of a keyed send. */
+export interface CommandAck {
+  clientRequestId?: unknown;
+  applied?: unknown;
+  deduplicated?: unknown;
+  result?: unknown;
+}
+
+/** The changed list, and the id of the row that was touched: its send timer is to end. */
+export interface SendOutcome {
+  next: ChannelMessage[];
+  tempId: string;
+}
+
+type StoredMessage = Pick<ChannelMessage, "id" | "authorId" | "parentId" | "content">;
+
+/** The engine may add a file's token or reflow white space; the text stays the same. */
+const comparable = (content: string) => withoutAttachmentTokens(content).replace(/\s+/g, " ").trim();
+
+export function findOptimisticByKey(messages: ChannelMessage[], clientRequestId: unknown): number {
+  if (typeof clientRequestId !== "string") return -1;
+  return messages.findIndex((row) => isOptimisticId(row.id) && row.clientRequestId === clientRequestId);
+}
+
+/** Which of this user's unsettled rows a stored message is: the acknowledged one, else the first with the same text. */
+export function findOptimisticMatch(messages: ChannelMessage[], stored: StoredMessage): number {
+  const acknowledged = messages.findIndex((row) => isOptimisticId(row.id) && row.serverId === stored.id);
+  if (acknowledged !== -1) return acknowledged;
+  const text = comparable(stored.content);
+  return messages.findIndex(
+    (row) =>
+      isOptimisticId(row.id) &&
+      !row.serverId &&
+      row.authorId === stored.authorId &&
+      (row.parentId || null) === (stored.parentId || null) &&
+      comparable(row.content) === text,
+  );
+}
+
+export function ackedMessageId(ack: CommandAck): string | null {
+  const { result } = ack;
+  if (typeof result !== "object" || result === null || !("messageId" in result)) return null;
+  return typeof result.messageId === "string" ? result.messageId : null;
+}
+
+function settled(row: ChannelMessage, id: string): ChannelMessage {
+  const { sendStatus: _status, serverId: _serverId, ...rest } = row;
+  return { ...rest, id };
+}
+
+export function reconcileCommandAck(messages: ChannelMessage[], ack: CommandAck): SendOutcome | undefined {
+  const index = findOptimisticByKey(messages, ack.clientRequestId);
+  const row = messages[index];
+  if (!row) return undefined;
+  const messageId = ackedMessageId(ack);
+  if (ack.applied === false || !messageId) {
+    return { next: messages.with(index, { ...row, sendStatus: "failed" }), tempId: row.id };
+  }
+  if (messages.some((message) => message.id === messageId)) {
+    return { next: messages.toSpliced(index, 1), tempId: row.id };
+  }
+  const next =
+    ack.deduplicated === true ? settled(row, messageId) : { ...row, serverId: messageId, sendStatus: "sent" as const };
+  return { next: messages.with(index, next), tempId: row.id };
+}
+
+export function markSendFailedByKey(messages: ChannelMessage[], clientRequestId: unknown): SendOutcome | undefined {
+  const index = findOptimisticByKey(messages, clientRequestId);
+  const row = messages[index];
+  return row && { next: messages.with(index, { ...row, sendStatus: "failed" }), tempId: row.id };
+}

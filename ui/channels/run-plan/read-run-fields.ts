@@ -1,0 +1,14 @@
+export type Fields = Record<string, unknown>;
+
+export const isFields = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+export const asRecords = (value: unknown, most = Number.POSITIVE_INFINITY): Fields[] =>
+  Array.isArray(value) ? value.slice(0, most).filter(isFields) : [];
+
+export const filledText = (value: unknown): string | null => (typeof value === "string" && value ? value : null);
+
+const LARGEST = 100_000;
+
+export const integerIn = (value: unknown): number | null =>
+  typeof value === "number" && Number.isInteger(value) && value >= 0 && value <= LARGEST ? value : null;

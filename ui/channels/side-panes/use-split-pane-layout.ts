@@ -1,0 +1,73 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { captureScrollAnchor, restoreScrollAnchor, type ScrollAnchor } from "./scroll-anchor";
+import { channelPaneLayout, type PaneMode } from "./side-pane";
+
+export interface SplitPaneLayout {
+  /** The row that holds the messages and the panes. */
+  rowRef: RefObject<HTMLDivElement | null>;
+  mode: PaneMode;
+  /** A pane stands in the place of the messages. */
+  replaced: boolean;
+}
+
+/** The list of messages inside a pane row. */
+const findList = (row: HTMLElement | null) => row?.querySelector<HTMLElement>("[data-message-list]");
+
+function findMessage(row: HTMLElement | null, messageId: string): HTMLElement | null {
+  const found = row?.querySelector<HTMLElement>(`[data-message-id="${CSS.escape(messageId)}"]`) ?? null;
+  if (found && !found.hasAttribute("tabindex")) found.tabIndex = -1;
+  return found;
+}
+
+const isFocusLost = () => document.activeElement === null || document.activeElement === document.body;
+
+/** Whether the open pane fits beside the messages. Keeps the reader's place and the focus when it does not. */
+export function useSplitPaneLayout(active: boolean, paneKey: string | null): SplitPaneLayout {
+  const rowRef = useRef<HTMLDivElement>(null);
+  const opener = useRef<HTMLElement | null>(null);
+  const anchor = useRef<ScrollAnchor | null>(null);
+  const before = useRef({ replaced: false, paneKey });
+  const [mode, setMode] = useState<PaneMode>("split");
+  const replaced = active && mode === "replace" && paneKey !== null;
+
+  useLayoutEffect(() => {
+    const row = rowRef.current;
+    if (!active || !row) return;
+    const measure = () => setMode(channelPaneLayout(row.clientWidth));
+    measure();
+    if (typeof ResizeObserver === "undefined") return;
+    const observer = new ResizeObserver(measure);
+    observer.observe(row);
+    return () => observer.disconnect();
+  }, [active]);
+
+  useEffect(() => {
+    if (!active) return;
+    const remember = ({ target }: FocusEvent) => {
+      if (target instanceof HTMLElement && !target.closest(".thread-panel")) opener.current = target;
+    };
+    document.addEventListener("focusin", remember);
+    return () => document.removeEventListener("focusin", remember);
+  }, [active]);
+
+  useLayoutEffect(() => {
+    const row = rowRef.current;
+    const last = before.current;
+    before.current = { replaced, paneKey };
+    if (replaced) {
+      anchor.current = captureScrollAnchor(findList(row), opener.current, paneKey);
+    } else if (last.replaced && anchor.current) {
+      const captured = anchor.current;
+      anchor.current = null;
+      restoreScrollAnchor(findList(row), captured, {
+        focus: paneKey === null,
+        hasFocus: (element) => document.activeElement === element,
+        findRow: (id) => findMessage(row, id),
+      });
+    } else if (mode === "split" && last.paneKey !== null && paneKey === null && isFocusLost()) {
+      if (opener.current?.isConnected) opener.current.focus({ preventScroll: true });
+    }
+  }, [replaced, paneKey, mode]);
+
+  return { rowRef, mode, replaced };
+}

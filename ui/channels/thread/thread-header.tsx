@@ -1,0 +1,73 @@
+import { Icon, IconButton, Menu } from "@core";
+import { Bell, BellRing, Ellipsis, Hash, Link } from "lucide-react";
+import { useState } from "react";
+import type { ThreadFollow } from "./use-thread-follow";
+
+export interface ThreadHeaderProps {
+  channelSlug: string;
+  follow: ThreadFollow;
+  /** False while the root is not sent: it has no link yet. */
+  canCopyLink: boolean;
+  linkCopied: boolean;
+  onCopyLink: () => void;
+}
+
+/** The head of a thread's pane, between its ways out. */
+export function ThreadHeader({ channelSlug, follow, canCopyLink, linkCopied, onCopyLink }: ThreadHeaderProps) {
+  const { following, pending, toggle } = follow;
+  const [menuAt, setMenuAt] = useState<HTMLElement | null>(null);
+  const actions = [
+    { key: "copy", label: "Copy link to thread", icon: Link, disabled: !canCopyLink, onSelect: onCopyLink },
+    ...(following === null
+      ? []
+      : [
+          {
+            key: "follow",
+            label: following ? "Unfollow thread" : "Follow thread",
+            icon: following ? Bell : BellRing,
+            disabled: pending,
+            onSelect: toggle,
+          },
+        ]),
+  ];
+  return (
+    <>
+      <h2>Thread</h2>
+      <span className="meta grow cut pane-sub">
+        <Icon icon={Hash} size="sm" />
+        {channelSlug}
+      </span>
+      {following !== null && (
+        <IconButton
+          icon={following ? BellRing : Bell}
+          label="Follow thread"
+          tooltip={following ? "Following. Click to unfollow" : "Follow thread"}
+          aria-pressed={following}
+          disabled={pending}
+          busy={pending}
+          onClick={toggle}
+        />
+      )}
+      <IconButton
+        icon={Ellipsis}
+        label="Thread actions"
+        tooltip={linkCopied ? "Link copied!" : "Thread actions"}
+        aria-haspopup="menu"
+        aria-expanded={menuAt !== null}
+        data-thread-menu-trigger=""
+        onClick={({ currentTarget }) => setMenuAt((at) => (at ? null : currentTarget))}
+      />
+      {menuAt && (
+        <Menu
+          label="Thread actions"
+          items={actions}
+          anchor={menuAt}
+          placement="bottom-end"
+          ignoreSelector="[data-thread-menu-trigger]"
+          returnFocusTo={menuAt}
+          onClose={() => setMenuAt(null)}
+        />
+      )}
+    </>
+  );
+}

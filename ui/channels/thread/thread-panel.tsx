@@ -1,0 +1,169 @@
+import { buildMessageAnchor, Checkbox } from "@core";
+import { useLayoutEffect, useMemo, useState } from "react";
+import type { AgentTurnView } from "../../agents";
+import { MessageComposer, type MessageComposerProps, type PendingImage } from "../composer";
+import { threadDraftKey } from "../drafts";
+import { type LiveMaps, LiveTurns, type MessageRowContext, StreamingAgents, TypingLine, useFollowEnd } from "../list";
+import { type ChannelMessage, isStoredId } from "../record";
+import { type PaneMode, SidePane } from "../side-panes";
+import { ClassicThreadHeader } from "./classic-thread-header";
+import { ThreadHeader } from "./thread-header";
+import type { MessageNews } from "./thread-replies";
+import { ThreadRepliesList } from "./thread-replies-list";
+import { ThreadRoot } from "./thread-root";
+import { useBrief } from "./use-brief";
+import { useReplyBookmarks } from "./use-reply-bookmarks";
+import { useThreadFollow } from "./use-thread-follow";
+import { useThreadReplies } from "./use-thread-replies";
+import "./thread.css";
+
+const TOOL_RESULT_LENGTH = 80;
+
+export interface ThreadPanelProps extends LiveMaps, MessageNews {
+  context: MessageRowContext;
+  /** The thread's root. */
+  parentMessage: ChannelMessage;
+  /** All live messages of the channel. */
+  allMessages: ChannelMessage[];
+  historyReloads: number;
+  workingTurns: readonly AgentTurnView[];
+  onStopAgent?: (agentSlug: string, parentId: string | null) => void;
+  composer: Omit<MessageComposerProps, "onSend" | "draftKey" | "skin">;
+  /** Resolves to the images that could not be uploaded. */
+  onSendReply: (
+    text: string,
+    images?: PendingImage[],
+    options?: { alsoSendToChannel: true },
+  ) => Promise<PendingImage[]>;
+  /** The engine can post a reply to the channel as well. */
+  alsoSendSupported: boolean;
+  mode?: PaneMode;
+  onClose: () => void;
+}
+
+/** One thread with its replies. Another root is another thread: nothing of the one before stays. */
+export function ThreadPanel(props: ThreadPanelProps) {
+  return <OpenThread key={props.parentMessage.id} {...props} />;
+}
+
+function useCopyLink(slug: string, rootId: string) {
+  const [copied, showCopied] = useBrief<boolean>(1_500);
+  const copy = () => {
+    // A clipboard that refuses leaves the button as it was.
+    navigator.clipboard?.writeText(buildMessageAnchor(slug, rootId)).then(
+      () => showCopied(true),
+      () => undefined,
+    );
+  };
+  return { copied: copied === true, copy };
+}
+
+function OpenThread(props: ThreadPanelProps) {
+  const { parentMessage: root, mode = "split", onClose, alsoSendSupported, streamingAgents, activeToolCalls } = props;
+  const { skin, channelSlug: slug, handlers } = props.context;
+  const isNew = skin === "new";
+  const isSent = isStoredId(root.id);
+
+  const { replies, loading, error, reload } = useThreadReplies({
+    slug,
+    rootId: root.id,
+    live: props.allMessages,
+    historyReloads: props.historyReloads,
+    reactionsByMessage: props.reactionsByMessage,
+    editsByMessage: props.editsByMessage,
+    deletedIds: props.deletedIds,
+  });
+  const bookmarks = useReplyBookmarks(slug, replies);
+  const { onBookmark, onUnbookmark } = bookmarks;
+  const context = useMemo(() => {
+    const { onReact, onUnreact, onEdit, onDelete, onPin, onRetrySend, onOpenArtifact } = handlers;
+    const actions = { onReact, onUnreact, onEdit, onDelete, onPin, onRetrySend, onOpenArtifact };
+    return { ...props.context, handlers: isNew ? { ...actions, onBookmark, onUnbookmark } : actions };
+  }, [props.context, handlers, isNew, onBookmark, onUnbookmark]);
+
+  const follow = useThreadFollow(slug, root.id, isNew && isSent);
+  const link = useCopyLink(slug, root.id);
+  const [alsoSend, setAlsoSend] = useState(false);
+
+  const turns = props.workingTurns.filter((turn) => turn.parentId === root.id);
+  const streams = [...streamingAgents.values()].filter((streaming) => streaming.parentId === root.id).length;
+  const typing = [...props.typingUsers.values()].filter((user) => user.parentId === root.id);
+
+  const end = useFollowEnd(replies.length, streams, () => undefined);
+  const { scrollToEnd } = end;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the end
+  useLayoutEffect(scrollToEnd, [replies.length, streams, loading]);
+
+  const send = (text: string, images?: PendingImage[]) => {
+    const options = alsoSendSupported && alsoSend ? { alsoSendToChannel: true as const } : undefined;
+    setAlsoSend(false);
+    return props.onSendReply(text, images, options);
+  };
+  const onCopyLink = link.copy;
+  const head = isNew ? (
+    <ThreadHeader
+      channelSlug={slug}
+      follow={follow}
+      canCopyLink={isSent}
+      linkCopied={link.copied}
+      onCopyLink={onCopyLink}
+    />
+  ) : (
+    <ClassicThreadHeader
+      replyCount={replies.length}
+      canCopyLink={isSent}
+      linkCopied={link.copied}
+      onCopyLink={onCopyLink}
+    />
+  );
+  const status = follow.error ?? bookmarks.error;
+
+  return (
+    <SidePane mode={mode} label="Thread" head={head} onClose={onClose}>
+      <div ref={end.scroller} className="scroll" onScroll={end.onScroll} onScrollEnd={end.onScrollEnd}>
+        <div ref={end.content}>
+          <ThreadRoot root={root} skin={skin} onOpenArtifact={handlers.onOpenArtifact} />
+          <ThreadRepliesList
+            root={root}
+            replies={bookmarks.replies}
+            loading={loading}
+            error={error}
+            onRetry={reload}
+            context={context}
+          />
+          <StreamingAgents
+            parentId={root.id}
+            streamingAgents={streamingAgents}
+            activeToolCalls={activeToolCalls}
+            turns={turns}
+            skin={skin}
+            resultLength={TOOL_RESULT_LENGTH}
+            ellipsis={isNew ? "…" : "..."}
+            tag={isNew ? undefined : "BOT"}
+            onOpenArtifact={handlers.onOpenArtifact}
+          />
+          <LiveTurns slug={slug} turns={turns} skin={skin} onStopAgent={props.onStopAgent} />
+          {turns.length === 0 && streams === 0 && <TypingLine users={typing} does=" is working…" />}
+        </div>
+      </div>
+      <div className="thread-composer">
+        <MessageComposer
+          {...props.composer}
+          skin={skin}
+          draftKey={isNew ? threadDraftKey(slug, root.id) : undefined}
+          onSend={send}
+        />
+        {isNew && alsoSendSupported && (
+          <Checkbox className="also" checked={alsoSend} onChange={setAlsoSend}>
+            <span className="cut">{`Also send to #${slug}`}</span>
+          </Checkbox>
+        )}
+        {status && (
+          <div className="thread-status meta tone-danger" role="status">
+            {status}
+          </div>
+        )}
+      </div>
+    </SidePane>
+  );
+}

@@ -1,0 +1,51 @@
+import { Bones, EmptyState, FailedState } from "@core";
+import { Fragment, memo } from "react";
+import { dayLabel, type MessageRowContext, startsDay } from "../list";
+import { MessageRow } from "../message-row";
+import type { ChannelMessage } from "../record";
+import { replyCountText } from "./thread-replies";
+
+export interface ThreadRepliesListProps {
+  root: ChannelMessage;
+  replies: ChannelMessage[];
+  loading: boolean;
+  error: string | null;
+  onRetry: () => void;
+  context: MessageRowContext;
+}
+
+/** A thread's replies with the days between them. */
+export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRepliesListProps) {
+  const { root, replies, loading, error, onRetry, context } = props;
+  const { handlers, members: _members, ...common } = context;
+  return (
+    <>
+      <div className="rule">
+        <span>{replyCountText(replies.length)}</span>
+      </div>
+      {loading && <Bones shape="messages" label="Loading…" />}
+      {error && (
+        <FailedState onRetry={onRetry} retrying={loading}>
+          {error}
+        </FailedState>
+      )}
+      {!loading && !error && replies.length === 0 && <EmptyState>No replies yet</EmptyState>}
+      {replies.map((reply, index) => (
+        <Fragment key={reply.id}>
+          {startsDay(reply, replies[index - 1] ?? root) && (
+            <div className="rule">
+              <span>{dayLabel(reply.createdAt)}</span>
+            </div>
+          )}
+          <MessageRow
+            message={reply}
+            isOwn={reply.authorId === context.currentUserId}
+            isGrouped={false}
+            {...common}
+            {...handlers}
+          />
+        </Fragment>
+      ))}
+    </>
+  );
+});

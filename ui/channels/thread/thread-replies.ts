@@ -1,0 +1,40 @@
+import type { ChannelSocketState } from "../realtime";
+import type { ChannelMessage } from "../record";
+
+/** What live frames said about messages, whether or not the live list holds them. */
+export type MessageNews = Pick<ChannelSocketState, "reactionsByMessage" | "editsByMessage" | "deletedIds">;
+
+export interface ThreadSources extends MessageNews {
+  rootId: string;
+  /** The page that was loaded when the thread was opened. */
+  fetched: ChannelMessage[];
+  /** All live messages of the channel. */
+  live: ChannelMessage[];
+  /** Replies that have been in the live list; one that has left it does not come back from the page. */
+  seenLive: ReadonlySet<string>;
+}
+
+export const liveReplies = (live: ChannelMessage[], rootId: string): ChannelMessage[] =>
+  live.filter((message) => message.parentId === rootId);
+
+const byTime = (a: ChannelMessage, b: ChannelMessage) =>
+  a.createdAt < b.createdAt ? -1 : Number(a.createdAt > b.createdAt);
+
+/** A thread's replies: the live ones laid over those of the page, in order of time. */
+export function mergeThreadReplies(sources: ThreadSources): ChannelMessage[] {
+  const { fetched, deletedIds, editsByMessage, reactionsByMessage, seenLive } = sources;
+  const live = liveReplies(sources.live, sources.rootId);
+  const liveIds = new Set(live.map((reply) => reply.id));
+  const replies = new Map<string, ChannelMessage>();
+  for (const reply of fetched) {
+    const isGone = deletedIds.has(reply.id) || (seenLive.has(reply.id) && !liveIds.has(reply.id));
+    if (!isGone) replies.set(reply.id, { ...reply, ...editsByMessage.get(reply.id) });
+  }
+  for (const reply of live) replies.set(reply.id, { ...replies.get(reply.id), ...reply });
+  return Array.from(replies.values(), (reply) => {
+    const reactions = reactionsByMessage.get(reply.id);
+    return reactions ? { ...reply, reactions } : reply;
+  }).sort(byTime);
+}
+
+export const replyCountText = (count: number): string => `${count} ${count === 1 ? "reply" : "replies"}`;

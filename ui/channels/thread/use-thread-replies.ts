@@ -1,0 +1,53 @@
+import { requestJson, useLoaded } from "@core";
+import { useEffect, useMemo, useRef } from "react";
+import { type ChannelMessage, parseMessageHistory } from "../record";
+import { liveReplies, type MessageNews, mergeThreadReplies } from "./thread-replies";
+
+export interface ThreadRepliesOptions extends MessageNews {
+  slug: string;
+  rootId: string;
+  live: ChannelMessage[];
+  /** Rises when the channel's history was loaded again, since this page may lack as much. */
+  historyReloads: number;
+}
+
+const loadReplies = ({ slug, rootId }: { slug: string; rootId: string }, signal: AbortSignal) =>
+  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages?parentId=${encodeURIComponent(rootId)}&limit=100`, {
+    signal,
+    failure: "Could not load the replies.",
+    parse: parseMessageHistory,
+  });
+
+const NO_REPLIES: ChannelMessage[] = [];
+
+export function useThreadReplies({ slug, rootId, live, historyReloads, ...news }: ThreadRepliesOptions) {
+  const { reactionsByMessage, editsByMessage, deletedIds } = news;
+  const loaded = useLoaded({ slug, rootId }, loadReplies);
+  const { value: fetched = NO_REPLIES, reload } = loaded;
+
+  const knownReloads = useRef(historyReloads);
+  useEffect(() => {
+    if (knownReloads.current !== historyReloads) void reload({ quiet: true });
+    knownReloads.current = historyReloads;
+  }, [historyReloads, reload]);
+
+  const seenLive = useRef(new Set<string>());
+  useEffect(() => {
+    for (const reply of liveReplies(live, rootId)) seenLive.current.add(reply.id);
+  }, [live, rootId]);
+
+  const replies = useMemo(
+    () =>
+      mergeThreadReplies({
+        rootId,
+        fetched,
+        live,
+        reactionsByMessage,
+        editsByMessage,
+        deletedIds,
+        seenLive: seenLive.current,
+      }),
+    [rootId, fetched, live, reactionsByMessage, editsByMessage, deletedIds],
+  );
+  return { replies, loading: loaded.loading, error: loaded.error, reload };
+}

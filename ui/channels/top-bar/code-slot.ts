@@ -1,0 +1,42 @@
+import { bridge } from "@core";
+import { type ComponentType, useEffect, useState } from "react";
+import type { ChannelMember, ChannelUser } from "../record";
+
+export interface ChannelCodePaneProps {
+  channelId: string;
+  channelName: string;
+  slug: string;
+  currentUser: ChannelUser | null;
+  members: ChannelMember[];
+}
+
+export interface ChannelCodeChipProps {
+  channelId: string;
+  slug: string;
+  /** Shows also where there is nothing to say. */
+  always: boolean;
+}
+
+/** Empty until the code workspace is loaded; it sets its own parts here, so that channels need not know it. */
+export const channelCodeSlot: {
+  Pane?: ComponentType<ChannelCodePaneProps>;
+  Chip?: ComponentType<ChannelCodeChipProps>;
+} = {};
+
+/** Whether channels have a "Code" tab on this machine. */
+export function useHasChannelCode(): boolean {
+  const [enabled, setEnabled] = useState(false);
+  useEffect(() => {
+    let left = false;
+    bridge()
+      ?.codeStatus?.()
+      .then(
+        (status) => !left && setEnabled("enabled" in status && status.enabled),
+        () => undefined,
+      );
+    return () => {
+      left = true;
+    };
+  }, []);
+  return enabled && channelCodeSlot.Pane !== undefined;
+}

@@ -1,0 +1,37 @@
+import { Busy, Icon } from "@core";
+import { Clock, CloudOff } from "lucide-react";
+import type { ChannelConnectionState } from "../realtime";
+
+export interface ConnectionStateProps {
+  connected: boolean;
+  connectionState?: ChannelConnectionState;
+  connectionCount: number;
+  /** Messages on their way. */
+  pendingCount: number;
+}
+
+/** Whether the channel is connected, with whom, and what still waits to be sent. */
+export function ConnectionState({ connected, connectionState, connectionCount, pendingCount }: ConnectionStateProps) {
+  const state = connectionState || (connected ? "connected" : "connecting");
+  const looks = {
+    connected: { title: `${connectionCount} connected`, text: `${connectionCount} online`, tone: "" },
+    connecting: { title: "Connecting to channel...", text: "Connecting...", tone: "" },
+    reconnecting: { title: "Connection lost — reconnecting...", text: "Reconnecting...", tone: "tone-attention" },
+    offline: { title: "Offline — messages will be sent when reconnected", text: "Offline", tone: "tone-danger" },
+  };
+  const { title, text, tone } = looks[state];
+  return (
+    <span className={`link-state ${tone}`} title={title} role="status">
+      {state === "connected" && <span className="dot" />}
+      {(state === "connecting" || state === "reconnecting") && <Busy />}
+      {state === "offline" && <Icon icon={CloudOff} size="sm" />}
+      {text}
+      {pendingCount > 0 && (
+        <span className="state" title={`${pendingCount} sending`}>
+          <Icon icon={Clock} size="sm" />
+          {pendingCount}
+        </span>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,3 @@
+export { ChannelHeader, type ChannelHeaderProps } from "./channel-header";
+export { type ChannelTabKey, TAB_PANEL_ID, type TabBadges, tabId } from "./channel-tabs";
+export * from "./code-slot";

@@ -1,0 +1,2 @@
+export { LinkUnfurlCard, type LinkUnfurlCardProps } from "./link-unfurl-card";
+export { isHumanAuthorType, unfurlUrlsOf } from "./unfurl-urls";

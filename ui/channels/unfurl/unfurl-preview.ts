@@ -1,0 +1,45 @@
+import { fetchWithTimeout, onUserAuthCleared, safeImageUrl, sanitizeText } from "@core";
+
+/** What the engine found behind a link. */
+export interface UnfurlPreview {
+  title: string;
+  description: string;
+  siteName: string;
+  image: string | null;
+  favicon: string | null;
+}
+
+/** Null for an address without a preview. It holds for as long as the page lives and the same user is signed in. */
+const unfurlCache = new Map<string, UnfurlPreview | null>();
+onUserAuthCleared(() => unfurlCache.clear());
+
+export const knownPreview = (url: string): UnfurlPreview | null | undefined => unfurlCache.get(url);
+
+const textOf = (value: unknown, limit: number) => (typeof value === "string" ? sanitizeText(value, limit).trim() : "");
+
+function parsePreview(answer: unknown): UnfurlPreview | null {
+  const preview = typeof answer === "object" && answer !== null && "preview" in answer ? answer.preview : null;
+  if (typeof preview !== "object" || preview === null) return null;
+  const { title, description, site_name, image_url, favicon_url }: Record<string, unknown> = { ...preview };
+  return {
+    title: textOf(title, 300),
+    description: textOf(description, 1000),
+    siteName: textOf(site_name, 100),
+    image: safeImageUrl(image_url),
+    favicon: safeImageUrl(favicon_url),
+  };
+}
+
+async function askForPreview(url: string, signal: AbortSignal): Promise<UnfurlPreview | null> {
+  const headers = { "Content-Type": "application/json" };
+  const body = JSON.stringify({ url });
+  const response = await fetchWithTimeout("/api/channels/unfurl", { method: "POST", headers, body, signal });
+  return parsePreview(await response.json());
+}
+
+/** The preview of an address. A failure counts as none: the message still has its link. */
+export async function loadPreview(url: string, signal: AbortSignal): Promise<UnfurlPreview | null> {
+  const preview = await askForPreview(url, signal).catch(() => null);
+  if (!signal.aborted) unfurlCache.set(url, preview);
+  return preview;
+}

@@ -1,0 +1,57 @@
+import { MessageComposer } from "../composer";
+import { JoinChannelPrompt } from "../join";
+import { MessageList } from "../list";
+import { isDirectMessage } from "../record";
+import type { ChannelScreen } from "./use-channel-screen";
+
+/** The messages of a channel and the box to write in. */
+export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
+  const { channel, slug, skin, isNew, joined, realtime, history, detail, unread } = screen;
+  const marks = isNew && {
+    unreadFromId: unread.boundaryId,
+    onMarkAsRead: unread.markAsRead,
+    onMarkRead: unread.guardedMarkRead,
+  };
+  return (
+    <>
+      <MessageList
+        context={screen.context}
+        messages={screen.shownMessages}
+        historyLoaded={history.loaded}
+        historyFailed={history.failed}
+        onReloadHistory={history.reload}
+        isDm={isDirectMessage(channel)}
+        streamingAgents={realtime.streamingAgents}
+        typingUsers={realtime.typingUsers}
+        activeToolCalls={realtime.activeToolCalls}
+        pendingAskUsers={realtime.pendingAskUsers}
+        pendingPermissions={realtime.pendingPermissions}
+        workingTurns={screen.turns}
+        onStopAgent={realtime.cancelAgentRun}
+        onRespondToAskUser={realtime.respondToAskUser}
+        onRespondToClaudePermission={realtime.respondToClaudePermission}
+        jumpRequest={screen.jumpRequest}
+        onJumpUnresolved={screen.onJumpUnresolved}
+        unreadSince={detail.lastReadAt}
+        readMarkers={detail.readMarkers}
+        onSeen={unread.noteSeen}
+        {...marks}
+      />
+      {screen.uploading && (
+        <div className="turn" role="status">
+          Uploading images…
+        </div>
+      )}
+      {joined ? (
+        <MessageComposer
+          {...screen.composer}
+          skin={skin}
+          draftKey={slug}
+          onSend={(text, images) => screen.sendMessage(text, images)}
+        />
+      ) : (
+        <JoinChannelPrompt channel={channel} skin={skin} />
+      )}
+    </>
+  );
+}

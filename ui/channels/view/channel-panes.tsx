@@ -1,0 +1,98 @@
+import { Activity } from "react";
+import { ArtifactPanel } from "../artifact-panel";
+import { ChannelMembersPanel, MemberProfilePanel } from "../members";
+import { SearchSidePane } from "../search";
+import { SidePaneFrame } from "../side-panes";
+import { ThreadPanel } from "../thread";
+import type { ChannelScreen } from "./use-channel-screen";
+
+/** What stands beside the messages, or in their place where there is no room for both. */
+export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
+  const { slug, isNew, realtime, history, people, panes, layout, artifact, detail, context, userId } = screen;
+  const { mode, replaced } = layout;
+  // An artifact that was opened from a thread in a narrow window takes the thread's place.
+  const showsThread = screen.showsThread && !(replaced && artifact);
+  const thread = panes.thread && (realtime.messages.find(({ id }) => id === panes.thread?.id) ?? panes.thread);
+
+  const members = (
+    <ChannelMembersPanel
+      channelSlug={slug}
+      members={detail.members}
+      onMembersChange={detail.setMembers}
+      currentUserId={userId}
+      currentUserRole={screen.currentUser?.role ?? "user"}
+      onlineUserIds={people.onlineUserIds}
+      workingAgentSlugs={people.workingAgentSlugs}
+      waitingAgentSlugs={people.waitingAgentSlugs}
+      embedded={isNew}
+    />
+  );
+  const closeMembers = () => panes.close("members");
+
+  return (
+    <>
+      {thread && (
+        <Activity mode={showsThread ? "visible" : "hidden"}>
+          <ThreadPanel
+            context={context}
+            parentMessage={thread}
+            allMessages={realtime.messages}
+            historyReloads={history.reloads}
+            streamingAgents={realtime.streamingAgents}
+            activeToolCalls={realtime.activeToolCalls}
+            typingUsers={realtime.typingUsers}
+            reactionsByMessage={realtime.reactionsByMessage}
+            editsByMessage={realtime.editsByMessage}
+            deletedIds={realtime.deletedIds}
+            workingTurns={screen.turns}
+            onStopAgent={realtime.cancelAgentRun}
+            composer={screen.composer}
+            onSendReply={(text, images, options) =>
+              screen.sendMessage(text, images, thread.id, options?.alsoSendToChannel)
+            }
+            alsoSendSupported={history.alsoSendSupported}
+            mode={showsThread ? mode : "split"}
+            onClose={() => panes.close("thread")}
+          />
+        </Activity>
+      )}
+      {panes.has("members") &&
+        !panes.thread &&
+        !artifact &&
+        (isNew ? (
+          <SidePaneFrame title="Members" sub={slug} label="Members" mode={mode} onClose={closeMembers}>
+            {members}
+          </SidePaneFrame>
+        ) : (
+          members
+        ))}
+      {isNew && (
+        <SearchSidePane
+          ctx={{
+            top: panes.top,
+            mode,
+            slug,
+            results: screen.search.results,
+            resultQuery: screen.search.query,
+            messages: realtime.messages,
+            onSearch: realtime.search,
+            close: () => panes.close("search"),
+            jump: screen.jump,
+            openThread: screen.openThread,
+          }}
+        />
+      )}
+      {isNew && panes.top?.kind === "profile" && !artifact && (
+        <MemberProfilePanel
+          target={panes.top}
+          channelSlug={slug}
+          currentUserId={userId}
+          mode={mode}
+          onClose={() => panes.close("profile")}
+          onOpenAgent={screen.onOpenAgent}
+        />
+      )}
+      {artifact && <ArtifactPanel artifact={artifact} onClose={screen.closeArtifact} />}
+    </>
+  );
+}

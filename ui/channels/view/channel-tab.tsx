@@ -1,0 +1,70 @@
+import { BookmarksTab, FilesTab, PinsTab } from "../files";
+import { ChannelDigestsPanel, ChannelSearchPanel } from "../search";
+import { channelCodeSlot } from "../top-bar";
+import { ClassicBookmarks, ClassicFiles, ClassicPins } from "./classic-collections";
+import { ComingTab } from "./coming-tab";
+import type { ChannelScreen } from "./use-channel-screen";
+
+/** The open tab of a channel, other than its messages. */
+export function ChannelTab({ screen }: { screen: ChannelScreen }) {
+  const { slug, isNew, joined, tab, realtime, search, jump, context, onAskAgent, channel } = screen;
+  const { onUnpin, onUnbookmark } = context.handlers;
+  const { Pane: CodePane } = channelCodeSlot;
+  switch (tab) {
+    case "pinned":
+      return isNew ? (
+        <PinsTab
+          slug={slug}
+          version={screen.pinsVersion}
+          onJump={jump}
+          onUnpin={joined ? onUnpin : undefined}
+          onAsk={onAskAgent}
+        />
+      ) : (
+        <ClassicPins slug={slug} />
+      );
+    case "bookmarks":
+      return isNew ? (
+        <BookmarksTab slug={slug} onJump={jump} onRemove={onUnbookmark} onAsk={onAskAgent} />
+      ) : (
+        <ClassicBookmarks slug={slug} />
+      );
+    case "files":
+      return isNew ? (
+        <FilesTab slug={slug} messages={realtime.messages} onAsk={onAskAgent} />
+      ) : (
+        <ClassicFiles slug={slug} />
+      );
+    case "search":
+      return (
+        <ChannelSearchPanel
+          {...search}
+          onSearch={realtime.search}
+          onClose={() => screen.openTab("messages")}
+          onJumpToMessage={jump}
+        />
+      );
+    case "digest":
+      return (
+        <ChannelDigestsPanel
+          channelSlug={slug}
+          onGenerateDigest={realtime.generateDigest}
+          latestDigest={screen.latestDigest}
+        />
+      );
+    case "code":
+      return (
+        CodePane && (
+          <CodePane
+            channelId={channel.id}
+            channelName={channel.name}
+            slug={slug}
+            currentUser={screen.currentUser}
+            members={screen.detail.members}
+          />
+        )
+      );
+    default:
+      return <ComingTab tab={tab} />;
+  }
+}

@@ -1,0 +1,73 @@
+import { Activity } from "react";
+import { ProfilePaneProvider } from "../members";
+import { PinnedCardsBar } from "../pins";
+import { ChannelHeader, TAB_PANEL_ID, tabId } from "../top-bar";
+import { ChannelMessages } from "./channel-messages";
+import { ChannelPanes } from "./channel-panes";
+import { ChannelTab } from "./channel-tab";
+import { type ChannelViewProps, useChannelScreen } from "./use-channel-screen";
+import "./view.css";
+
+/** The screen of one channel or direct message. Another channel needs a new one: give it the slug as its key. */
+export function ChannelView(props: ChannelViewProps) {
+  const screen = useChannelScreen(props);
+  const { channel, slug, isNew, joined, tab, realtime, detail, people, panes, context } = screen;
+  const showsMessages = tab === "messages";
+  return (
+    <ProfilePaneProvider
+      open={isNew ? screen.openProfile : undefined}
+      members={detail.members}
+      online={people.onlineUserIds}
+    >
+      <div className="screen channel-view">
+        <ChannelHeader
+          channel={channel}
+          skin={screen.skin}
+          members={detail.members}
+          showMembers={panes.has("members")}
+          onToggleMembers={() => panes.toggle({ kind: "members" })}
+          connected={realtime.connected}
+          connectionState={realtime.connectionState}
+          connectionCount={realtime.connectionCount}
+          pendingCount={realtime.pendingCount}
+          activeTab={tab}
+          onTabChange={screen.openTab}
+          tabBadges={screen.news.badges}
+          onLeave={joined ? screen.leave : undefined}
+          readOnly={!joined}
+          details={
+            isNew
+              ? {
+                  onMembersChange: detail.setMembers,
+                  currentUser: screen.currentUser,
+                  onlineUserIds: people.onlineUserIds,
+                  workingAgentSlugs: people.workingAgentSlugs,
+                  waitingAgentSlugs: people.waitingAgentSlugs,
+                  onOpenAgent: screen.onOpenAgent,
+                }
+              : undefined
+          }
+        />
+        <PinnedCardsBar
+          slug={slug}
+          version={screen.pinsVersion}
+          messages={realtime.messages}
+          onJump={screen.jump}
+          onUnpin={joined ? context.handlers.onUnpin : undefined}
+        />
+        <div ref={screen.layout.rowRef} className="panes">
+          <section className="col" role="tabpanel" id={TAB_PANEL_ID} aria-labelledby={tabId(tab)}>
+            {/* The messages stay as they are behind another tab: the place in the list, an edit, attached images. */}
+            <Activity mode={showsMessages ? "visible" : "hidden"}>
+              <div className="channel-messages">
+                <ChannelMessages screen={screen} />
+              </div>
+            </Activity>
+            {!showsMessages && <ChannelTab screen={screen} />}
+          </section>
+          <ChannelPanes screen={screen} />
+        </div>
+      </div>
+    </ProfilePaneProvider>
+  );
+}

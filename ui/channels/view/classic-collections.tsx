@@ -1,0 +1,156 @@
+import { API_BASE, Bones, EmptyState, Icon, ListStates, requestJson, useLoaded } from "@core";
+import { Bookmark, FileText, Folder, Pin } from "lucide-react";
+import type { ReactNode } from "react";
+import { ChannelMarkdown } from "../../agents";
+import { type ChannelPin, PinnedMessageBody } from "../pins";
+
+const SHORT_DATE = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+const shortDate = (time: string) => {
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? "" : SHORT_DATE.format(date);
+};
+
+interface BookmarkEntry {
+  id: string;
+  content: string;
+  author_name: string;
+  author_type?: string;
+  created_at: string;
+  bookmarked_at: string;
+}
+
+interface FileEntry {
+  id: string;
+  file_name: string;
+  file_type: string | null;
+  file_size: number;
+  uploader_name: string;
+}
+
+interface Collections {
+  pins: ChannelPin;
+  bookmarks: BookmarkEntry;
+  files: FileEntry;
+}
+
+function useCollection<K extends keyof Collections>(slug: string, kind: K) {
+  const isAnswer = (answer: unknown): answer is Record<K, Collections[K][]> =>
+    typeof answer === "object" && answer !== null && kind in answer;
+  return useLoaded({ slug, kind }, (_, signal) =>
+    requestJson(`/api/channels/${encodeURIComponent(slug)}/${kind}`, {
+      signal,
+      parse: (answer) => (isAnswer(answer) ? answer[kind] : []),
+    }),
+  );
+}
+
+interface CardProps {
+  author: string;
+  date: string;
+  note: string;
+  children: ReactNode;
+}
+
+const Card = ({ author, date, note, children }: CardProps) => (
+  <article className="item">
+    <div className="item-body">
+      <div className="msg-head">
+        <span className="author">{author}</span>
+        <time className="meta">{shortDate(date)}</time>
+      </div>
+      {children}
+      <div className="meta">{note}</div>
+    </div>
+  </article>
+);
+
+const Frame = ({ children }: { children: ReactNode }) => <div className="scroll">{children}</div>;
+
+export function ClassicPins({ slug }: { slug: string }) {
+  const loaded = useCollection(slug, "pins");
+  const pins = loaded.value ?? [];
+  return (
+    <Frame>
+      <ListStates
+        loaded={loaded}
+        isEmpty={pins.length === 0}
+        bones={<Bones shape="messages" />}
+        empty={
+          <EmptyState icon={Pin} title="No pinned messages">
+            Pin important messages for quick access
+          </EmptyState>
+        }
+      >
+        {pins.map((pin) => (
+          <Card key={pin.id} author={pin.author_name} date={pin.created_at} note={`Pinned by ${pin.pinned_by_name}`}>
+            <PinnedMessageBody pin={pin} />
+          </Card>
+        ))}
+      </ListStates>
+    </Frame>
+  );
+}
+
+export function ClassicBookmarks({ slug }: { slug: string }) {
+  const loaded = useCollection(slug, "bookmarks");
+  const bookmarks = loaded.value ?? [];
+  return (
+    <Frame>
+      <ListStates
+        loaded={loaded}
+        isEmpty={bookmarks.length === 0}
+        bones={<Bones shape="messages" />}
+        empty={
+          <EmptyState icon={Bookmark} title="No bookmarks">
+            Bookmark messages to save them for later
+          </EmptyState>
+        }
+      >
+        {bookmarks.map(({ id, author_name, author_type, created_at, bookmarked_at, content }) => (
+          <Card key={id} author={author_name} date={created_at} note={`Bookmarked ${shortDate(bookmarked_at)}`}>
+            {author_type === "agent" ? (
+              <ChannelMarkdown content={content} />
+            ) : (
+              <div className="text plain-text">{content}</div>
+            )}
+          </Card>
+        ))}
+      </ListStates>
+    </Frame>
+  );
+}
+
+export function ClassicFiles({ slug }: { slug: string }) {
+  const loaded = useCollection(slug, "files");
+  const files = loaded.value ?? [];
+  return (
+    <Frame>
+      <ListStates
+        loaded={loaded}
+        isEmpty={files.length === 0}
+        empty={
+          <EmptyState icon={Folder} title="No shared files">
+            Files shared in this channel will appear here
+          </EmptyState>
+        }
+      >
+        <div className="file-grid">
+          {files.map((file) => {
+            const address = `${API_BASE}/api/channels/attachment/${encodeURIComponent(file.id)}`;
+            return (
+              <a key={file.id} href={address} target="_blank" rel="noopener noreferrer">
+                {file.file_type?.startsWith("image/") ? (
+                  <img src={address} alt="" loading="lazy" />
+                ) : (
+                  <Icon icon={FileText} size="lg" />
+                )}
+                <span className="cut">{file.file_name}</span>
+                <span className="cut meta">{`${(file.file_size / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
+              </a>
+            );
+          })}
+        </div>
+      </ListStates>
+    </Frame>
+  );
+}

@@ -1,0 +1,21 @@
+import { EmptyState } from "@core";
+import { CircleDashed } from "lucide-react";
+import type { ChannelTabKey } from "../top-bar";
+
+/** Tabs whose screens this version does not have, with what will be in them. */
+const SENTENCES: Partial<Record<ChannelTabKey, string>> = {
+  conversations: "Topics will gather the longer conversations of this channel.",
+  lists: "Lists will hold tables that this channel's people and agents keep together.",
+  canvas: "Canvas will hold pages that this channel writes together.",
+  tasks: "Tasks will show what this channel has to do and who does it.",
+  memory: "Memory will show what the agents of this channel remember.",
+  config: "Config will hold the instructions that this channel gives its agents.",
+  connectors: "Connectors will show which tools and services this channel uses.",
+  room: "Room will show the task that this room was opened for and how it ended.",
+};
+
+export const ComingTab = ({ tab }: { tab: ChannelTabKey }) => (
+  <EmptyState icon={CircleDashed} title="Not in this version yet">
+    {SENTENCES[tab]}
+  </EmptyState>
+);

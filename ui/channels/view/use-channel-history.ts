@@ -1,0 +1,86 @@
+import { pollWhileVisible, requestJson } from "@core";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { type ChannelRealtime, useHistoryResync } from "../realtime";
+import {
+  type ChannelMessage,
+  dropDeletedMeanwhile,
+  historySupportsThreadBroadcast,
+  mergeMessageHistory,
+  parseMessageHistory,
+} from "../record";
+
+/** A channel that the user only reads has no live frames. */
+const READER_REFRESH_MS = 15_000;
+
+type Realtime = Pick<
+  ChannelRealtime,
+  "messages" | "deletedIds" | "setMessages" | "forgetLiveState" | "connectionState" | "cursorReplay" | "historyResync"
+>;
+
+interface HistoryPage {
+  messages: ChannelMessage[];
+  alsoSendSupported: boolean;
+}
+
+const loadPage = (slug: string): Promise<HistoryPage> =>
+  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages?limit=100`, {
+    parse: (answer) => ({
+      messages: parseMessageHistory(answer),
+      alsoSendSupported: historySupportsThreadBroadcast(answer),
+    }),
+  });
+
+/** Loads the newest messages and lays them over the live ones, again whenever frames may have been missed. */
+export function useChannelHistory(slug: string, isMember: boolean, realtime: Realtime) {
+  const [state, setState] = useState({ loaded: false, failed: false, alsoSendSupported: false, reloads: 0 });
+  const latest = useRef(realtime);
+  latest.current = realtime;
+  const requests = useRef(0);
+
+  const load = useCallback(
+    async (isReset: boolean) => {
+      const request = ++requests.current;
+      const whenAsked = latest.current.messages;
+      const page = await loadPage(slug).catch(() => null);
+      // Left, or asked again meanwhile.
+      if (request !== requests.current) return;
+      if (!page) return setState((before) => ({ ...before, loaded: true, failed: before.failed || !before.loaded }));
+      const { deletedIds, setMessages, forgetLiveState } = latest.current;
+      const messages = page.messages.filter((message) => !deletedIds.has(message.id));
+      setMessages((current) =>
+        mergeMessageHistory(isReset ? current : dropDeletedMeanwhile(current, whenAsked, messages), messages),
+      );
+      if (!isReset) forgetLiveState();
+      setState(({ reloads }) => ({
+        loaded: true,
+        failed: false,
+        alsoSendSupported: page.alsoSendSupported,
+        reloads: isReset ? reloads : reloads + 1,
+      }));
+    },
+    [slug],
+  );
+  const reload = useCallback(() => void load(false), [load]);
+
+  useEffect(() => {
+    void load(true);
+    return () => {
+      requests.current++;
+    };
+  }, [load]);
+
+  const { connectionState, cursorReplay, historyResync } = realtime;
+  useHistoryResync(connectionState, cursorReplay, historyResync, reload);
+
+  useEffect(() => {
+    if (isMember) return;
+    const stop = pollWhileVisible(reload, READER_REFRESH_MS, document);
+    window.addEventListener("focus", reload);
+    return () => {
+      stop();
+      window.removeEventListener("focus", reload);
+    };
+  }, [isMember, reload]);
+
+  return { ...state, reload };
+}

@@ -1,0 +1,207 @@
+import { bridge, fetchWithTimeout } from "@core";
+import { useEffect, useMemo, useState } from "react";
+import { type Artifact, useChannelAgentTurns } from "../../agents";
+import { type MessageRowContext, useStableCallback } from "../list";
+import type { ProfileTarget } from "../members";
+import { tellChannelLeft, useChannelSocket } from "../realtime";
+import {
+  type AskAgentItem,
+  type Channel,
+  type ChannelMessage,
+  type ChannelUser,
+  isMember,
+  type KnownChannel,
+  type Skin,
+  selectTopLevelMessages,
+} from "../record";
+import { useSearchPaneRequest } from "../search";
+import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes";
+import type { ChannelTabKey } from "../top-bar";
+import { useAgentInvokes } from "./use-agent-invokes";
+import { useChannelDetail } from "./use-channel-detail";
+import { useChannelHistory } from "./use-channel-history";
+import { useChannelPeople } from "./use-channel-people";
+import { useKnownChannels } from "./use-known-channels";
+import { useMessageHandlers } from "./use-message-handlers";
+import { useMessageSender } from "./use-message-sender";
+import { useReachableAgents } from "./use-reachable-agents";
+import { useJumpRequest, useShellJumps } from "./use-shell-jumps";
+import { useTabNews } from "./use-tab-news";
+import { useUnreadBoundary } from "./use-unread-boundary";
+import { useViewToast } from "./use-view-toast";
+
+export interface ChannelViewProps {
+  channel: Channel;
+  currentUser: ChannelUser | null;
+  jumpToMessageId?: string | null;
+  jumpToThreadRootId?: string | null;
+  /** Another number repeats the jump. */
+  jumpToken?: number;
+  skin?: Skin;
+  /** Without it the view loads its own. */
+  knownChannels?: KnownChannel[];
+  /** Hands a question about a message, a pin, a bookmark or a file to an agent. */
+  onAskAgent?: (item: AskAgentItem) => void;
+  /** Opens an agent's chat by its slug. */
+  onOpenAgent?: (slug: string) => void;
+}
+
+const NO_SEARCH = { query: "", results: [] as unknown[], total: 0 };
+
+/** All that a channel's screen knows and can do. Its components only draw it. */
+export function useChannelScreen(props: ChannelViewProps) {
+  const { channel, currentUser, skin = "classic", onAskAgent } = props;
+  const { slug } = channel;
+  const isNew = skin === "new";
+  const joined = isMember(channel);
+  const userId = currentUser?.id ?? "";
+  const showToast = useViewToast();
+
+  const [tab, setTab] = useState<ChannelTabKey>(channel.type === "task_room" ? "room" : "messages");
+  const news = useTabNews();
+  const openTab = useStableCallback((next: ChannelTabKey) => {
+    setTab(next);
+    news.onTabOpened(next);
+  });
+
+  const [search, setSearch] = useState(NO_SEARCH);
+  const [latestDigest, setLatestDigest] = useState<unknown>(null);
+  const realtime = useChannelSocket({
+    channelSlug: slug,
+    channelId: channel.id,
+    userId,
+    userName: currentUser?.name,
+    enabled: joined && currentUser !== null,
+    ...news.callbacks,
+    onSearchResults: (query, results, total) => setSearch({ query, results, total }),
+    onDigestGenerated: setLatestDigest,
+  });
+  const { messages } = realtime;
+  useEffect(() => {
+    void bridge()?.setActiveChannel?.(slug);
+    return () => void bridge()?.setActiveChannel?.(null);
+  }, [slug]);
+
+  const detail = useChannelDetail(slug, joined, messages, userId);
+  const { members } = detail;
+  const history = useChannelHistory(slug, joined, realtime);
+  const known = useKnownChannels(props.knownChannels);
+  const turns = useChannelAgentTurns(slug);
+  const people = useChannelPeople(members, userId, realtime, turns);
+  const reachable = useReachableAgents(realtime.reachabilityEnabled, members);
+  useAgentInvokes(slug, realtime.typingUsers, people.agentMembers);
+
+  const unread = useUnreadBoundary({
+    slug,
+    isMember: joined,
+    hasMarks: isNew,
+    markRead: realtime.markRead,
+    onError: showToast,
+  });
+
+  const panes = useSidePaneStack(isNew);
+  const [artifact, setArtifact] = useState<Artifact | null>(null);
+  const showsThread = panes.thread !== undefined && tab === "messages";
+  const isTopHidden = panes.top?.kind === "thread" && !showsThread;
+  const layout = useSplitPaneLayout(isNew, isTopHidden ? null : sidePaneKey(panes.top));
+  useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all }));
+
+  const findMessage = useStableCallback((id: string) => messages.find((message) => message.id === id));
+  const openThread = useStableCallback((parent: ChannelMessage) => panes.open({ kind: "thread", parent }));
+  const [jumpRequest, requestJump] = useJumpRequest();
+  const jump = useStableCallback((messageId: string) => {
+    openTab("messages");
+    requestJump(messageId);
+  });
+  useShellJumps({
+    slug,
+    request: { messageId: props.jumpToMessageId, threadRootId: props.jumpToThreadRootId, token: props.jumpToken },
+    historyLoaded: history.loaded,
+    findMessage,
+    openThread,
+    jump,
+  });
+
+  const { handlers, pinsVersion } = useMessageHandlers({
+    slug,
+    isMember: joined,
+    isNew,
+    realtime,
+    agentMembers: people.agentMembers,
+    findMessage,
+    openThread,
+    openArtifact: setArtifact,
+    markUnread: unread.markUnread,
+    onAskAgent,
+    showToast,
+  });
+  const { canModerate, onlineUserIds } = people;
+  const context = useMemo(
+    (): MessageRowContext => ({
+      skin,
+      currentUserId: userId,
+      canModerate,
+      channelSlug: slug,
+      members,
+      onlineUserIds,
+      knownChannelSlugs: known.slugs,
+      handlers,
+    }),
+    [skin, userId, canModerate, slug, members, onlineUserIds, known.slugs, handlers],
+  );
+
+  const leave = useStableCallback(async () => {
+    const path = `/api/channels/${encodeURIComponent(slug)}/members/${encodeURIComponent(userId)}`;
+    const response = await fetchWithTimeout(path, { method: "DELETE" }).catch(() => null);
+    if (response?.ok) await tellChannelLeft(slug);
+    else showToast("Could not leave channel — try again later");
+  });
+  const openProfile = useStableCallback((target: ProfileTarget) => panes.open({ kind: "profile", ...target }));
+
+  return {
+    ...props,
+    slug,
+    skin,
+    isNew,
+    joined,
+    userId,
+    tab,
+    openTab,
+    news,
+    search,
+    latestDigest,
+    realtime,
+    shownMessages: useMemo(() => selectTopLevelMessages(messages, skin), [messages, skin]),
+    detail,
+    history,
+    known,
+    turns,
+    people,
+    unread,
+    panes,
+    layout,
+    showsThread,
+    artifact,
+    closeArtifact: () => setArtifact(null),
+    jump,
+    jumpRequest,
+    onJumpUnresolved: () => showToast("Message not loaded — it may be older than recent history"),
+    openThread,
+    openProfile,
+    context,
+    pinsVersion,
+    leave,
+    ...useMessageSender(slug, realtime.send, showToast),
+    /** What every composer of the channel offers. */
+    composer: {
+      onTyping: realtime.sendTyping,
+      connected: realtime.connected,
+      agentMembers: people.agentMembers,
+      mentionableMembers: people.mentionableMembers,
+      channels: known.channels,
+      ...reachable,
+    },
+  };
+}
+
+export type ChannelScreen = ReturnType<typeof useChannelScreen>;

@@ -1,0 +1,93 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { act, renderHook } from "@testing-library/react";
+import { afterAll, afterEach, beforeEach, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { useUnreadBoundary } = await import("./use-unread-boundary");
+const { CHANNEL_UNREAD_CHANGED_EVENT } = await import("../realtime/unread-marks");
+
+const markRead = vi.fn();
+const onError = vi.fn();
+const changes: boolean[] = [];
+const onChange = (event: Event) => void (event instanceof CustomEvent && changes.push(event.detail.marked));
+
+const realTimeout = globalThis.setTimeout;
+/** Lets answers of the engine arrive while the page's clock stands still. */
+const answersArrive = () => act(() => new Promise<void>((arrived) => realTimeout(arrived, 60)));
+const pass = async (ms: number) => {
+  await act(() => vi.advanceTimersByTimeAsync(ms));
+  await answersArrive();
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.clearAllMocks();
+  changes.length = 0;
+  window.addEventListener(CHANNEL_UNREAD_CHANGED_EVENT, onChange);
+  vi.spyOn(document, "hasFocus").mockReturnValue(true);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  window.removeEventListener(CHANNEL_UNREAD_CHANGED_EVENT, onChange);
+});
+afterAll(engine.stop);
+
+const readRequests = () => engine.requests.filter(({ path }) => path.endsWith("/general/activity/mark-read")).length;
+
+async function open({ markedFrom = "", isMember = true } = {}) {
+  engine.answer(({ path }) => {
+    if (!path.endsWith("channel-unreads")) return { status: 500 };
+    return { json: { markedUnread: markedFrom ? { general: { messageId: markedFrom } } : {} } };
+  });
+  const view = renderHook(() => useUnreadBoundary({ slug: "general", isMember, hasMarks: true, markRead, onError }));
+  await answersArrive();
+  return view;
+}
+
+it("marks a channel read 1.5 seconds after opening, and after others' messages have come into view", async () => {
+  const { result } = await open();
+  await pass(1_500);
+  expect(readRequests()).toBe(1);
+
+  vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  act(() => result.current.noteSeen());
+  await pass(1_500);
+  expect(readRequests()).toBe(1);
+  act(() => void window.dispatchEvent(new Event("focus")));
+  await pass(1_500);
+  expect(readRequests()).toBe(2);
+});
+
+it("leaves it unread when the user goes on at once", async () => {
+  const { unmount } = await open();
+  await pass(1_400);
+  unmount();
+  await pass(1_500);
+  expect(readRequests()).toBe(0);
+});
+
+it("marks nothing for somebody who has not joined", async () => {
+  const { result } = await open({ isMember: false });
+  act(() => result.current.noteSeen());
+  await pass(1_500);
+  expect(engine.requests).toEqual([]);
+});
+
+it("keeps what the user has marked unread, and the mark when the engine refuses to end it", async () => {
+  const { result } = await open({ markedFrom: "m4" });
+  act(() => {
+    result.current.noteSeen();
+    result.current.guardedMarkRead();
+  });
+  await pass(1_500);
+  expect([result.current.boundaryId, readRequests(), markRead.mock.calls.length]).toEqual(["m4", 0, 0]);
+
+  act(() => void result.current.markAsRead());
+  expect(result.current.boundaryId).toBeNull();
+  await answersArrive();
+  expect(result.current.boundaryId).toBe("m4");
+  expect(changes).toEqual([true, false, true]);
+  expect(onError).toHaveBeenCalledExactlyOnceWith("Could not mark as read - try again");
+});

@@ -1,0 +1,122 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import {
+  emitChannelUnreadChanged,
+  fetchMarkedUnread,
+  markChannelActivityRead,
+  setMarkedUnreadFrom,
+} from "../realtime/unread-marks";
+
+/** A channel counts as read when it has been in view for this long. */
+export const READ_DELAY_MS = 1_500;
+
+export interface UnreadBoundaryOptions {
+  slug: string;
+  isMember: boolean;
+  /** Only the new look shows and sets marks. */
+  hasMarks: boolean;
+  /** Empties the host's own count. */
+  markRead: () => void;
+  onError: (text: string) => void;
+}
+
+export interface UnreadBoundary {
+  /** The message that the user marked the channel unread from. */
+  boundaryId: string | null;
+  markUnread: (messageId: string) => Promise<boolean>;
+  markAsRead: () => void;
+  /** Leaves a marked channel unread. */
+  guardedMarkRead: () => void;
+  /** Messages of others have come into view. */
+  noteSeen: () => void;
+}
+
+/** Decides when the open channel is read, and keeps the mark that the user set against that. */
+export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundary {
+  const { slug, isMember, hasMarks } = options;
+  const latest = useRef(options);
+  latest.current = options;
+  const [boundaryId, setBoundaryId] = useState<string | null>(null);
+  const visit = useRef({ boundary: boundaryId, ready: false, seenUnfocused: false });
+
+  const setBoundary = useCallback((messageId: string | null) => {
+    visit.current.boundary = messageId;
+    setBoundaryId(messageId);
+    return messageId;
+  }, []);
+
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const startDelay = useCallback(() => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => {
+      if (!visit.current.boundary) void markChannelActivityRead(slug);
+    }, READ_DELAY_MS);
+  }, [slug]);
+
+  useEffect(() => {
+    let left = false;
+    visit.current = { boundary: null, ready: false, seenUnfocused: false };
+    setBoundaryId(null);
+    const begin = () => {
+      visit.current.ready = true;
+      startDelay();
+    };
+    const lookUp = async () => {
+      const marked = await fetchMarkedUnread(slug);
+      if (left) return;
+      if (!marked) return begin();
+      visit.current.ready = true;
+      setBoundary(marked.messageId);
+      emitChannelUnreadChanged({ slug, marked: true });
+    };
+    if (isMember && hasMarks) void lookUp();
+    else if (isMember) begin();
+    return () => {
+      left = true;
+      clearTimeout(timer.current);
+    };
+  }, [slug, isMember, hasMarks, setBoundary, startDelay]);
+
+  const noteSeen = useCallback(() => {
+    // Before that, the opening itself starts the delay.
+    if (!visit.current.ready || visit.current.boundary) return;
+    if (document.hasFocus()) startDelay();
+    else visit.current.seenUnfocused = true;
+  }, [startDelay]);
+  useEffect(() => {
+    const onFocus = () => {
+      if (!visit.current.seenUnfocused) return;
+      visit.current.seenUnfocused = false;
+      if (!visit.current.boundary) startDelay();
+    };
+    window.addEventListener("focus", onFocus);
+    return () => window.removeEventListener("focus", onFocus);
+  }, [startDelay]);
+
+  return useMemo(
+    () => ({
+      boundaryId,
+      noteSeen,
+      async markUnread(messageId) {
+        if (!(await setMarkedUnreadFrom(slug, messageId))) return false;
+        setBoundary(messageId);
+        emitChannelUnreadChanged({ slug, marked: true });
+        return true;
+      },
+      async markAsRead() {
+        const { boundary } = visit.current;
+        if (!boundary) return;
+        setBoundary(null);
+        emitChannelUnreadChanged({ slug, marked: false });
+        latest.current.markRead();
+        if (await markChannelActivityRead(slug)) return;
+        setBoundary(boundary);
+        emitChannelUnreadChanged({ slug, marked: true });
+        latest.current.onError("Could not mark as read - try again");
+      },
+      guardedMarkRead() {
+        if (!visit.current.boundary) latest.current.markRead();
+      },
+    }),
+    [boundaryId, noteSeen, setBoundary, slug],
+  );
+}

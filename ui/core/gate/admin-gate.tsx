@@ -1,0 +1,107 @@
+import { ShieldAlert, ShieldCheck } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { useNavigate } from "react-router";
+import { Button } from "../look";
+import {
+  getAdminTokenStatus,
+  getUserToken,
+  hasAdminSession,
+  initAdminSession,
+  initAuth,
+  isUserAdmin,
+  loginAdminSession,
+  probeAdminSession,
+} from "../session";
+import { GateCard, GateError, GateNotice, GateSubmit } from "./gate-card";
+import { PageSpinner } from "./page-spinner";
+import { useFocusOnShow } from "./use-focus-on-show";
+
+const isStorageLocked = () => getAdminTokenStatus()?.state === "locked";
+
+async function mayEnter(): Promise<boolean> {
+  await initAdminSession();
+  if (!getUserToken()) await initAuth();
+  // Also for an administrator by role: a stale admin token would go out with every request of the console.
+  const works = !isStorageLocked() && hasAdminSession() && (await probeAdminSession());
+  return works || isUserAdmin();
+}
+
+/** Why the host kept no session for the secret. */
+function refusalText(): string {
+  if (isStorageLocked()) {
+    return "Secure storage on this device is locked, so the admin session cannot be saved. Restart the application; if that does not help, delete secrets.v1.json in its data folder.";
+  }
+  return getAdminTokenStatus()?.migration === "skipped-unreachable"
+    ? "This device has no usable keychain, so the admin session cannot be saved."
+    : "Invalid admin secret";
+}
+
+/** Lets administrators into the console, and asks everybody else for the admin secret. */
+export function AdminGate({ children }: { children: ReactNode }) {
+  const [gate, setGate] = useState<"checking" | "open" | "closed">("checking");
+
+  useEffect(() => {
+    let left = false;
+    void mayEnter().then((open) => {
+      if (!left) setGate(open ? "open" : "closed");
+    });
+    return () => {
+      left = true;
+    };
+  }, []);
+
+  if (gate === "checking") return <PageSpinner />;
+  return gate === "open" ? children : <AdminSecretCard onPassed={() => setGate("open")} />;
+}
+
+function AdminSecretCard({ onPassed }: { onPassed: () => void }) {
+  const [locked] = useState(isStorageLocked);
+  const [secret, setSecret] = useState("");
+  const [error, setError] = useState("");
+  const [submitting, setSubmitting] = useState(false);
+  const secretField = useFocusOnShow<HTMLInputElement>();
+  const navigate = useNavigate();
+
+  const submit = async () => {
+    if (!secret.trim() || submitting) return;
+    setSubmitting(true);
+    setError("");
+    const passed = await loginAdminSession(secret.trim());
+    setSubmitting(false);
+    if (passed) onPassed();
+    else setError(refusalText());
+  };
+
+  return (
+    <GateCard
+      icon={ShieldCheck}
+      title="Admin Access"
+      line="Enter admin secret to continue"
+      onSubmit={() => void submit()}
+    >
+      {locked && (
+        <GateNotice icon={ShieldAlert}>
+          Secure storage on this device was reset or is locked, so your saved admin session could not be restored. Enter
+          the admin secret to sign in again.
+        </GateNotice>
+      )}
+      <div className="joined">
+        <input
+          ref={secretField}
+          type="password"
+          placeholder="Admin secret..."
+          aria-label="Admin secret"
+          autoComplete="off"
+          value={secret}
+          onChange={(event) => setSecret(event.target.value)}
+        />
+      </div>
+      <GateError>{error}</GateError>
+      <GateSubmit label="Continue" busyLabel="Verifying..." busy={submitting} disabled={!secret.trim()} />
+      <Button kind="quiet" onClick={() => void navigate("/chat")}>
+        Back to Chat
+      </Button>
+      <p className="aside">This area is for workspace admins. If you need help, ask in the #help channel.</p>
+    </GateCard>
+  );
+}

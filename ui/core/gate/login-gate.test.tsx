@@ -1,0 +1,112 @@
+import type { AuthResult, QorBridge, UserData } from "@shared/bridge";
+import { act, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../session/testing/fake-engine";
+import { installFakeHost, tokenOf } from "../session/testing/fake-host";
+
+const engine = await startFakeEngine();
+vi.stubGlobal("qorEngineUrl", engine.url);
+afterAll(engine.stop);
+
+const HOUR = 3_600_000;
+const user: UserData = { id: "u1", name: "Ada", email: "ada@example.com", role: "user" };
+const tokenFor = (seconds: number) => tokenOf({ exp: Math.floor(Date.now() / 1000) + seconds });
+const checks = () => engine.requests.filter((request) => request.path === "/api/auth/me").length;
+
+/** A window with a screen behind the gate, whose host holds the session. */
+async function openWindow(members: Partial<QorBridge>, verifiedMsAgo?: number) {
+  vi.resetModules();
+  const host = installFakeHost(members);
+  if (verifiedMsAgo !== undefined) localStorage.setItem("qor:auth-verified-at", String(Date.now() - verifiedMsAgo));
+  const { LoginGate, getGateUser } = await import("./index");
+  render(<LoginGate>The screen</LoginGate>);
+  return { host, getGateUser };
+}
+
+const holding = (token: string): Partial<QorBridge> => ({ getAuth: async () => ({ token, user }) });
+
+beforeEach(() => engine.answer([{ json: { user } }]));
+
+describe("a kept session", () => {
+  it("passes before the engine has answered, and is checked behind the screen", async () => {
+    engine.answer(() => "hang");
+    await openWindow(holding(tokenFor(120)), 23 * HOUR);
+    expect(await screen.findByText("The screen")).toBeTruthy();
+    await waitFor(() => expect(checks()).toBe(1));
+  });
+
+  it.each([
+    ["verified 25 hours ago", 120, 25 * HOUR],
+    ["valid for 30 seconds", 30, HOUR],
+    ["verified in the future", 120, -HOUR],
+  ])("waits for the engine when %s", async (_, validSeconds, verifiedMsAgo) => {
+    engine.answer(() => "hang");
+    await openWindow(holding(tokenFor(validSeconds)), verifiedMsAgo);
+    await waitFor(() => expect(checks()).toBe(1));
+    expect(screen.getByRole("progressbar", { name: "Loading" })).toBeTruthy();
+    expect(screen.queryByText("The screen")).toBeNull();
+  });
+
+  it("gives way to the card, with the reason, once it is dead", async () => {
+    engine.answer([{ status: 401 }]);
+    const dead = { ...holding(tokenFor(7200)), refreshToken: async () => ({ ok: false, invalid: true }) };
+    const { getGateUser } = await openWindow(dead, HOUR);
+    expect(await screen.findByText("Your session expired. Please sign in again to continue.")).toBeTruthy();
+    expect(getGateUser()).toBeNull();
+  });
+
+  it("is looked at again when there is reason to, but not at every focus", async () => {
+    const { host } = await openWindow(holding(tokenFor(7200)), HOUR);
+    await waitFor(() => expect(checks()).toBe(1));
+    await screen.findByText("The screen");
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    for (let i = 0; i < 10; i++) act(() => void window.dispatchEvent(new Event("focus")));
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    expect(checks()).toBe(2);
+    act(() => host.push("onAuthExpired", { code: 1008 }));
+    await waitFor(() => expect(checks()).toBe(3));
+  });
+});
+
+describe("the sign-in card", () => {
+  const signedOut = (login: (email: string, password: string) => Promise<AuthResult>) =>
+    openWindow({ getAuth: async () => null, login, slackLogin: async () => ({ success: false, error: "" }) });
+
+  it("lets in whom the host signs in, and says why it refused before", async () => {
+    const login = vi.fn(
+      async (_email: string, password: string): Promise<AuthResult> =>
+        password === "right"
+          ? { success: true, token: "t", user }
+          : { success: false, error: "Invalid email or password" },
+    );
+    const { getGateUser } = await signedOut(login);
+    const email = await screen.findByRole("textbox", { name: "Email" });
+    expect(document.activeElement).toBe(email);
+    await userEvent.type(email, " ada@example.com ");
+    await userEvent.type(screen.getByPlaceholderText("Password"), "wrong{Enter}");
+    expect((await screen.findByRole("alert")).textContent).toBe("Invalid email or password");
+    await userEvent.clear(screen.getByPlaceholderText("Password"));
+    await userEvent.type(screen.getByPlaceholderText("Password"), "right{Enter}");
+    expect(await screen.findByText("The screen")).toBeTruthy();
+    expect(login).toHaveBeenLastCalledWith("ada@example.com", "right");
+    expect(getGateUser()).toEqual(user);
+  });
+
+  it("asks nobody without an e-mail, and only once at a time", async () => {
+    const login = vi.fn(() => new Promise<AuthResult>(() => {}));
+    await signedOut(login);
+    const email = await screen.findByRole("textbox", { name: "Email" });
+    await userEvent.type(screen.getByPlaceholderText("Password"), "x{Enter}");
+    await userEvent.type(email, "a@b.example{Enter}{Enter}");
+    expect(login).toHaveBeenCalledOnce();
+    expect(screen.getByRole("button", { name: "Signing in..." })).toHaveProperty("disabled", true);
+    expect(screen.getByRole("button", { name: "Sign in with Slack" })).toHaveProperty("disabled", true);
+  });
+
+  it("has words for a refusal that brings none", async () => {
+    await signedOut(async () => ({ success: false, error: "" }));
+    await userEvent.click(await screen.findByRole("button", { name: "Sign in with Slack" }));
+    expect((await screen.findByRole("alert")).textContent).toBe("Slack login failed");
+  });
+});

@@ -1,0 +1,89 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import {
+  bridge,
+  clearUserAuth,
+  getAuthVerifiedAt,
+  getUserData,
+  getUserToken,
+  initAuth,
+  isAuthFresh,
+  markFirstInteractive,
+  verifyUserAuth,
+} from "../session";
+import { setGateUser } from "./gate-user";
+
+const RECHECK_AFTER_MS = 60_000;
+
+export type SessionGate = "checking" | "open" | "signed-out" | "expired";
+
+const isFresh = () =>
+  isAuthFresh({
+    token: getUserToken(),
+    hasUser: getUserData() !== null,
+    verifiedAtMs: getAuthVerifiedAt(),
+    nowMs: Date.now(),
+  });
+
+/** Lets in whoever has a session, and looks again whenever there is reason to doubt it. */
+export function useSessionGate(): { gate: SessionGate; letIn: () => void } {
+  const [gate, setGate] = useState<SessionGate>("checking");
+  const rechecking = useRef(false);
+
+  const letIn = useCallback(() => {
+    setGateUser(getUserData());
+    setGate("open");
+  }, []);
+
+  const recheck = useCallback(async () => {
+    if (rechecking.current) return;
+    rechecking.current = true;
+    const alive = await verifyUserAuth();
+    rechecking.current = false;
+    if (alive) {
+      setGateUser(getUserData());
+      return;
+    }
+    clearUserAuth();
+    setGate("expired");
+  }, []);
+
+  useEffect(() => {
+    let left = false;
+    const firstCheck = async () => {
+      if (!getUserToken()) await initAuth();
+      const fresh = isFresh();
+      const alive = fresh || (getUserToken() !== null && (await verifyUserAuth()));
+      if (left) return;
+      if (alive) letIn();
+      else setGate("signed-out");
+      markFirstInteractive();
+      if (fresh) void recheck();
+    };
+    void firstCheck();
+    return () => {
+      left = true;
+    };
+  }, [letIn, recheck]);
+
+  const open = gate === "open";
+  useEffect(() => {
+    if (!open) return;
+    let checkedAt = 0;
+    const check = () => {
+      checkedAt = Date.now();
+      void recheck();
+    };
+    const checkNowAndThen = () => {
+      if (Date.now() - checkedAt >= RECHECK_AFTER_MS) check();
+    };
+    const signals = ["online", "focus", "qor:auth-failed"];
+    for (const signal of signals) window.addEventListener(signal, checkNowAndThen);
+    const unsubscribe = bridge()?.onAuthExpired?.(check);
+    return () => {
+      for (const signal of signals) window.removeEventListener(signal, checkNowAndThen);
+      unsubscribe?.();
+    };
+  }, [open, recheck]);
+
+  return { gate, letIn };
+}

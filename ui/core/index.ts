@@ -1,0 +1,8 @@
+/** What every group of pages may use. A folder here says what it gives in its own index. */
+
+export * from "./gate";
+export * from "./look";
+export * from "./overlay";
+export * from "./session";
+export * from "./text-guards";
+export * from "./theme";

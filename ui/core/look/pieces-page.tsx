@@ -1,0 +1,25 @@
+import { useLayoutEffect } from "react";
+import { ButtonRows, ChoiceRows, FieldRows, SwitchedRows } from "./pieces/control-rows";
+import { allowForcedStates } from "./pieces/force-states";
+import { SheetParts } from "./pieces/sheet-parts";
+import { SignRows } from "./pieces/sign-rows";
+import "./pieces-page.css";
+
+/** All shared pieces in all their states, dark and light. Development builds have it at /pieces. */
+export function PiecesPage() {
+  useLayoutEffect(allowForcedStates, []);
+  return (
+    <div className="sheets">
+      {["dark", "light"].map((theme) => (
+        <main key={theme} className="tq sheet" data-theme={theme}>
+          <ButtonRows />
+          <FieldRows />
+          <SwitchedRows />
+          <ChoiceRows sheet={theme} />
+          <SignRows />
+          <SheetParts />
+        </main>
+      ))}
+    </div>
+  );
+}

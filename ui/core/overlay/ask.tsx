@@ -1,0 +1,123 @@
+import { Info, PencilLine } from "lucide-react";
+import { type ReactNode, useId, useRef, useState } from "react";
+import { createRoot } from "react-dom/client";
+import { Button } from "../look/button";
+import { Field } from "../look/field";
+import { ConfirmDialog, type ConfirmDialogProps } from "./confirm-dialog";
+import { QuestionDialog } from "./question-dialog";
+
+/** Shows a dialog that belongs to no screen, until it has its answer. */
+function ask<T>(draw: (answer: (value: T) => void) => ReactNode): Promise<T> {
+  return new Promise((resolve) => {
+    const root = createRoot(document.createElement("div"));
+    const answer = (value: T) => {
+      root.unmount();
+      resolve(value);
+    };
+    root.render(draw(answer));
+  });
+}
+
+/** A text alone has its first line as the title. */
+function titled<Q extends { title: string }>(question: string | Q): Q | { title: string; message?: string } {
+  if (typeof question !== "string") return question;
+  const [title = "", ...rest] = question.trim().split("\n");
+  return { title, message: rest.join("\n").trim() || undefined };
+}
+
+export type ConfirmQuestion = Omit<ConfirmDialogProps, "open" | "onConfirm" | "onCancel">;
+
+/** True when the user confirms; "Cancel" and Escape decline. */
+export function askConfirm(question: string | ConfirmQuestion): Promise<boolean> {
+  return ask((answer) => (
+    <ConfirmDialog open {...titled(question)} onConfirm={() => answer(true)} onCancel={() => answer(false)} />
+  ));
+}
+
+export interface Notice {
+  title: string;
+  message?: string;
+  closeLabel?: string;
+}
+
+/** Tells something that the user has to have seen. */
+export function showNotice(notice: string | Notice): Promise<void> {
+  return ask((answer) => <NoticeDialog {...titled(notice)} onClose={() => answer()} />);
+}
+
+function NoticeDialog({ title, message, closeLabel = "OK", onClose }: Notice & { onClose: () => void }) {
+  const close = useRef<HTMLButtonElement>(null);
+  return (
+    <QuestionDialog
+      title={title}
+      message={message}
+      icon={Info}
+      initialFocusRef={close}
+      onCancel={onClose}
+      answers={
+        <Button ref={close} kind="primary" onClick={onClose}>
+          {closeLabel}
+        </Button>
+      }
+    />
+  );
+}
+
+export interface TextQuestion {
+  title: string;
+  message?: string;
+  initial?: string;
+  placeholder?: string;
+  maxLength?: number;
+  confirmLabel?: string;
+  cancelLabel?: string;
+}
+
+/** The text that the user enters, which may be empty; null when they decline. */
+export function askText(question: string | TextQuestion): Promise<string | null> {
+  return ask((answer) => <TextDialog {...titled(question)} onAnswer={answer} />);
+}
+
+function TextDialog(props: TextQuestion & { onAnswer: (text: string | null) => void }) {
+  const { title, message, initial = "", placeholder, maxLength, onAnswer } = props;
+  const { confirmLabel = "OK", cancelLabel = "Cancel" } = props;
+  const [text, setText] = useState(initial);
+  const field = useRef<HTMLInputElement>(null);
+  const formId = useId();
+  const cancel = () => onAnswer(null);
+  return (
+    <QuestionDialog
+      title={title}
+      message={message}
+      icon={PencilLine}
+      initialFocusRef={field}
+      onCancel={cancel}
+      answers={
+        <>
+          <Button onClick={cancel}>{cancelLabel}</Button>
+          <Button kind="primary" type="submit" form={formId}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        onSubmit={(event) => {
+          event.preventDefault();
+          onAnswer(text);
+        }}
+      >
+        <Field
+          ref={field}
+          aria-label={title}
+          value={text}
+          placeholder={placeholder}
+          maxLength={maxLength}
+          onChange={(event) => setText(event.target.value)}
+          onFocus={(event) => event.target.select()}
+        />
+      </form>
+    </QuestionDialog>
+  );
+}

@@ -1,0 +1,48 @@
+import { CircleQuestionMark, type LucideIcon, TriangleAlert } from "lucide-react";
+import { type ReactNode, useRef } from "react";
+import { Button } from "../look/button";
+import { QuestionDialog } from "./question-dialog";
+
+export interface ConfirmDialogProps {
+  open: boolean;
+  title: string;
+  message?: ReactNode;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  variant?: "default" | "destructive";
+  icon?: LucideIcon;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+const VARIANT_ICONS = { default: CircleQuestionMark, destructive: TriangleAlert };
+
+/** Asks before something happens. The caller closes it, in both handlers. */
+export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
+  return open ? <OpenConfirmDialog {...question} /> : null;
+}
+
+function OpenConfirmDialog(props: Omit<ConfirmDialogProps, "open">) {
+  const { title, message, confirmLabel = "Confirm", cancelLabel = "Cancel", onConfirm, onCancel } = props;
+  const { variant = "default", icon = VARIANT_ICONS[variant] } = props;
+  const confirm = useRef<HTMLButtonElement>(null);
+  const destructive = variant === "destructive";
+  return (
+    <QuestionDialog
+      title={title}
+      message={message}
+      icon={icon}
+      danger={destructive}
+      initialFocusRef={confirm}
+      onCancel={onCancel}
+      answers={
+        <>
+          <Button onClick={onCancel}>{cancelLabel}</Button>
+          <Button ref={confirm} kind={destructive ? "destroy" : "primary"} onClick={onConfirm}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    />
+  );
+}

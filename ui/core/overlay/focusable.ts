@@ -1,0 +1,40 @@
+const FOCUSABLE = [
+  "a[href]",
+  "button:not(:disabled)",
+  "input:not(:disabled, [type=hidden])",
+  "select:not(:disabled)",
+  "textarea:not(:disabled)",
+  "summary",
+  '[contenteditable]:not([contenteditable="false"])',
+  "[tabindex]",
+].join();
+
+/** What Tab reaches inside a container: nothing hidden, inert or kept from assistive technology. */
+export function focusableIn(container: HTMLElement): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) =>
+      element.getAttribute("tabindex") !== "-1" &&
+      !element.closest('[hidden], [aria-hidden="true"], [inert]') &&
+      getComputedStyle(element).visibility !== "hidden" &&
+      // A page without layout, as in unit tests, cannot tell.
+      (element.checkVisibility?.() ?? getComputedStyle(element).display !== "none"),
+  );
+}
+
+/** Whether Escape is for the open list of a select, which the browser closes by itself. */
+export const isInSelectList = (target: EventTarget | null) => target instanceof HTMLOptionElement;
+
+/**
+ * Where Tab goes where the browser would leave the container: from its ends, and from the container itself. A strict one
+ * also brings back the focus from anything that Tab does not reach.
+ */
+export function wrappedTab(container: HTMLElement, back: boolean, strict = false): HTMLElement | null {
+  const focusable = focusableIn(container);
+  const focused = document.activeElement;
+  const first = focusable[0] ?? container;
+  const last = focusable.at(-1) ?? container;
+  const astray = strict ? !focusable.some((element) => element === focused) : focused === container;
+  if (astray) return back ? last : first;
+  if (back) return focused === first ? last : null;
+  return focused === last ? first : null;
+}

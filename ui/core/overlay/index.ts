@@ -1,0 +1,14 @@
+export * from "./ask";
+export { isComposingKeyEvent, useImeComposition } from "./composition";
+export * from "./confirm-dialog";
+export { type LayerKind, pushEscapeLayer, registerEscapeListener } from "./escape-stack";
+export * from "./focus-trap-dialog";
+export * from "./menu";
+export { type MenuKeyAction, menuKeyAction } from "./menu-keys";
+export type { MenuItem } from "./menu-rows";
+export { OverlayLayer, type OverlayLayerProps, useLayerClose } from "./overlay-layer";
+export { computeOverlayPlacement, type OverlayPlacement } from "./overlay-placement";
+export { OverlayPortal } from "./overlay-portal";
+export { getOverlayRoot } from "./overlay-root";
+export { Tooltip, type TooltipProps } from "./tooltip";
+export { type OverlayAnchor, useOverlayPosition } from "./use-overlay-position";

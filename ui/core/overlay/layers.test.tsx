@@ -1,0 +1,233 @@
+import { fireEvent, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { useState } from "react";
+import { describe, expect, it, vi } from "vitest";
+import { askConfirm, askText } from "./ask";
+import { ConfirmDialog } from "./confirm-dialog";
+import { FocusTrapDialog } from "./focus-trap-dialog";
+import { Menu } from "./menu";
+import { OverlayLayer } from "./overlay-layer";
+import { Tooltip } from "./tooltip";
+
+const ITEMS = ["Apple", "Avocado", "Banana"].map((label) => ({ key: label, label }));
+
+/** A button that opens a menu, as screens have them. */
+function MenuButton({ name, items = ITEMS }: { name: string; items?: { key: string; label: string }[] }) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  return (
+    <>
+      <button type="button" onClick={(event) => setAnchor(event.currentTarget)}>
+        {name}
+      </button>
+      {anchor && <Menu label={`${name} menu`} items={items} anchor={anchor} onClose={() => setAnchor(null)} />}
+    </>
+  );
+}
+
+function Settings({ children }: { children: React.ReactNode }) {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(true)}>
+        Settings
+      </button>
+      {open && (
+        <OverlayLayer kind="modal" label="Settings" onClose={() => setOpen(false)}>
+          {children}
+        </OverlayLayer>
+      )}
+    </>
+  );
+}
+
+const button = (name: string) => screen.getByRole("button", { name, hidden: true });
+
+describe("layers", () => {
+  it("closes only the menu above a dialog, then the dialog, and returns the focus each time", async () => {
+    const user = userEvent.setup();
+    render(
+      <Settings>
+        <MenuButton name="Font" />
+      </Settings>,
+    );
+    await user.click(button("Settings"));
+    expect(document.activeElement).toBe(button("Font"));
+    await user.click(button("Font"));
+    expect(document.activeElement?.textContent).toBe("Apple");
+
+    fireEvent.keyDown(document.activeElement ?? document.body, { key: "Escape", isComposing: true });
+    expect(screen.queryByRole("menu")).not.toBeNull();
+
+    await user.keyboard("{Escape}");
+    expect(screen.queryByRole("menu")).toBeNull();
+    expect(screen.queryByRole("dialog")).not.toBeNull();
+    expect(document.activeElement).toBe(button("Font"));
+
+    await user.keyboard("{Escape}");
+    expect(screen.queryByRole("dialog")).toBeNull();
+    expect(document.activeElement).toBe(button("Settings"));
+  });
+
+  it("lets a second menu take the place of the first", async () => {
+    const user = userEvent.setup();
+    render(
+      <>
+        <MenuButton name="One" />
+        <MenuButton name="Two" />
+      </>,
+    );
+    await user.click(button("One"));
+    fireEvent.click(button("Two"));
+    expect(screen.getAllByRole("menu").map((menu) => menu.getAttribute("aria-label"))).toEqual(["Two menu"]);
+    expect(document.activeElement?.textContent).toBe("Apple");
+  });
+
+  it("makes the page inert behind a modal layer, and lifts only what it marked", async () => {
+    const user = userEvent.setup();
+    const hidden = document.createElement("aside");
+    hidden.setAttribute("inert", "");
+    document.body.append(hidden);
+    const { container } = render(
+      <Settings>
+        <button type="button">First</button>
+        <button type="button">Last</button>
+      </Settings>,
+    );
+    await user.click(button("Settings"));
+    expect(container.hasAttribute("inert")).toBe(true);
+    expect(screen.getByRole("dialog").closest("[inert]")).toBeNull();
+    await user.tab({ shift: true });
+    expect(document.activeElement).toBe(button("Last"));
+    await user.tab();
+    expect(document.activeElement).toBe(button("First"));
+    await user.keyboard("{Escape}");
+    expect([container.hasAttribute("inert"), hidden.hasAttribute("inert")]).toEqual([false, true]);
+    hidden.remove();
+  });
+
+  it("gives Escape to a question in front of a dialog", async () => {
+    const user = userEvent.setup();
+    render(
+      <Settings>
+        <button type="button">Close</button>
+      </Settings>,
+    );
+    await user.click(button("Settings"));
+    const answer = askConfirm({ title: "Discard?" });
+    await screen.findByRole("dialog", { name: "Discard?" });
+    await waitFor(() => expect(document.activeElement?.textContent).toBe("Confirm"));
+    await user.keyboard("{Escape}");
+    expect(await answer).toBe(false);
+    expect(screen.queryByRole("dialog", { name: "Settings" })).not.toBeNull();
+    expect(document.activeElement).toBe(button("Close"));
+  });
+});
+
+describe("menu", () => {
+  it("finds items by typing, and starts anew after a pause", async () => {
+    const user = userEvent.setup();
+    const now = vi.spyOn(Date, "now").mockReturnValue(0);
+    render(<MenuButton name="Fruit" />);
+    await user.click(button("Fruit"));
+    const typed = async (keys: string, at: number) => {
+      now.mockReturnValue(at);
+      await user.keyboard(keys);
+      return document.activeElement?.textContent;
+    };
+    expect(await typed("a", 0)).toBe("Avocado");
+    expect(await typed("a", 600)).toBe("Apple");
+    expect(await typed("ba", 2000)).toBe("Banana");
+    expect(await typed("av", 4000)).toBe("Avocado");
+    now.mockRestore();
+  });
+
+  it("highlights nothing where all is disabled, and still closes", async () => {
+    const user = userEvent.setup();
+    render(<MenuButton name="Fruit" items={ITEMS.map((item) => ({ ...item, disabled: true }))} />);
+    await user.click(button("Fruit"));
+    await user.keyboard("{ArrowDown}{Enter}");
+    expect(document.querySelector("[data-hi]")).toBeNull();
+    await user.keyboard("{Tab}");
+    expect(screen.queryByRole("menu")).toBeNull();
+    expect(document.activeElement).toBe(button("Fruit"));
+  });
+});
+
+describe("focus trap", () => {
+  it("keeps the focus, lets a menu above it have it, and gives it back", async () => {
+    const user = userEvent.setup();
+    const page = (open: boolean) => (
+      <>
+        <button type="button">Outside</button>
+        {open && (
+          <FocusTrapDialog role="dialog" aria-label="Form">
+            <MenuButton name="Type" />
+            <input aria-label="Name" />
+          </FocusTrapDialog>
+        )}
+      </>
+    );
+    const { rerender } = render(page(false));
+    button("Outside").focus();
+    rerender(page(true));
+    await waitFor(() => expect(document.activeElement).toBe(button("Type")));
+    button("Outside").focus();
+    expect(document.activeElement).toBe(button("Type"));
+    await user.click(button("Type"));
+    expect(document.activeElement?.textContent).toBe("Apple");
+    await user.keyboard("{Escape}");
+    expect(document.activeElement).toBe(button("Type"));
+    await user.tab({ shift: true });
+    expect(document.activeElement).toBe(screen.getByLabelText("Name"));
+    rerender(page(false));
+    expect(document.activeElement).toBe(button("Outside"));
+  });
+});
+
+describe("questions", () => {
+  it("confirms by Enter right after opening", async () => {
+    const user = userEvent.setup();
+    const confirmed = vi.fn();
+    render(<ConfirmDialog open title="Leave #orders?" onConfirm={confirmed} onCancel={() => {}} />);
+    await waitFor(() => expect(document.activeElement).toBe(button("Confirm")));
+    await user.keyboard("{Enter}");
+    expect(confirmed).toHaveBeenCalledOnce();
+    expect(document.querySelector(".confirm p")).toBeNull();
+  });
+
+  it.each([
+    { keys: "{Enter}", answer: "frost" },
+    { keys: "{Escape}", answer: null },
+  ])("answers a text question with $answer after $keys", async ({ keys, answer }) => {
+    const user = userEvent.setup();
+    const asked = askText("New name");
+    const field = await screen.findByRole("textbox", { name: "New name" });
+    await waitFor(() => expect(document.activeElement).toBe(field));
+    await user.keyboard(`frost${keys}`);
+    expect(await asked).toBe(answer);
+    expect(screen.queryByRole("dialog")).toBeNull();
+  });
+});
+
+describe("tooltip", () => {
+  it("shows one at a time, after the delay, until Escape", async () => {
+    const user = userEvent.setup();
+    render(
+      <>
+        <Tooltip label="Pin to top" delay={10}>
+          <button type="button">Pin</button>
+        </Tooltip>
+        <Tooltip label="Save for later" delay={10}>
+          <button type="button">Save</button>
+        </Tooltip>
+      </>,
+    );
+    await user.hover(button("Pin"));
+    const tooltip = await screen.findByRole("tooltip");
+    expect(button("Pin").getAttribute("aria-describedby")).toBe(tooltip.id);
+    await user.hover(button("Save"));
+    await waitFor(() => expect(screen.getByRole("tooltip").textContent).toBe("Save for later"));
+    await user.keyboard("{Escape}");
+    expect(screen.queryByRole("tooltip")).toBeNull();
+  });
+});

@@ -1,0 +1,162 @@
+import {
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { mergeClassNames } from "../look/merge-class-names";
+import { isFront, type LayerKind, pushEscapeLayer } from "./escape-stack";
+import { focusableIn, wrappedTab } from "./focusable";
+import { OverlayPortal } from "./overlay-portal";
+import { getOverlayRoot } from "./overlay-root";
+
+interface LayerClose {
+  close: (restoreFocus: boolean) => void;
+}
+
+const LayerCloseContext = createContext<LayerClose>({ close: () => {} });
+
+/** Closes the layer that the component stands in. Outside a layer it does nothing. */
+export const useLayerClose = () => useContext(LayerCloseContext);
+
+export interface OverlayLayerProps {
+  kind: LayerKind;
+  onClose: (restoreFocus: boolean) => void;
+  /** Gets the focus when the layer closes; else what had it before. */
+  returnFocusTo?: HTMLElement | null;
+  /** Presses on these elements do not count as outside, such as the button that opens the layer. */
+  ignoreSelector?: string;
+  /** Names a modal layer's dialog. */
+  label?: string;
+  role?: "dialog" | "alertdialog";
+  /** For a modal layer's dialog, and for the scrim that holds it. */
+  className?: string;
+  scrimClassName?: string;
+  children: ReactNode;
+}
+
+export function OverlayLayer(props: OverlayLayerProps) {
+  const { kind, label, role = "dialog", className, scrimClassName, children } = props;
+  const modal = kind === "modal";
+  const content = useRef<HTMLDivElement>(null);
+  const latest = useRef(props);
+  latest.current = props;
+  const [focusedBefore] = useState(() => document.activeElement);
+  const madeInert = useRef<Element[]>([]);
+  const closed = useRef(false);
+
+  const liftInert = useCallback(() => {
+    for (const element of madeInert.current.splice(0)) element.removeAttribute("inert");
+  }, []);
+
+  const close = useCallback(
+    (restoreFocus: boolean) => {
+      closed.current = true;
+      if (restoreFocus) {
+        liftInert();
+        focusAgain(latest.current.returnFocusTo ?? focusedBefore);
+      }
+      latest.current.onClose(restoreFocus);
+    },
+    [focusedBefore, liftInert],
+  );
+
+  useLayoutEffect(() => {
+    const dialog = content.current;
+    if (!modal || !dialog) return;
+    closed.current = false;
+    madeInert.current = makeRestInert(dialog);
+    if (!dialog.contains(document.activeElement)) {
+      const first = dialog.querySelector<HTMLElement>("[data-autofocus]") ?? focusableIn(dialog)[0] ?? dialog;
+      first.focus();
+    }
+    return () => {
+      const holdsFocus = dialog.contains(document.activeElement);
+      liftInert();
+      // The screen took the dialog away by itself, after a save for one: the keyboard goes on where it was.
+      if (!closed.current && holdsFocus) focusAgain(latest.current.returnFocusTo ?? focusedBefore);
+    };
+  }, [modal, focusedBefore, liftInert]);
+
+  useEffect(() => pushEscapeLayer(kind, close), [kind, close]);
+
+  useEffect(() => {
+    if (modal) return;
+    const leave = new AbortController();
+    const { signal } = leave;
+    const dismiss = () => close(false);
+    const onPress = ({ target }: MouseEvent) => {
+      const { ignoreSelector } = latest.current;
+      const inside = target instanceof Node && content.current?.contains(target);
+      const ignored = ignoreSelector && target instanceof Element && target.closest(ignoreSelector);
+      if (!inside && !ignored && isFront(close)) dismiss();
+    };
+    window.addEventListener("mousedown", onPress, { capture: true, signal });
+    window.addEventListener("resize", dismiss, { signal });
+    window.addEventListener("blur", dismiss, { signal });
+    return () => leave.abort();
+  }, [modal, close]);
+
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    // Keys of another layer that was opened from this one come by here, too.
+    const own = event.target instanceof Node && event.currentTarget.contains(event.target);
+    if (event.key !== "Tab" || event.defaultPrevented || !own) return;
+    const target = wrappedTab(event.currentTarget, event.shiftKey);
+    if (!target) return;
+    event.preventDefault();
+    target.focus();
+  };
+
+  const layerClose = useMemo(() => ({ close }), [close]);
+  return (
+    <OverlayPortal>
+      <LayerCloseContext value={layerClose}>
+        {modal ? (
+          // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same for the keyboard
+          <div
+            className={mergeClassNames("tq-layer-scrim", scrimClassName)}
+            onMouseDown={(event) => event.target === event.currentTarget && close(false)}
+          >
+            {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: a dialog */}
+            <div
+              ref={content}
+              className={mergeClassNames("tq-layer-dialog", className)}
+              role={role}
+              aria-modal="true"
+              aria-label={label}
+              tabIndex={-1}
+              onKeyDown={onKeyDown}
+            >
+              {children}
+            </div>
+          </div>
+        ) : (
+          <div ref={content} style={{ display: "contents" }}>
+            {children}
+          </div>
+        )}
+      </LayerCloseContext>
+    </OverlayPortal>
+  );
+}
+
+function focusAgain(element: Element | null) {
+  if (element instanceof HTMLElement && element.isConnected && element !== document.body) element.focus();
+}
+
+/** Everything on the page but the dialog's own wrapper; gives what it marked, so that only that is lifted again. */
+function makeRestInert(dialog: HTMLElement): Element[] {
+  const root = getOverlayRoot();
+  const own = dialog.closest("[data-overlay-wrapper]");
+  const rest = [...document.body.children, ...root.children].filter(
+    (element) => element !== root && element !== own && !element.hasAttribute("inert"),
+  );
+  for (const element of rest) element.setAttribute("inert", "");
+  return rest;
+}

@@ -1,0 +1,53 @@
+import type { LucideIcon } from "lucide-react";
+import type { ReactNode, RefObject } from "react";
+import { Icon } from "../look/icon";
+import { mergeClassNames } from "../look/merge-class-names";
+import { FocusTrapDialog } from "./focus-trap-dialog";
+import { OverlayPortal } from "./overlay-portal";
+
+interface QuestionCardProps {
+  title: string;
+  message?: ReactNode;
+  icon: LucideIcon;
+  danger?: boolean;
+  /** What stands between the text and the answers. */
+  children?: ReactNode;
+  answers: ReactNode;
+}
+
+/** The small card that asks one thing. */
+export const QuestionCard = ({ title, message, icon, danger, children, answers }: QuestionCardProps) => (
+  <div className={mergeClassNames("tq-layer-dialog tq-anim-dialog confirm", danger && "danger")}>
+    <span className="confirm-mark">
+      <Icon icon={icon} />
+    </span>
+    <h2>{title}</h2>
+    {message && <p className="scroll">{message}</p>}
+    {children}
+    <div className="dialog-acts">{answers}</div>
+  </div>
+);
+
+interface QuestionDialogProps extends QuestionCardProps {
+  initialFocusRef: RefObject<HTMLElement | null>;
+  onCancel: () => void;
+}
+
+/** The card over the whole window, which waits for its answer. */
+export function QuestionDialog({ initialFocusRef, onCancel, ...card }: QuestionDialogProps) {
+  return (
+    <OverlayPortal>
+      <FocusTrapDialog
+        className="tq-layer-scrim tq-anim-overlay"
+        role="dialog"
+        aria-modal="true"
+        aria-label={card.title}
+        initialFocusRef={initialFocusRef}
+        onEscapeKeyDown={onCancel}
+        onMouseDown={(event) => event.target === event.currentTarget && onCancel()}
+      >
+        <QuestionCard {...card} />
+      </FocusTrapDialog>
+    </OverlayPortal>
+  );
+}

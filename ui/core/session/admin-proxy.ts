@@ -1,0 +1,34 @@
+import { bridge } from "./bridge";
+
+const NO_BODY = new Set([204, 205, 304]);
+
+/** Marks a request for the host's proxy, which adds the administrator's credential. Pages never hold it. */
+export const ADMIN_PROXY_HEADER = "X-Qor-Admin-Proxy";
+
+function proxyBody(body: BodyInit | null | undefined): string | Uint8Array | undefined {
+  if (body == null) return undefined;
+  if (typeof body === "string") return body;
+  if (body instanceof URLSearchParams) return body.toString();
+  if (ArrayBuffer.isView(body)) return new Uint8Array(body.buffer, body.byteOffset, body.byteLength);
+  if (body instanceof ArrayBuffer) return new Uint8Array(body);
+  throw new Error("Secure admin request body is not supported");
+}
+
+export interface ProxiedRequest {
+  path: string;
+  method: string;
+  headers: Record<string, string>;
+  body: BodyInit | null | undefined;
+  timeout: number;
+}
+
+export async function fetchThroughAdminProxy({ body, ...request }: ProxiedRequest): Promise<Response> {
+  const adminFetch = bridge()?.adminFetch;
+  if (!request.path.startsWith("/") || !adminFetch) throw new Error("Secure admin request proxy is unavailable");
+  const answer = await adminFetch({ ...request, body: proxyBody(body) });
+  return new Response(NO_BODY.has(answer.status) ? null : new Uint8Array(answer.body), {
+    status: answer.status,
+    statusText: answer.statusText,
+    headers: answer.headers,
+  });
+}

@@ -1,0 +1,10 @@
+import type { QorBridge } from "@shared/bridge";
+
+declare global {
+  interface Window {
+    qor?: QorBridge;
+  }
+}
+
+/** The host's side of this page. A page opened outside the program has none, and an older host may lack a member. */
+export const bridge = (): Partial<QorBridge> | undefined => window.qor;

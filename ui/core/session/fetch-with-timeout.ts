@@ -1,0 +1,104 @@
+import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
+import { API_BASE } from "./api-base";
+import { acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
+import { getUserToken, refreshUserToken } from "./user-auth";
+
+export interface RequestOptions extends RequestInit {
+  /** Milliseconds until the answer's head must be there; a body may take longer. */
+  timeout?: number;
+  /** A 401 is given back as it is, without a refresh. */
+  _noAuthRetry?: boolean;
+}
+
+type Send = (headers: Record<string, string>) => Promise<Response>;
+
+/** Header names in lower case, with the user's token unless the caller brings a credential. */
+export function buildRequestHeaders(token: string | null, headers?: HeadersInit): Record<string, string> {
+  const built = Object.fromEntries(new Headers(headers));
+  if (token && !("authorization" in built)) built["authorization"] = `Bearer ${token}`;
+  return built;
+}
+
+function takeHeader(headers: Record<string, string>, name: string): boolean {
+  const key = name.toLowerCase();
+  const present = key in headers;
+  delete headers[key];
+  return present;
+}
+
+function readableError(error: unknown, method: string, path: string, timeout: number): unknown {
+  const request = `(${method} ${path})`;
+  if (isAbort(error)) {
+    const seconds = Math.round(timeout / 1000);
+    return new Error(
+      `Request timed out after ${seconds}s ${request}. The server did not respond — your request may not have been received. Please retry.`,
+    );
+  }
+  return error instanceof TypeError
+    ? new Error(`Network error ${request} — could not reach the server. Check your connection and retry.`)
+    : error;
+}
+
+/** Ends the wait, though not the work, of a call that cannot be aborted. */
+function untilAborted<T>(signal: AbortSignal, work: Promise<T>): Promise<T> {
+  return Promise.race([
+    work,
+    new Promise<never>((_, reject) => signal.addEventListener("abort", () => reject(signal.reason), { once: true })),
+  ]);
+}
+
+/** A token that has just expired is renewed once; when that fails, the login gate looks into the session. */
+async function withRenewedToken(refused: Response, headers: Record<string, string>, send: Send): Promise<Response> {
+  const token = (await refreshUserToken()) ? getUserToken() : null;
+  if (token) return send({ ...headers, authorization: `Bearer ${token}` });
+  window.dispatchEvent(new CustomEvent("qor:auth-failed"));
+  return refused;
+}
+
+/**
+ * The pages' way to the engine. An answer of any status is returned; only a request without an answer raises, with a
+ * sentence for the user.
+ */
+export async function fetchWithTimeout(
+  path: string,
+  options: RequestOptions = {},
+  defaultTimeout = 30_000,
+): Promise<Response> {
+  const { timeout = defaultTimeout, _noAuthRetry = false, signal: callerSignal, ...init } = options;
+  const method = (init.method ?? "GET").toUpperCase();
+  const url = path.startsWith("/") ? API_BASE + path : path;
+  const headers = buildRequestHeaders(getUserToken(), init.headers);
+  const proxied = takeHeader(headers, ADMIN_PROXY_HEADER);
+  if (proxied) takeHeader(headers, "authorization");
+  const acquired = acquireRequestKey(method, url, init.body);
+  if (acquired) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= acquired.key;
+
+  const send: Send = async (sent) => {
+    const controller = new AbortController();
+    const abort = () => controller.abort();
+    const timer = setTimeout(abort, timeout);
+    if (callerSignal?.aborted) abort();
+    else callerSignal?.addEventListener("abort", abort, { once: true });
+    try {
+      const { signal } = controller;
+      signal.throwIfAborted();
+      return await (proxied
+        ? untilAborted(signal, fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }))
+        : fetch(url, { ...init, headers: sent, signal }));
+    } catch (error) {
+      callerSignal?.removeEventListener("abort", abort);
+      await releaseRequestKey(acquired, { error });
+      throw readableError(error, method, path, timeout);
+    } finally {
+      clearTimeout(timer);
+    }
+  };
+
+  let response = await send(headers);
+  // The key is settled by the last answer only, so that a repeat is still the same action to the engine.
+  if (response.status === 401 && !proxied && !_noAuthRetry && headers["authorization"]?.startsWith("Bearer ")) {
+    response = await withRenewedToken(response, headers, send);
+  }
+  await releaseRequestKey(acquired, { res: response });
+  return response;
+}

@@ -1,0 +1,74 @@
+import { fetchWithTimeout, type RequestOptions } from "./fetch-with-timeout";
+
+/** A request that was refused or not answered; `message` is for the user. */
+export class RequestError extends Error {
+  override readonly name = "RequestError";
+
+  constructor(
+    message: string,
+    /** Absent without an answer. */
+    readonly status?: number,
+    readonly body?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+export interface JsonRequest<T> extends RequestOptions {
+  /** Sent as JSON, in place of `body`. */
+  json?: unknown;
+  /** The failure's text, where the action has one of its own. */
+  failure?: string;
+  /** Checks the answer at the door; raises when it is not what was asked for. */
+  parse?: (answer: unknown) => T;
+}
+
+async function readJson(response: Response): Promise<unknown> {
+  const text = await response.text();
+  return text ? JSON.parse(text) : {};
+}
+
+function refusalText(path: string, status: number, body: unknown): string {
+  if (status === 401 && path.startsWith("/api/admin/")) {
+    return "Admin session expired — re-enter the admin secret to continue.";
+  }
+  const error = typeof body === "object" && body !== null && "error" in body ? body.error : null;
+  return typeof error === "string" && error ? error : `HTTP ${status}`;
+}
+
+/**
+ * Asks the engine for JSON. Only a 2xx answer succeeds, so a refused change never looks done and a refused list never
+ * looks empty; to delete what is already gone succeeds as well.
+ */
+export async function requestJson<T>(
+  path: string,
+  options: JsonRequest<T> & { parse: (answer: unknown) => T },
+): Promise<T>;
+export async function requestJson(path: string, options?: JsonRequest<unknown>): Promise<unknown>;
+export async function requestJson<T>(path: string, options: JsonRequest<T> = {}): Promise<unknown> {
+  const { json, failure, parse, ...init } = options;
+  if (json !== undefined) {
+    init.headers = { ...Object.fromEntries(new Headers(init.headers)), "content-type": "application/json" };
+    init.body = JSON.stringify(json);
+  }
+
+  let response: Response;
+  try {
+    response = await fetchWithTimeout(path, init);
+  } catch (error) {
+    throw new RequestError(failure ?? (error instanceof Error ? error.message : String(error)));
+  }
+
+  const { status } = response;
+  const gone = status === 404 && init.method?.toUpperCase() === "DELETE";
+  if (!response.ok && !gone) {
+    const body = await readJson(response).catch(() => null);
+    throw new RequestError(failure ?? refusalText(path, status, body), status, body);
+  }
+  try {
+    const answer = gone ? {} : await readJson(response);
+    return parse ? parse(answer) : answer;
+  } catch {
+    throw new RequestError(failure ?? "The server's answer could not be read. Please retry.", status);
+  }
+}

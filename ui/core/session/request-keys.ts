@@ -1,0 +1,100 @@
+import { requestFingerprint } from "./request-fingerprint";
+
+export const REQUEST_KEY_HEADER = "X-Client-Request-Id";
+
+const randomDigits = () => Math.random().toString(36).slice(2);
+
+/** A key by which the engine knows a request again. */
+export function newClientRequestId(): string {
+  return typeof crypto !== "undefined" && typeof crypto.randomUUID === "function"
+    ? `qor.${crypto.randomUUID()}`
+    : `qor.${Date.now().toString(36)}.${randomDigits()}${randomDigits()}`;
+}
+
+export interface RequestKeyStore {
+  /** The same key as last time while the action is still open, else a new one. */
+  acquire(fingerprint: string): string;
+  release(fingerprint: string): void;
+  size(): number;
+}
+
+export interface RequestKeyStoreSettings {
+  ttlMs?: number;
+  max?: number;
+  now?: () => number;
+  generate?: () => string;
+}
+
+export function createRequestKeyStore({
+  ttlMs = 600_000,
+  max = 200,
+  now = Date.now,
+  generate = newClientRequestId,
+}: RequestKeyStoreSettings = {}): RequestKeyStore {
+  const entries = new Map<string, { key: string; at: number }>();
+  return {
+    acquire(fingerprint) {
+      const held = entries.get(fingerprint);
+      if (held && now() - held.at <= ttlMs) return held.key;
+      entries.delete(fingerprint);
+      const key = generate();
+      entries.set(fingerprint, { key, at: now() });
+      for (const oldest of entries.keys()) {
+        if (entries.size <= max) break;
+        entries.delete(oldest);
+      }
+      return key;
+    },
+    release: (fingerprint) => void entries.delete(fingerprint),
+    size: () => entries.size,
+  };
+}
+
+export const defaultRequestKeyStore = createRequestKeyStore();
+
+export interface AcquiredKey {
+  fingerprint: string;
+  key: string;
+}
+
+export function acquireRequestKey(
+  method: string | undefined,
+  url: string,
+  body: unknown,
+  store = defaultRequestKeyStore,
+): AcquiredKey | null {
+  const fingerprint = requestFingerprint(method, url, body);
+  return fingerprint === null ? null : { fingerprint, key: store.acquire(fingerprint) };
+}
+
+export type RequestOutcome = { res: Response } | { error: unknown };
+
+export interface ReleaseOptions {
+  store?: RequestKeyStore;
+  /** The caller gives an action up by aborting it. */
+  releaseOnAbort?: boolean;
+}
+
+export const isAbort = (error: unknown): boolean =>
+  typeof error === "object" && error !== null && "name" in error && error.name === "AbortError";
+
+async function isStillRunning(response: Response): Promise<boolean> {
+  // Other answers may be long streams, so their bodies are left alone.
+  if (response.status !== 409) return false;
+  const body: unknown = await response
+    .clone()
+    .json()
+    .catch(() => null);
+  return typeof body === "object" && body !== null && "error" in body && body.error === "idempotency_in_progress";
+}
+
+/** Gives the key up once the engine has answered for good. Without an answer the action may have been applied. */
+export async function releaseRequestKey(
+  acquired: AcquiredKey | null,
+  outcome: RequestOutcome,
+  { store = defaultRequestKeyStore, releaseOnAbort = false }: ReleaseOptions = {},
+): Promise<void> {
+  if (!acquired) return;
+  const settled = "res" in outcome ? !(await isStillRunning(outcome.res)) : releaseOnAbort && isAbort(outcome.error);
+  if (settled) store.release(acquired.fingerprint);
+}

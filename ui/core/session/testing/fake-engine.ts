@@ -1,0 +1,57 @@
+import { createServer } from "node:http";
+
+export interface EngineRequest {
+  method: string;
+  path: string;
+  headers: Record<string, unknown>;
+  body: string;
+}
+
+export interface EngineAnswer {
+  status?: number;
+  json?: unknown;
+  headers?: Record<string, string>;
+}
+
+/** "drop" breaks the connection, "hang" never answers. */
+export type Answering = (request: EngineRequest) => EngineAnswer | "drop" | "hang";
+
+/**
+ * A real server, so that time-outs and broken connections are real. The pages read the engine's address once: start it,
+ * set `qorEngineUrl`, then import them.
+ */
+export async function startFakeEngine() {
+  const requests: EngineRequest[] = [];
+  let answering: Answering = () => ({});
+
+  const server = createServer(async (incoming, outgoing) => {
+    const decoder = new TextDecoder();
+    let body = "";
+    for await (const chunk of incoming) body += decoder.decode(chunk, { stream: true });
+    const request = { method: incoming.method ?? "", path: incoming.url ?? "", headers: incoming.headers, body };
+    requests.push(request);
+    const answer = answering(request);
+    if (answer === "hang") return;
+    if (answer === "drop") return void incoming.socket.destroy();
+    const { status = 200, json = {}, headers } = answer;
+    outgoing.writeHead(status, { "content-type": "application/json", connection: "close", ...headers });
+    outgoing.end(status === 204 ? undefined : JSON.stringify(json));
+  });
+  await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
+  const address = server.address();
+  if (address === null || typeof address === "string") throw new Error("The engine has no port");
+
+  return {
+    url: `http://127.0.0.1:${address.port}`,
+    requests,
+    /** From now on; forgets the requests so far. */
+    answer(next: Answering | EngineAnswer[]) {
+      requests.length = 0;
+      answering = Array.isArray(next) ? () => next[Math.min(requests.length, next.length) - 1] ?? {} : next;
+    },
+    stop() {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+}

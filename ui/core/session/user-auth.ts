@@ -1,0 +1,139 @@
+import type { AuthResult, RefreshResult, RendererAuth, UserData } from "@shared/bridge";
+import { clearAuthVerified } from "./auth-verified";
+import { bridge } from "./bridge";
+import { decodeTokenRole } from "./token-claims";
+
+/** The host keeps the session; a page holds token and user only as long as it lives. */
+let token: string | null = null;
+let user: UserData | null = null;
+let refreshing: Promise<RefreshResult> | null = null;
+let followsRenewals = false;
+
+const NO_BRIDGE: AuthResult = { success: false, error: "Desktop API not available" };
+
+export const getUserToken = (): string | null => token;
+export const getUserData = (): UserData | null => user;
+export const getTokenRole = (): string | null => token && decodeTokenRole(token);
+export const isUserAdmin = (): boolean => user?.role === "admin" || getTokenRole() === "admin";
+export const userHeaders = (): Record<string, string> => (token ? { Authorization: `Bearer ${token}` } : {});
+
+export function setUserToken(next: string | null): void {
+  token = next;
+}
+
+export function setUserData(next: UserData | null): void {
+  user = next;
+}
+
+function listenerSet() {
+  const listeners = new Set<() => void>();
+  return {
+    add(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    run(): void {
+      for (const listener of [...listeners]) {
+        try {
+          listener();
+        } catch (error) {
+          console.error("[user]", error);
+        }
+      }
+    },
+  };
+}
+
+const cleared = listenerSet();
+const signedIn = listenerSet();
+
+/** Whatever is kept for one user registers here and empties itself, so that the next user never sees it. */
+export const onUserAuthCleared = cleared.add;
+/** Runs after each sign-in through the card, not when a kept session is restored. */
+export const onUserSignedIn = signedIn.add;
+
+function hold(session: RendererAuth): void {
+  token = session.token;
+  user = session.user;
+  const subscribe = bridge()?.onTokenRefreshed;
+  if (followsRenewals || !subscribe) return;
+  followsRenewals = true;
+  subscribe((renewed) => {
+    token = renewed.token;
+    if (renewed.user) user = renewed.user;
+    console.log("[user] Token refreshed by main process");
+  });
+}
+
+/** Takes over the session that the host holds. */
+export async function initAuth(): Promise<boolean> {
+  const session = await bridge()
+    ?.getAuth?.()
+    .catch(() => null);
+  if (!session?.token) return false;
+  hold(session);
+  return true;
+}
+
+async function askHostToRefresh(): Promise<RefreshResult> {
+  try {
+    const answer = await bridge()?.refreshToken?.();
+    if (!answer?.ok) return { ok: false, invalid: answer?.invalid === true };
+    const session = await bridge()?.getAuth?.();
+    if (!session?.token) return { ok: false, invalid: false };
+    hold({ token: session.token, user: session.user ?? user });
+    return { ok: true, invalid: false };
+  } catch {
+    return { ok: false, invalid: false };
+  }
+}
+
+/** One refresh at a time: whoever asks while one runs gets its answer. `invalid`: the session is dead for good. */
+export function refreshSession(): Promise<RefreshResult> {
+  refreshing ??= askHostToRefresh().finally(() => {
+    refreshing = null;
+  });
+  return refreshing;
+}
+
+export const refreshUserToken = async (): Promise<boolean> => (await refreshSession()).ok;
+
+async function signIn(ask: (() => Promise<AuthResult>) | undefined): Promise<AuthResult> {
+  if (!ask) return NO_BRIDGE;
+  try {
+    const result = await ask();
+    if (result.success && result.token) {
+      // A session that ended while the program was closed has left its user's things behind.
+      clearUserAuth();
+      hold(result);
+      signedIn.run();
+    }
+    return result;
+  } catch (error) {
+    return { success: false, error: error instanceof Error ? error.message : "" };
+  }
+}
+
+export function loginUser(email: string, password: string): Promise<AuthResult> {
+  const login = bridge()?.login;
+  return signIn(login && (() => login(email, password)));
+}
+
+/** The host runs the sign-in in the browser and answers when it is done or has timed out. */
+export const loginWithSlack = (): Promise<AuthResult> => signIn(bridge()?.slackLogin);
+
+export function clearUserAuth(): void {
+  token = null;
+  user = null;
+  clearAuthVerified();
+  cleared.run();
+}
+
+/** Signs out here even when the host fails to; the caller then learns of the failure. */
+export async function logoutUser(): Promise<void> {
+  try {
+    await bridge()?.logout?.();
+  } finally {
+    clearUserAuth();
+  }
+}

@@ -1,0 +1,35 @@
+const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
+/** They would change the prototype of the object that they are copied to, or pass for its own members. */
+const UNSAFE_KEYS = new Set(["__proto__", "constructor", "prototype"]);
+
+/** Text from outside without control characters; tabs and line breaks stay. */
+export function stripControlChars(value: unknown): string {
+  if (typeof value === "string") return value.replace(CONTROL_CHARS, "");
+  try {
+    return String(value ?? "");
+  } catch {
+    // An object from outside may bring a `toString` that is no function.
+    return "";
+  }
+}
+
+/** The first `limit` characters. A character made of two units is left out rather than halved. */
+export const cutText = (text: string, limit: number): string =>
+  text.length > limit ? text.slice(0, limit).replace(/[\uD800-\uDBFF]$/, "") : text;
+
+export const sanitizeText = (value: unknown, limit = 4000): string => cutText(stripControlChars(value), limit);
+
+export type Scalar = string | number | boolean | null;
+
+const isScalar = (value: unknown): value is Scalar =>
+  value === null || typeof value === "string" || typeof value === "number" || typeof value === "boolean";
+
+/** The plain values of an object from outside, so many and so long as given. */
+export function pickScalarFields(value: unknown, maxFields = 30, maxText = 2000): Record<string, Scalar> {
+  if (typeof value !== "object" || value === null || Array.isArray(value)) return {};
+  const fields = Object.entries(value).flatMap(([name, field]): [string, Scalar][] => {
+    if (UNSAFE_KEYS.has(name) || !isScalar(field)) return [];
+    return [[name, typeof field === "string" ? cutText(field, maxText) : field]];
+  });
+  return Object.fromEntries(fields.slice(0, maxFields));
+}
