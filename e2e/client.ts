@@ -1,0 +1,102 @@
+import { type ChildProcess, fork } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Browser, Page } from "puppeteer-core";
+import { attach, mainPage } from "../scripts/picture.mjs";
+
+const hostProgram = fileURLToPath(new URL("../dist/node/host.js", import.meta.url));
+
+export function freePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer();
+    server.on("error", reject);
+    server.listen(0, "127.0.0.1", () => {
+      const address = server.address();
+      server.close(() => (address && typeof address === "object" ? resolve(address.port) : reject(new Error("no port"))));
+    });
+  });
+}
+
+export interface Client {
+  page: Page;
+  browser: Browser;
+  process: ChildProcess;
+  /** Everything that the host has written to its console. */
+  log(): string;
+  /** Ends the program as its user would, or at once with "SIGKILL"; what it stored stays. */
+  stop(signal?: NodeJS.Signals): Promise<void>;
+  dataFolder: string;
+}
+
+/** The real client, headless, with a profile of its own; give `dataFolder` to start the same one again. */
+export async function startClient(options: {
+  engineUrl: string;
+  dataFolder?: string;
+  args?: string[];
+  env?: Record<string, string>;
+  size?: { width: number; height: number };
+}): Promise<Client> {
+  const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), "tamberlyn-client-"));
+  const port = await freePort();
+  const child = fork(hostProgram, options.args ?? [], {
+    silent: true,
+    env: {
+      ...process.env,
+      QOR_ENGINE_URL: options.engineUrl,
+      QOR_USER_DATA: dataFolder,
+      QOR_KEYRING_FILE: join(dataFolder, "keyring"),
+      QOR_HEADLESS: "1",
+      QOR_DEBUG_PORT: String(port),
+      ...options.env,
+    },
+  });
+  let output = "";
+  child.stdout?.on("data", (chunk) => (output += chunk));
+  child.stderr?.on("data", (chunk) => (output += chunk));
+  const ended = new Promise<void>((resolve) => child.once("exit", () => resolve()));
+  try {
+    const browser = await attach(port, { timeout: 30_000 });
+    const page = await mainPage(browser);
+    await page.setViewport(options.size ?? { width: 1200, height: 800 });
+    return {
+      page,
+      browser,
+      process: child,
+      log: () => output,
+      dataFolder,
+      async stop(signal = "SIGTERM") {
+        await browser.disconnect().catch(() => undefined);
+        child.kill(signal);
+        await ended;
+      },
+    };
+  } catch (error) {
+    child.kill("SIGKILL");
+    throw new Error(`the client did not start: ${error instanceof Error ? error.message : error}\n${output}`);
+  }
+}
+
+export function forget(client: Client): void {
+  rmSync(client.dataFolder, { recursive: true, force: true });
+}
+
+/** Signs in through the card as a person would. */
+export async function signIn(page: Page, email: string, password: string): Promise<void> {
+  await page.waitForSelector("input[type=email]", { timeout: 20_000 });
+  await page.type("input[type=email]", email);
+  await page.type("input[type=password]", password);
+  await page.keyboard.press("Enter");
+}
+
+/** Waits until a text stands on the page. */
+export async function seesText(page: Page, text: string, timeout = 15_000): Promise<void> {
+  await page
+    .waitForFunction((wanted: string) => document.body.innerText.includes(wanted), { timeout, polling: 100 }, text)
+    .catch(async () => {
+      const shown = await page.evaluate(() => document.body.innerText.slice(0, 2000));
+      throw new Error(`"${text}" did not appear; the page shows:\n${shown}`);
+    });
+}

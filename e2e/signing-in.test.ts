@@ -1,0 +1,45 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type RunningEngine, startEngine } from "../engine";
+import { type Client, forget, seesText, signIn, startClient } from "./client";
+
+let engine: RunningEngine;
+let engineFolder: string;
+let client: Client;
+
+beforeAll(async () => {
+  engineFolder = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
+  engine = await startEngine({ dataDir: engineFolder, port: 0, quiet: true });
+});
+
+afterAll(async () => {
+  await client?.stop();
+  if (client) forget(client);
+  await engine?.close();
+  rmSync(engineFolder, { recursive: true, force: true });
+});
+
+test("a person signs in, starts again still signed in, and signs out", async () => {
+  const jonas = engine.people.find((person) => person.role === "admin");
+  if (!jonas) throw new Error("the sample workspace has no administrator");
+  client = await startClient({ engineUrl: engine.url });
+  await signIn(client.page, jonas.email, "not the password");
+  await seesText(client.page, "password");
+  await client.page.$eval("input[type=password]", (field) => field.select());
+  await client.page.type("input[type=password]", jonas.password);
+  await client.page.keyboard.press("Enter");
+  await seesText(client.page, jonas.name);
+
+  await client.stop();
+  client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
+  await seesText(client.page, jonas.name);
+
+  await client.page.click('[aria-label="Log out"], button::-p-text(Log out)');
+  await seesText(client.page, "Enter your email and password to continue");
+  await client.stop();
+  client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
+  await seesText(client.page, "Enter your email and password to continue");
+  expect(client.log()).not.toContain(jonas.password);
+});
