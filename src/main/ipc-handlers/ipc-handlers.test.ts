@@ -267,22 +267,22 @@ describe("renewing the token", () => {
     expect(pushed("qor:token-refreshed")).toEqual([]);
   });
 
-  it.each([{ body: { token: renewed, user: ada } }, { status: 401 }])(
-    "that is answered (%j) after a sign-out signs nobody in again",
-    async (late) => {
-      await signIn(ada);
-      const { answer, release } = heldBack(late);
-      routes["POST /api/auth/refresh"] = answer;
-      const renewal = call("qor:refresh-token");
-      await vi.waitFor(() => expect(received.at(-1)?.route).toBe("POST /api/auth/refresh"));
-      await call("qor:logout");
-      release();
-      expect(await renewal).toEqual({ ok: false, invalid: false });
-      expect(stored()).toEqual({ token: null, user: null });
-      expect(pushed("qor:token-refreshed")).toEqual([]);
-      expect(await call("qor:get-connection-states")).toEqual({});
-    },
-  );
+  it.each([
+    ["answered", { body: { token: renewed, user: ada } }],
+    ["refused", { status: 401 }],
+  ])("that is %s after a sign-out signs nobody in again", async (_how, late) => {
+    await signIn(ada);
+    const { answer, release } = heldBack(late);
+    routes["POST /api/auth/refresh"] = answer;
+    const renewal = call("qor:refresh-token");
+    await vi.waitFor(() => expect(received.at(-1)?.route).toBe("POST /api/auth/refresh"));
+    await call("qor:logout");
+    release();
+    expect(await renewal).toEqual({ ok: false, invalid: false });
+    expect(stored()).toEqual({ token: null, user: null });
+    expect(pushed("qor:token-refreshed")).toEqual([]);
+    expect(await call("qor:get-connection-states")).toEqual({});
+  });
 
   it("that is answered after somebody else has signed in leaves that session alone", async () => {
     await signIn(ada);
