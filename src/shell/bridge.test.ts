@@ -1,5 +1,5 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { inPage, startTestShell, type TestShell } from "./test-shell";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { eventually, inPage, startTestShell, type TestShell } from "./test-shell";
 import type { ShellWindow } from "./types";
 
 let desk: TestShell;
@@ -32,7 +32,7 @@ test("is there before the page's own scripts, frozen, and in no frame", async ()
     true,
     false,
   ]);
-  await vi.waitFor(async () => expect(await inPage(window, "globalThis.inFrame")).toBe("undefined"));
+  await eventually(async () => expect(await inPage(window, "globalThis.inFrame")).toBe("undefined"));
 });
 
 test.each([
@@ -73,10 +73,10 @@ test("delivers pushes in order, to each listener until that one is removed", asy
     if (n % 1000 === 0) await new Promise(setImmediate);
   }
   const inOrder = Array.from({ length: 5000 }, (_, n) => n);
-  await vi.waitFor(async () => expect(await inPage(window, "got")).toEqual([inOrder, inOrder]));
+  await eventually(async () => expect(await inPage(window, "got")).toEqual([inOrder, inOrder]));
   await inPage(window, "ends[0]()");
   window.page.send("qor:channel-event", { n: -1 });
-  await vi.waitFor(async () => expect(await inPage(window, "got.map((list) => list.length)")).toEqual([5000, 5001]));
+  await eventually(async () => expect(await inPage(window, "got.map((list) => list.length)")).toEqual([5000, 5001]));
 });
 
 test("shapes what some members pass on", async () => {
@@ -87,5 +87,5 @@ test("shapes what some members pass on", async () => {
   window.page.send("qor:navigate-channel", "general");
   window.page.send("qor:navigate-approvals");
   window.page.send("qor:navigate-runs", "r1", "unheard");
-  await vi.waitFor(async () => expect(await inPage(window, "heard")).toEqual([["general", null], [{}], ["r1"]]));
+  await eventually(async () => expect(await inPage(window, "heard")).toEqual([["general", null], [{}], ["r1"]]));
 });

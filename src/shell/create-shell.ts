@@ -1,5 +1,6 @@
 import { rm, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { BrowserProcess } from "./browser/browser-process";
 import { type BridgeRequest, letFail } from "./browser/live-page";
 import { askFolder, askSavePath } from "./drawn/file-dialogs";
@@ -25,6 +26,7 @@ import { openDevTools } from "./windows/dev-tools";
 import type { PageBearer } from "./windows/page-guard";
 import { proposedName, readResource } from "./windows/page-resources";
 
+const THEME_PATIENCE_MS = 500;
 const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
 
 /** The desktop that the host runs on. Nothing is shown, and no browser runs, before the first window is. */
@@ -50,6 +52,7 @@ export function createShell(options: ShellOptions): Shell {
     isHeadless: settings.isHeadless,
     debugPort: settings.debugPort,
     browserPath: settings.browserPath,
+    isDark: () => theme.isDark(),
     onPopup: (openerId, url) => [...open].find(({ opened }) => opened?.targetId === openerId)?.popupAsked(url),
     // The Dock shows the browser's icon, and a click on it asks for a window.
     onBlankWindow: () => process.platform === "darwin" && app.activate(),
@@ -57,6 +60,8 @@ export function createShell(options: ShellOptions): Shell {
   const app = new DesktopApp(options, settings, {
     browserVersion: () => browser.version,
     registerScheme: (scheme, program) => registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png")),
+    // The first window is already in the system's colours.
+    ready: () => Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)]),
     async end() {
       services.end();
       await browser.close();
@@ -79,6 +84,10 @@ export function createShell(options: ShellOptions): Shell {
     if (process.platform !== "linux") return helperDesktop({ notice, choose, browserPid: () => browser.pid });
     const systemIsDark = (isDark: boolean) => theme.setSystemDark(isDark);
     return linuxDesktop({ env: options.env ?? process.env, notice, choose, systemIsDark });
+  }
+
+  async function readSystemTheme(): Promise<void> {
+    theme.setSystemDark(await services.isDark());
   }
 
   async function answer(window: DesktopWindow, { channel, args, answer }: BridgeRequest): Promise<void> {
@@ -123,7 +132,7 @@ export function createShell(options: ShellOptions): Shell {
     answer: (window, request) => void answer(window, request),
     async prepare(window, live, world) {
       menus.adopt(window, world);
-      await Promise.all([theme.adopt(live, world), window.grantPermissions()]);
+      await theme.adopt(live);
     },
     bearerFor: (window) => (window.kind === "main" ? bearer : null),
     saveDownload,
@@ -144,6 +153,8 @@ export function createShell(options: ShellOptions): Shell {
     requests,
     createWindow(windowOptions) {
       const window = new DesktopWindow(windowOptions, around);
+      // Not every system tells of a change; whoever made one comes back from its settings.
+      window.on("focus", () => void readSystemTheme());
       open.add(window);
       return window;
     },

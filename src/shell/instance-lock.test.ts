@@ -23,9 +23,10 @@ const program = `
 `;
 
 /** A launch in a process of its own, and what it says, line by line. */
-function launch(argument: string) {
-  const env = { ...process.env, QOR_USER_DATA: folder };
-  const child = spawn(process.execPath, ["--input-type=module", "-e", program, "--", argument], {
+function launch(argument: string, isByLink = false) {
+  const env = { ...process.env, HOME: folder, QOR_USER_DATA: isByLink ? "" : folder };
+  const named = isByLink ? [`--user-data=${folder}`] : [];
+  const child = spawn(process.execPath, ["--input-type=module", "-e", program, "--", ...named, argument], {
     env,
     stdio: ["ignore", "pipe", "inherit"],
   });
@@ -34,7 +35,7 @@ function launch(argument: string) {
 }
 
 test("of two launches at once one runs and hears of the other; after its crash the next one runs", async () => {
-  const launches = [launch("qor://a"), launch("qor://b")];
+  const launches = [launch("qor://a"), launch("qor://b", true)];
   const said = await Promise.all(launches.map(async ({ lines }) => (await lines.next()).value));
   expect([...said].sort()).toEqual(["first", "second"]);
   const first = said.indexOf("first");

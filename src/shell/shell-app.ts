@@ -3,7 +3,7 @@ import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { Emitter } from "./emitter";
 import { type InstanceLock, lockInstance } from "./instance-lock";
-import { appDataFolder, type ShellOptions, type ShellSettings } from "./shell-settings";
+import { appDataFolder, type ShellOptions, type ShellSettings, USER_DATA_ARGUMENT } from "./shell-settings";
 import type { FolderName, ShellApp, Unsubscribe } from "./types";
 
 interface AppEvents {
@@ -18,6 +18,7 @@ interface AppEvents {
 export const OPEN_URL_ARGUMENT = "--open-url=";
 
 export interface AppParts {
+  ready(): Promise<void>;
   browserVersion(): string;
   registerScheme(scheme: string, program: string[]): boolean;
   /** Runs after the listeners of "before-quit": what the shell itself has to end. */
@@ -88,10 +89,13 @@ export class DesktopApp implements ShellApp {
   }
 
   setAsProtocolClient(scheme: string, execPath = process.execPath, args = process.argv.slice(1, 2)): boolean {
-    return this.parts.registerScheme(scheme, [execPath, ...args]);
+    const folder = this.isPackaged ? [] : [USER_DATA_ARGUMENT + this.folders.userData];
+    return this.parts.registerScheme(scheme, [execPath, ...args, ...folder]);
   }
 
-  async whenReady(): Promise<void> {}
+  async whenReady(): Promise<void> {
+    await this.parts.ready();
+  }
 
   activate(): void {
     this.events.emit("activate", undefined);

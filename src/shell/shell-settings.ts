@@ -4,6 +4,9 @@ import { join } from "node:path";
 
 export const PRODUCT_NAME = "Tamberlyn";
 
+/** Links start the client without its variables, so an unpackaged one has them name its folder. */
+export const USER_DATA_ARGUMENT = "--user-data=";
+
 export interface ShellOptions {
   isPackaged: boolean;
   /** The folder that holds `assets` and `dist`. */
@@ -39,7 +42,9 @@ export function readSettings(options: ShellOptions): ShellSettings {
   const surroundings = options.env ?? process.env;
   const env: NodeJS.ProcessEnv = options.isPackaged ? {} : surroundings;
   const hasNoDisplay = process.platform === "linux" && !surroundings.DISPLAY && !surroundings.WAYLAND_DISPLAY;
-  const userData = env.QOR_USER_DATA || join(appDataFolder(surroundings), PRODUCT_NAME);
+  const named = process.argv.find((arg) => arg.startsWith(USER_DATA_ARGUMENT))?.slice(USER_DATA_ARGUMENT.length);
+  const ownFolder = env.QOR_USER_DATA || (!options.isPackaged && named);
+  const userData = ownFolder || join(appDataFolder(surroundings), PRODUCT_NAME);
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   return {
     userData,

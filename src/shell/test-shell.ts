@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { CDPSession } from "puppeteer-core";
+import { vi } from "vitest";
 import { createShell } from "./create-shell";
 import type { PagePolicy, Shell, ShellWindow, WindowOptions } from "./types";
 import { DesktopWindow } from "./windows/desktop-window";
@@ -75,6 +76,9 @@ export function sessionOf(window: ShellWindow): CDPSession {
   if (!(window instanceof DesktopWindow) || !window.opened) throw new Error("The window is not open");
   return window.opened.live.session;
 }
+
+/** Waits until the check holds; a browser on a busy machine takes its time. */
+export const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { timeout: 10_000 });
 
 /** Runs an expression as the page's own script would. */
 export async function inPage<Result>(window: ShellWindow, expression: string): Promise<Result> {

@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { eventually } from "./test-shell";
 import { createUpdateClient, isNewer } from "./update-client";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-updates-"));
@@ -73,7 +74,7 @@ test("offers a newer version, downloads it and installs it on request, once", as
 
   client.quitAndInstall(false, true);
   expect(quit).toHaveBeenCalledTimes(1);
-  await vi.waitFor(() => expect(readFileSync(marker, "utf8")).toBe("--force-run\n"));
+  await eventually(() => expect(readFileSync(marker, "utf8")).toBe("--force-run\n"));
   rmSync(marker);
   client.installAtQuit();
   await new Promise((resolve) => setTimeout(resolve, 100));

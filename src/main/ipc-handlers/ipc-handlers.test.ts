@@ -193,8 +193,11 @@ describe("signing in with Slack", () => {
   });
 
   it("answers a sign-in that a newer one replaces, and the callback completes the newer", async () => {
+    const opened = new Promise<void>((resolve) => {
+      onOpen = () => resolve();
+    });
     const first = call("qor:slack-login");
-    await vi.waitFor(() => expect(challenges).toHaveLength(1));
+    await opened;
     onOpen = () => comeBack("code=c2");
     const second = call("qor:slack-login");
     expect(await first).toEqual({ success: false, error: "Replaced by a newer Slack sign-in" });

@@ -3,10 +3,11 @@ import { randomUUID } from "node:crypto";
 import type { Browser, CDPSession, Connection, Protocol } from "puppeteer-core";
 import { findBrowser } from "../find-browser";
 import type { Rect } from "../types";
-import { launchFlags, sandboxFlags } from "./launch-flags";
+import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
 import { writeFirstPreferences } from "./preferences";
 
+const OPEN_TRIES = 2;
 const START_TIMEOUT_MS = 30_000;
 const CLOSE_TIMEOUT_MS = 3_000;
 
@@ -16,6 +17,7 @@ export interface BrowserOptions {
   debugPort: number | null;
   /** Null: the first installed one. */
   browserPath: string | null;
+  isDark(): boolean;
   /** A page asked for a window of its own, which is closed again. */
   onPopup(openerId: string, url: string): void;
   /** Its user asked the browser itself for a window, which is closed again. */
@@ -41,6 +43,10 @@ interface Running {
   connection: Connection;
 }
 
+/** Windows come back after their browser died, but not for ever. */
+const DEATHS_BORNE = 3;
+const DEATHS_WITHIN_MS = 60_000;
+
 const RESUME = "Runtime.runIfWaitingForDebugger";
 
 /** The browser under the client. It starts with the first window and again after its end, whenever a window is opened. */
@@ -48,7 +54,9 @@ export class BrowserProcess {
   version = "";
   pid: number | null = null;
   private running: Promise<Running> | null = null;
-  private readonly expected = new Map<string, (page: OpenedPage) => void>();
+  private closing = Promise.resolve();
+  private deaths: number[] = [];
+  private readonly expected = new Map<string, (page: OpenedPage | null) => void>();
   private readonly endings = new Map<string, (how: "closed" | "lost") => void>();
 
   constructor(private readonly options: BrowserOptions) {}
@@ -58,44 +66,57 @@ export class BrowserProcess {
   }
 
   async openPage(request: PageRequest): Promise<OpenedPage> {
-    const key = randomUUID();
-    const url = placeholderUrl({ key, title: request.title, backgroundColor: request.backgroundColor });
-    const opened = new Promise<OpenedPage>((resolve, reject) => {
-      const timer = setTimeout(() => {
-        this.expected.delete(key);
-        reject(new Error("The browser did not open a window"));
-      }, START_TIMEOUT_MS);
-      this.expected.set(key, (page) => {
-        clearTimeout(timer);
-        resolve(page);
-      });
-    });
-    // Its failure is the caller's to see through the first await below, should the browser itself not start.
-    opened.catch(() => {});
-    const { width, height, x: left, y: top } = request.bounds;
-    const size = width && height ? { width, height } : {};
-    const place = left !== undefined && top !== undefined ? { left, top } : {};
-    if (this.options.isHeadless) {
-      const { root } = await this.start([]);
-      await root.send("Target.createTarget", { url, newWindow: true, ...size, ...place });
-    } else {
-      const flags = [
-        `--app=${url}`,
-        ...(width && height ? [`--window-size=${width},${height}`] : []),
-        ...(left !== undefined && top !== undefined ? [`--window-position=${left},${top}`] : []),
-      ];
-      if (this.running) {
-        await this.running;
-        this.openInRunning(flags);
-      } else await this.start(flags);
+    for (let tries = 0; tries < OPEN_TRIES; tries++) {
+      const page = await this.tryToOpen(request);
+      if (page) return page;
     }
-    return opened;
+    throw new Error("The browser opened none");
   }
 
-  /** The same program started again hands its command line to the one that runs on the profile. */
-  private openInRunning(flags: string[]): void {
-    const args = [`--user-data-dir=${this.options.profile}`, ...sandboxFlags(), ...flags];
-    spawn(this.path(), args, { stdio: "ignore" }).on("error", () => {});
+  /** Null when the browser that was asked has ended instead. */
+  private async tryToOpen({ title, backgroundColor, bounds }: PageRequest): Promise<OpenedPage | null> {
+    const key = randomUUID();
+    const url = placeholderUrl({ key, title, backgroundColor });
+    const { width, height, x: left, y: top } = bounds;
+    const hasSize = width !== undefined && height !== undefined;
+    const hasPlace = left !== undefined && top !== undefined;
+    let give: (page: OpenedPage | null) => void = () => {};
+    const opened = new Promise<OpenedPage | null>((resolve) => {
+      give = resolve;
+    });
+    const timer = setTimeout(give, START_TIMEOUT_MS, null);
+    this.expected.set(key, give);
+    try {
+      if (this.options.isHeadless) {
+        const { root } = await this.start([]);
+        const place = { ...(hasSize && { width, height }), ...(hasPlace && { left, top }) };
+        await root.send("Target.createTarget", { url, newWindow: true, ...place });
+      } else {
+        const flags = [
+          `--app=${url}`,
+          ...(hasSize ? [`--window-size=${width},${height}`] : []),
+          ...(hasPlace ? [`--window-position=${left},${top}`] : []),
+        ];
+        const isRunning = this.running !== null;
+        await this.start(flags);
+        if (isRunning) this.handOver(flags, () => give(null));
+      }
+      return await opened;
+    } finally {
+      clearTimeout(timer);
+      this.expected.delete(key);
+    }
+  }
+
+  /**
+   * The same program started again hands its command line to the one that runs on the profile. Without one it would start
+   * by itself, but for the pipe that it misses.
+   */
+  private handOver(flags: string[], onNobody: () => void): void {
+    const args = [`--user-data-dir=${this.options.profile}`, "--remote-debugging-pipe", ...sandboxFlags(), ...flags];
+    const child = spawn(this.path(), args, { stdio: "ignore" });
+    child.on("error", onNobody);
+    child.on("exit", (code) => code !== 0 && onNobody());
   }
 
   private path(): string {
@@ -115,12 +136,18 @@ export class BrowserProcess {
   }
 
   private async launch(flags: string[]): Promise<Running> {
+    await this.closing;
+    const own = this.running;
+    this.deaths = this.deaths.filter((at) => performance.now() - at < DEATHS_WITHIN_MS);
+    if (this.deaths.length > DEATHS_BORNE) throw new Error("The browser keeps ending by itself");
     const { default: puppeteer } = await import("puppeteer-core");
     writeFirstPreferences(this.options.profile, !this.options.isHeadless);
+    const isDark = this.options.isDark();
     const browser = await puppeteer.launch({
       executablePath: this.path(),
       ignoreDefaultArgs: true,
-      args: [...launchFlags(this.options), ...flags],
+      args: [...launchFlags({ ...this.options, isDark }), ...flags],
+      env: launchEnvironment(isDark),
       pipe: true,
       defaultViewport: null,
       waitForInitialPage: false,
@@ -133,10 +160,13 @@ export class BrowserProcess {
     });
     this.pid = browser.process()?.pid ?? null;
     browser.on("disconnected", () => {
-      this.pid = null;
-      this.running = null;
+      if (this.endings.size) this.deaths.push(performance.now());
       for (const end of this.endings.values()) end("lost");
       this.endings.clear();
+      if (this.running !== own) return;
+      this.running = null;
+      this.pid = null;
+      for (const give of this.expected.values()) give(null);
     });
     const root = await browser.target().createCDPSession();
     const connection = root.connection();
@@ -145,6 +175,8 @@ export class BrowserProcess {
     root.on("Target.detachedFromTarget", ({ sessionId }) => {
       this.endings.get(sessionId)?.("closed");
       this.endings.delete(sessionId);
+      // Some systems would keep a browser without windows running, others end it in its own time.
+      if (!this.options.isHeadless && !this.endings.size && !this.expected.size) void this.close();
     });
     await root.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     this.version = await browser.version();
@@ -177,13 +209,17 @@ export class BrowserProcess {
     return (await this.running?.catch(() => null))?.root ?? null;
   }
 
-  async close(): Promise<void> {
-    const running = await this.running?.catch(() => null);
-    if (!running) return;
-    const { browser } = running;
-    const process = browser.process();
-    const timer = setTimeout(() => process?.kill("SIGKILL"), CLOSE_TIMEOUT_MS);
-    await browser.close().catch(() => {});
+  close(): Promise<void> {
+    const running = this.running;
+    this.running = null;
+    if (running) this.closing = this.end(running);
+    return this.closing;
+  }
+
+  private async end(running: Promise<Running>): Promise<void> {
+    const browser = (await running.catch(() => null))?.browser;
+    const timer = setTimeout(() => browser?.process()?.kill("SIGKILL"), CLOSE_TIMEOUT_MS);
+    await browser?.close().catch(() => {});
     clearTimeout(timer);
   }
 }

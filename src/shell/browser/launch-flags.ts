@@ -20,6 +20,9 @@ const QUIET = [
   "--disable-features=Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls",
 ];
 
+/** The browser holds no secret of the client's, so nobody is asked to unlock a key ring for its cookies. */
+const KEYLESS = ["--password-store=basic", "--use-mock-keychain"];
+
 /** A window in the background goes on receiving what the host pushes, at full speed. */
 const AWAKE = [
   "--disable-background-timer-throttling",
@@ -32,6 +35,7 @@ export interface LaunchOptions {
   profile: string;
   isHeadless: boolean;
   debugPort: number | null;
+  isDark: boolean;
 }
 
 /**
@@ -42,7 +46,7 @@ export function sandboxFlags(): string[] {
   return process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 }
 
-export function launchFlags({ profile, isHeadless, debugPort }: LaunchOptions): string[] {
+export function launchFlags({ profile, isHeadless, debugPort, isDark }: LaunchOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
     "--remote-debugging-pipe",
@@ -51,9 +55,19 @@ export function launchFlags({ profile, isHeadless, debugPort }: LaunchOptions): 
     "--allow-file-access-from-files",
     // Ties the windows to the program's entry in the desktop's menus, and so to its icon.
     ...(process.platform === "linux" ? ["--class=Tamberlyn"] : []),
+    // A window shows the browser's own colours before it shows any page.
+    ...(isDark ? ["--force-dark-mode"] : []),
     ...QUIET,
     ...AWAKE,
+    ...KEYLESS,
     ...sandboxFlags(),
     ...(isHeadless ? ["--headless=new", "--no-startup-window", "--hide-scrollbars", "--mute-audio"] : []),
   ];
+}
+
+/** On Linux a window is first painted by the desktop's toolkit, which takes its colours from here. */
+export function launchEnvironment(isDark: boolean): NodeJS.ProcessEnv {
+  return process.platform === "linux"
+    ? { ...process.env, GTK_THEME: isDark ? "Adwaita:dark" : "Adwaita" }
+    : process.env;
 }

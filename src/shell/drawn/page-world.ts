@@ -71,10 +71,6 @@ export interface PageWorld {
     getSelection(): { toString(): string } | null;
     addEventListener(type: string, listener: (event: PageEvent) => void): void;
   };
-  readonly screenX: number;
-  readonly screenY: number;
-  readonly outerWidth: number;
-  readonly outerHeight: number;
   readonly innerWidth: number;
   readonly innerHeight: number;
   readonly CSSStyleSheet: new () => { replaceSync(css: string): void };
@@ -100,10 +96,6 @@ export interface PageWorld {
     convertToBlob(options: { type: string }): Promise<unknown>;
   };
   getComputedStyle(element: PageElement): { getPropertyValue(name: string): string };
-  matchMedia(query: string): {
-    readonly matches: boolean;
-    addEventListener(type: "change", listener: () => void): void;
-  };
   addEventListener(type: string, listener: (event: PageEvent) => void): void;
   /** The panel that is open, so that the next one can take its place. */
   tamberlynPanel?: PageElement;

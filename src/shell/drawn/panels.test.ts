@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { click, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ContextMenuTarget, MessageBoxOptions, ShellWindow } from "../types";
 
 let desk: TestShell;
@@ -40,7 +40,14 @@ beforeEach(() => {
 afterAll(() => desk.end());
 
 const hasPanel = () => inPage<boolean>(window, `document.querySelector("tamberlyn-panel") !== null`);
-const panelShown = () => vi.waitFor(async () => expect(await hasPanel()).toBe(true));
+/** Waits for a panel that no earlier call has seen. */
+const panelShown = () =>
+  eventually(() =>
+    inPage(
+      window,
+      `panel = document.querySelector("tamberlyn-panel"); if (!panel || panel.wasSeen) throw new Error("no new panel"); panel.wasSeen = true;`,
+    ),
+  );
 
 test("a message box takes the answers of a person and none of a script", async () => {
   let answer: number | null = null;
@@ -50,7 +57,7 @@ test("a message box takes the answers of a person and none of a script", async (
   await panelShown();
   await inPage(
     window,
-    `panel = document.querySelector("tamberlyn-panel"); panel.click();
+    `panel.click();
     for (const key of ["Enter", "Escape"]) panel.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, composed: true }))`,
   );
   expect(await inPage(window, "panel.shadowRoot")).toBeNull();
@@ -70,7 +77,7 @@ test("boxes wait for each other, outlive a reload, and leaving one counts as its
   ];
   await panelShown();
   await inPage(window, "location.reload()");
-  await vi.waitFor(async () => expect(await inPage(window, "document.readyState")).toBe("complete"));
+  await eventually(async () => expect(await inPage(window, "document.readyState")).toBe("complete"));
   await panelShown();
   await press(window, "Escape");
   await panelShown();
@@ -81,7 +88,7 @@ test("boxes wait for each other, outlive a reload, and leaving one counts as its
 test("a box over no window gets one of its own", async () => {
   window.hide();
   const shown = desk.shell.showMessageBox(QUESTION);
-  const other = await vi.waitFor(async () => {
+  const other = await eventually(async () => {
     const { targetInfos } = await sessionOf(window).send("Target.getTargets");
     const found = targetInfos.find(({ type, url }) => type === "page" && url.startsWith("data:"));
     if (!found) throw new Error("not yet");
@@ -104,7 +111,7 @@ test.each([
   ["a link in a frame", 10, 158, { linkUrl: "https://example.org/", x: 10, y: 158 }],
 ])("tells what lies under a right click: %s", async (_name, x, y, expected) => {
   await click(window, x, y, "right");
-  await vi.waitFor(() => expect(targets).toHaveLength(1));
+  await eventually(() => expect(targets).toHaveLength(1));
   expect(targets[0]).toMatchObject(expected);
   expect(targets[0]?.page).toBe(window.page);
 });
@@ -128,13 +135,13 @@ test("a menu runs the chosen entry, with submenus and standard roles", async () 
   await panelShown();
   await press(window, "ArrowDown");
   await press(window, "Enter");
-  await vi.waitFor(() => expect(clicked).toHaveBeenCalledTimes(1));
+  await eventually(() => expect(clicked).toHaveBeenCalledTimes(1));
 
   await inPage(window, "field.focus()");
   desk.shell.popupMenu([{ role: "selectAll" }], { window, x: 5, y: 5 });
   await panelShown();
   await press(window, "Enter");
-  await vi.waitFor(async () => expect(await inPage(window, "String(getSelection())")).toBe("some words"));
+  await eventually(async () => expect(await inPage(window, "String(getSelection())")).toBe("some words"));
 });
 
 test("saves under a chosen name and asks before it replaces a file", async () => {
@@ -144,12 +151,11 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   const options = { defaultPath: join(folder, "image.png"), filters: [{ name: "Image", extensions: ["png"] }] };
   const saved = desk.shell.showSaveDialog(options, window);
   await panelShown();
-  await delay(50);
   await press(window, "Enter");
-  await delay(200);
-  // The question about the file that is there: back to the dialog.
+  await panelShown();
+  // That was the question about the file that is there: back to the dialog.
   await press(window, "Escape");
-  await delay(200);
+  await panelShown();
   await sessionOf(window).send("Input.insertText", { text: "new" });
   await press(window, "Enter");
   expect(await saved).toBe(join(folder, "new.png"));

@@ -4,7 +4,6 @@ import type { PageElement, PageEvent, PageWorld } from "./page-world";
 export type FromPage =
   /** Focus, place or visibility of the window changed. */
   | ["window"]
-  | ["scheme", isDark: boolean]
   | ["menu", target: Omit<ContextMenuTarget, "page" | "window">]
   | ["menu-bar"]
   | ["zoom", step: -1 | 0 | 1]
@@ -27,13 +26,7 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedInFr
 
   for (const type of ["focus", "blur", "resize"]) page.addEventListener(type, () => tell(["window"]));
   page.document.addEventListener("visibilitychange", () => tell(["window"]));
-  if (isTop) {
-    const scheme = page.matchMedia("(prefers-color-scheme: dark)");
-    const tellScheme = () => tell(["scheme", scheme.matches]);
-    scheme.addEventListener("change", tellScheme);
-    tellScheme();
-    tell(["window"]);
-  }
+  if (isTop) tell(["window"]);
 
   const selected = (element: PageElement) => {
     const { value, selectionStart: start, selectionEnd: end } = element;
@@ -109,10 +102,6 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedInFr
 export interface WindowReport {
   hasFocus: boolean;
   isVisible: boolean;
-  x: number;
-  y: number;
-  width: number;
-  height: number;
   /** What taskbars leave of the screen that the window is on. */
   workArea: Rect;
 }
@@ -122,10 +111,6 @@ export function reportWindow(page: PageWorld): WindowReport {
   return {
     hasFocus: page.document.hasFocus(),
     isVisible: page.document.visibilityState === "visible",
-    x: page.screenX,
-    y: page.screenY,
-    width: page.outerWidth,
-    height: page.outerHeight,
     workArea: {
       x: page.screen.availLeft,
       y: page.screen.availTop,

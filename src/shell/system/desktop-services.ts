@@ -10,6 +10,8 @@ export interface DesktopServices {
   /** Asks for attention on the taskbar. */
   flash(on: boolean): void;
   setBadge(icon: RawImage | null, description: string): void;
+  /** The system's own colours. */
+  isDark(): Promise<boolean>;
   end(): void;
 }
 
@@ -83,6 +85,7 @@ export function absentDesktop(): DesktopServices {
     unregisterShortcuts: () => {},
     flash: () => {},
     setBadge: () => {},
+    isDark: async () => false,
     end: () => {},
   };
 }

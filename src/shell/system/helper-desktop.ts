@@ -4,6 +4,7 @@ import { menuLabel } from "../drawn/menu-html";
 import type { MenuItem } from "../types";
 import { type DesktopServices, DesktopTray } from "./desktop-services";
 import macHelper from "./mac-helper.jxa?raw";
+import { isSystemDark } from "./system-theme";
 import windowsHelper from "./windows-helper.cs?raw";
 
 export interface HelperParts {
@@ -108,6 +109,7 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
       if (!pid || process.platform !== "win32") return;
       tell("badge", pid, image?.width ?? 0, image ? Buffer.from(image.pixels).toString("base64") : "", description);
     },
+    isDark: isSystemDark,
     end() {
       if (write) tell("icon", "", "", "");
     },

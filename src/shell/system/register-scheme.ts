@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { OPEN_URL_ARGUMENT } from "../shell-app";
@@ -19,6 +19,7 @@ const quoteForEntry = (text: string) =>
 function onLinux(scheme: string, program: string[], icon: string): boolean {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "applications");
   const name = "tamberlyn.desktop";
+  const path = join(folder, name);
   const entry = [
     "[Desktop Entry]",
     "Type=Application",
@@ -30,9 +31,11 @@ function onLinux(scheme: string, program: string[], icon: string): boolean {
     "NoDisplay=true",
     `MimeType=x-scheme-handler/${scheme};`,
     "",
-  ];
+  ].join("\n");
+  // Registered before; should its user have chosen another program since, that choice stands.
+  if (existsSync(path) && readFileSync(path, "utf8") === entry) return true;
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, name), entry.join("\n"));
+  writeFileSync(path, entry);
   return run("xdg-mime", ["default", name, `x-scheme-handler/${scheme}`]);
 }
 

@@ -12,8 +12,8 @@ const NAVIGATION_CHANNELS = new Set<string>(
 
 /** What the page needs of its window. */
 export interface PageHolder {
-  /** Opens the window's document at the page's address when the window is shown; resolves once it is there. */
-  load(): Promise<void>;
+  /** Resolves once the document is there, or at once while the window is hidden. */
+  load(url: string): Promise<void>;
   saveDownload(url: string): Promise<void>;
 }
 
@@ -65,7 +65,7 @@ export class DesktopPage implements ShellPage {
 
   async loadUrl(url: string): Promise<void> {
     this.url = url;
-    await this.holder.load();
+    await this.holder.load(url);
   }
 
   downloadUrl(url: string): void {

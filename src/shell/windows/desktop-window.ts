@@ -1,4 +1,3 @@
-import type { Protocol } from "puppeteer-core";
 import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
 import { type BridgeRequest, LivePage, LoadError, letFail } from "../browser/live-page";
 import { ShellWorld } from "../drawn/shell-world";
@@ -7,6 +6,7 @@ import { Emitter } from "../emitter";
 import type { ConsoleEntry, RawImage, Rect, ShellWindow, TitleBarOverlay, Unsubscribe, WindowOptions } from "../types";
 import { DesktopPage } from "./desktop-page";
 import { type PageBearer, PageGuard } from "./page-guard";
+import { grantPermissions } from "./permissions";
 import { WindowFrame } from "./window-frame";
 
 interface WindowEvents {
@@ -51,18 +51,6 @@ interface Opened {
 /** The browser names its failures and gives no number; this one stands for a failed load in general. */
 const LOAD_FAILED = -2;
 
-/** The permissions that the host may grant, and the browser's names for them. */
-const PERMISSIONS: [name: string, type: Protocol.Browser.PermissionType][] = [
-  ["clipboard-sanitized-write", "clipboardSanitizedWrite"],
-  ["clipboard-read", "clipboardReadWrite"],
-  ["media", "audioCapture"],
-  ["geolocation", "geolocation"],
-  ["notifications", "notifications"],
-];
-
-const LOSSES_BORNE = 3;
-const LOSSES_WITHIN_MS = 60_000;
-
 const INLINE_DOCUMENTS = ["data:", "blob:"];
 
 const withoutFragment = (url: string) => url.split("#", 1)[0];
@@ -77,12 +65,12 @@ export class DesktopWindow implements ShellWindow {
   private backgroundColor: string;
   private zoomLevel = 0;
   private opening: Promise<void> | null = null;
-  private wasLoaded = false;
+  /** The address that the browser was last told to load. */
+  private asked = "";
   private isShown = false;
   private hasFocus = false;
   private isSmall = false;
   private isGone = false;
-  private losses: number[] = [];
 
   constructor(
     private readonly options: WindowOptions,
@@ -91,22 +79,27 @@ export class DesktopWindow implements ShellWindow {
     this.kind = options.kind;
     this.place = { width: options.width, height: options.height };
     this.backgroundColor = options.backgroundColor;
-    this.page = new DesktopPage({ load: () => this.load(), saveDownload: (url) => around.saveDownload(this, url) });
+    this.page = new DesktopPage({
+      load: (url) => this.load(url),
+      saveDownload: (url) => around.saveDownload(this, url),
+    });
   }
 
   // The browser shows a window as soon as it opens one, so a hidden one is opened only where nobody sees it.
-  private async load(): Promise<void> {
-    if (!this.wasLoaded) {
-      this.wasLoaded = true;
+  private async load(url: string): Promise<void> {
+    if (!this.asked) {
       await Promise.resolve();
       this.events.emit("ready-to-show", undefined);
     }
-    if (this.opened) await this.navigate(this.opened.live);
-    else if (this.isShown || this.around.browser.isHeadless) await this.open();
+    if (this.opening || !this.opened) {
+      if (this.isShown || this.around.browser.isHeadless) await this.open();
+      if (!this.opened || this.asked === url) return;
+    }
+    await this.navigate(this.opened.live, url);
   }
 
-  private async navigate(live: LivePage): Promise<void> {
-    const url = this.page.address();
+  private async navigate(live: LivePage, url: string): Promise<void> {
+    this.asked = url;
     this.page.isComing = true;
     try {
       await live.load(url);
@@ -148,12 +141,16 @@ export class DesktopWindow implements ShellWindow {
     const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
     this.opened = { live, world, guard, frame, targetId };
     this.watch(this.opened, page);
-    await Promise.all([this.around.prepare(this, live, world), live.start()]);
+    await Promise.all([
+      this.around.prepare(this, live, world),
+      grantPermissions(session, policy, this.page.address()),
+      live.start(),
+    ]);
     // The browser opens a further window where the last one stood.
     frame.setBounds(this.place);
     if (this.zoomLevel) frame.setZoom(this.zoomLevel);
     if (!this.isShown) this.putAway();
-    await this.navigate(live);
+    await this.navigate(live, this.page.address());
   }
 
   private watch({ live, world }: Opened, page: OpenedPage): void {
@@ -166,22 +163,25 @@ export class DesktopWindow implements ShellWindow {
     void page.ended.then((how) => this.pageEnded(how));
   }
 
-  private async reported({ hasFocus, isVisible, workArea, ...place }: WindowReport): Promise<void> {
-    const state = this.around.browser.isHeadless ? "normal" : await this.opened?.frame.state();
-    if (!state || this.isGone) return;
+  private async reported({ hasFocus, isVisible, workArea }: WindowReport): Promise<void> {
+    const { isHeadless } = this.around.browser;
+    const { state, place } = (await this.opened?.frame.look()) ?? {};
+    if (!place || this.isGone) return;
     this.workArea = workArea;
-    this.isSmall = state === "minimized";
     if (state === "normal") this.place = place;
-    // Its user brought it back from the taskbar.
-    if (isVisible && !this.isSmall && !this.around.browser.isHeadless) this.isShown = true;
+    if (!isHeadless) {
+      this.isSmall = state === "minimized";
+      // Its user brought it back from the taskbar.
+      if (isVisible && !this.isSmall) this.isShown = true;
+    }
     this.setFocus(hasFocus && this.isShown);
-    this.keepMinimum(place, state === "normal");
+    if (state === "normal") this.keepMinimum(place);
   }
 
   /** The browser knows no smallest size for its windows. */
-  private keepMinimum({ width, height }: Rect, isNormal: boolean): void {
+  private keepMinimum({ width, height }: Rect): void {
     const { minWidth = 0, minHeight = 0 } = this.options;
-    if (isNormal && (width < minWidth || height < minHeight))
+    if (width < minWidth || height < minHeight)
       this.setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   }
 
@@ -192,29 +192,16 @@ export class DesktopWindow implements ShellWindow {
     this.setFocus(false);
     if (this.isGone || this.around.isQuitting()) return;
     this.events.emit("ended", undefined);
-    if (how === "lost" && this.isShown && this.mayReopen()) this.reopen();
+    if (how === "lost" && this.isShown) this.reopen();
     else this.markHidden();
   }
 
-  /** The browser cannot ask for each request, so the policy is asked beforehand, for the page's own address. */
-  async grantPermissions(): Promise<void> {
-    const requestingUrl = this.page.address();
-    const isAllowed = (permission: string) =>
-      this.options.policy.allowPermission({ permission, isMainFrame: true, requestingUrl });
-    const permissions = PERMISSIONS.filter(([name]) => isAllowed(name)).map(([, type]) => type);
-    // What is not named here is refused to everybody.
-    await this.opened?.live.session.send("Browser.grantPermissions", { permissions });
-  }
-
-  /** A browser that keeps dying is not started for ever. */
-  private mayReopen(): boolean {
-    const now = performance.now();
-    this.losses = [...this.losses.filter((at) => now - at < LOSSES_WITHIN_MS), now];
-    return this.losses.length <= LOSSES_BORNE;
-  }
-
   private reopen(): void {
-    this.open().catch((error) => this.around.notice(`The window did not open: ${error.message}`));
+    this.open().catch((error) => {
+      if (error instanceof LoadError) return;
+      this.markHidden();
+      this.around.notice(`The window did not open: ${error.message}`);
+    });
   }
 
   popupAsked(url: string): void {
@@ -260,7 +247,7 @@ export class DesktopWindow implements ShellWindow {
 
   async toggleFullScreen(): Promise<void> {
     const frame = this.opened?.frame;
-    frame?.setState((await frame.state()) === "fullscreen" ? "normal" : "fullscreen");
+    frame?.setState((await frame.look()).state === "fullscreen" ? "normal" : "fullscreen");
   }
 
   focus(): void {

@@ -1,7 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { ANY_POLICY, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
 
 const asked: string[] = [];
@@ -58,7 +58,7 @@ test.each([
   ["the entry page with a query", () => `${pages.entry}?x`],
 ])("keeps the page where it is when it wants to go to %s", async (_name, url) => {
   await inPage(window, `location.href = ${JSON.stringify(url())}`);
-  await vi.waitFor(() => expect(refused.at(-1)).toBe(url()));
+  await eventually(() => expect(refused.at(-1)).toBe(url()));
   expect(await title()).toBe("entry.html");
   expect(bearers).toEqual({});
 });
@@ -92,7 +92,7 @@ test("opens no window for the page, by script or by link, and tells the address"
     windowsVirtualKeyCode: 13,
   });
   const relative = pages.entry.replace("entry", "relative");
-  await vi.waitFor(() => expect(popups).toEqual([relative, `${origin}/d`, `${origin}/a`]));
+  await eventually(() => expect(popups).toEqual([relative, `${origin}/d`, `${origin}/a`]));
 });
 
 test("grants only what the policy allows", async () => {

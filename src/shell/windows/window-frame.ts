@@ -22,8 +22,9 @@ export class WindowFrame {
     letFail(change());
   }
 
-  async state(): Promise<Protocol.Browser.WindowState> {
-    return (await this.window()).bounds.windowState ?? "normal";
+  async look(): Promise<{ state: Protocol.Browser.WindowState; place: Rect }> {
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = "normal" } = (await this.window()).bounds;
+    return { state: windowState, place: { x, y, width, height } };
   }
 
   setState(windowState: Protocol.Browser.WindowState): void {

@@ -1,7 +1,7 @@
 import { readlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 
 let desk: TestShell;
 let entry: string;
@@ -30,14 +30,14 @@ test("a window that its user closes counts as hidden and comes back where it was
   await inPage(window, `location.hash = "#/chat"`);
 
   await sessionOf(window).send("Page.close");
-  await vi.waitFor(() => expect(window.isVisible()).toBe(false));
+  await eventually(() => expect(window.isVisible()).toBe(false));
   expect(events).toEqual(["ended", "hidden"]);
   expect(allClosed).toHaveBeenCalledTimes(1);
 
   window.page.send("qor:navigate-runs", "lost");
   window.show();
   window.page.send("qor:navigate-runs", "kept");
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await inPage(window, "location.href + document.readyState")).toBe(`${entry}#/chatcomplete`),
   );
   const heard = "new Promise((resolve) => qor.onNavigateRuns(resolve))";
@@ -51,7 +51,7 @@ test("a browser that is killed comes back with its windows and their bridge, and
   const ended = new Promise<void>((resolve) => window.on("ended", resolve));
   process.kill(browserPid(), "SIGKILL");
   await ended;
-  await vi.waitFor(async () => expect(await inPage(window, "qor.getAppVersion()")).toBe("1.4.0"), { timeout: 8000 });
+  await eventually(async () => expect(await inPage(window, "qor.getAppVersion()")).toBe("1.4.0"));
   expect(hidden.isVisible()).toBe(false);
 });
 

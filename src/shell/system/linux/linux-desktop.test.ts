@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { createInterface } from "node:readline";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { eventually } from "../../test-shell";
 import type { MenuItem } from "../../types";
 import type { DesktopServices } from "../desktop-services";
 import { Variant } from "./bus-format";
@@ -18,7 +19,7 @@ let desktop: DesktopServices;
 const notices: string[] = [];
 const chosen: (string | undefined)[] = [];
 const shown: unknown[][] = [];
-let isDark = false;
+let isDark: boolean | null = null;
 let iconOwner = "";
 
 beforeAll(async () => {
@@ -65,7 +66,7 @@ test.runIf(hasBus)("the panel reads the icon and its menu, and clicks come back"
   const inner: MenuItem = { label: "Dashboard" };
   tray.setToolTip("Tamberlyn");
   tray.setMenu([{ label: "No unread", enabled: false }, { type: "separator" }, { label: "Show", submenu: [inner] }]);
-  await vi.waitFor(() => expect(iconOwner).not.toBe(""));
+  await eventually(() => expect(iconOwner).not.toBe(""));
 
   const properties = `${iconOwner} /StatusNotifierItem org.freedesktop.DBus.Properties.GetAll`;
   expect(await panel.call(properties, "s", [ICON])).toMatchObject([
@@ -94,9 +95,9 @@ test.runIf(hasBus)(
   async () => {
     const onClick = vi.fn();
     desktop.notify({ title: "Almanac", body: "<b>frost</b> & ice", tag: "channel-a", onClick });
-    await vi.waitFor(() => expect(shown).toHaveLength(1));
+    await eventually(() => expect(shown).toHaveLength(1));
     desktop.notify({ title: "Almanac", body: "more", tag: "channel-a", timeout: "never", onClick });
-    await vi.waitFor(() => expect(shown).toHaveLength(2));
+    await eventually(() => expect(shown).toHaveLength(2));
     expect(shown[0]?.slice(1, 6)).toEqual([
       0,
       "",
@@ -106,16 +107,16 @@ test.runIf(hasBus)(
     ]);
     expect([shown[1]?.[1], shown[1]?.[7]]).toEqual([1, 0]);
     panel.emit("/org/freedesktop/Notifications", "org.freedesktop.Notifications.ActionInvoked", "us", [2, "default"]);
-    await vi.waitFor(() => expect(onClick).toHaveBeenCalledTimes(1));
+    await eventually(() => expect(onClick).toHaveBeenCalledTimes(1));
   },
 );
 
 test.runIf(hasBus)("knows whether the desktop is dark, and says what it lacks", async () => {
-  await vi.waitFor(() => expect(isDark).toBe(true));
+  expect(await desktop.isDark()).toBe(true);
   const changed = "org.freedesktop.portal.Settings.SettingChanged";
   const value = new Variant("u", 2);
   panel.emit("/org/freedesktop/portal/desktop", changed, "ssv", ["org.freedesktop.appearance", "color-scheme", value]);
-  await vi.waitFor(() => expect(isDark).toBe(false));
+  await eventually(() => expect(isDark).toBe(false));
   desktop.registerShortcut("CommandOrControl+Shift+A", () => {});
-  await vi.waitFor(() => expect(notices).toEqual(["This desktop has no global shortcuts."]));
+  await eventually(() => expect(notices).toEqual(["This desktop has no global shortcuts."]));
 });

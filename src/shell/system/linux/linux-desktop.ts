@@ -1,5 +1,6 @@
 import type { MenuItem, NotificationOptions } from "../../types";
 import { type DesktopServices, DesktopTray, type TrayState } from "../desktop-services";
+import { isSystemDark } from "../system-theme";
 import { Variant } from "./bus-format";
 import { registerPortalShortcut } from "./portal-shortcuts";
 import { SessionBus } from "./session-bus";
@@ -33,13 +34,27 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
     connecting.then(work).catch(() => notice(lacks));
   }
 
-  use("This desktop tells nobody whether it is dark.", async (bus) => {
-    const isScheme = (group: unknown, key: unknown) => group === "org.freedesktop.appearance" && key === "color-scheme";
-    const source = { interface: "org.freedesktop.portal.Settings", member: "SettingChanged" };
-    await bus.onSignal(source, ([group, key, value]) => isScheme(group, key) && systemIsDark(value === DARK));
-    const [scheme] = await bus.call(`${PORTAL}.Settings.Read`, "ss", ["org.freedesktop.appearance", "color-scheme"]);
-    systemIsDark(scheme === DARK);
-  });
+  /** A desktop without this portal has its theme's name to go by. */
+  async function isDark(): Promise<boolean> {
+    try {
+      const read = `${PORTAL}.Settings.Read`;
+      const [scheme] = await (await connecting).call(read, "ss", ["org.freedesktop.appearance", "color-scheme"]);
+      return scheme === DARK;
+    } catch {
+      return isSystemDark();
+    }
+  }
+
+  connecting
+    .then((bus) =>
+      bus.onSignal(
+        { interface: "org.freedesktop.portal.Settings", member: "SettingChanged" },
+        ([group, key, value]) => {
+          if (group === "org.freedesktop.appearance" && key === "color-scheme") systemIsDark(value === DARK);
+        },
+      ),
+    )
+    .catch(() => {});
 
   use("This desktop shows no notifications.", async (bus) => {
     await bus.onSignal({ interface: NOTIFICATIONS, member: "ActionInvoked" }, ([id]) => clicks.get(Number(id))?.());
@@ -109,6 +124,7 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
       const count = Number.parseInt(description, 10) || 0;
       badge({ count: new Variant("x", count), "count-visible": new Variant("b", image !== null && count > 0) });
     },
+    isDark,
     end() {
       connecting.then((bus) => bus.close()).catch(() => {});
     },
