@@ -19,6 +19,7 @@ function explain(error: unknown, folder: string): string {
     return `Another engine is working in ${folder}. Stop it, or choose another folder with --data.`;
   if (code === "EACCES" || code === "EROFS" || code === "SQLITE_CANTOPEN" || code === "SQLITE_READONLY")
     return `The engine may not write in ${folder}. Choose another folder with --data.`;
+  if (code === "EEXIST" || code === "ENOTDIR") return `${folder} is not a folder. Choose another one with --data.`;
   if (error instanceof DamagedDatabase || code.startsWith("SQLITE_CORRUPT") || code === "SQLITE_NOTADB")
     return `The engine's database in ${folder} is damaged. Move the folder away to start with a new sample workspace.`;
   if (error instanceof NewerDatabase)

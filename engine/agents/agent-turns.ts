@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { isChannelAdmin } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
-import { postMessage } from "../channels/post-message";
+import { mentionedNames, postMessage } from "../channels/post-message";
 import { type Records, recordsOf } from "../core/records";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -60,7 +60,7 @@ export class AgentTurns {
     const author = members.find((member) => member.member_id === message.author_id);
     // An agent's words start others only when it is there to direct them; anything else could go on for ever.
     if (message.author_type === "agent" && author?.listen_mode !== "orchestrator") return;
-    const mentioned = new Set([...message.content.matchAll(/(?<![\w@-])@([\w-]+)/g)].map(([, slug = ""]) => slug));
+    const mentioned = mentionedNames(message.content);
     const called = this.engine.agents.usable().filter((agent) => {
       const member = members.find(({ member_id }) => member_id === agent.id);
       if (agent.id === message.author_id) return false;
@@ -141,8 +141,9 @@ export class AgentTurns {
 
   private complete(stage: ChannelStage, effects: object): void {
     const { channel, agent, parentId } = stage.place;
-    const { store, hub } = this.engine;
+    const { store, hub, channels } = this.engine;
     store.write(() => {
+      if (!channels.byId(channel.id)) return;
       const messageId = this.postReply(stage);
       this.open.remove(stage.traceId);
       hub.publish(channel.id, {

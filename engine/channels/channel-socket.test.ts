@@ -72,12 +72,14 @@ test("a message is stored once per key, and a key that failed stays free", async
 test("a flood is held back without losing a key", async () => {
   const engine = await openEngine();
   const socket = await (await signIn(engine, "Bo")).socket("lab");
-  for (let index = 0; index < 103; index++) socket.send(message("again", `flood-${index}`));
+  for (let index = 0; index < 300; index++) socket.send(message("again", `flood-${index}`));
   const { clientRequestId, retryAfterMs } = await socket.next("error");
   expect(Number(retryAfterMs)).toBeGreaterThan(0);
-  await new Promise((resolve) => setTimeout(resolve, 320));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   socket.send(message("again", String(clientRequestId)));
-  expect(await socket.next("command_ack")).toMatchObject({ clientRequestId, deduplicated: false });
+  let ack = await socket.next("command_ack");
+  while (ack.clientRequestId !== clientRequestId) ack = await socket.next("command_ack");
+  expect(ack).toMatchObject({ applied: true, deduplicated: false });
 });
 
 test("a ticket opens one socket of its own channel", async () => {

@@ -141,9 +141,12 @@ export function excerpt(content: string, length = 200): string {
   const plain = content
     .replace(/\[attachment:[\w-]+\]/g, " ")
     .replace(/\[block:[^\]]*\][\s\S]*?\[\/block\]/g, " ")
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
     .replace(/```\w*/g, " ")
-    .replace(/[*`>]+/g, "")
-    .replace(/\s+/g, " ")
+    // List marks, and the line between the head and the rows of a table.
+    .replace(/^\s*([-*#>]+ |\|[-:|\s]+\|$)/gm, " ")
+    .replace(/[*`]+/g, "")
+    .replace(/[\s|]+/g, " ")
     .trim();
   return plain.length > length ? `${plain.slice(0, length - 1).trimEnd()}…` : plain;
 }

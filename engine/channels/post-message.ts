@@ -25,11 +25,12 @@ export interface NewMessage {
 export const longestMessage = 100_000;
 const everybody = new Set(["channel", "here", "everyone"]);
 
-/** The members whom a text names with "@". */
+/** The handles that stand behind an "@" in a text. */
+export const mentionedNames = (content: string): Set<string> =>
+  new Set([...content.matchAll(/(?<![\p{L}\p{N}_@-])@([\p{L}\p{N}_-]+)/gu)].map(([, name = ""]) => name.toLowerCase()));
+
 export function mentionedMembers(content: string, members: Member[]): Member[] {
-  const names = new Set(
-    [...content.matchAll(/(?<![\p{L}\p{N}_@-])@([\p{L}\p{N}_-]+)/gu)].map(([, name = ""]) => name.toLowerCase()),
-  );
+  const names = mentionedNames(content);
   if ([...names].some((name) => everybody.has(name))) return members;
   return members.filter((member) => names.has(member.slug));
 }

@@ -5,7 +5,7 @@ import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { mayRead } from "./channel-access";
 import type { Channel } from "./channels";
-import { excerpt, messageById } from "./messages";
+import { excerpt, type Message, messageById } from "./messages";
 import { postMessage } from "./post-message";
 
 interface TaskRoom {
@@ -33,6 +33,42 @@ const outcomes = {
 
 const conflict = (code: string, message: string, status = 409) => new Refusal(status, message, { code });
 const id = z.string().min(1).max(200).nullish();
+
+export interface NewTaskRoom {
+  origin: Channel;
+  message: Message;
+  person: Person;
+  /** The first line of the message, when it is left out. */
+  name?: string | null;
+  cwlTaskId?: string | null;
+  createdAt?: string;
+}
+
+export function openTaskRoom({ store, channels }: Engine, room: NewTaskRoom): Channel {
+  const { origin, message, person } = room;
+  const firstLine = message.content.split("\n").find((line) => line.trim()) ?? "";
+  const name = room.name || excerpt(firstLine, 80) || "Task room";
+  const channel = channels.create({
+    name,
+    slug: channels.freeSlug(`room ${name}`),
+    type: "task_room",
+    isPrivate: origin.is_private === 1,
+    createdBy: person.id,
+    createdAt: room.createdAt,
+  });
+  channels.addMember(channel.id, { id: person.id, type: "user", role: "admin", joinedAt: room.createdAt });
+  store.run(
+    `INSERT INTO task_rooms (channel_id, origin_channel_id, origin_message_id, state, cwl_task_id, created_by, created_at)
+     VALUES (?, ?, ?, 'open', ?, ?, ?)`,
+    channel.id,
+    origin.id,
+    message.id,
+    room.cwlTaskId ?? null,
+    person.id,
+    channel.created_at,
+  );
+  return channel;
+}
 
 export function registerTaskRooms(api: Api, engine: Engine): void {
   const { store, channels } = engine;
@@ -91,30 +127,9 @@ export function registerTaskRooms(api: Api, engine: Engine): void {
     if (message?.channel_id !== origin.id) throw conflict("origin_message_missing", "The message is gone.");
     const known = store.get<TaskRoom>("SELECT * FROM task_rooms WHERE origin_message_id = ?", message.id);
     if (known) return { room: record(person, known) };
-    const title = name || excerpt(message.content.split("\n").find((line) => line.trim()) ?? "", 80) || "Task room";
-    const room = store.write(() => {
-      const channel = channels.create({
-        name: title,
-        slug: channels.freeSlug(`room ${title}`),
-        type: "task_room",
-        isPrivate: origin.is_private === 1,
-        createdBy: person.id,
-      });
-      channels.addMember(channel.id, { id: person.id, type: "user", role: "admin" });
-      store.run(
-        `INSERT INTO task_rooms (channel_id, origin_channel_id, origin_message_id, state, cwl_task_id, created_by, created_at)
-         VALUES (?, ?, ?, 'open', ?, ?, ?)`,
-        channel.id,
-        origin.id,
-        message.id,
-        cwlTaskId ?? null,
-        person.id,
-        channel.created_at,
-      );
-      return find(person, channel.slug)[1];
-    });
+    const channel = store.write(() => openTaskRoom(engine, { origin, message, person, name, cwlTaskId }));
     reply.code(201);
-    return { room: record(person, room) };
+    return { room: record(person, find(person, channel.slug)[1]) };
   });
 
   api.user("GET /api/task-rooms/:slug", ({ person, params }) => ({

@@ -1,7 +1,8 @@
 import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
+import { writePrivateFile } from "./secrets";
 
 const pair = z.object({ key: z.string(), cert: z.string() });
 export type Certificate = z.infer<typeof pair>;
@@ -16,7 +17,7 @@ export function readCertificate(folder: string): Certificate {
     if (Date.parse(new X509Certificate(kept.cert).validTo) > Date.now() + 30 * day) return kept;
   }
   const made = makeCertificate();
-  writeFileSync(file, JSON.stringify(made), { mode: 0o600 });
+  writePrivateFile(file, made);
   return made;
 }
 

@@ -1,5 +1,5 @@
 import { randomInt } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
 import { newSecret } from "./ids";
@@ -22,6 +22,12 @@ export function readSecrets(folder: string): Secrets {
     adminSecret: `${word()}-${word()}-${word()}-${word()}-${word()}`,
     password: `${word()}-${word()}-${word()}`,
   };
-  writeFileSync(file, `${JSON.stringify(made, null, 2)}\n`, { mode: 0o600, flag: "wx" });
+  writePrivateFile(file, made);
   return made;
+}
+
+/** Only its owner can read it, and it is there whole or not at all, also on a full disk. */
+export function writePrivateFile(file: string, content: object): void {
+  writeFileSync(`${file}.new`, `${JSON.stringify(content, null, 2)}\n`, { mode: 0o600 });
+  renameSync(`${file}.new`, file);
 }

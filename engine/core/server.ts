@@ -20,7 +20,11 @@ export const crossOriginHeaders = {
 };
 
 export function createApp(): FastifyInstance {
-  const app = Fastify({ bodyLimit: 40 * 1024 * 1024, routerOptions: { maxParamLength: 1024 } });
+  const app = Fastify({
+    bodyLimit: 40 * 1024 * 1024,
+    exposeHeadRoutes: false,
+    routerOptions: { maxParamLength: 1024 },
+  });
 
   app.addHook("onRequest", async (request, reply) => {
     reply.headers(crossOriginHeaders);
@@ -54,8 +58,10 @@ export function createApp(): FastifyInstance {
 
   app.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: "Not found" }));
   app.setErrorHandler((error, request, reply) => {
-    if (error instanceof Refusal)
+    if (error instanceof Refusal) {
+      if (error.status === 429 || error.status === 503) reply.header("Retry-After", "30");
       return reply.code(error.status).send({ ...error.fields, error: error.message.slice(0, 300) });
+    }
     const status = statusOf(error);
     if (status === 413) return reply.code(413).send({ error: "That is too large." });
     if (status < 500) return reply.code(status).send({ error: "The request could not be read." });

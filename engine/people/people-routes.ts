@@ -7,6 +7,9 @@ import type { Agent } from "./agents";
 const attestationOf = ({ attestation }: Agent) =>
   attestation && { state: attestation.state, active: attestation.active, expiresAt: attestation.expires_at };
 
+/** An agent may have a glyph in place of a picture; the lists take addresses only. */
+const pictureOf = ({ avatar }: Agent) => (avatar && /^(https:|data:image\/)/.test(avatar) ? avatar : null);
+
 export function registerPeople(api: Api, { people, agents }: Engine): void {
   api.user("GET /api/users", ({ person }) => ({
     users: people
@@ -35,7 +38,7 @@ export function registerPeople(api: Api, { people, agents }: Engine): void {
         name: agent.name,
         type: "agent" as const,
         isSelf: false,
-        avatarUrl: agent.avatar,
+        avatarUrl: pictureOf(agent),
         slug: agent.slug,
         description: agent.description,
         model: agent.model,

@@ -1,5 +1,7 @@
-import type { Author } from "../channels/activity-log";
+import { type Author, logActivity } from "../channels/activity-log";
+import type { Channel } from "../channels/channels";
 import { storeFile } from "../channels/file-routes";
+import { excerpt } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { hashPassword } from "../core/passwords";
 import type { Engine } from "../engine";
@@ -117,20 +119,38 @@ function fillChannel(engine: Engine, sample: SampleChannel, now: number, created
       isPast: true,
     });
     ids.set(message, id);
-    addReactions(engine, id, message, at);
-    if (message.pinnedBy)
-      store.run("INSERT INTO pins VALUES (?, ?, ?, ?)", id, channel.id, authorOf(engine, message.pinnedBy).name, at);
+    addReactions(engine, channel, id, message, at);
+    if (message.pinnedBy) {
+      const actor = authorOf(engine, message.pinnedBy);
+      store.run("INSERT INTO pins VALUES (?, ?, ?, ?)", id, channel.id, actor.name, at);
+      const summary = excerpt(message.text);
+      logActivity(engine, channel, { type: "message_pinned", actor, summary, message: { id, parent_id: null }, at });
+    }
   }
   leaveUnread(engine, channel.id, sample.unread);
 }
 
-function addReactions({ store }: Engine, id: string, { reactions = "" }: SampleMessage, at: string): void {
+function addReactions(
+  engine: Engine,
+  channel: Channel,
+  id: string,
+  { reactions = "" }: SampleMessage,
+  at: string,
+): void {
   for (const reaction of reactions.split(", ").filter(Boolean)) {
     const [emoji = "", ...people] = reaction.split(" ");
-    store.runMany(
+    engine.store.runMany(
       "INSERT INTO reactions VALUES (?, ?, ?, ?)",
       people.map((person) => [id, emoji, idOf(person), at]),
     );
+    const actor = authorOf(engine, people[0] ?? "");
+    logActivity(engine, channel, {
+      type: "reaction_added",
+      actor,
+      summary: emoji,
+      message: { id, parent_id: null },
+      at,
+    });
   }
 }
 

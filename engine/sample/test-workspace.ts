@@ -17,9 +17,12 @@ export interface ExtraWorkspace {
 
 /** Adds what is not there yet, so that an engine can be started again with the same wishes. */
 export async function addWorkspace(engine: Engine, { people = [], channels = [] }: ExtraWorkspace): Promise<void> {
-  for (const { password, ...person } of people)
-    if (!engine.people.byEmail(person.email))
-      engine.people.add({ ...person, passwordHash: await hashPassword(password) });
+  const added = people.filter(({ email }) => !engine.people.byEmail(email));
+  // Hashing is slow by design, and tests like to give everybody the same password.
+  const passwords = [...new Set(added.map(({ password }) => password))];
+  const hashes = await Promise.all(passwords.map(hashPassword));
+  for (const { password, ...person } of added)
+    engine.people.add({ ...person, passwordHash: hashes[passwords.indexOf(password)] });
   for (const { name, isPrivate, members = people.map(({ email }) => email), messages = 0 } of channels)
     engine.store.write(() => {
       if (engine.store.get("SELECT 1 FROM channels WHERE name = ?", name)) return;

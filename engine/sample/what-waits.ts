@@ -1,7 +1,11 @@
 import { makeDigest } from "../channels/digests";
+import type { Message } from "../channels/messages";
+import { postMessage } from "../channels/post-message";
+import { openTaskRoom } from "../channels/task-rooms";
 import { newId } from "../core/ids";
 import { recordsOf } from "../core/records";
 import type { Engine } from "../engine";
+import type { Person } from "../people/people";
 
 /** What waits for a person in the sample workspace: two decisions, two questions and a request to join. */
 export function leaveOpen(engine: Engine, now: number): void {
@@ -56,5 +60,33 @@ export function leaveOpen(engine: Engine, now: number): void {
     id: newId("join"),
     ...{ userId: "usr_emeka", status: "pending", createdAt: new Date(now - 3_600_000).toISOString() },
   });
+  openSilentStation(engine, now);
   makeDigest(engine, place("frost-alerts", "almanac").channel, 168);
+}
+
+/** The room in which people find out why a station is silent. */
+function openSilentStation(engine: Engine, now: number): void {
+  const { store, channels, people } = engine;
+  const message = store.get<Message>("SELECT * FROM messages WHERE content LIKE 'Station 22 has not answered%'");
+  const origin = message && channels.byId(message.channel_id);
+  const [wim, jonas, marit] = ["wim", "jonas", "marit"].map((key) => people.byId(`usr_${key}`));
+  if (!message || !origin || !wim || !jonas || !marit) throw new Error("the sample has no silent station");
+  const at = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
+  const name = "Station 22 is silent";
+  const channel = openTaskRoom(engine, { origin, message, person: wim, name, createdAt: at(180) });
+  for (const { id } of [jonas, marit]) channels.addMember(channel.id, { id, type: "user", joinedAt: at(179) });
+  const talk: [Person, number, string][] = [
+    [wim, 178, "Last answer at 04:12, battery at 3.1 V. The panel may sit in the shade of the new mast."],
+    [marit, 171, "The grower is back on Thursday. His neighbour has a key for the gate."],
+    [wim, 66, "I drive out after lunch with a spare battery and a longer cable."],
+  ];
+  for (const [person, minutes, content] of talk)
+    postMessage(engine, {
+      channel,
+      author: { id: person.id, type: "user", name: person.name },
+      content,
+      createdAt: at(minutes),
+      isPast: true,
+    });
+  store.run("UPDATE members SET last_read_at = ? WHERE channel_id = ?", at(60), channel.id);
 }
