@@ -100,10 +100,22 @@ export function createShell(options: ShellOptions): Shell {
 
   async function saveDownload(window: DesktopWindow, url: string): Promise<void> {
     if (!window.opened) return;
-    const { bytes, mimeType } = await readResource(window.opened.live, url);
-    const proposed = join(app.folder("downloads"), proposedName(url, mimeType));
-    const path = await panels.converse(window, (ask) => askSavePath(ask, proposed, []));
-    if (path) await writeFile(path, bytes);
+    try {
+      const { bytes, mimeType } = await readResource(window.opened.live, url);
+      const proposed = join(app.folder("downloads"), proposedName(url, mimeType));
+      const path = await panels.converse(window, (ask) => askSavePath(ask, proposed, []));
+      if (path) await writeFile(path, bytes);
+    } catch (error) {
+      const detail = error instanceof Error ? error.message : String(error);
+      const box = {
+        type: "error" as const,
+        title: "Save as",
+        message: "The file was not saved.",
+        detail,
+        buttons: ["OK"],
+      };
+      await panels.messageBox(box, window);
+    }
   }
 
   async function copyImage(page: ShellPage, x: number, y: number): Promise<void> {
@@ -169,7 +181,7 @@ export function createShell(options: ShellOptions): Shell {
     setApplicationMenu: (menu) => menus.setApplicationMenu(menu),
     popupMenu: (items, { window, x, y }) => menus.popup(items, own(window) ?? front(), { x, y }),
     onContextMenu: (listener) => menus.onContextMenu(listener),
-    copyImageAt: (page, x, y) => letFail(copyImage(page, x, y)),
+    copyImageAt: (page, x, y) => void copyImage(page, x, y).catch(() => notice("A picture could not be copied.")),
     writeClipboardText: (text) => void copyText(text),
     openExternal,
     createTray: (icon) => services.createTray(icon),

@@ -1,9 +1,9 @@
 import { mkdirSync } from "node:fs";
-import { homedir, tmpdir } from "node:os";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Emitter } from "./emitter";
 import { type InstanceLock, lockInstance } from "./instance-lock";
-import { appDataFolder, type ShellOptions, type ShellSettings, USER_DATA_ARGUMENT } from "./shell-settings";
+import { appDataFolder, homeFolder, type ShellOptions, type ShellSettings, USER_DATA_ARGUMENT } from "./shell-settings";
 import type { FolderName, ShellApp, Unsubscribe } from "./types";
 
 interface AppEvents {
@@ -42,12 +42,13 @@ export class DesktopApp implements ShellApp {
   ) {
     this.isPackaged = options.isPackaged;
     this.version = options.version;
+    const env = options.env ?? process.env;
     this.folders = {
       userData: settings.userData,
-      appData: appDataFolder(options.env ?? process.env),
-      home: homedir(),
+      appData: appDataFolder(env),
+      home: homeFolder(env),
       temp: tmpdir(),
-      downloads: join(homedir(), "Downloads"),
+      downloads: join(homeFolder(env), "Downloads"),
       appRoot: options.appRoot,
     };
     this.takeLaunch(process.argv);

@@ -31,10 +31,12 @@ export interface ShellSettings {
   updateFeed: string | null;
 }
 
+export const homeFolder = (env: NodeJS.ProcessEnv) => env.HOME || env.USERPROFILE || homedir();
+
 export function appDataFolder(env: NodeJS.ProcessEnv): string {
-  if (process.platform === "win32") return env.APPDATA || join(homedir(), "AppData", "Roaming");
-  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support");
-  return env.XDG_CONFIG_HOME || join(homedir(), ".config");
+  if (process.platform === "win32") return env.APPDATA || join(homeFolder(env), "AppData", "Roaming");
+  if (process.platform === "darwin") return join(homeFolder(env), "Library", "Application Support");
+  return env.XDG_CONFIG_HOME || join(homeFolder(env), ".config");
 }
 
 /** A packaged build listens to no variable: whoever can set one could point it at an engine or a browser of theirs. */

@@ -31,6 +31,7 @@ export interface NavigationRequest {
 
 /** Asked by the shell before a page goes anywhere, opens anything or is granted anything. */
 export interface PagePolicy {
+  /** Documents at data and blob addresses come without a request: for those it is asked once, with the scheme alone. */
   allowNavigation(request: NavigationRequest): boolean;
   /** The shell never opens a second window for a page; it only tells the address that was asked for. */
   onPopup(url: string): void;

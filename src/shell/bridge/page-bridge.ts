@@ -3,6 +3,7 @@ import type { Codec } from "./codec";
 /** What this script uses of the page's global scope. */
 export interface BridgePage {
   readonly top: unknown;
+  readonly location: { readonly protocol: string };
   readonly document: { readonly baseURI: string };
   atob(text: string): string;
   btoa(text: string): string;
@@ -42,7 +43,8 @@ export function installBridge(
 ): ((text: string) => void) | null {
   const send = page[setup.binding];
   delete page[setup.binding];
-  if (page.top !== page || typeof send !== "function") return null;
+  // A document that the page made itself came past the guard of its navigation.
+  if (page.top !== page || page.location.protocol === "blob:" || typeof send !== "function") return null;
 
   const codec = makeCodec(
     (bytes) => {

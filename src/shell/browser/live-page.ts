@@ -17,6 +17,8 @@ export interface BridgeRequest {
 interface LivePageEvents {
   /** The address in the page's bar; also after a change of the fragment alone. */
   navigated: string;
+  /** To a document that the page made itself, which nobody could refuse. */
+  strayed: string;
   "document-started": undefined;
   loaded: undefined;
   request: BridgeRequest;
@@ -93,7 +95,8 @@ export class LivePage {
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id !== mainFrameId || frame.unreachableUrl) return;
       this.hasBegun ||= placeholderKey(frame.url + (frame.urlFragment ?? "")) === null;
-      if (this.hasBegun) this.events.emit("navigated", frame.url + (frame.urlFragment ?? ""));
+      if (frame.url.startsWith("blob:")) this.events.emit("strayed", frame.url);
+      else if (this.hasBegun) this.events.emit("navigated", frame.url + (frame.urlFragment ?? ""));
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === mainFrameId) this.events.emit("navigated", url);

@@ -72,8 +72,18 @@ export async function askFolder(ask: Ask, title: string, start: string): Promise
   return (await browse(ask, { title, folder: start, action: "Choose this folder" }))?.folder ?? null;
 }
 
+/** The proposed folder need not exist, as a user without downloads has none for them. */
+function nearestFolder(folder: string): string {
+  return existsSync(folder) || dirname(folder) === folder ? folder : nearestFolder(dirname(folder));
+}
+
 export async function askSavePath(ask: Ask, defaultPath: string, filters: FileFilter[]): Promise<string | null> {
-  const dialog = { title: "Save as", action: "Save", folder: dirname(defaultPath), fileName: basename(defaultPath) };
+  const dialog = {
+    title: "Save as",
+    action: "Save",
+    folder: nearestFolder(dirname(defaultPath)),
+    fileName: basename(defaultPath),
+  };
   for (;;) {
     const chosen = await browse(ask, dialog);
     if (!chosen) return null;

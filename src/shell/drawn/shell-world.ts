@@ -23,8 +23,8 @@ export class ShellWorld {
   constructor(
     private readonly session: CDPSession,
     private readonly mainFrameId: string,
-    /** Schemes, colon included, whose documents are shown in no frame: they come without a request to refuse. */
-    private readonly refusedInFrames: string[] = [],
+    /** Schemes, colon included, whose documents are not shown: they come without a request that could be refused. */
+    private readonly refusedSchemes: string[] = [],
   ) {}
 
   readonly adopt: SessionSetup = (session) => {
@@ -50,7 +50,7 @@ export class ShellWorld {
       if (message[0] === "window") letFail(this.reportWindow());
       else this.events.emit("message", { message, frameId });
     });
-    const source = `(${watchPage})(globalThis, ${JSON.stringify(BINDING)}, ${JSON.stringify(this.refusedInFrames)})`;
+    const source = `(${watchPage})(globalThis, ${JSON.stringify(BINDING)}, ${JSON.stringify(this.refusedSchemes)})`;
     return Promise.all([
       session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName: WORLD, runImmediately: true }),

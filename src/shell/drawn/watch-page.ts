@@ -13,11 +13,12 @@ export type FromPage =
  * Runs in every frame before its own scripts, as text, so it may use nothing from outside itself. It tells the shell what
  * the browser has no event for, and keeps the browser's own menus, tabs and windows away.
  */
-export function watchPage(page: PageWorld, binding: `tell${string}`, refusedInFrames: string[]): void {
+export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSchemes: string[]): void {
   const isTop = page.top === page;
-  // Nothing of the document has been read yet, so nothing of it runs.
-  if (!isTop && refusedInFrames.includes(page.location.protocol)) {
-    page.stop();
+  const { protocol } = page.location;
+  // Nothing of the document has been read yet, so nothing of it runs. A window's own first page is a data address.
+  if (refusedSchemes.includes(protocol) && !(isTop && protocol === "data:")) {
+    // page.stop();
     return;
   }
   const send = page[binding];

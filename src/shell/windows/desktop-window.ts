@@ -135,8 +135,8 @@ export class DesktopWindow implements ShellWindow {
     if (this.isGone) return frame.close();
     const isOwnAddress = (url: string) => withoutFragment(url) === withoutFragment(this.page.address());
     const guard = new PageGuard(targetId, policy, isOwnAddress, this.around.bearerFor(this));
-    const refusedInFrames = INLINE_DOCUMENTS.filter((url) => !policy.allowNavigation({ url, isMainFrame: false }));
-    const world = new ShellWorld(session, targetId, refusedInFrames);
+    const refusedSchemes = INLINE_DOCUMENTS.filter((url) => !policy.allowNavigation({ url, isMainFrame: false }));
+    const world = new ShellWorld(session, targetId, refusedSchemes);
     const options = { hasBridge, engineUrl, backgroundColor };
     const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
     this.opened = { live, world, guard, frame, targetId };
@@ -157,6 +157,10 @@ export class DesktopWindow implements ShellWindow {
     this.page.connect(live);
     live.events.on("request", (request) => this.around.answer(this, request));
     live.events.on("popup", (url) => this.popupAsked(url));
+    live.events.on("strayed", (url) => {
+      this.options.policy.onNavigationRefused?.(url);
+      letFail(this.navigate(live, this.page.address()));
+    });
     live.events.on("console", (entry) => this.events.emit("console", entry));
     live.events.on("loaded", () => this.events.emit("loaded", undefined));
     world.events.on("window", (report) => letFail(this.reported(report)));

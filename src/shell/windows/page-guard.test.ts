@@ -82,6 +82,19 @@ test.each([
   expect(bearers).toEqual({});
 });
 
+test("brings the page back from a document that it made itself, which gets no bridge and does not run", async () => {
+  const script = `<script>console.log("ran beside " + typeof qor)</script>`;
+  const said: string[] = [];
+  window.on("console", ({ message }) => said.push(message));
+  await inPage(
+    window,
+    `location.href = URL.createObjectURL(new Blob([${JSON.stringify(script)}], { type: "text/html" }))`,
+  );
+  await eventually(() => expect(refused.at(-1)).toMatch(/^blob:/));
+  await eventually(async () => expect(await title()).toBe("entry.html"));
+  expect(said).toEqual([]);
+});
+
 test("opens no window for the page, by script or by link, and tells the address", async () => {
   expect(await inPage(window, `String(open("relative.html")) + open("${origin}/d")`)).toBe("nullnull");
   await sessionOf(window).send("Runtime.evaluate", { expression: "link.focus()" });

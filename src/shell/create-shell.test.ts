@@ -1,0 +1,74 @@
+import { readFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "./test-shell";
+import type { ContextMenuTarget, ShellWindow } from "./types";
+
+/** One pixel. */
+const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+const server = createServer((_request, response) => {
+  response.writeHead(200, { "content-type": "image/png" });
+  response.end(Buffer.from(PICTURE, "base64"));
+});
+let desk: TestShell;
+let window: ShellWindow;
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  desk = startTestShell();
+  window = await desk.open(
+    desk.page(
+      "actions.html",
+      `<img id="picture" style="position: fixed; left: 0; top: 0; width: 50px; height: 50px">
+      <script>
+        const bytes = Uint8Array.from(atob("${PICTURE}"), (sign) => sign.charCodeAt(0));
+        picture.src = URL.createObjectURL(new Blob([bytes], { type: "image/png" }));
+      </script>`,
+    ),
+  );
+});
+afterAll(async () => {
+  await desk.end();
+  server.close();
+});
+
+test("copies texts, and the picture under the pointer", async () => {
+  desk.shell.writeClipboardText("ein Text ✓");
+  await eventually(async () => expect(await inPage(window, "navigator.clipboard.readText()")).toBe("ein Text ✓"));
+
+  const targets: ContextMenuTarget[] = [];
+  desk.shell.onContextMenu((target) => targets.push(target));
+  await click(window, 20, 20, "right");
+  await eventually(() => expect(targets).toHaveLength(1));
+  desk.shell.copyImageAt(window.page, 20, 20);
+  const types = "navigator.clipboard.read().then(([item]) => item.types)";
+  await eventually(async () => expect(await inPage(window, types)).toEqual(["image/png"]));
+});
+
+test.each([
+  ["a picture that only the page has", "own.png", () => inPage<string>(window, "picture.src")],
+  [
+    "a picture from the network",
+    "fetched.png",
+    async () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/a%2Fb.png`,
+  ],
+])("saves %s where its user says", async (_name, file, url) => {
+  window.page.downloadUrl(await url());
+  await eventually(async () => expect(await inPage(window, `!!document.querySelector("tamberlyn-panel")`)).toBe(true));
+  await press(window, "a", 2);
+  await sessionOf(window).send("Input.insertText", { text: file });
+  await press(window, "Enter");
+  // There is no folder for downloads, so the dialog began in the one above it.
+  await eventually(() => expect(readFileSync(join(desk.folder, file)).toString("base64")).toBe(PICTURE));
+});
+
+test("shows pages in the colours that the host has chosen", async () => {
+  const isDark = "matchMedia('(prefers-color-scheme: dark)').matches";
+  for (const mode of ["dark", "light"] as const) {
+    desk.shell.theme.setSource(mode);
+    await eventually(async () => expect(await inPage(window, isDark)).toBe(mode === "dark"));
+  }
+});
