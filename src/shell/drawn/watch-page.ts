@@ -18,7 +18,7 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   const { protocol } = page.location;
   // Nothing of the document has been read yet, so nothing of it runs. A window's own first page is a data address.
   if (refusedSchemes.includes(protocol) && !(isTop && protocol === "data:")) {
-    // page.stop();
+    page.stop();
     return;
   }
   const send = page[binding];
