@@ -30,7 +30,14 @@ const page = standIn<ShellPage>({
   isDestroyed: () => false,
   send: (push, payload) => report({ push, payload: Object(payload) }),
 });
-const window = standIn<ShellWindow>({ kind: "main", page, isDestroyed: () => false, isVisible: () => false });
+const window = standIn<ShellWindow>({
+  kind: "main",
+  page,
+  isDestroyed: () => false,
+  isVisible: () => false,
+  isFocused: () => false,
+  flashFrame() {},
+});
 new TestDesktop({ windows: () => [window], notify: () => {} });
 
 // The host's modules ask for the desktop as soon as they load.
@@ -68,8 +75,6 @@ process.on("message", async (request: StormRequest) => {
   } else if (request.kind === "read") {
     pool.markChannelRead(request.slug);
   } else {
-    // As when the user comes back to the window.
-    await unread.refresh({ force: true });
     report({ unread: unread.counts() });
   }
 });

@@ -79,11 +79,18 @@ export class StormPerson {
     await this.ask(`/api/channels/${slug}/activity/mark-read`, "POST");
   }
 
+  /** What the badge adds up. */
   counts(): Promise<Record<string, number>> {
     return new Promise((resolve) => {
       this.onCounts = resolve;
       this.request({ kind: "count" });
     });
+  }
+
+  /** What the engine says that it should be. */
+  async rightCounts(): Promise<Record<string, unknown>> {
+    const { unreads } = await this.ask("/api/channels/me/channel-unreads");
+    return isRecord(unreads) ? Object.fromEntries(Object.entries(unreads).filter(([, count]) => count)) : {};
   }
 
   private submit(slug: string, content: string, clientRequestId: string): void {

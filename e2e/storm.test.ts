@@ -58,7 +58,6 @@ test(
       rmSync(dataDir, { recursive: true, force: true });
     });
     for (const person of crowd) person.open();
-    await expect.poll(() => crowd.every(({ seen }) => seen.size >= 0), { timeout: 10_000 }).toBe(true);
 
     const talk = setInterval(() => any(crowd).write(any(channels)), 8);
     const glances = setInterval(() => void any(crowd).read(any(channels)), 1500);
@@ -93,22 +92,30 @@ test(
     clearInterval(talk);
     clearInterval(glances);
 
-    const sent = crowd.flatMap((person) => person.sent);
-    const textsIn = (slug: string) => sent.filter((message) => message.slug === slug).map(({ content }) => content);
-    await expect
-      .poll(() => [crowd.map(({ waiting }) => waiting), crowd.map((person) => countShown(person))], { timeout: calmMs })
-      .toEqual([
-        [0, 0],
-        [sent.length, sent.length],
-      ]);
-    const counts = await Promise.all(crowd.map((person) => person.counts()));
+    const sent = () => crowd.flatMap((person) => person.sent);
+    const settle = () =>
+      expect
+        .poll(() => [crowd.map(({ waiting }) => waiting), crowd.map(countShown)], { timeout: calmMs })
+        .toEqual([
+          [0, 0],
+          [sent().length, sent().length],
+        ]);
+    await settle();
+
+    // One more break, and nothing but the reconnect itself may put the badges right.
+    weather.cut();
+    for (const slug of channels) for (const person of crowd) person.write(slug);
+    await settle();
+    const right = await Promise.all(crowd.map((person) => person.rightCounts()));
+    await expect.poll(() => Promise.all(crowd.map((person) => person.counts())), { timeout: 10_000 }).toEqual(right);
     await killEngine();
 
     const [ada, ben] = crowd;
     const stored = new Database(join(dataDir, "engine.db"));
     onTestFinished(() => void stored.close());
-    expect(sent.length).toBeGreaterThan(2000);
+    expect(sent().length).toBeGreaterThan(2000);
     expect(crowd.map(({ faults }) => faults)).toEqual([[], []]);
+    for (const { log } of crowd) expect(log).not.toContain("event failed");
     for (const slug of channels) {
       const inOrder = stored
         .prepare<[string], { content: string }>(
@@ -116,7 +123,8 @@ test(
         )
         .all(slug)
         .map(({ content }) => content);
-      expect(inOrder.toSorted()).toEqual(textsIn(slug).toSorted());
+      const written = sent().filter((message) => message.slug === slug);
+      expect(inOrder.toSorted()).toEqual(written.map(({ content }) => content).toSorted());
       expect(ada && shown(ada, slug)).toEqual(inOrder);
       expect(ben && shown(ben, slug)).toEqual(inOrder);
     }
@@ -127,7 +135,7 @@ test(
      WHERE m.member_id = (SELECT id FROM users WHERE name = ?) GROUP BY c.slug`,
     );
     for (const [index, { name }] of people.entries())
-      expect(counts[index]).toEqual(Object.fromEntries(unread.all(name).map(({ slug, count }) => [slug, count])));
+      expect(right[index]).toEqual(Object.fromEntries(unread.all(name).map(({ slug, count }) => [slug, count])));
   },
   stormMs + calmMs + 30_000,
 );

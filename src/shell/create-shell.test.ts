@@ -36,6 +36,7 @@ afterAll(async () => {
 });
 
 test("copies texts, and the picture under the pointer", async () => {
+  await eventually(async () => expect(await inPage(window, "document.hasFocus()")).toBe(true));
   desk.shell.writeClipboardText("ein Text ✓");
   await eventually(async () => expect(await inPage(window, "navigator.clipboard.readText()")).toBe("ein Text ✓"));
 

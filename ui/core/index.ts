@@ -4,5 +4,6 @@ export * from "./gate";
 export * from "./look";
 export * from "./overlay";
 export * from "./session";
+export * from "./shell/stores";
 export * from "./text-guards";
 export * from "./theme";

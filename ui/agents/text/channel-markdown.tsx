@@ -1,8 +1,8 @@
 import { mergeClassNames } from "@core";
 import { memo, useMemo, useState } from "react";
-import { ArtifactCard } from "../artifacts";
+import { type Artifact, ArtifactCard } from "../artifacts";
 import { type BlockAction, RichBlockView } from "../rich-blocks";
-import { markdownChunks } from "./markdown-chunks";
+import { markdownPieces } from "./markdown-pieces";
 import { MarkdownText } from "./markdown-text";
 import { type MessageContext, MessageTextContext } from "./message-context";
 import "./message-text.css";
@@ -16,31 +16,39 @@ export interface ChannelMarkdownProps extends Omit<MessageContext, "artifacts"> 
   hideSaveOverlay?: boolean;
 }
 
-function useSegments(content: string): readonly MessageSegment[] {
-  const [latest] = useState<{ segments: readonly MessageSegment[] }>({ segments: [] });
+interface ReadText {
+  segments: readonly MessageSegment[];
+  /** By their own id. */
+  artifacts: ReadonlyMap<string, Artifact>;
+}
+
+/** Reads a text that may still grow: what was there before stays the same record. */
+function useReadText(content: string): ReadText {
+  const [latest] = useState<{ text: ReadText }>({ text: { segments: [], artifacts: new Map() } });
   return useMemo(() => {
-    latest.segments = keepUnchanged(latest.segments, readMessage(content));
-    return latest.segments;
+    const before = latest.text;
+    const segments = keepUnchanged(before.segments, readMessage(content));
+    const found = segments.flatMap((segment) => (segment.kind === "artifact" ? [segment.artifact] : []));
+    const isSame =
+      found.length === before.artifacts.size && found.every(({ id }, at) => before.artifacts.get(id) === found[at]);
+    const artifacts = isSame ? before.artifacts : new Map(found.map((artifact) => [artifact.id, artifact]));
+    latest.text = { segments, artifacts };
+    return latest.text;
   }, [latest, content]);
 }
 
 /** The text of a message: Markdown, with what agents and people may put into it. */
 export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkdownProps) {
   const { content, className, onBlockAction, hideSaveOverlay, knownChannelSlugs, onOpenArtifact, onTaskOpen } = props;
-  const segments = useSegments(content);
-  const context = useMemo(() => {
-    const artifacts = segments.flatMap((segment) => (segment.kind === "artifact" ? [segment.artifact] : []));
-    return {
-      artifacts: new Map(artifacts.map((artifact) => [artifact.id, artifact])),
-      knownChannelSlugs,
-      onOpenArtifact,
-      onTaskOpen,
-    };
-  }, [segments, knownChannelSlugs, onOpenArtifact, onTaskOpen]);
+  const { segments, artifacts } = useReadText(content);
+  const context = useMemo(
+    () => ({ artifacts, knownChannelSlugs, onOpenArtifact, onTaskOpen }),
+    [artifacts, knownChannelSlugs, onOpenArtifact, onTaskOpen],
+  );
 
   const draw = (segment: MessageSegment, place: number) => {
     if (segment.kind === "text") {
-      return markdownChunks(segment.text).map((text, index) => <MarkdownText key={`${place}.${index}`} text={text} />);
+      return markdownPieces(segment.text).map((piece, index) => <MarkdownText key={`${place}.${index}`} {...piece} />);
     }
     if (segment.kind === "block") {
       const { block } = segment;

@@ -7,6 +7,7 @@ import { WorkObjectEmbed } from "../work-objects";
 import { crewlineTaskIdFromUrl } from "./crewline-task";
 import { renderInlineTokens } from "./inline-tokens";
 import { parseWorkObjectLink } from "./link-policy";
+import type { MarkdownPiece } from "./markdown-pieces";
 import { useMessageContext } from "./message-context";
 import { SafeImage } from "./safe-image";
 import { SafeLink } from "./safe-link";
@@ -98,7 +99,8 @@ const COMPONENTS: Components = {
 const PLUGINS = [remarkGfm];
 
 /** One piece of Markdown; it is read and drawn once for as long as its text stays the same. */
-export const MarkdownText = memo(function MarkdownText({ text }: { text: string }) {
+export const MarkdownText = memo(function MarkdownText({ text, plain }: MarkdownPiece) {
+  if (plain) return <p className="as-written">{text}</p>;
   return (
     <Markdown remarkPlugins={PLUGINS} urlTransform={keepOwnLinks} components={COMPONENTS}>
       {text}

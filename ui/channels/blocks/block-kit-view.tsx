@@ -7,7 +7,15 @@ import { blockIcon } from "./block-icons";
 import { exactNumber } from "./chart-layout";
 import { CopyButton } from "./copy-button";
 import { InlineView } from "./inline-view";
-import type { BlockButton, BlockField, ContextElement, MessageBlock, TableBlock, TableCell } from "./message-block";
+import type {
+  BlockButton,
+  BlockField,
+  ColumnAlign,
+  ContextElement,
+  MessageBlock,
+  TableBlock,
+  TableCell,
+} from "./message-block";
 import { type OpenTask, TaskLink } from "./task-link";
 import "./blocks.css";
 
@@ -82,15 +90,22 @@ function cellText(value: TableCell): string {
   return typeof value === "number" ? exactNumber(value) : value;
 }
 
-const Table = ({ block: { title, columns, rows } }: { block: TableBlock }) => (
+/** Numbers stand on the right, and so does the head of a column that holds nothing else. */
+function alignOf({ columns, rows }: TableBlock, index: number): ColumnAlign | undefined {
+  const cells = rows.map((row) => row[index]).filter((cell) => cell !== null);
+  const isNumeric = cells.length > 0 && cells.every((cell) => typeof cell === "number");
+  return columns[index]?.align ?? (isNumeric ? "right" : undefined);
+}
+
+const Table = ({ block }: { block: TableBlock }) => (
   <RichBlockTable
-    title={title}
+    title={block.title}
     region
-    columns={columns}
-    rows={rows.map((row) => ({
+    columns={block.columns.map((column, index) => ({ ...column, align: alignOf(block, index) }))}
+    rows={block.rows.map((row) => ({
       cells: row.map((value, index) => ({
         content: cellText(value),
-        align: columns[index]?.align ?? (typeof value === "number" ? "right" : undefined),
+        align: block.columns[index]?.align ?? (typeof value === "number" ? "right" : undefined),
         empty: value === null,
       })),
     }))}

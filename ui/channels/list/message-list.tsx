@@ -117,10 +117,11 @@ function LoadedMessageList(props: MessageListProps) {
           <MessageRows
             messages={messages}
             context={context}
-            unreadIndex={unreadBoundaryIndex(messages, currentUserId, unread)}
+            firstNewId={messages[unreadBoundaryIndex(messages, currentUserId, unread)]?.id}
             onMarkAsRead={isMarkLoaded ? onMarkAsRead : undefined}
             readMarkers={props.readMarkers}
             highlightedId={highlightedId}
+            neededId={props.jumpRequest?.id}
           />
           <LiveTail {...props} />
         </div>

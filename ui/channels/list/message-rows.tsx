@@ -1,54 +1,109 @@
 import { currentNameDisplay, isTwelveHourClock, useVisibleInterval } from "@core";
-import { memo, useMemo, useState } from "react";
+import { memo, useMemo, useRef, useState } from "react";
 import { type ChannelMessage, isBroadcastReply, type ReadMarker } from "../record";
-import { dayLabel, isGrouped, readReceipt, startsDay } from "./message-layout";
+import { isCrewlineConfigured } from "../task-dialog";
+import { FarContent } from "./far-content";
+import { chunkMessages, type MessageChunk } from "./message-chunks";
+import { dayLabel, isGrouped, type ReadReceipt, readReceipt, startsDay } from "./message-layout";
 import { MessageListRow, type MessageRowContext } from "./message-list-row";
 
 const MINUTE_MS = 60_000;
 
-export interface MessageRowsProps {
-  messages: ChannelMessage[];
+interface SharedRowsProps {
   context: MessageRowContext;
-  /** Where the new messages begin, or -1. */
-  unreadIndex: number;
   onMarkAsRead?: () => void;
-  readMarkers: ReadMarker[];
-  highlightedId?: string;
 }
 
-const currentMinute = () => Math.floor(Date.now() / MINUTE_MS);
+export interface MessageRowsProps extends SharedRowsProps {
+  messages: ChannelMessage[];
+  /** The message that the new ones begin with. */
+  firstNewId?: string;
+  readMarkers: ReadMarker[];
+  highlightedId?: string;
+  /** Must be drawn, so that it can be jumped to. */
+  neededId?: string;
+}
 
-/** The stored part of a list. What agents write meanwhile is drawn beside it and does not touch it. */
-export const MessageRows = memo(function MessageRows(props: MessageRowsProps) {
-  const { messages, context, unreadIndex, onMarkAsRead, readMarkers, highlightedId } = props;
-  const { skin, currentUserId } = context;
-  const [minute, setMinute] = useState(currentMinute);
-  useVisibleInterval(() => setMinute(currentMinute()), MINUTE_MS);
+interface ChunkRowsProps extends SharedRowsProps {
+  chunk: MessageChunk;
+  /** These four only where they concern a message of the chunk. */
+  firstNewId?: string;
+  receipt?: ReadReceipt;
+  highlightedId?: string;
+  neededId?: string;
+  /** Finds the root of a reply that was also posted here; only for chunks that have one. */
+  findRoot?: (reply: ChannelMessage) => ChannelMessage | undefined;
+  /** What the user has chosen about how messages look and what they offer. */
+  display: string;
+  minute: number;
+}
 
-  const byId = useMemo(() => new Map(messages.map((message) => [message.id, message])), [messages]);
-  const receipt = useMemo(
-    () => readReceipt(messages, currentUserId, readMarkers),
-    [messages, currentUserId, readMarkers],
-  );
-  const display = skin === "new" ? `${isTwelveHourClock() ? 12 : 24}${currentNameDisplay()}` : "";
-
-  return messages.map((message, index) => {
-    const before = messages[index - 1];
-    const isReceipt = receipt?.messageId === message.id;
+const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
+  const { chunk, context, firstNewId, receipt, findRoot, display, minute } = props;
+  const draw = (message: ChannelMessage, index: number) => {
+    const before = chunk.messages[index - 1] ?? chunk.before;
+    const isFirstNew = message.id === firstNewId;
+    const readers = receipt?.messageId === message.id ? receipt.readers : undefined;
     return (
       <MessageListRow
         key={message.id}
         message={message}
         context={context}
         renderKey={`${display}|${message.lastReplyAt ? minute : ""}`}
-        grouped={isGrouped(message, before, skin)}
+        grouped={isGrouped(message, before, context.skin)}
         day={startsDay(message, before) ? dayLabel(message.createdAt) : undefined}
-        isFirstNew={index === unreadIndex}
-        onMarkAsRead={index === unreadIndex ? onMarkAsRead : undefined}
-        root={skin === "new" && isBroadcastReply(message) ? byId.get(message.parentId ?? "") : undefined}
-        readers={isReceipt ? receipt.readers.join(", ") : undefined}
-        readerCount={isReceipt ? receipt.readers.length : undefined}
-        highlighted={message.id === highlightedId}
+        isFirstNew={isFirstNew}
+        onMarkAsRead={isFirstNew ? props.onMarkAsRead : undefined}
+        root={findRoot?.(message)}
+        readers={readers?.join(", ")}
+        readerCount={readers?.length}
+        highlighted={message.id === props.highlightedId}
+      />
+    );
+  };
+  return <FarContent needed={props.neededId !== undefined}>{() => chunk.messages.map(draw)}</FarContent>;
+});
+
+const currentMinute = () => Math.floor(Date.now() / MINUTE_MS);
+
+/** The stored part of a list. What agents write meanwhile is drawn beside it and does not touch it. */
+export const MessageRows = memo(function MessageRows(props: MessageRowsProps) {
+  const { messages, context, readMarkers, onMarkAsRead } = props;
+  const { skin, currentUserId } = context;
+  const [minute, setMinute] = useState(currentMinute);
+  useVisibleInterval(() => setMinute(currentMinute()), MINUTE_MS);
+
+  const drawn = useRef<MessageChunk[]>([]);
+  const chunks = useMemo(() => {
+    drawn.current = chunkMessages(messages, drawn.current);
+    return drawn.current;
+  }, [messages]);
+  const receipt = useMemo(
+    () => readReceipt(messages, currentUserId, readMarkers),
+    [messages, currentUserId, readMarkers],
+  );
+  const findRoot = useMemo(() => {
+    const byId = new Map(messages.map((message) => [message.id, message]));
+    return (reply: ChannelMessage) => (isBroadcastReply(reply) ? byId.get(reply.parentId ?? "") : undefined);
+  }, [messages]);
+  const names = skin === "new" ? `${isTwelveHourClock() ? 12 : 24}${currentNameDisplay()}` : "";
+  const display = `${names}|${isCrewlineConfigured() ? 1 : 0}`;
+
+  return chunks.map((chunk) => {
+    const ifHere = (id: string | undefined) => (chunk.messages.some((message) => message.id === id) ? id : undefined);
+    return (
+      <ChunkRows
+        key={chunk.key}
+        chunk={chunk}
+        context={context}
+        onMarkAsRead={onMarkAsRead}
+        firstNewId={ifHere(props.firstNewId)}
+        receipt={ifHere(receipt?.messageId) && receipt ? receipt : undefined}
+        highlightedId={ifHere(props.highlightedId)}
+        neededId={ifHere(props.neededId)}
+        findRoot={skin === "new" && chunk.messages.some(isBroadcastReply) ? findRoot : undefined}
+        display={display}
+        minute={minute}
       />
     );
   });

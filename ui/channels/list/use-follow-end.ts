@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { scrollNear } from "./scroll-near";
 
 export const SCROLL_FOLLOW_THRESHOLD_PX = 100;
 /** A smooth scroll to the end passes places that are far from it; it goes on following for this long. */
@@ -44,6 +45,7 @@ export function useFollowEnd(count: number, streams: number, onSeen: () => void)
 
   const toEnd = useCallback((behavior: ScrollBehavior) => {
     const list = scroller.current;
+    if (list && behavior === "smooth") scrollNear(list, list.scrollHeight - list.clientHeight);
     list?.scrollTo?.({ top: list.scrollHeight, behavior });
   }, []);
   const smoothlyToEnd = useCallback(() => {

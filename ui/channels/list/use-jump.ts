@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
+import { scrollNear } from "./scroll-near";
 
 export const JUMP_HIGHLIGHT_MS = 2_200;
 
@@ -23,10 +24,12 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request is handled once
   useEffect(() => {
     if (!request || handled.current === request.nonce) return;
-    const row = scroller.current?.querySelector(`[data-message-id="${CSS.escape(request.id)}"]`);
+    const list = scroller.current;
+    const row = list?.querySelector(`[data-message-id="${CSS.escape(request.id)}"]`);
     handled.current = request.nonce;
-    if (!row) return onUnresolved?.(request.id);
+    if (!list || !row) return onUnresolved?.(request.id);
     onJump();
+    scrollNear(list, list.scrollTop + row.getBoundingClientRect().top - list.getBoundingClientRect().top);
     row.scrollIntoView({ block: "center", behavior: "smooth" });
     setHighlighted(request);
   }, [request]);

@@ -1,5 +1,16 @@
 import { IconButton } from "@core";
-import { Bookmark, Check, Copy, Ellipsis, Link, MessageSquareReply, Pencil, Pin, SmilePlus, Trash2 } from "lucide-react";
+import {
+  Bookmark,
+  Check,
+  Copy,
+  Ellipsis,
+  Link,
+  MessageSquareReply,
+  Pencil,
+  Pin,
+  SmilePlus,
+  Trash2,
+} from "lucide-react";
 import type { MessageToolbarProps } from "./message-hover-toolbar";
 import { QuickReactions, Toolbar } from "./toolbar";
 
@@ -29,13 +40,7 @@ export function ClassicMessageToolbar(props: ClassicMessageToolbarProps) {
       />
       <IconButton icon={SmilePlus} label="More reactions" disabled={!isSent} onClick={actions.addReaction} />
       <span className="sep" />
-      <IconButton
-        icon={Pin}
-        label={props.pinLabel}
-        aria-pressed={isPinned}
-        disabled={!isSent}
-        onClick={actions.pin}
-      />
+      <IconButton icon={Pin} label={props.pinLabel} aria-pressed={isPinned} disabled={!isSent} onClick={actions.pin} />
       {props.canDelete && (
         <IconButton
           icon={Trash2}

@@ -22,5 +22,7 @@ const WITHOUT_ID: ReadonlySet<MessageAction> = new Set(["forward", "copyText", "
 /** Until the engine has stored a message, nothing can be done that names it by its id. */
 export const canRunAction = (action: MessageAction, isSent: boolean): boolean => isSent || WITHOUT_ID.has(action);
 
-export const pinActionLabel = (isPinned: boolean, hasBlocks: boolean): string =>
-  `${isPinned ? "Unpin" : "Pin"} ${hasBlocks ? (isPinned ? "from channel" : "to channel") : "message"}`;
+export function pinActionLabel(isPinned: boolean, hasBlocks: boolean): string {
+  if (hasBlocks) return isPinned ? "Unpin from channel" : "Pin to channel";
+  return isPinned ? "Unpin message" : "Pin message";
+}

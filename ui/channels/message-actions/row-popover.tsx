@@ -10,7 +10,12 @@ export interface RowPopoverProps {
 
 /** Something that a classic row opens. It touches its button, so that the pointer gets there without leaving the row. */
 export const RowPopover = ({ anchor, onClose, children }: RowPopoverProps) => (
-  <OverlayLayer kind="popover" onClose={onClose} returnFocusTo={anchor instanceof HTMLElement ? anchor : null} ignoreSelector={MORE_BUTTON_SELECTOR}>
+  <OverlayLayer
+    kind="popover"
+    onClose={onClose}
+    returnFocusTo={anchor instanceof HTMLElement ? anchor : null}
+    ignoreSelector={MORE_BUTTON_SELECTOR}
+  >
     <Placed anchor={anchor}>{children}</Placed>
   </OverlayLayer>
 );

@@ -5,6 +5,10 @@ const buttonsIn = (element: Element): HTMLButtonElement[] => [
   ...element.querySelectorAll<HTMLButtonElement>("button:not([disabled])"),
 ];
 
+/** The place of the button that an event came from; -1 when it came from elsewhere. */
+const placeOf = (target: EventTarget, buttons: HTMLButtonElement[]): number =>
+  target instanceof HTMLButtonElement ? buttons.indexOf(target) : -1;
+
 function makeOnlyStop(buttons: HTMLButtonElement[], stop: Element | undefined): void {
   for (const button of buttons) button.tabIndex = button === stop ? 0 : -1;
 }
@@ -22,11 +26,12 @@ export function useToolbarRovingFocus<E extends HTMLElement>() {
 
   const onFocus = ({ currentTarget, target }: FocusEvent<E>) => {
     const buttons = buttonsIn(currentTarget);
-    if (buttons.some((button) => button === target)) makeOnlyStop(buttons, target);
+    const place = placeOf(target, buttons);
+    if (place >= 0) makeOnlyStop(buttons, buttons[place]);
   };
   const onKeyDown = (event: KeyboardEvent<E>) => {
     const buttons = buttonsIn(event.currentTarget);
-    const index = buttons.findIndex((button) => button === event.target);
+    const index = placeOf(event.target, buttons);
     const next = index < 0 ? null : rovingTarget(event.key, index, Array(buttons.length).fill(false), "both");
     if (next === null) return;
     event.preventDefault();

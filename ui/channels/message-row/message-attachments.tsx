@@ -1,4 +1,4 @@
-import { API_BASE, formatFileSize, Icon } from "@core";
+import { API_BASE, formatFileSize, Icon, stripControlChars } from "@core";
 import { File, Image } from "lucide-react";
 import { SafeLink } from "../../agents";
 import type { MessageAttachment, Skin } from "../record";
@@ -7,11 +7,16 @@ export const attachmentUrl = (id: string): string => `${API_BASE}/api/channels/a
 
 const isImage = ({ fileType }: MessageAttachment) => !fileType || fileType.startsWith("image/");
 
+/** Marks that turn the direction of text could make a program's name end like a picture's. */
+const DIRECTION_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
+
+const shownName = ({ fileName }: MessageAttachment) => stripControlChars(fileName).replace(DIRECTION_MARKS, "");
+
 function Caption({ file }: { file: MessageAttachment }) {
   return (
     <>
       <Icon icon={isImage(file) ? Image : File} size="sm" />
-      <span className="cut">{file.fileName}</span>
+      <span className="cut">{shownName(file)}</span>
       <span className="shot-size">{formatFileSize(file.fileSize)}</span>
     </>
   );
@@ -34,20 +39,20 @@ export function MessageAttachments({ files, skin, onOpenImage }: MessageAttachme
             <button type="button" onClick={() => onOpenImage(file)}>
               <img
                 src={attachmentUrl(file.id)}
-                alt={file.fileName}
+                alt={shownName(file)}
                 loading="lazy"
                 width={file.width ?? undefined}
                 height={file.height ?? undefined}
               />
             </button>
             {isNew && (
-              <figcaption title={file.fileName}>
+              <figcaption title={shownName(file)}>
                 <Caption file={file} />
               </figcaption>
             )}
           </figure>
         ) : (
-          <SafeLink key={file.id} className="shot file" href={attachmentUrl(file.id)} title={file.fileName}>
+          <SafeLink key={file.id} className="shot file" href={attachmentUrl(file.id)} title={shownName(file)}>
             <Caption file={file} />
           </SafeLink>
         ),

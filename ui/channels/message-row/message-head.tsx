@@ -1,4 +1,11 @@
-import { authorDisplayName, formatMessageDateTime, formatMessageTime, messageDateTimeLabel, messageTimeLabel } from "@core";
+import {
+  authorDisplayName,
+  formatMessageDateTime,
+  formatMessageTime,
+  messageDateTimeLabel,
+  messageTimeLabel,
+  stripControlChars,
+} from "@core";
 import type { ChannelMessage, Skin } from "../record";
 import { AuthorBadges } from "./author-badges";
 import { AuthorLink, type AuthorProfileProps } from "./author-link";
@@ -20,8 +27,9 @@ const authorClass = ({ authorType }: ChannelMessage) => (authorType === "agent" 
 /** Who wrote it, and when. */
 export function MessageHead({ hasBlocks, ...profile }: MessageHeadProps) {
   const { message, skin } = profile;
-  const { authorName, authorType, createdAt } = message;
-  const name = skin === "new" ? authorDisplayName(authorName, authorType === "agent") : authorName;
+  const { authorType, createdAt } = message;
+  const fullName = stripControlChars(message.authorName);
+  const name = skin === "new" ? authorDisplayName(fullName, authorType === "agent") : fullName;
   return (
     <div className="msg-head">
       <AuthorLink {...profile}>

@@ -42,7 +42,7 @@ export function MessageMarks({ message, hasBlocks }: MessageMarksProps) {
       {isPinned && (
         <span className="msg-mark">
           <Icon icon={Pin} size="sm" />
-          Pinned
+          <span>Pinned</span>
         </span>
       )}
     </>

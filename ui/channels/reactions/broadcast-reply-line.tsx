@@ -12,7 +12,9 @@ export interface BroadcastReplyLineProps {
 /** Says above a reply that was also posted to the channel which thread it belongs to. */
 export const BroadcastReplyLine = ({ root, onOpenThread }: BroadcastReplyLineProps) => (
   <div className="reply-line" data-testid="broadcast-reply-line">
-    <Icon icon={CornerDownRight} size="sm" className="mark" />
+    <span className="mark">
+      <Icon icon={CornerDownRight} size="sm" />
+    </span>
     <span>{root && onOpenThread ? "replied to a thread:" : "replied to a thread"}</span>
     {root && onOpenThread && (
       <button type="button" className="text-link cut" title="Open thread" onClick={() => onOpenThread(root)}>

@@ -1,5 +1,8 @@
 export * from "./broadcast-reply-line";
+export * from "./classic-reactions";
+export * from "./classic-thread-summary";
 export { emojiShortcode } from "./emoji-shortcodes";
+export { firstLetter } from "./first-letter";
 export * from "./message-edit-box";
 export * from "./new-messages-pill";
 export * from "./reaction-bar";
@@ -8,6 +11,3 @@ export * from "./reply-texts";
 export * from "./stop-effects-notice";
 export { type EffectsNotice, stoppedEffectsNotice } from "./stopped-effects-notice";
 export * from "./thread-summary";
-export * from "./classic-reactions";
-export * from "./classic-thread-summary";
-export { firstLetter } from "./first-letter";

@@ -16,7 +16,9 @@ export function StopEffectsNotice({ state, onDismiss }: StopEffectsNoticeProps) 
   const isOpen = tone === "warning";
   return (
     <div className="stop-notice" role="status" data-testid="stop-effects-notice" data-tone={tone}>
-      <Icon icon={isOpen ? TriangleAlert : Check} className={isOpen ? "mark tone-attention" : "mark"} />
+      <span className={isOpen ? "mark tone-attention" : "mark"}>
+        <Icon icon={isOpen ? TriangleAlert : Check} />
+      </span>
       <div className="grow">
         <p>
           <span className="faint">

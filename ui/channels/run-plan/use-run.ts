@@ -8,10 +8,16 @@ export const RUN_PLAN_MAX_POLLS = 24;
 
 export type LoadRun = typeof loadRunForPlanCard;
 
+interface RunState {
+  result: RunLoadResult | null;
+  loading: boolean;
+  /** Each answer, whatever it says, may be followed by a poll. */
+  answers: number;
+}
+
 /** A run's record from the first time the card is open, kept up to date for some minutes while the run goes on. */
 export function useRun(traceId: string, isOpen: boolean, load: LoadRun) {
-  const [result, setResult] = useState<RunLoadResult | null>(null);
-  const [loading, setLoading] = useState(false);
+  const [{ result, loading, answers }, setState] = useState<RunState>({ result: null, loading: false, answers: 0 });
   const polls = useRef(0);
   const isMounted = useRef(false);
   useEffect(() => {
@@ -22,12 +28,15 @@ export function useRun(traceId: string, isOpen: boolean, load: LoadRun) {
   }, []);
 
   const loadAgain = useCallback(async () => {
-    setLoading(true);
+    setState((before) => ({ ...before, loading: true }));
     const next = await load(traceId);
     if (!isMounted.current) return;
-    // A refresh that failed does not take away what was there.
-    setResult((before) => (before && "run" in before && "note" in next ? before : next));
-    setLoading(false);
+    setState((before) => ({
+      // A refresh that failed does not take away what was there.
+      result: before.result && "run" in before.result && "note" in next ? before.result : next,
+      loading: false,
+      answers: before.answers + 1,
+    }));
   }, [traceId, load]);
 
   const isWanted = isOpen && !loading;
@@ -36,6 +45,7 @@ export function useRun(traceId: string, isOpen: boolean, load: LoadRun) {
   }, [isWanted, result, loadAgain]);
 
   const run = result && "run" in result ? result.run : null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next poll is set up from each answer
   useEffect(() => {
     if (!isWanted || !run || !isRunActive(run) || polls.current >= RUN_PLAN_MAX_POLLS) return;
     const poll = () => {
@@ -43,7 +53,7 @@ export function useRun(traceId: string, isOpen: boolean, load: LoadRun) {
       void loadAgain();
     };
     return runWhenVisibleAfter(poll, RUN_PLAN_POLL_MS, document);
-  }, [isWanted, run, loadAgain]);
+  }, [isWanted, run, answers, loadAgain]);
 
   return { run, note: result && "note" in result ? result.note : null, loading };
 }

@@ -1,9 +1,17 @@
 import { buildMessageAnchor, Checkbox } from "@core";
-import { useLayoutEffect, useMemo, useState } from "react";
+import { memo, useLayoutEffect, useMemo, useState } from "react";
 import type { AgentTurnView } from "../../agents";
 import { MessageComposer, type MessageComposerProps, type PendingImage } from "../composer";
 import { threadDraftKey } from "../drafts";
-import { type LiveMaps, LiveTurns, type MessageRowContext, StreamingAgents, TypingLine, useFollowEnd } from "../list";
+import {
+  type LiveMaps,
+  LiveTurns,
+  type MessageRowContext,
+  StreamingAgents,
+  TypingLine,
+  useFollowEnd,
+  useStableCallback,
+} from "../list";
 import { type ChannelMessage, isStoredId } from "../record";
 import { type PaneMode, SidePane } from "../side-panes";
 import { ClassicThreadHeader } from "./classic-thread-header";
@@ -18,6 +26,8 @@ import { useThreadReplies } from "./use-thread-replies";
 import "./thread.css";
 
 const TOOL_RESULT_LENGTH = 80;
+
+const Composer = memo(MessageComposer);
 
 export interface ThreadPanelProps extends LiveMaps, MessageNews {
   context: MessageRowContext;
@@ -94,11 +104,11 @@ function OpenThread(props: ThreadPanelProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the end
   useLayoutEffect(scrollToEnd, [replies.length, streams, loading]);
 
-  const send = (text: string, images?: PendingImage[]) => {
+  const send = useStableCallback((text: string, images?: PendingImage[]) => {
     const options = alsoSendSupported && alsoSend ? { alsoSendToChannel: true as const } : undefined;
     setAlsoSend(false);
     return props.onSendReply(text, images, options);
-  };
+  });
   const onCopyLink = link.copy;
   const head = isNew ? (
     <ThreadHeader
@@ -147,7 +157,7 @@ function OpenThread(props: ThreadPanelProps) {
         </div>
       </div>
       <div className="thread-composer">
-        <MessageComposer
+        <Composer
           {...props.composer}
           skin={skin}
           draftKey={isNew ? threadDraftKey(slug, root.id) : undefined}

@@ -5,6 +5,8 @@ import { MessageRow } from "../message-row";
 import type { ChannelMessage } from "../record";
 import { replyCountText } from "./thread-replies";
 
+const Reply = memo(MessageRow);
+
 export interface ThreadRepliesListProps {
   root: ChannelMessage;
   replies: ChannelMessage[];
@@ -37,7 +39,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
               <span>{dayLabel(reply.createdAt)}</span>
             </div>
           )}
-          <MessageRow
+          <Reply
             message={reply}
             isOwn={reply.authorId === context.currentUserId}
             isGrouped={false}

@@ -1,8 +1,10 @@
-import { AgentRing, Avatar, authorDisplayName, formatMessageDateTime, Icon, messageDateTimeLabel } from "@core";
-import { Bot } from "lucide-react";
+import { authorDisplayName, formatMessageDateTime, messageDateTimeLabel } from "@core";
+import { useState } from "react";
 import { type Artifact, ChannelMarkdown } from "../../agents";
-import { BlockKitView, parseBlockKit } from "../blocks";
-import { type ChannelMessage, cleanMessageText, type Skin } from "../record";
+import { BlockKitView, ImageLightbox, parseBlockKit } from "../blocks";
+import { AuthorAvatar, attachmentUrl } from "../message-row";
+import { MessageAttachments } from "../message-row/message-attachments";
+import { type ChannelMessage, cleanMessageText, type MessageAttachment, type Skin } from "../record";
 
 export interface ThreadRootProps {
   root: ChannelMessage;
@@ -10,34 +12,23 @@ export interface ThreadRootProps {
   onOpenArtifact?: (artifact: Artifact) => void;
 }
 
-function RootAvatar({ root, skin }: Pick<ThreadRootProps, "root" | "skin">) {
-  const isAgent = root.authorType === "agent";
-  if (skin === "classic") {
-    return (
-      <span className={isAgent ? "avatar agent" : "avatar"} aria-hidden="true">
-        {isAgent ? <Icon icon={Bot} /> : root.authorName.charAt(0).toUpperCase() || "?"}
-      </span>
-    );
-  }
-  const face = { id: root.authorId, name: root.authorName };
-  return isAgent ? <AgentRing {...face} /> : <Avatar {...face} />;
-}
-
 /** The message that a thread answers, above its replies. */
 export function ThreadRoot({ root, skin, onOpenArtifact }: ThreadRootProps) {
+  const { authorName, createdAt, attachments = [] } = root;
   const isAgent = root.authorType === "agent";
   const isNew = skin === "new";
   const blocks = parseBlockKit(root.metadata?.["blocks"]);
+  const [image, setImage] = useState<MessageAttachment | null>(null);
   return (
-    <article className="msg thread-root" aria-label={`Message from ${root.authorName}`}>
-      <RootAvatar root={root} skin={skin} />
+    <article className="msg thread-root" aria-label={`Message from ${authorName}`}>
+      <AuthorAvatar message={root} skin={skin} />
       <div className="msg-body">
         <div className="msg-head">
           <span className={isAgent ? "author bot" : "author"}>
-            {isNew ? authorDisplayName(root.authorName, isAgent) : root.authorName}
+            {isNew ? authorDisplayName(authorName, isAgent) : authorName}
           </span>
-          <time className="meta" dateTime={root.createdAt}>
-            {isNew ? messageDateTimeLabel(root.createdAt) : formatMessageDateTime(root.createdAt)}
+          <time className="meta" dateTime={createdAt}>
+            {isNew ? messageDateTimeLabel(createdAt) : formatMessageDateTime(createdAt)}
           </time>
         </div>
         <div className="thread-root-text">
@@ -47,7 +38,11 @@ export function ThreadRoot({ root, skin, onOpenArtifact }: ThreadRootProps) {
             <ChannelMarkdown content={cleanMessageText(root.content)} onOpenArtifact={onOpenArtifact} />
           )}
         </div>
+        {attachments.length > 0 && <MessageAttachments files={attachments} skin={skin} onOpenImage={setImage} />}
       </div>
+      {image && (
+        <ImageLightbox url={attachmentUrl(image.id)} fileName={image.fileName} onClose={() => setImage(null)} />
+      )}
     </article>
   );
 }

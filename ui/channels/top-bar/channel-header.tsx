@@ -3,7 +3,7 @@ import type { Channel, ChannelMember, Skin } from "../record";
 import type { ChannelDetailsBundle } from "./channel-details";
 import { type ChannelTab, type ChannelTabKey, channelTabs, type TabBadges } from "./channel-tabs";
 import { ClassicChannelHeader } from "./classic-channel-header";
-import { useHasChannelCode } from "./code-slot";
+import { channelCodeSlot, useCodeWorkspaceEnabled } from "./code-slot";
 import type { ConnectionStateProps } from "./connection-state";
 import { NewChannelHeader } from "./new-channel-header";
 import "./top-bar.css";
@@ -32,7 +32,7 @@ export interface ChannelBarProps extends ChannelHeaderProps {
 /** The bar above a channel: what it is called, who is there, and its tabs. */
 export function ChannelHeader(props: ChannelHeaderProps) {
   const { channel, skin = "classic", activeTab, onTabChange } = props;
-  const hasCode = useHasChannelCode() && skin === "new";
+  const hasCode = useCodeWorkspaceEnabled() && skin === "new" && channelCodeSlot.Pane !== undefined;
   const tabs = channelTabs(channel, hasCode);
   const isTabGone = !tabs.some((tab) => tab.key === activeTab);
   useEffect(() => {

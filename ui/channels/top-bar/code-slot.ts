@@ -23,8 +23,8 @@ export const channelCodeSlot: {
   Chip?: ComponentType<ChannelCodeChipProps>;
 } = {};
 
-/** Whether channels have a "Code" tab on this machine. */
-export function useHasChannelCode(): boolean {
+/** False until the host has said that the code workspace is on. */
+export function useCodeWorkspaceEnabled(): boolean {
   const [enabled, setEnabled] = useState(false);
   useEffect(() => {
     let left = false;
@@ -38,5 +38,5 @@ export function useHasChannelCode(): boolean {
       left = true;
     };
   }, []);
-  return enabled && channelCodeSlot.Pane !== undefined;
+  return enabled;
 }

@@ -1,8 +1,12 @@
+import { memo } from "react";
 import { MessageComposer } from "../composer";
 import { JoinChannelPrompt } from "../join";
 import { MessageList } from "../list";
 import { isDirectMessage } from "../record";
 import type { ChannelScreen } from "./use-channel-screen";
+
+/** What agents write meanwhile must not slow the user's own typing. */
+const Composer = memo(MessageComposer);
 
 /** The messages of a channel and the box to write in. */
 export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
@@ -43,12 +47,7 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
         </div>
       )}
       {joined ? (
-        <MessageComposer
-          {...screen.composer}
-          skin={skin}
-          draftKey={slug}
-          onSend={(text, images) => screen.sendMessage(text, images)}
-        />
+        <Composer {...screen.composer} skin={skin} draftKey={slug} onSend={screen.sendMessage} />
       ) : (
         <JoinChannelPrompt channel={channel} skin={skin} />
       )}
