@@ -22,19 +22,14 @@ export interface AgentWorkingState {
 const TICK_MS = 5000;
 const IDLE: AgentWorkingState = { working: false, source: "none", turns: NO_TURNS };
 
-// What all screens of the page know of agents at work. Tests put a clock of their own in place of the wall clock.
-let readNow: () => number = Date.now;
-const turns = new AgentTurns(() => readNow());
+// What all screens of the page know of agents at work.
+const turns = new AgentTurns(() => Date.now());
 const parked = new ParkedApprovals();
 const presence = new Map<string, RuntimePresence>();
 const workingStates = new Map<string, AgentWorkingState>();
 const listeners = new Set<() => void>();
 let isFed = false;
 let ticking: ReturnType<typeof setInterval> | undefined;
-
-export function setActivityClock(now: () => number): void {
-  readNow = now;
-}
 
 function tellIf(changed: boolean): void {
   if (!changed) return;
@@ -130,7 +125,7 @@ export function setRuntimePresence(key: string, entry: RuntimePresence | null): 
 }
 
 /** A sign of life of an agent that answers in its own chat. */
-export function touchDmPresence(agentName: string, now = readNow()): void {
+export function touchDmPresence(agentName: string, now = Date.now()): void {
   const key = `dm:${agentName}`;
   const known = presence.get(key);
   if (known) setRuntimePresence(key, { ...known, lastSignalAt: now });

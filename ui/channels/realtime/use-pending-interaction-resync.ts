@@ -6,6 +6,7 @@ import {
   parkKey,
   setParkedApproval,
 } from "../../agents";
+import { loadUserAgentsCached } from "../members/user-agents";
 import type { ChannelConnectionState, PendingAskUser } from "./channel-socket-state";
 import { createOfflineResyncDetector } from "./offline-resync";
 
@@ -51,14 +52,20 @@ export function usePendingInteractionResync({
     if (!(isDue || isFirst) || !channelId || loads.running || Date.now() - loads.lastAt < MIN_SPACING_MS) return;
     loads.running = true;
     loads.lastAt = Date.now();
-    void fetchPendingInteractions({ channelId }).then((pending) => {
+    const load = async () => {
+      const pending = await fetchPendingInteractions({ channelId });
       loads.running = false;
       if (!pending || shown.current !== channelId) return;
       setPendingAskUsers((asks) => mergePendingAsks(asks, pending.asks, channelId, answered.current));
-      for (const approval of parkedApprovalsOfChannel(pending.approvals, channelId)) {
-        setParkedApproval(channelSlug, parkKey(approval.id), true);
-      }
-    });
+      const parked = parkedApprovalsOfChannel(pending.approvals, channelId);
+      if (parked.length === 0) return;
+      // Without its slug, the approval of one agent would have all others wait as well.
+      const agents = await loadUserAgentsCached();
+      if (shown.current !== channelId) return;
+      for (const { id, agentId } of parked)
+        setParkedApproval(channelSlug, parkKey(id), true, agents.get(agentId)?.slug);
+    };
+    void load();
   }, [channelId, channelSlug, connectionState, historyResync, loads, setPendingAskUsers]);
 
   return useCallback((requestId: string) => {

@@ -1,0 +1,125 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { installFakeHost } from "../../core/session/testing/fake-host";
+import {
+  type AskUserAnswer,
+  AskUserCard,
+  type AskUserCardProps,
+  type AskUserPayload,
+  askUserReplyText,
+  toAskUserResponse,
+} from ".";
+
+afterEach(() => Reflect.deleteProperty(window, "qor"));
+
+const OPTIONS = [
+  { value: "y", label: "Yes" },
+  { value: "n", label: "No" },
+];
+
+function ask(payload: Partial<AskUserPayload>, props: Partial<AskUserCardProps> = {}) {
+  const answers: AskUserAnswer[] = [];
+  const { container } = render(
+    <AskUserCard
+      requestId="ask_1"
+      agentSlug="almanac"
+      payload={{ title: "Proceed?", type: "choice", ...payload }}
+      onRespond={(_, answer) => answers.push(answer)}
+      {...props}
+    />,
+  );
+  const outcome = () => container.querySelector("[data-ask-state]")?.textContent;
+  return { answers, outcome, container };
+}
+const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+
+it.each([
+  ["a choice", { options: OPTIONS }, "Yes", "y", "✓ You answered: Yes"],
+  ["a refusal", { type: "confirm" as const }, "Cancel", "declined", "✓ You answered: Cancelled"],
+  ["a skip", { options: OPTIONS, skippable: true }, "Skip", { kind: "skip" }, "↷ Skipped"],
+])("takes %s once", (_, payload, button, answer, text) => {
+  const { answers, outcome } = ask(payload);
+  press(button);
+  expect(answers).toEqual([answer]);
+  expect(outcome()).toBe(text);
+  expect(screen.queryByRole("button", { name: button })).toBeNull();
+});
+
+it("takes a typed answer, though not while a character is being composed", async () => {
+  const { answers } = ask({ type: "text_input" });
+  const field = screen.getByRole("textbox");
+  await userEvent.type(field, "   {Enter}");
+  expect(screen.getByRole("button", { name: "Send" })).toHaveProperty("disabled", true);
+  await userEvent.type(field, "hello ");
+  fireEvent.keyDown(field, { key: "Enter", isComposing: true });
+  expect(answers).toEqual([]);
+  await userEvent.type(field, "{Enter}");
+  expect(answers).toEqual(["hello"]);
+});
+
+describe("a form", () => {
+  const questions = [
+    { key: "where", title: "Where?", type: "choice" as const, options: OPTIONS },
+    { key: "why", title: "Why?", type: "text_input" as const },
+  ];
+
+  it("is complete when each question is answered or skipped", () => {
+    const { answers, outcome, container } = ask({ questions, skippable: true });
+    press("Yes");
+    expect(screen.getByRole("button", { name: "Submit" })).toHaveProperty("disabled", true);
+    const skip = container.querySelector("[data-question='why'] [aria-pressed]");
+    if (skip) fireEvent.click(skip);
+    press("Submit");
+    expect(answers).toEqual([{ kind: "answers", answers: { where: "y", why: null } }]);
+    expect(outcome()).toBe("Where?: YesWhy?: Skipped");
+  });
+
+  it("hands on what was answered when the rest is skipped", () => {
+    const { answers, outcome } = ask({ questions, skippable: true });
+    fireEvent.change(screen.getByLabelText("Why?"), { target: { value: "frost" } });
+    press("Skip all");
+    expect(answers).toEqual([{ kind: "answers", answers: { where: null, why: "frost" }, skipAll: true }]);
+    expect(outcome()).toBe("Where?: SkippedWhy?: frost");
+  });
+});
+
+it.each([
+  [{ resolvedBy: "Tomasz", resolvedValue: "y" }, "✓ Tomasz answered: Yes"],
+  [{ resolvedBy: "Tomasz", resolvedSkipped: true }, "↷ Skipped by Tomasz"],
+  [{}, "✓ You answered: Answered"],
+])("shows %j from elsewhere", (resolved, text) => {
+  expect(ask({ options: OPTIONS }, { resolved: true, ...resolved }).outcome()).toBe(text);
+  expect(screen.queryByRole("button", { name: "Yes" })).toBeNull();
+});
+
+it("shows a question that is not in its form, and nothing that could run", () => {
+  const payload: unknown = JSON.parse(
+    '{"type":"choice","title":"**Bold** <img src=x> [a](javascript:x)","options":"none","questions":[null]}',
+  );
+  const { container } = ask(payload as AskUserPayload);
+  expect(container.querySelector(".ask-text strong")?.textContent).toBe("Bold");
+  expect(container.querySelectorAll("img, a")).toHaveLength(0);
+});
+
+it("mutes an agent's urgent alerts, and takes it back when the host refuses", async () => {
+  const setAgentDemoted = vi.fn(async () => ({ ok: false }));
+  installFakeHost({ getDemotedAgents: async () => ["almanac"], setAgentDemoted });
+  ask({ options: OPTIONS });
+  fireEvent.click(await screen.findByRole("button", { name: "Re-enable urgent alerts" }));
+  expect(setAgentDemoted).toHaveBeenCalledWith("almanac", false);
+  expect(await screen.findByRole("button", { name: "Re-enable urgent alerts" })).toBeTruthy();
+});
+
+it.each([
+  ["ok", { value: "ok" }, '[ask_user response] For "Proceed?": ok'],
+  [{ kind: "skip" } as const, { skip: true }, '[ask_user reply] {"request_id":"ask_1","title":"Proceed?","skip":true}'],
+  [
+    { kind: "answers", answers: { a: " x\0 ", b: " " } } as const,
+    { answers: { a: "x", b: null } },
+    '[ask_user reply] {"request_id":"ask_1","title":"Proceed?","answers":{"a":"x","b":null}}',
+  ],
+])("sends %j as a frame and as a message", (answer, fields, text) => {
+  expect(toAskUserResponse("ask_1", answer)).toEqual({ type: "ask_user_response", requestId: "ask_1", ...fields });
+  expect(askUserReplyText("Proceed?", "ask_1", answer)).toBe(text);
+});

@@ -1,0 +1,33 @@
+import { renderToStaticMarkup } from "react-dom/server";
+import Markdown from "react-markdown";
+import remarkGfm from "remark-gfm";
+import { expect, it } from "vitest";
+import { markdownPieces } from "./markdown-pieces";
+
+const html = (text: string) => renderToStaticMarkup(<Markdown remarkPlugins={[remarkGfm]}>{text}</Markdown>);
+const bare = (markup: string) => markup.replace(/\n/g, "");
+const words = "Some words that fill the paragraph up to a length where a cut may come. ".repeat(7);
+
+it.each([
+  ["paragraphs", `${words}\n\n${words}\n\n${words}`, 3],
+  ["headings and tables", `# A\n\n${words}\n\n| a | b |\n|---|---|\n| c | d |\n\n## B\n\n${words}`, 2],
+  ["a list with space between its items", `${words}\n\n- a\n\n- b\n\n  more of b\n\n- c\n\n${words}\n\nEnd`, 3],
+  ["code with empty lines", `${words}\n\n\`\`\`js\na\n\nb\n\`\`\`\n\n${words}`, 2],
+  [
+    "code inside a list",
+    `${words}\n\n- \`\`\`\n  a\n\n  b\n  \`\`\`\n\n${words}\n\n~~~\nc\n\n${words}\n\nd\n~~~\n\nEnd`,
+    4,
+  ],
+  ["code right after a list", `- a\n\`\`\`\n${words}\n\nb\n\`\`\`\n\n${words}`, 2],
+  ["code that never ends", `${words}\n\n\`\`\`\na\n\n${words}\n\nb`, 2],
+  ["quotes", `> ${words}\n\n> b\n\n${words}\n\nEnd`, 3],
+  ["code that is set in", `${words}\n\n    a\n\n    b\n\n${words}`, 2],
+  ["a definition at the end", `See [the table][t].\n\n${words}\n\n${words}\n\n[t]: https://weather.example`, 1],
+  ["a footnote", `A[^1]\n\n${words}\n\n${words}\n\n[^1]: note`, 1],
+  ["raw markup", `<pre>\n\n${words}\n\n*a*\n\n</pre>\n\n${words}`, 1],
+])("reads %s the same in pieces", (_, text, count) => {
+  const pieces = markdownPieces(text);
+  expect(pieces.map((piece) => piece.text).join("")).toBe(text);
+  expect(bare(pieces.map((piece) => html(piece.text)).join(""))).toBe(bare(html(text)));
+  expect(pieces).toHaveLength(count);
+});

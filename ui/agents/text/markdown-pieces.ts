@@ -1,0 +1,85 @@
+/** A piece that reads the same alone as in its text. */
+export interface MarkdownPiece {
+  text: string;
+  /** Shown without being read as Markdown: reading it would hold up the page. */
+  plain: boolean;
+}
+
+const MIN_PIECE = 400;
+
+/** A definition, or raw markup: they change how text far from them is read. */
+const FAR_REACHING = /^[ \t>*+\-\d.)]*(?:\[[^\]]{1,999}\]:|<[a-z/!?])/im;
+const FENCE = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/;
+const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
+
+// The parser's work grows with the square of these marks, and worse with the depth of quotes and lists. A table costs
+// something for each cell.
+const MARKS = /[*_~`[\]]/g;
+const MAX_EFFORT = 2000 ** 2;
+const MAX_CELLS = 8000;
+const MAX_LENGTH = 200_000;
+const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){20}|^[ \t]{60,}(?:[-*+]|\d{1,9}[.)])[ \t]/;
+
+/**
+ * Cuts Markdown between its paragraphs, lists and code. Text that is added at the end changes the last piece only, so
+ * that a long reply is not read again with every word.
+ */
+export function markdownPieces(text: string): MarkdownPiece[] {
+  const pieces: MarkdownPiece[] = [];
+  const isWhole = text.length < MIN_PIECE || FAR_REACHING.test(text);
+  let start = 0;
+  let marks = 0;
+  let effort = 0;
+  let cells = 0;
+  let isTooDeep = false;
+  const cut = (end: number) => {
+    effort += marks ** 2;
+    const isTooMuch = effort > MAX_EFFORT || cells > MAX_CELLS || end > MAX_LENGTH;
+    pieces.push({ text: text.slice(start, end), plain: isTooDeep || isTooMuch });
+    start = end;
+    marks = 0;
+    isTooDeep = false;
+  };
+
+  let afterBlank = false;
+  let openFence: string | null = null;
+  /** How far a line must be set in to belong to the open list; 0 outside lists. */
+  let listIndent = 0;
+  for (let at = 0; at < text.length; ) {
+    const lineEnd = text.indexOf("\n", at);
+    const next = lineEnd === -1 ? text.length : lineEnd + 1;
+    const line = text.slice(at, next).trimEnd();
+
+    if (openFence) {
+      if (isClosing(line, openFence)) openFence = null;
+    } else {
+      const setIn = line.search(/[^ \t]/);
+      const item = LIST_ITEM.exec(line);
+      if (afterBlank && setIn === 0 && !(item && listIndent)) {
+        listIndent = 0;
+        if (!isWhole && at - start >= MIN_PIECE) cut(at);
+      }
+      if (setIn < listIndent || listIndent === 0) {
+        if (item) listIndent = contentIndent(item);
+        openFence = FENCE.exec(line)?.[1] ?? null;
+      }
+      marks += line.match(MARKS)?.length ?? 0;
+      cells += line.split("|").length - 1;
+      isTooDeep ||= TOO_DEEP.test(line);
+    }
+    afterBlank = line === "";
+    at = next;
+  }
+  cut(text.length);
+  return pieces;
+}
+
+/** What is set in by more than four blanks is code inside the item. */
+function contentIndent([, marker = "", gap = ""]: RegExpExecArray): number {
+  return marker.length + (gap.length > 4 ? 1 : gap.length || 1);
+}
+
+const isClosing = (line: string, opening: string): boolean => {
+  const marks = /^ {0,3}(`{3,}|~{3,})$/.exec(line)?.[1];
+  return marks !== undefined && marks[0] === opening[0] && marks.length >= opening.length;
+};

@@ -1,0 +1,83 @@
+import { Button, Icon, IconButton, mergeClassNames, TabPanel, Tabs } from "@core";
+import { Check, Copy, Download, Maximize2, Minimize2, X } from "lucide-react";
+import { useState } from "react";
+import { ARTIFACT_KINDS, type Artifact, CodeHighlightView, saveText } from "../../agents";
+import { useCopied } from "../options/use-copied";
+import { artifactDownloadName, artifactLanguage } from "./artifact-download";
+import { SandboxedPreviewFrame } from "./sandboxed-preview-frame";
+import "./artifact-panel.css";
+
+const COPIED_MS = 2000;
+const TABS = [
+  { value: "preview", label: "Preview" },
+  { value: "code", label: "Code" },
+] as const;
+
+export interface ArtifactPanelProps {
+  artifact: Artifact;
+  onClose: () => void;
+}
+
+/** A page, picture, diagram or code that an agent has made, beside the messages. */
+export function ArtifactPanel({ artifact, onClose }: ArtifactPanelProps) {
+  const { id, type, title, language, content } = artifact;
+  const [isWide, setWide] = useState(false);
+  const { icon } = ARTIFACT_KINDS[type] ?? ARTIFACT_KINDS.code;
+  return (
+    <aside className={mergeClassNames("thread-panel artifact-panel", isWide && "wide")} aria-label={title}>
+      <header className="pane-head">
+        <Icon icon={icon} />
+        <h2 className="grow cut">{title}</h2>
+        {language && <span className="meta artifact-language">{language}</span>}
+        <IconButton
+          icon={isWide ? Minimize2 : Maximize2}
+          label={isWide ? "Narrow" : "Wide"}
+          onClick={() => setWide(!isWide)}
+        />
+        <IconButton icon={X} label="Close" onClick={onClose} />
+      </header>
+      <ArtifactBody key={`${id}:${type}`} artifact={artifact} />
+      <footer className="artifact-foot">
+        <CopyButton key={content} text={content} />
+        <Button kind="quiet" small icon={Download} onClick={() => saveText(artifactDownloadName(artifact), content)}>
+          Download
+        </Button>
+        <span className="grow" />
+        <span className="meta">{content.split("\n").length} lines</span>
+      </footer>
+    </aside>
+  );
+}
+
+/** Another artifact begins on its own first tab. */
+function ArtifactBody({ artifact }: Pick<ArtifactPanelProps, "artifact">) {
+  const { type, content } = artifact;
+  const hasPreview = type === "html" || type === "svg";
+  const [tab, setTab] = useState<"preview" | "code">(hasPreview ? "preview" : "code");
+  const code = <CodeHighlightView code={content} language={artifactLanguage(artifact)} />;
+  if (!hasPreview) {
+    return (
+      <div className="scroll artifact-source">
+        {type === "react" && <p className="meta">Preview isn't available for React components</p>}
+        {code}
+      </div>
+    );
+  }
+  return (
+    <>
+      <Tabs id="artifact" label="Artifact" tabs={TABS} value={tab} onChange={setTab} />
+      <TabPanel id="artifact" value={tab} className="scroll artifact-source">
+        {tab === "preview" ? <SandboxedPreviewFrame artifact={artifact} /> : code}
+      </TabPanel>
+    </>
+  );
+}
+
+function CopyButton({ text }: { text: string }) {
+  const { copied, copy } = useCopied<"source">(COPIED_MS);
+  return (
+    <Button kind="quiet" small icon={copied ? Check : Copy} onClick={() => copy("source", text)}>
+      {copied ? "Copied!" : "Copy"}
+    </Button>
+  );
+}

@@ -1,0 +1,2 @@
+export { ArtifactPanel, type ArtifactPanelProps } from "./artifact-panel";
+export { SandboxedPreviewFrame } from "./sandboxed-preview-frame";

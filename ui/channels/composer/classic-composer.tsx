@@ -1,0 +1,30 @@
+import { IconButton } from "@core";
+import { Paperclip, SendHorizontal } from "lucide-react";
+import { AttachedImages } from "./attached-images";
+import { ComposerFrame } from "./composer-frame";
+import { ImageChooser } from "./image-chooser";
+import { MessageBox } from "./message-box";
+import type { Composer } from "./use-composer";
+
+export const ClassicComposer = ({ composer }: { composer: Composer }) => (
+  <ComposerFrame composer={composer} className="bare">
+    <AttachedImages composer={composer} />
+    <IconButton
+      icon={Paperclip}
+      label="Attach image"
+      disabled={!composer.connected}
+      onClick={() => composer.fileInput.current?.click()}
+    />
+    <MessageBox composer={composer} />
+    <IconButton
+      icon={SendHorizontal}
+      className="send"
+      label="Send message"
+      tooltip={false}
+      title="Send"
+      disabled={!composer.canSend}
+      onClick={composer.send}
+    />
+    <ImageChooser composer={composer} />
+  </ComposerFrame>
+);

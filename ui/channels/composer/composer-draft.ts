@@ -1,0 +1,89 @@
+import { localStore, onUserAuthCleared } from "@core";
+import { createStore, type StoreApi } from "zustand/vanilla";
+import { DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
+import type { Skin } from "../record";
+import { attachableImages, type PendingImage, readImage } from "./pending-image";
+
+export interface DraftContent {
+  text: string;
+  images: readonly PendingImage[];
+}
+
+/**
+ * What is written and not sent yet. It outlives its composer: a send that fails after the user has gone to another
+ * channel puts everything back here, and a text that storage did not take is still there on the way back.
+ */
+export interface ComposerDraft {
+  content: StoreApi<DraftContent>;
+  setText: (text: string, skin: Skin) => void;
+  changeImages: (change: (images: readonly PendingImage[]) => readonly PendingImage[]) => void;
+  /** Adds those of the files that can be attached. */
+  attach: (files: Iterable<File>) => void;
+  /** Takes over what another window or the drafts view has done to the stored text. */
+  refresh: () => void;
+}
+
+function storedText(key: string): string | null {
+  try {
+    return localStorage.getItem(DRAFT_KEY_PREFIX + key) ?? "";
+  } catch {
+    return null;
+  }
+}
+
+/** False when the storage is full or blocked. The classic look notes no time and tells nobody. */
+function store(key: string, text: string, skin: Skin): boolean {
+  if (skin !== "new") return localStore.set(DRAFT_KEY_PREFIX + key, text || null);
+  try {
+    return saveDraft(localStorage, key, text);
+  } catch {
+    return false;
+  }
+}
+
+/** Without a key nothing is stored, and the draft ends with its composer. */
+function createDraft(key?: string): ComposerDraft {
+  // The text as storage had it when it was last read or written. Only another one means that somebody else changed it.
+  let known = "";
+  const content = createStore<DraftContent>(() => ({ text: "", images: [] }));
+  const changeImages: ComposerDraft["changeImages"] = (change) =>
+    content.setState(({ images }) => ({ images: change(images) }));
+  return {
+    content,
+    setText(text, skin) {
+      content.setState({ text });
+      if (key === undefined || text === known || !store(key, text, skin)) return;
+      known = text;
+      if (skin === "new") notifyDraftsChanged();
+    },
+    changeImages,
+    attach(files) {
+      for (const file of attachableImages(files)) {
+        readImage(file).then(
+          (image) => changeImages((before) => [...before, image]),
+          // A file that only claims to be an image is left out, like any other.
+          () => undefined,
+        );
+      }
+    },
+    refresh() {
+      const text = key === undefined ? null : storedText(key);
+      if (text === null || text === known) return;
+      known = text;
+      content.setState({ text });
+    },
+  };
+}
+
+const drafts = new Map<string, ComposerDraft>();
+
+export function openComposerDraft(key?: string): ComposerDraft {
+  if (key === undefined) return createDraft();
+  const draft = drafts.get(key) ?? createDraft(key);
+  drafts.set(key, draft);
+  return draft;
+}
+
+onUserAuthCleared(() => {
+  for (const draft of drafts.values()) draft.changeImages(() => []);
+});

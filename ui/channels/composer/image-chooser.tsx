@@ -1,0 +1,17 @@
+import type { Composer } from "./use-composer";
+
+/** The browser's dialog for files, which buttons and commands open. */
+export const ImageChooser = ({ composer: { fileInput, draft } }: { composer: Composer }) => (
+  <input
+    ref={fileInput}
+    type="file"
+    accept="image/*"
+    multiple
+    hidden
+    onChange={({ target }) => {
+      draft.attach([...(target.files ?? [])]);
+      // Else the same file could not be chosen again.
+      target.value = "";
+    }}
+  />
+);

@@ -1,0 +1,3 @@
+export type { MessageComposerProps } from "./composer-props";
+export { MessageComposer } from "./message-composer";
+export type { PendingImage } from "./pending-image";

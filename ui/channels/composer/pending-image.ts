@@ -1,0 +1,34 @@
+/** An image that goes out with the next message. */
+export interface PendingImage {
+  file: File;
+  /** The file as a data URL. */
+  preview: string;
+  width: number;
+  height: number;
+}
+
+const MAX_BYTES = 2 * 1024 * 1024;
+
+/** What can be attached of the files that the user chose, pasted or dropped. */
+export const attachableImages = (files: Iterable<File>): File[] =>
+  [...files].filter(({ type, size }) => type.startsWith("image/") && size <= MAX_BYTES);
+
+const readAsDataUrl = (file: File) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+
+/** Fails for a file that is no image, whatever it calls itself. */
+export async function readImage(file: File): Promise<PendingImage> {
+  const preview = await readAsDataUrl(file);
+  const image = new Image();
+  await new Promise((resolve, reject) => {
+    image.onload = resolve;
+    image.onerror = reject;
+    image.src = preview;
+  });
+  return { file, preview, width: image.naturalWidth, height: image.naturalHeight };
+}

@@ -1,0 +1,29 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+
+/** Gives a function that focuses the text box as soon as it can take the focus. */
+export function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, connected: boolean): () => void {
+  /** "again": the box had the focus when the connection went, which disables it. */
+  const wanted = useRef<"now" | "again" | null>(null);
+
+  const focusSoon = useCallback(() => {
+    requestAnimationFrame(() => {
+      if (!wanted.current || !box.current || box.current.disabled) return;
+      // Whoever has gone on elsewhere meanwhile stays there.
+      const isFree = document.activeElement === document.body;
+      if (wanted.current === "now" || isFree) box.current.focus();
+      wanted.current = null;
+    });
+  }, [box]);
+
+  useLayoutEffect(() => {
+    if (!connected && document.activeElement === box.current) wanted.current ??= "again";
+  }, [box, connected]);
+  useEffect(() => {
+    if (connected && wanted.current) focusSoon();
+  }, [connected, focusSoon]);
+
+  return useCallback(() => {
+    wanted.current = "now";
+    focusSoon();
+  }, [focusSoon]);
+}

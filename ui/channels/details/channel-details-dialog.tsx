@@ -1,0 +1,119 @@
+import { OverlayLayer, SearchField, Select, TabPanel, Tabs, useLayerClose } from "@core";
+import { Hash, Lock } from "lucide-react";
+import { useContext, useMemo, useState } from "react";
+import { ChannelMembersPanel } from "../members/channel-members-panel";
+import type { MemberKind } from "../members/member-filter";
+import { ProfileContext } from "../members/profile-context";
+import { PLAIN_LEVEL_OPTIONS } from "../options/notification-level";
+import { useNotificationLevel } from "../options/use-notification-level";
+import type { ChannelMember, ChannelUser } from "../record";
+import { ComingTab } from "../view/coming-tab";
+import { AboutTab, type AboutTabProps } from "./about-tab";
+import { ChannelAgentsTab, type ChannelAgentsTabProps } from "./channel-agents-tab";
+import { type DetailsTab, detailsTabsFor, mayEditChannel, resolveDetailsTab } from "./details-tabs";
+import { DialogHead } from "./dialog-parts";
+import "./details.css";
+
+const KINDS: readonly { value: MemberKind; label: string }[] = [
+  { value: "all", label: "All" },
+  { value: "human", label: "Humans" },
+  { value: "agent", label: "Agents" },
+];
+
+export interface ChannelDetailsDialogProps
+  extends Pick<AboutTabProps, "channel" | "topic" | "onSaveTopic" | "onLeave" | "onArchive">,
+    ChannelAgentsTabProps {
+  members: ChannelMember[];
+  onMembersChange: (members: ChannelMember[]) => void;
+  currentUser: ChannelUser | null;
+  initialTab: DetailsTab;
+  returnFocusTo: HTMLElement | null;
+  onClose: () => void;
+  onlineUserIds: ReadonlySet<string>;
+}
+
+/** The facts of a channel and, for those who may, its administration. */
+export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
+  const { channel, returnFocusTo, onClose } = props;
+  const profiles = useContext(ProfileContext);
+  // A profile opens beside the messages, which the dialog would hide.
+  const closingProfiles = useMemo(
+    () =>
+      profiles && {
+        ...profiles,
+        open: (target: Parameters<typeof profiles.open>[0]) => {
+          onClose();
+          profiles.open(target);
+        },
+      },
+    [profiles, onClose],
+  );
+  return (
+    <OverlayLayer
+      kind="modal"
+      label={`Channel details: ${channel.name}`}
+      returnFocusTo={returnFocusTo}
+      onClose={onClose}
+      className="details-dialog"
+    >
+      <ProfileContext value={closingProfiles}>
+        <Details {...props} />
+      </ProfileContext>
+    </OverlayLayer>
+  );
+}
+
+function Details(props: ChannelDetailsDialogProps) {
+  const { channel, members, currentUser, isMember, onClose } = props;
+  const { close } = useLayerClose();
+  const mayEdit = mayEditChannel(channel, currentUser, members);
+  const tabs = detailsTabsFor(members, mayEdit);
+  const [wanted, setWanted] = useState(props.initialTab);
+  const tab = resolveDetailsTab(tabs, wanted);
+  return (
+    <>
+      <DialogHead icon={channel.is_private ? Lock : Hash} title={channel.name} onClose={() => close(true)}>
+        {isMember && <NotificationSelect slug={channel.slug} />}
+      </DialogHead>
+      <Tabs id="channel-details" label="Channel details" tabs={tabs} value={tab} onChange={setWanted} />
+      <TabPanel id="channel-details" value={tab} className="scroll details-body">
+        {tab === "about" && <AboutTab {...props} mayEdit={mayEdit} onGone={onClose} />}
+        {tab === "members" && <MembersTab {...props} />}
+        {tab === "agents" && <ChannelAgentsTab {...props} />}
+        {tab === "settings" && <ComingTab tab="config" />}
+      </TabPanel>
+    </>
+  );
+}
+
+function NotificationSelect({ slug }: { slug: string }) {
+  const { level, choose } = useNotificationLevel(slug);
+  return <Select fit aria-label="Notifications" options={PLAIN_LEVEL_OPTIONS} value={level} onChange={choose} />;
+}
+
+function MembersTab(props: ChannelDetailsDialogProps) {
+  const { channel, currentUser } = props;
+  const [query, setQuery] = useState("");
+  const [kind, setKind] = useState<MemberKind>("all");
+  return (
+    <>
+      <div className="details-find">
+        <SearchField label="Search members" placeholder="Search members" value={query} onChange={setQuery} />
+        <Select fit aria-label="Filter members" options={KINDS} value={kind} onChange={setKind} />
+      </div>
+      <ChannelMembersPanel
+        channelSlug={channel.slug}
+        members={props.members}
+        onMembersChange={props.onMembersChange}
+        currentUserId={currentUser?.id ?? ""}
+        currentUserRole={currentUser?.role ?? "user"}
+        onlineUserIds={props.onlineUserIds}
+        workingAgentSlugs={props.workingAgentSlugs}
+        waitingAgentSlugs={props.waitingAgentSlugs}
+        embedded
+        query={query}
+        kind={kind}
+      />
+    </>
+  );
+}

@@ -1,0 +1,4 @@
+export * from "./draft-key";
+export * from "./draft-labels";
+export * from "./queued-drafts";
+export * from "./saved-drafts";

@@ -1,0 +1,70 @@
+import { Bones, Button, EmptyState, Icon, ListStates } from "@core";
+import { Pin } from "lucide-react";
+import { PinnedMessageBody } from "../pins/pinned-message-body";
+import { type AskAbout, AskAgentButton, askItem } from "./ask-agent-button";
+import { useChannelCollection } from "./channel-collection";
+import { formatShortDate } from "./engine-dates";
+import { messageTitleLine } from "./message-title-line";
+import "./files.css";
+
+export interface PinsTabProps {
+  slug: string;
+  /** Another number reads the pins again. */
+  version: number;
+  onJump: (messageId: string) => void;
+  /** Given to members. */
+  onUnpin?: (messageId: string) => unknown;
+  onAsk?: AskAbout;
+}
+
+/** The messages that this channel has pinned. */
+export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps) {
+  const loaded = useChannelCollection(slug, "pins", version);
+  const pins = loaded.value ?? [];
+  return (
+    <div className="scroll collection">
+      <h2 className="rule">Pins</h2>
+      <ListStates
+        loaded={loaded}
+        isEmpty={pins.length === 0}
+        bones={<Bones shape="messages" label="Loading pins..." />}
+        empty={
+          <EmptyState icon={Pin} title="No pinned messages" role="status">
+            Pin important messages for quick access.
+          </EmptyState>
+        }
+      >
+        {pins.map((pin) => (
+          <article key={pin.id} className="item">
+            <span className="mark">
+              <Icon icon={Pin} />
+            </span>
+            <div className="item-body">
+              <div className="msg-head">
+                <span className="author cut">{pin.author_name}</span>
+                <time className="meta">{formatShortDate(pin.created_at)}</time>
+              </div>
+              <PinnedMessageBody pin={pin} />
+              <footer className="collection-acts">
+                <span className="meta grow cut">Pinned by {pin.pinned_by_name}</span>
+                <Button kind="quiet" small onClick={() => onJump(pin.id)}>
+                  Jump to message
+                </Button>
+                <AskAgentButton
+                  label="Ask an agent about this pinned message"
+                  item={askItem("pin", messageTitleLine(pin.content), pin.author_name)}
+                  onAsk={onAsk}
+                />
+                {onUnpin && (
+                  <Button kind="quiet" small onClick={() => void onUnpin(pin.id)}>
+                    Unpin
+                  </Button>
+                )}
+              </footer>
+            </div>
+          </article>
+        ))}
+      </ListStates>
+    </div>
+  );
+}

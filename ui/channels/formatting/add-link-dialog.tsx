@@ -1,0 +1,70 @@
+import { Button, Field, IconButton, isComposingKeyEvent, Labelled, OverlayLayer, useLayerClose } from "@core";
+import { X } from "lucide-react";
+import { type KeyboardEvent, useState } from "react";
+import { validateLinkUrl } from "./link";
+import "./formatting.css";
+
+export interface AddLinkDialogProps {
+  initialText: string;
+  onSave: (label: string, url: string) => void;
+  onClose: () => void;
+}
+
+export const AddLinkDialog = ({ onClose, ...form }: AddLinkDialogProps) => (
+  <OverlayLayer kind="modal" label="Add link" onClose={onClose}>
+    <LinkForm {...form} />
+  </OverlayLayer>
+);
+
+function LinkForm({ initialText, onSave }: Omit<AddLinkDialogProps, "onClose">) {
+  const { close } = useLayerClose();
+  const [label, setLabel] = useState(initialText);
+  const [link, setLink] = useState("");
+  const checked = validateLinkUrl(link);
+  const reason = link.trim() && !checked.ok ? checked.reason : undefined;
+  const cancel = () => close(true);
+  const keepComposedEnter = (event: KeyboardEvent) => {
+    if (event.key === "Enter" && isComposingKeyEvent(event.nativeEvent)) event.preventDefault();
+  };
+  return (
+    <form
+      onKeyDown={keepComposedEnter}
+      onSubmit={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        if (checked.ok) onSave(label, checked.url);
+      }}
+    >
+      <div className="dialog-head">
+        <h2 className="grow">Add link</h2>
+        <IconButton icon={X} label="Close" onClick={cancel} />
+      </div>
+      <div className="link-fields">
+        <Labelled label="Text">
+          <Field
+            value={label}
+            data-autofocus={initialText ? undefined : ""}
+            onChange={(event) => setLabel(event.target.value)}
+          />
+        </Labelled>
+        <Labelled label="Link" error={reason}>
+          <Field
+            value={link}
+            inputMode="url"
+            placeholder="https://"
+            autoComplete="off"
+            spellCheck={false}
+            data-autofocus={initialText ? "" : undefined}
+            onChange={(event) => setLink(event.target.value)}
+          />
+        </Labelled>
+      </div>
+      <div className="dialog-acts">
+        <Button onClick={cancel}>Cancel</Button>
+        <Button kind="primary" type="submit" disabled={!checked.ok}>
+          Save
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,9 @@
+import "./forward.css";
+
+/** The beginning of the message that a dialog is about. */
+export const QuotedMessage = ({ author, children }: { author?: string; children: string }) => (
+  <blockquote className="dialog-words quoted-message">
+    {author && <b>{author}</b>}
+    <span className="clamp">{children}</span>
+  </blockquote>
+);

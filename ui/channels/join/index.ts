@@ -1,0 +1,2 @@
+export * from "./join-channel";
+export * from "./join-channel-prompt";

@@ -1,0 +1,47 @@
+import { Button, Icon, mergeClassNames } from "@core";
+import { Lock, MailCheck } from "lucide-react";
+import { useState } from "react";
+import type { Channel, Skin } from "../record";
+import { joinChannel } from "./join-channel";
+import "./join.css";
+
+export interface JoinChannelPromptProps {
+  channel: Pick<Channel, "slug" | "name" | "is_private">;
+  skin?: Skin;
+}
+
+/** Stands where a member would write. */
+export function JoinChannelPrompt({ channel, skin = "classic" }: JoinChannelPromptProps) {
+  const className = mergeClassNames("join", skin === "classic" && "apart");
+  const [state, setState] = useState<"open" | "busy" | "requested" | "failed">("open");
+  const join = async () => {
+    setState("busy");
+    const outcome = await joinChannel(channel.slug);
+    setState(outcome === "joined" ? "open" : outcome);
+  };
+  if (state === "requested") {
+    return (
+      <div className={className} role="status">
+        <Icon icon={MailCheck} />
+        <span>Request sent — a channel admin will review it.</span>
+      </div>
+    );
+  }
+  const busy = state === "busy";
+  return (
+    <div className={className}>
+      <Icon icon={Lock} />
+      <span className="grow">
+        You’re viewing <b>#{channel.name}</b> — join to send messages.
+      </span>
+      {state === "failed" && (
+        <span className="tone-danger" role="alert">
+          Could not join the channel.
+        </span>
+      )}
+      <Button kind="primary" disabled={busy} onClick={join}>
+        {busy ? "Joining…" : channel.is_private ? "Request to join" : "Join channel"}
+      </Button>
+    </div>
+  );
+}

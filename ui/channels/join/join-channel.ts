@@ -1,0 +1,34 @@
+import { bridge, fetchWithTimeout, userHeaders } from "@core";
+
+/** Detail: `slug`. The shells then open the channel as a member's. */
+export const CHANNEL_JOINED_EVENT = "qor:channel-joined";
+
+export type JoinOutcome = "joined" | "requested" | "failed";
+
+const statusOf = (answer: unknown) =>
+  typeof answer === "object" && answer !== null && "status" in answer ? answer.status : undefined;
+
+async function askToJoin(slug: string): Promise<JoinOutcome> {
+  const response = await fetchWithTimeout(`/api/channels/${encodeURIComponent(slug)}/join`, {
+    method: "POST",
+    headers: userHeaders(),
+  });
+  // Somebody who has joined in another place is a member all the same.
+  if (response.status === 409) return "joined";
+  const status = statusOf(await response.json().catch(() => null));
+  return status === "joined" || status === "requested" ? status : "failed";
+}
+
+/** Joins a public channel, or asks to be let into a private one. */
+export async function joinChannel(slug: string): Promise<JoinOutcome> {
+  const outcome = await askToJoin(slug).catch((): JoinOutcome => "failed");
+  if (outcome !== "joined") return outcome;
+  try {
+    await bridge()?.refreshChannels?.();
+  } catch (error) {
+    // The shells load their lists on the event as well.
+    console.warn("[channels] Could not refresh the list after joining", error);
+  }
+  window.dispatchEvent(new CustomEvent(CHANNEL_JOINED_EVENT, { detail: { slug } }));
+  return outcome;
+}

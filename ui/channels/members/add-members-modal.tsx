@@ -1,0 +1,121 @@
+import {
+  AgentRing,
+  Avatar,
+  Button,
+  EmptyState,
+  OverlayLayer,
+  RequestError,
+  Row,
+  requestJson,
+  SearchField,
+  TabPanel,
+  Tabs,
+  useWrites,
+} from "@core";
+import { Bot, User, UserPlus } from "lucide-react";
+import { useEffect, useState } from "react";
+import { DialogError, DialogHead, DialogLine } from "../details/dialog-parts";
+import type { DirectoryPerson } from "./people-directory";
+import { usePeopleDirectory } from "./use-people-directory";
+import "./members.css";
+
+const SEARCH_PAUSE_MS = 250;
+
+export interface AddMembersModalProps {
+  channelSlug: string;
+  existingMemberIds: readonly string[];
+  onClose: () => void;
+  onAdded: () => void;
+}
+
+const TABS = [
+  { value: "agent", label: "Agents", icon: Bot },
+  { value: "user", label: "Users", icon: User },
+] as const;
+
+async function addMember(slug: string, { id, type }: DirectoryPerson): Promise<void> {
+  const json = { memberId: id, memberType: type, ...(type === "agent" && { listenMode: "mention" }) };
+  try {
+    await requestJson(`/api/channels/${encodeURIComponent(slug)}/members`, { method: "POST", json });
+  } catch (failure) {
+    const isForbidden = failure instanceof RequestError && failure.status === 403;
+    throw new Error(isForbidden ? "Only channel admins can add members." : "Could not add this member. Try again.");
+  }
+}
+
+/** Looks for people and agents who are to join a channel. */
+export function AddMembersModal({ channelSlug, existingMemberIds, onClose, onAdded }: AddMembersModalProps) {
+  const [type, setType] = useState<DirectoryPerson["type"]>("agent");
+  const [text, setText] = useState("");
+  const [query, setQuery] = useState("");
+  useEffect(() => {
+    const timer = setTimeout(() => setQuery(text), SEARCH_PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  const { people, loading, error, loadMore } = usePeopleDirectory(type, query, existingMemberIds);
+  const writes = useWrites();
+  const choose = (next: DirectoryPerson["type"]) => {
+    setType(next);
+    writes.clearError();
+  };
+
+  return (
+    <OverlayLayer kind="modal" label="Add Members" onClose={onClose} className="picker-dialog">
+      <DialogHead icon={UserPlus} title="Add Members" onClose={onClose} />
+      <Tabs id="add-members" label="Who to add" tabs={TABS} value={type} onChange={choose} />
+      <TabPanel id="add-members" value={type} className="picker-body">
+        <DialogLine>
+          <SearchField label="Search" placeholder="Search..." value={text} onChange={setText} data-autofocus />
+        </DialogLine>
+        <div className="scroll picker-list">
+          {people.map((person) => (
+            <Row
+              key={person.id}
+              mark={
+                <span className="mark">
+                  {type === "agent" ? (
+                    <AgentRing size="sm" id={person.id} name={person.name} />
+                  ) : (
+                    <Avatar size="sm" id={person.id} name={person.name} />
+                  )}
+                </span>
+              }
+              label={
+                <>
+                  <span className={type === "agent" ? "bot" : undefined}>{person.name}</span>
+                  {type === "agent" && <span className="meta"> @{person.slug || person.name}</span>}
+                </>
+              }
+              trailing={
+                <Button
+                  small
+                  aria-label={`Add ${person.name}`}
+                  busy={writes.running(person.id)}
+                  busyLabel="..."
+                  onClick={() => void writes.write(person.id, () => addMember(channelSlug, person), onAdded)}
+                >
+                  Add
+                </Button>
+              }
+            />
+          ))}
+          {people.length === 0 && !loading && !error && (
+            <EmptyState>{type === "agent" ? "No agents available to add" : "No users available to add"}</EmptyState>
+          )}
+          <DialogError>{error}</DialogError>
+          {loading && (
+            <p className="dialog-words meta" role="status">
+              Loading...
+            </p>
+          )}
+          {loadMore && (
+            <button type="button" className="more-row" onClick={loadMore}>
+              Load more
+            </button>
+          )}
+        </div>
+        <DialogError>{writes.error}</DialogError>
+      </TabPanel>
+    </OverlayLayer>
+  );
+}

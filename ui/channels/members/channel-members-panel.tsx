@@ -1,0 +1,99 @@
+import { Banner, Button, mergeClassNames } from "@core";
+import { UserPlus } from "lucide-react";
+import { useState } from "react";
+import type { ChannelMember } from "../record";
+import { AddMembersModal } from "./add-members-modal";
+import { isChannelAdmin } from "./channel-admin";
+import { JoinRequests } from "./join-requests";
+import { type MemberKind, memberMatchesFilter } from "./member-filter";
+import { AgentRow, UserRow } from "./member-row";
+import { useMemberChanges } from "./use-member-changes";
+import "./members.css";
+
+export interface ChannelMembersPanelProps {
+  channelSlug: string;
+  members: ChannelMember[];
+  onMembersChange: (members: ChannelMember[]) => void;
+  currentUserId: string;
+  /** That in the workspace. */
+  currentUserRole: string;
+  onlineUserIds: ReadonlySet<string>;
+  workingAgentSlugs: ReadonlySet<string>;
+  waitingAgentSlugs: ReadonlySet<string>;
+  /** Stands in a frame of its own, and names open profiles. */
+  embedded?: boolean;
+  query?: string;
+  kind?: MemberKind;
+}
+
+/** The agents and people of a channel, and what its admins can change about them. */
+export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
+  const { channelSlug, members, currentUserId, currentUserRole, embedded = false, query = "", kind = "all" } = props;
+  const { onlineUserIds, workingAgentSlugs, waitingAgentSlugs } = props;
+  const [isAdding, setAdding] = useState(false);
+  const { writes, remove, cycleMode, reload } = useMemberChanges(props);
+  const canManage = isChannelAdmin({ id: currentUserId, role: currentUserRole }, members);
+
+  const shown = members.filter((member) => memberMatchesFilter(member, query, kind));
+  const agents = shown.filter((member) => member.member_type === "agent");
+  const users = shown.filter((member) => member.member_type === "user");
+  const common = (member: ChannelMember) => ({
+    key: member.member_id,
+    member,
+    hasProfile: embedded,
+    busy: writes.running(member.member_id),
+    onRemove: canManage && member.member_id !== currentUserId ? () => void remove(member) : undefined,
+  });
+
+  return (
+    <div className={mergeClassNames("members", !embedded && "members-col narrow scroll")}>
+      {writes.error && (
+        <Banner tone="danger" onDismiss={writes.clearError}>
+          {writes.error}
+        </Banner>
+      )}
+      <header className="members-head">
+        <h3 className="grow strong">Members ({members.length})</h3>
+        {canManage && (
+          <Button small icon={UserPlus} onClick={() => setAdding(true)}>
+            Add member
+          </Button>
+        )}
+      </header>
+      {canManage && <JoinRequests channelSlug={channelSlug} writes={writes} onApproved={() => void reload()} />}
+      <section>
+        <h3 className="rule">Agents ({agents.length})</h3>
+        {agents.map((member) => {
+          const { key, ...row } = common(member);
+          return (
+            <AgentRow
+              key={key}
+              {...row}
+              isWorking={workingAgentSlugs.has(member.slug)}
+              isWaiting={waitingAgentSlugs.has(member.slug)}
+              onCycleMode={canManage ? () => void cycleMode(member) : undefined}
+            />
+          );
+        })}
+      </section>
+      <section>
+        <h3 className="rule">Users ({users.length})</h3>
+        {users.map((member) => {
+          const { key, ...row } = common(member);
+          return <UserRow key={key} {...row} isOnline={onlineUserIds.has(member.member_id)} />;
+        })}
+      </section>
+      {isAdding && (
+        <AddMembersModal
+          channelSlug={channelSlug}
+          existingMemberIds={members.map((member) => member.member_id)}
+          onClose={() => setAdding(false)}
+          onAdded={() => {
+            setAdding(false);
+            void reload();
+          }}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,18 @@
+export { AddMembersModal, type AddMembersModalProps } from "./add-members-modal";
+export * from "./agent-attestation";
+export { AgentAvatar, type AgentAvatarProps } from "./agent-avatar";
+export * from "./author-profile-wiring";
+export * from "./avatar-kind";
+export * from "./channel-admin";
+export { ChannelMembersPanel, type ChannelMembersPanelProps } from "./channel-members-panel";
+export * from "./listen-mode";
+export * from "./member-entry";
+export * from "./member-filter";
+export { MemberHoverTrigger, type MemberHoverTriggerProps } from "./member-hover-trigger";
+export { MemberProfileCard, type MemberProfileCardProps } from "./member-profile-card";
+export { MemberProfilePanel, type MemberProfilePanelProps } from "./member-profile-panel";
+export * from "./people-directory";
+export { ProfileAvatar, type ProfileAvatarProps } from "./profile-avatar";
+export * from "./profile-context";
+export * from "./roster-agent";
+export * from "./user-agents";

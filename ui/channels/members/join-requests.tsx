@@ -1,0 +1,74 @@
+import { Avatar, Button, requestJson, useLoaded, type Writes } from "@core";
+import { z } from "zod";
+import { formatShortDate } from "../files/engine-dates";
+
+const joinRequest = z.object({
+  id: z.string(),
+  user_name: z.string().catch(""),
+  user_email: z.string().nullish().catch(null),
+  created_at: z.string().catch(""),
+  status: z.string(),
+});
+
+type JoinRequest = z.infer<typeof joinRequest>;
+
+const requestList = z.object({ requests: z.array(joinRequest) });
+const isOpen = ({ status }: JoinRequest) => status === "pending" || status === "requested";
+
+export interface JoinRequestsProps {
+  channelSlug: string;
+  writes: Writes;
+  onApproved: () => void;
+}
+
+/** Who asks to join a private channel. Nothing shows where that cannot be read. */
+export function JoinRequests({ channelSlug, writes, onApproved }: JoinRequestsProps) {
+  const path = `/api/channels/${encodeURIComponent(channelSlug)}/join-requests`;
+  const { value: requests, change } = useLoaded(path, (_, signal) =>
+    requestJson(path, { signal, parse: (answer) => requestList.parse(answer).requests.filter(isOpen) }),
+  );
+  if (!requests) return null;
+
+  const decide = ({ id, user_name: name }: JoinRequest, answer: "approve" | "reject") =>
+    void writes.write(
+      id,
+      () =>
+        requestJson(`${path}/${encodeURIComponent(id)}/${answer}`, {
+          method: "POST",
+          failure: `Could not ${answer} the request of ${name || "this person"}.`,
+        }),
+      () => {
+        change((all) => all.filter((request) => request.id !== id));
+        if (answer === "approve") onApproved();
+      },
+    );
+
+  return (
+    <section>
+      <h3 className="rule">Pending Join Requests{requests.length > 0 && ` (${requests.length})`}</h3>
+      {requests.length === 0 && <p className="members-none meta">No pending requests</p>}
+      {requests.map((request) => (
+        <div key={request.id} className="item">
+          <span className="mark">
+            <Avatar size="sm" id={request.id} name={request.user_name} />
+          </span>
+          <div className="item-body">
+            <div className="item-line">
+              <span className="item-title strong">{request.user_name}</span>
+              <time className="meta">{formatShortDate(request.created_at)}</time>
+            </div>
+            {request.user_email && <div className="meta cut">{request.user_email}</div>}
+            <div className="acts">
+              <Button small disabled={writes.running(request.id)} onClick={() => decide(request, "approve")}>
+                Approve
+              </Button>
+              <Button small disabled={writes.running(request.id)} onClick={() => decide(request, "reject")}>
+                Reject
+              </Button>
+            </div>
+          </div>
+        </div>
+      ))}
+    </section>
+  );
+}

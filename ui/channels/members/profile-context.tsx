@@ -1,0 +1,73 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import type { ChannelMember } from "../record";
+import { type MemberEntryView, type ProfileTarget, rosterMemberView } from "./member-entry";
+import type { RosterIndex } from "./roster-agent";
+import { cachedUserAgents, loadUserAgentsCached } from "./user-agents";
+
+export interface ProfileContextValue {
+  open: (target: ProfileTarget) => void;
+  members: readonly ChannelMember[];
+  online: ReadonlySet<string>;
+  agents: RosterIndex;
+  view: (target: ProfileTarget) => MemberEntryView;
+}
+
+/** Null where no profile can be opened beside the messages. */
+export const ProfileContext = createContext<ProfileContextValue | null>(null);
+
+export interface ProfilePaneProviderProps {
+  open?: (target: ProfileTarget) => void;
+  members: readonly ChannelMember[];
+  online: ReadonlySet<string>;
+  children: ReactNode;
+}
+
+export function ProfilePaneProvider({ open, members, online, children }: ProfilePaneProviderProps) {
+  const enabled = open !== undefined;
+  const [agents, setAgents] = useState(cachedUserAgents);
+  useEffect(() => {
+    if (!enabled) return;
+    let isOpen = true;
+    void loadUserAgentsCached().then((loaded) => isOpen && setAgents(loaded));
+    return () => {
+      isOpen = false;
+    };
+  }, [enabled]);
+
+  const context = useMemo(
+    () =>
+      open
+        ? {
+            open,
+            members,
+            online,
+            agents,
+            view: (target: ProfileTarget) => rosterMemberView(target, members, agents, online),
+          }
+        : null,
+    [open, members, online, agents],
+  );
+  return <ProfileContext value={context}>{children}</ProfileContext>;
+}
+
+export interface MemberProfileLinkProps {
+  enabled: boolean;
+  target: ProfileTarget;
+  children: ReactNode;
+}
+
+/** A name that opens its profile, where that is possible. */
+export function MemberProfileLink({ enabled, target, children }: MemberProfileLinkProps) {
+  const context = useContext(ProfileContext);
+  if (!enabled || !context) return children;
+  return (
+    <button
+      type="button"
+      className="author-link"
+      aria-label={`View profile: ${target.name}`}
+      onClick={() => context.open(target)}
+    >
+      {children}
+    </button>
+  );
+}

@@ -1,0 +1,120 @@
+import { act, fireEvent, render, screen, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { describe, expect, it, vi } from "vitest";
+import type { ChannelMessage } from "../record";
+import { MessageRow } from "./message-row";
+import type { MessageRowProps } from "./message-row-props";
+
+const MESSAGE: ChannelMessage = {
+  id: "cmsg_1",
+  authorId: "me",
+  authorType: "user",
+  authorName: "Jonas Ekdahl",
+  content: "Hello",
+  mentions: [],
+  createdAt: "2026-03-02T08:00:00.000Z",
+  parentId: null,
+  replyCount: 0,
+};
+
+function show(message: Partial<ChannelMessage>, props: Partial<MessageRowProps> = {}) {
+  const handlers = {
+    onOpenThread: vi.fn(),
+    onReact: vi.fn(),
+    onUnreact: vi.fn(),
+    onBookmark: vi.fn(),
+    onMarkUnread: vi.fn(),
+    onEdit: vi.fn(async () => true),
+    onDelete: vi.fn(async () => true),
+  };
+  const row = { skin: "new", isOwn: true, currentUserId: "me", channelSlug: "office", ...handlers, ...props } as const;
+  render(<MessageRow {...row} message={{ ...MESSAGE, ...message }} />);
+  return { ...handlers, user: userEvent.setup() };
+}
+
+const article = () => screen.getByRole("article", { name: "Message from Jonas Ekdahl" });
+const chosen = async (user: ReturnType<typeof userEvent.setup>, item: string) => {
+  act(() => article().focus());
+  await user.click(screen.getByRole("button", { name: "More actions" }));
+  await user.click(screen.getByRole("menuitem", { name: new RegExp(`^${item}`) }));
+};
+
+describe("the row's keys", () => {
+  it("act on the row itself, not in what it holds", async () => {
+    const { onOpenThread, onBookmark, user } = show({});
+    article().focus();
+    await user.keyboard("ta");
+    expect(onOpenThread).toHaveBeenCalledOnce();
+    expect(onBookmark).toHaveBeenCalledWith("cmsg_1");
+    await chosen(user, "Edit message");
+    await user.keyboard("ta");
+    expect(onOpenThread).toHaveBeenCalledOnce();
+    expect(screen.getByRole("textbox")).toHaveProperty("value", "Hellota");
+  });
+
+  it("do nothing that needs an id before the message has one", async () => {
+    const { onOpenThread, onBookmark, onMarkUnread, user } = show({ id: "_opt_1", sendStatus: "sending" });
+    article().focus();
+    await user.keyboard("tau");
+    for (const handler of [onOpenThread, onBookmark, onMarkUnread]) expect(handler).not.toHaveBeenCalled();
+    const tools = within(screen.getByRole("toolbar")).getAllByRole("button");
+    const enabled = tools.filter((button) => !button.hasAttribute("disabled"));
+    expect(enabled.map((button) => button.getAttribute("aria-label"))).toEqual(["Forward message", "More actions"]);
+  });
+});
+
+describe("editing", () => {
+  it("sends a changed text only, and brings it back when it could not be sent", async () => {
+    const onEdit = vi.fn(async () => false);
+    const { user } = show({}, { onEdit });
+    await chosen(user, "Edit message");
+    await user.keyboard(" {Enter}");
+    expect(onEdit).not.toHaveBeenCalled();
+    expect(screen.queryByRole("textbox")).toBeNull();
+
+    await chosen(user, "Edit message");
+    await user.keyboard(" you{Enter}");
+    expect(onEdit).toHaveBeenCalledWith("cmsg_1", "Hello you");
+    expect(await screen.findByRole("textbox")).toHaveProperty("value", "Hello you");
+  });
+
+  it("leaves Enter to an input method", async () => {
+    const { onEdit, user } = show({});
+    await chosen(user, "Edit message");
+    fireEvent.keyDown(screen.getByRole("textbox"), { key: "Enter", keyCode: 229 });
+    expect(screen.getByRole("textbox")).toBeTruthy();
+    expect(onEdit).not.toHaveBeenCalled();
+  });
+});
+
+it("takes away a message that could not be sent", async () => {
+  const { onDelete, user } = show({ id: "_opt_1", sendStatus: "failed" });
+  await chosen(user, "Delete message");
+  expect(onDelete).not.toHaveBeenCalled();
+  await user.click(screen.getByRole("button", { name: "Delete" }));
+  expect(onDelete).toHaveBeenCalledWith("_opt_1");
+});
+
+it("takes a reaction back that the user has given, and gives another", async () => {
+  const { onReact, onUnreact, user } = show({ reactions: [{ emoji: "👀", count: 2, users: ["me", "ann"] }] });
+  await user.click(screen.getByRole("button", { name: ":eyes: 2 reactions" }));
+  expect(onUnreact).toHaveBeenCalledWith("cmsg_1", "👀");
+  await user.click(screen.getByRole("button", { name: "React with ✅" }));
+  expect(onReact).toHaveBeenCalledWith("cmsg_1", "✅");
+});
+
+it("draws a note of the program as one line, whatever else it brings", () => {
+  const reactions = [{ emoji: "👀", count: 1, users: ["ann"] }];
+  show({ authorType: "system", content: "Ann joined\u0007", reactions, replyCount: 2 });
+  expect(document.body.textContent).toBe("Ann joined");
+  expect(screen.queryByRole("button")).toBeNull();
+});
+
+it("gives previews only to what a person wrote, and blocks in place of text", () => {
+  const metadata = { source: "webhook", event: "push", blocks: [{ type: "header", text: "Build 12" }] };
+  show({ authorType: "agent", content: "See https://example.com/x", metadata });
+  expect(screen.getByText("Build 12")).toBeTruthy();
+  expect(screen.getByText("via webhook · push")).toBeTruthy();
+  expect(screen.queryByText(/See/)).toBeNull();
+  expect(document.querySelector(".unfurl")).toBeNull();
+});

@@ -1,0 +1,79 @@
+import { ConfirmDialog, cutText } from "@core";
+import { ImageLightbox } from "../blocks";
+import { ForwardMessageDialog, SaveToListDialog } from "../forward";
+import { MemberProfileCard } from "../members";
+import { CrewlineTaskModal, createCrewlineTask, messageTaskDescription } from "../task-dialog";
+import { attachmentUrl } from "./message-attachments";
+import type { MessageRowProps } from "./message-row-props";
+import type { RowDialog } from "./row-state";
+import { TaskLayer } from "./task-layer";
+
+const TASK_TITLE_LENGTH = 120;
+
+const OWN_MESSAGE = "This message will be permanently deleted from the channel. This cannot be undone.";
+const OTHERS_MESSAGE = "You're deleting someone else's message (channel admin). This cannot be undone.";
+
+export interface RowDialogsProps {
+  dialog: RowDialog;
+  props: MessageRowProps;
+  onClose: () => void;
+}
+
+/** The dialogs that a message's actions open. */
+export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
+  const { message, channelSlug = "", currentUserId, onlineUserIds } = props;
+  const { id, content } = message;
+  switch (dialog.kind) {
+    case "delete":
+      return (
+        <ConfirmDialog
+          open
+          variant="destructive"
+          title="Delete message?"
+          message={props.isOwn ? OWN_MESSAGE : OTHERS_MESSAGE}
+          confirmLabel="Delete"
+          onCancel={onClose}
+          onConfirm={() => {
+            onClose();
+            void props.onDelete?.(id);
+          }}
+        />
+      );
+    case "forward":
+      return <ForwardMessageDialog message={message} sourceChannelSlug={channelSlug} onClose={onClose} />;
+    case "saveToList":
+      return <SaveToListDialog channelSlug={channelSlug} messageId={id} messageContent={content} onClose={onClose} />;
+    case "createTask":
+      return (
+        <CrewlineTaskModal
+          mode="create"
+          agents={dialog.choices.agents}
+          boards={dialog.choices.boards}
+          defaultTitle={cutText(content.split("\n")[0] ?? "", TASK_TITLE_LENGTH)}
+          defaultDescription={content}
+          onClose={onClose}
+          onSubmit={(fields) =>
+            createCrewlineTask({
+              ...fields,
+              description: messageTaskDescription(fields.description, channelSlug, message),
+            })
+          }
+        />
+      );
+    case "openTask":
+      return <TaskLayer task={dialog.task} onClose={onClose} />;
+    case "image":
+      return <ImageLightbox url={attachmentUrl(dialog.file.id)} fileName={dialog.file.fileName} onClose={onClose} />;
+    case "profile":
+      return (
+        <MemberProfileCard
+          member={dialog.member}
+          anchorRect={dialog.anchor}
+          isOnline={onlineUserIds?.has(dialog.member.member_id) === true}
+          currentUserId={currentUserId}
+          cues={props.skin === "new"}
+          onClose={onClose}
+        />
+      );
+  }
+}

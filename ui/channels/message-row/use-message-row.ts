@@ -1,0 +1,98 @@
+import { type KeyboardEvent, useCallback, useRef, useState } from "react";
+import { canRunAction, type MessageRowActions, messageShortcutAction } from "../message-actions";
+import { isCrewlineConfigured } from "../task-dialog";
+import { createTaskRoomFromMessage } from "../task-room";
+import type { MessageRowProps } from "./message-row-props";
+import { isMessageSent } from "./message-state";
+import { pickerAnchor, type RowDialog, type RowPopup } from "./row-state";
+import { useCopy } from "./use-copy";
+import { useMessageEdit } from "./use-message-edit";
+import { useTaskPreparation } from "./use-task-preparation";
+
+/** What a message's row can do, and what it has open. */
+export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
+  const { message, isOwn = false, canModerate = false, channelSlug = "", skin = "classic" } = props;
+  const { onOpenThread, onMarkUnread, onReact, onUnreact } = props;
+  const { id, authorType, reactions = [], sendStatus } = message;
+  const row = useRef<HTMLElement>(null);
+  const [popup, setPopup] = useState<RowPopup | null>(null);
+  const [dialog, setDialog] = useState<RowDialog | null>(null);
+
+  const isSent = isMessageSent(message);
+  const edit = useMessageEdit(message, props.onEdit);
+  const copy = useCopy(message, channelSlug, isSent);
+  const task = useTaskPreparation((choices) => {
+    setPopup(null);
+    setDialog({ kind: "createTask", choices });
+  });
+
+  const closeAll = () => {
+    setPopup(null);
+    task.cancel();
+  };
+  /** Opens it, or closes it when it is open. */
+  const toggle = (kind: RowPopup["kind"], anchor: Element) => {
+    closeAll();
+    if (popup?.kind !== kind) setPopup({ kind, anchor });
+  };
+
+  const actions: MessageRowActions = {
+    addReaction: () => row.current && toggle("picker", pickerAnchor(row.current)),
+    reply: onOpenThread && (() => onOpenThread(message)),
+    forward: () => setDialog({ kind: "forward" }),
+    save: () => (message.isBookmarked ? props.onUnbookmark : props.onBookmark)?.(id),
+    markUnread: onMarkUnread && isSent ? () => onMarkUnread(id) : undefined,
+    copyLink: copy.copyLink,
+    copyText: copy.copyText,
+    pin: () => (message.isPinned ? props.onUnpin : props.onPin)?.(id),
+    edit: () => {
+      closeAll();
+      edit.start();
+    },
+    saveToList: () => setDialog({ kind: "saveToList" }),
+    createTask: task.prepare,
+    createTaskRoom: () => void createTaskRoomFromMessage(channelSlug, message),
+    remove: () => setDialog({ kind: "delete" }),
+  };
+
+  const mine = new Set(
+    reactions.filter(({ users }) => users.some((user) => user === props.currentUserId)).map(({ emoji }) => emoji),
+  );
+  const toggleReaction = (emoji: string) => (mine.has(emoji) ? onUnreact : onReact)?.(id, emoji);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (skin !== "new" || event.target !== event.currentTarget || edit.draft !== null) return;
+    const name = messageShortcutAction(event);
+    const action = name && canRunAction(name, isSent) ? actions[name] : undefined;
+    if (!action) return;
+    event.preventDefault();
+    action();
+  };
+
+  const isEditable = Boolean(props.onEdit) && isOwn && authorType === "user" && !hasBlocks;
+  return {
+    row,
+    popup,
+    dialog,
+    setDialog,
+    closeDialog: useCallback(() => setDialog(null), []),
+    closeAll,
+    toggle,
+    edit,
+    copied: copy.copied,
+    isPreparingTask: task.isPreparing,
+    /** Something floats at the row or is being said there: its tools stay. */
+    isBusy: popup !== null || dialog !== null || copy.copied !== null || task.isPreparing,
+    actions,
+    mine,
+    toggleReaction,
+    onKeyDown,
+    isSent,
+    canEdit: isEditable && isSent,
+    // A message that could not be sent can only be taken away.
+    canDelete: (isOwn || canModerate) && (isSent || sendStatus === "failed"),
+    canCreateTask: isCrewlineConfigured(),
+  };
+}
+
+export type MessageRowState = ReturnType<typeof useMessageRow>;

@@ -1,0 +1,51 @@
+import { expect, it } from "vitest";
+import { stoppedEffectKey } from "../realtime/stopped-effects";
+import { reactionSummaryText } from "./reaction-summary";
+import { broadcastRootPreview, distinctReplyAuthors } from "./reply-texts";
+import { stoppedEffectsNotice } from "./stopped-effects-notice";
+
+const names: Record<string, string> = { ann: "Ann", bob: "Bob", cy: "Cy" };
+
+it.each([
+  ["👍", ["ann", "me", "bob", "cy", "x"], "You, Ann and 3 others reacted with :+1:"],
+  ["👍", ["ann", "bob", "me"], "You, Ann and Bob reacted with :+1:"],
+  ["👍", ["me", "me"], "You reacted with :+1:"],
+  ["🦊", ["x", "y"], "Someone and Someone reacted with 🦊"],
+  ["🦊", [], "Someone reacted with 🦊"],
+])("says who reacted with %s: %j", (emoji, users, text) => {
+  expect(reactionSummaryText(emoji, users, { currentUserId: "me", nameOf: (id) => names[id] })).toBe(text);
+});
+
+it("shows each author of a thread once", () => {
+  expect(distinctReplyAuthors(["Ann", "Ann", "", "Bob", "Cy", "Di"])).toEqual({
+    shown: ["Ann", "Bob", "Cy"],
+    extra: 1,
+  });
+});
+
+it.each([
+  ["[attachment:att_1]", "Attachment"],
+  ["One\n\n  two [attachment:att_1]", "One two"],
+  ["x".repeat(100), `${"x".repeat(79)}…`],
+])("previews a root %j", (content, text) => {
+  const root = { id: "cmsg_1", authorId: "a", authorType: "user", authorName: "A", mentions: [] } as const;
+  expect(broadcastRootPreview({ ...root, mentions: [], content, createdAt: "", parentId: null, replyCount: 0 })).toBe(
+    text,
+  );
+});
+
+it("tells unknown results of a stopped agent from settled ones", () => {
+  const card = { traceId: "t", agentSlug: "dispatch", parentId: null };
+  const open = { tool: "send_sms", toolCallId: null, outcome: null };
+  expect(stoppedEffectKey({ ...card, effects: [] })).toBe("t\0dispatch\0");
+  expect(
+    stoppedEffectsNotice({ ...card, effects: [open, open, { ...open, tool: "call", outcome: "failure" }] }),
+  ).toEqual({
+    tone: "warning",
+    headline: "Stopped — result unknown for: send_sms",
+    settledLines: ["call finished after stop: failed"],
+  });
+  expect(stoppedEffectsNotice({ ...card, effects: [{ ...open, outcome: "success" }] }).headline).toBe(
+    "Stopped — all pending actions have now finished",
+  );
+});

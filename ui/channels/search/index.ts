@@ -1,0 +1,14 @@
+export { AllChannelsSearchPane, type AllChannelsSearchPaneProps } from "./all-channels-search-pane";
+export { ChannelDigestsPanel, type ChannelDigestsPanelProps } from "./channel-digests-panel";
+export { ChannelSearchPanel, type ChannelSearchPanelProps } from "./channel-search-panel";
+export type { InChannelSearchResult } from "./in-channel-result";
+export { InChannelSearchPane, type InChannelSearchPaneProps } from "./in-channel-search-pane";
+export { MarkedText } from "./marked-text";
+export * from "./match-score";
+export * from "./matched-text";
+export * from "./message-search";
+export * from "./open-search-hit";
+export * from "./recent-searches";
+export * from "./search-hit";
+export * from "./search-pane-request";
+export { SearchSidePane, searchPaneTitle } from "./search-side-pane";

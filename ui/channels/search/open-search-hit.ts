@@ -1,0 +1,32 @@
+import { fetchWithTimeout, goTo, windowStore } from "@core";
+import type { MessageSearchHit } from "./search-hit";
+
+const TIMEOUT_MS = 10_000;
+
+export const MESSAGE_GONE_TEXT = "This message is no longer available.";
+
+/** "error" when nobody can tell. */
+export async function checkMessageAvailable(slug: string, messageId: string): Promise<"ok" | "gone" | "error"> {
+  const path = `/api/channels/${encodeURIComponent(slug)}/messages/${encodeURIComponent(messageId)}`;
+  const response = await fetchWithTimeout(path, { timeout: TIMEOUT_MS }).catch(() => null);
+  if (response?.ok) return "ok";
+  return response?.status === 403 || response?.status === 404 ? "gone" : "error";
+}
+
+type HitPlace = Pick<MessageSearchHit, "channelSlug" | "messageId" | "threadRootId">;
+
+/** Opens a found message in its channel or thread, unless it was deleted or may no longer be read. */
+export async function openSearchHit(
+  { channelSlug, messageId, threadRootId }: HitPlace,
+  navigate: (route: string) => void = goTo,
+): Promise<"opened" | "gone"> {
+  if ((await checkMessageAvailable(channelSlug, messageId)) === "gone") return "gone";
+  // A shell that opens only now reads these; one that is open already hears the event.
+  windowStore.set("qor:pendingChannel", channelSlug);
+  windowStore.set("qor:pendingMessage", messageId);
+  windowStore.set("qor:pendingThread", threadRootId);
+  navigate("/chat");
+  const detail = { slug: channelSlug, messageId, threadRootId: threadRootId ?? undefined };
+  window.dispatchEvent(new CustomEvent("qor:select-channel", { detail }));
+  return "opened";
+}

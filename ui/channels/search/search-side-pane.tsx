@@ -1,0 +1,119 @@
+import { requestJson } from "@core";
+import { useState } from "react";
+import {
+  buildInChannelAskPrompt,
+  buildSearchAskPrompt,
+  handQuestionToAgent,
+  ORCHESTRATOR_AGENT_SLUG,
+  quoteUntrustedText,
+} from "../ask-agent";
+import { type ChannelMessage, parseMessageAnswer } from "../record";
+import type { PaneMode, SidePaneEntry } from "../side-panes/side-pane";
+import { SidePaneFrame } from "../side-panes/side-pane-frame";
+import { AllChannelsSearchPane } from "./all-channels-search-pane";
+import type { InChannelSearchResult } from "./in-channel-result";
+import { InChannelSearchPane, type SearchChannel } from "./in-channel-search-pane";
+import { openSearchHit } from "./open-search-hit";
+import { type MessageSearchHit, searchHitSummary } from "./search-hit";
+import "./search.css";
+
+const MAX_TITLE_QUERY = 24;
+const MAX_SUMMARY = 120;
+
+export interface SearchPaneContext {
+  top: SidePaneEntry | undefined;
+  mode: PaneMode;
+  slug: string;
+  /** The last answer of the channel's own search. */
+  results: readonly unknown[];
+  resultQuery: string;
+  messages: readonly ChannelMessage[];
+  onSearch: SearchChannel;
+  close: () => void;
+  jump: (messageId: string) => void;
+  openThread: (root: ChannelMessage) => void;
+}
+
+export const searchPaneTitle = (query: string): string => `Search "${quoteUntrustedText(query, MAX_TITLE_QUERY)}" in`;
+
+const openFullSearch = () => window.dispatchEvent(new Event("qor:open-palette"));
+
+/** What a search has found, beside the messages of the channel on screen. */
+export function SearchSidePane({ ctx }: { ctx: SearchPaneContext }) {
+  const { top, mode, slug, close } = ctx;
+  if (top?.kind !== "search") return null;
+  const { query, all } = top;
+  const Pane = all ? EverywherePane : ChannelPane;
+  return (
+    <SidePaneFrame
+      title={searchPaneTitle(query)}
+      sub={all ? "All channels" : slug}
+      label="Search results"
+      mode={mode}
+      onClose={close}
+    >
+      <Pane key={query} ctx={ctx} query={query} />
+    </SidePaneFrame>
+  );
+}
+
+interface PaneProps {
+  ctx: SearchPaneContext;
+  query: string;
+}
+
+function EverywherePane({ ctx: { mode, close }, query }: PaneProps) {
+  const [goneId, setGoneId] = useState<string | null>(null);
+  const open = async (hit: MessageSearchHit) => {
+    setGoneId(null);
+    const outcome = await openSearchHit(hit);
+    if (outcome === "gone") setGoneId(hit.messageId);
+    else if (mode === "replace") close();
+  };
+  const ask = (hits: MessageSearchHit[]) => {
+    const snippets = hits.map((hit) => ({
+      kind: "message",
+      text: quoteUntrustedText(searchHitSummary(hit), MAX_SUMMARY),
+    }));
+    handQuestionToAgent(ORCHESTRATOR_AGENT_SLUG, buildSearchAskPrompt({ query, snippets }));
+  };
+  return (
+    <AllChannelsSearchPane
+      query={query}
+      goneId={goneId}
+      onOpenHit={(hit) => void open(hit)}
+      onAsk={ask}
+      onFullSearch={openFullSearch}
+    />
+  );
+}
+
+function ChannelPane({ ctx, query }: PaneProps) {
+  const { mode, slug, messages, close, jump, openThread } = ctx;
+  const open = async ({ id, parent_id: rootId }: InChannelSearchResult) => {
+    // The messages stand where the pane is.
+    if (mode === "replace") close();
+    if (!rootId) return jump(id);
+    const root = messages.find((message) => message.id === rootId) ?? (await fetchMessage(slug, rootId));
+    if (root) openThread(root);
+    else jump(id);
+  };
+  return (
+    <InChannelSearchPane
+      query={query}
+      results={ctx.results}
+      resultQuery={ctx.resultQuery}
+      onSearch={ctx.onSearch}
+      onOpenHit={(result) => void open(result)}
+      onAsk={(results) =>
+        handQuestionToAgent(ORCHESTRATOR_AGENT_SLUG, buildInChannelAskPrompt({ query, slug, results }))
+      }
+      onFullSearch={openFullSearch}
+    />
+  );
+}
+
+const fetchMessage = (slug: string, id: string): Promise<ChannelMessage | null> =>
+  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages/${encodeURIComponent(id)}`, {
+    parse: parseMessageAnswer,
+  }).catch(() => null);

@@ -1,0 +1,92 @@
+import { fetchWithTimeout } from "@core";
+import { z } from "zod";
+
+const TIMEOUT_MS = 15_000;
+
+const text = z.string().min(1);
+const optionalText = text.nullish().catch(null);
+
+const taskRoom = z.object({
+  channelId: text,
+  slug: text,
+  state: z.enum(["open", "closed"]),
+  /** The linked task of the boards. */
+  cwlTaskId: optionalText,
+});
+
+/** A channel for the work that a message asks for, as far as its making needs it. */
+export type TaskRoom = z.infer<typeof taskRoom>;
+
+const roomAnswer = z.union([z.object({ room: taskRoom }).transform(({ room }) => room), taskRoom]);
+
+export type TaskRoomResult = { ok: true; room: TaskRoom } | { ok: false; status: number; message: string };
+
+const ERROR_TEXTS: Readonly<Record<string, string>> = {
+  origin_archived: "The original channel is archived, so a task room can't be created from it.",
+  origin_message_missing: "The original message no longer exists, so this room cannot be closed back to it.",
+  bind_conflict: "This room is already linked to a different task or run.",
+  trace_mismatch: "That run trace doesn't match the one already linked to this room.",
+  room_closed: "This room is already closed.",
+};
+
+type Kind = "create" | "bind";
+
+const STATUS_TEXTS: Readonly<Record<number, string>> = {
+  401: "Your session expired. Sign in again, then retry.",
+  403: "You don't have permission to do that in this task room.",
+  409: "The server could not apply that because the room changed. Reload and try again.",
+};
+const KIND_TEXTS: Record<Kind, Readonly<Record<number, string>>> = {
+  create: {
+    400: "A task room can't be created from a message inside another task room.",
+    404: "Task rooms aren't available on this server yet.",
+  },
+  bind: {
+    400: "The server rejected that request. Check the details and try again.",
+    404: "This task room wasn't found, or you don't have access to it.",
+  },
+};
+const OTHER_FAILURE = "Something went wrong on the server. Try again in a moment.";
+
+const refusal = z.object({ code: optionalText, error: optionalText });
+
+export function taskRoomErrorText(status: number, body: unknown, kind: Kind): string {
+  const { code, error } = refusal.safeParse(body).data ?? {};
+  const known = ERROR_TEXTS[code ?? ""] ?? ERROR_TEXTS[error ?? ""];
+  return known ?? KIND_TEXTS[kind][status] ?? STATUS_TEXTS[status] ?? OTHER_FAILURE;
+}
+
+async function taskRoomRequest(
+  path: string,
+  method: "POST" | "PUT",
+  json: object,
+  kind: Kind,
+): Promise<TaskRoomResult> {
+  try {
+    const headers = { "Content-Type": "application/json" };
+    const response = await fetchWithTimeout(path, { method, headers, body: JSON.stringify(json), timeout: TIMEOUT_MS });
+    const { status, ok } = response;
+    const answer: unknown = await response.json().catch(() => null);
+    if (!ok) return { ok, status, message: taskRoomErrorText(status, answer, kind) };
+    const room = roomAnswer.safeParse(answer).data;
+    return room ? { ok, room } : { ok: false, status, message: "The server sent a task room this app could not read." };
+  } catch {
+    return { ok: false, status: 0, message: "Could not reach the server. Check your connection and try again." };
+  }
+}
+
+/** Opens the room of a message; there is one for each. */
+export const createTaskRoom = (channelSlug: string, messageId: string): Promise<TaskRoomResult> =>
+  taskRoomRequest(
+    `/api/channels/${encodeURIComponent(channelSlug)}/messages/${encodeURIComponent(messageId)}/task-room`,
+    "POST",
+    {},
+    "create",
+  );
+
+export const bindTaskRoom = (slug: string, links: { cwlTaskId: string }): Promise<TaskRoomResult> =>
+  taskRoomRequest(`/api/task-rooms/${encodeURIComponent(slug)}/bind`, "PUT", links, "bind");
+
+export function selectChannel(slug: string): void {
+  window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: { slug } }));
+}

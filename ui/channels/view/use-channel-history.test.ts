@@ -1,0 +1,53 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { act, renderHook, waitFor } from "@testing-library/react";
+import { afterAll, expect, it } from "vitest";
+import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
+import type { ChannelMessage, ChannelMessageRow } from "../record";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { useChannelSocket } = await import("../realtime/use-channel-socket");
+const { useChannelHistory } = await import("./use-channel-history");
+afterAll(engine.stop);
+
+const row = (id: string, minute: number): ChannelMessageRow => ({
+  id,
+  author_id: "u1",
+  author_type: "user",
+  author_name: "Ines",
+  content: id,
+  created_at: `2026-03-02T08:0${minute}:00.000Z`,
+});
+
+function open(pages: (ChannelMessageRow[] | "refused")[]) {
+  const answers = pages.map(
+    (messages): EngineAnswer => (messages === "refused" ? { status: 503 } : { json: { messages } }),
+  );
+  const isHistory = (path: string) => path.startsWith("/api/channels/general/messages?");
+  engine.answer(({ path }) => (isHistory(path) ? (answers.shift() ?? { status: 500 }) : { status: 404 }));
+  return renderHook(() => {
+    const realtime = useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me", enabled: false });
+    return { realtime, history: useChannelHistory("general", true, realtime) };
+  }).result;
+}
+const idsOf = (messages: ChannelMessage[]) => messages.map(({ id }) => id);
+
+it("says that the first load has failed, and forgets it after a retry", async () => {
+  const result = open(["refused", [row("m1", 1)]]);
+  await waitFor(() => expect(result.current.history).toMatchObject({ loaded: true, failed: true }));
+  act(() => result.current.history.reload());
+  await waitFor(() => expect(result.current.history.failed).toBe(false));
+  expect(idsOf(result.current.realtime.messages)).toEqual(["m1"]);
+});
+
+it("a later load takes away what was deleted meanwhile and keeps what is shown when it fails", async () => {
+  const result = open([[row("m1", 1), row("m2", 2), row("m3", 3)], "refused", [row("m1", 1), row("m3", 3)]]);
+  const shown = () => idsOf(result.current.realtime.messages);
+  await waitFor(() => expect(shown()).toEqual(["m1", "m2", "m3"]));
+  await act(async () => result.current.history.reload());
+  await waitFor(() => expect(engine.requests.filter(({ path }) => path.includes("/messages?"))).toHaveLength(2));
+  expect(result.current.history.failed).toBe(false);
+  act(() => result.current.history.reload());
+  await waitFor(() => expect(shown()).toEqual(["m1", "m3"]));
+  expect(result.current.history.reloads).toBe(1);
+});
