@@ -40,7 +40,11 @@ export function ChannelSearchPanel(props: ChannelSearchPanelProps) {
   const [text, setText] = useState(query);
   const [filter, setFilter] = useState<Filter>("");
   const input = useRef<HTMLInputElement>(null);
-  useEffect(() => input.current?.focus(), []);
+  useEffect(() => {
+    input.current?.focus();
+    // The last search makes way for what is typed.
+    input.current?.select();
+  }, []);
 
   const search = (authorType: Filter) => {
     if (text.trim()) onSearch(text.trim(), LIMIT, authorType || undefined);

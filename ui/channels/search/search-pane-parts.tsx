@@ -1,5 +1,4 @@
 import { Button, Segmented } from "@core";
-import { Search, Sparkles } from "lucide-react";
 import type { ReactNode } from "react";
 
 export const AUTHOR_FILTERS = [
@@ -43,10 +42,10 @@ export interface SearchPaneFootProps {
 
 export const SearchPaneFoot = ({ onAsk, canAsk = true, onFullSearch }: SearchPaneFootProps) => (
   <footer className="search-foot">
-    <Button small icon={Sparkles} disabled={!canAsk} onClick={onAsk}>
+    <Button small disabled={!canAsk} onClick={onAsk}>
       Ask an agent about these results
     </Button>
-    <Button kind="quiet" small icon={Search} onClick={onFullSearch}>
+    <Button kind="quiet" small onClick={onFullSearch}>
       View full search
     </Button>
   </footer>

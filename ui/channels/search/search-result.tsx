@@ -29,12 +29,6 @@ export function SearchResult(props: SearchResultProps) {
       <span className="item-body">
         <span className="item-line">
           <span className={isAgent ? "bot cut" : "strong cut"}>{authorName}</span>
-          {channelName && (
-            <span className="meta cut search-place">
-              <Icon icon={Hash} size="sm" />
-              {channelName}
-            </span>
-          )}
           <time className="meta search-time" dateTime={createdAt}>
             {formatHitTime(createdAt)}
           </time>
@@ -42,10 +36,20 @@ export function SearchResult(props: SearchResultProps) {
         <span className="search-words">
           <MarkedText segments={segments} />
         </span>
-        {replyText && (
-          <span className="meta search-place">
-            <Icon icon={Reply} size="sm" />
-            {replyText}
+        {(channelName || replyText) && (
+          <span className="facts">
+            {channelName && (
+              <span className="cut">
+                <Icon icon={Hash} size="sm" />
+                {channelName}
+              </span>
+            )}
+            {replyText && (
+              <span>
+                <Icon icon={Reply} size="sm" />
+                {replyText}
+              </span>
+            )}
           </span>
         )}
         {isGone && (

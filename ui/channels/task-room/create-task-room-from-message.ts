@@ -48,7 +48,8 @@ async function linkNewTask(roomSlug: string, channelSlug: string, message: Messa
       }));
   } catch (failure) {
     const reason = failure instanceof Error && failure.message ? failureText(failure) : "Crewline is unavailable.";
-    return `The room was created, but the Crewline task was not: ${reason} You can link one from the room.`;
+    const sentence = /[.!?]$/.test(reason) ? reason : `${reason}.`;
+    return `The room was created, but the Crewline task was not: ${sentence} You can link one from the room.`;
   }
   const bound = await bindTaskRoom(roomSlug, { cwlTaskId: task.id });
   if (bound.ok) {

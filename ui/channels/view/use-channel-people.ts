@@ -16,7 +16,10 @@ export function useChannelPeople(
     agentMembers: useMemo(() => members.filter((member) => member.member_type === "agent"), [members]),
     mentionableMembers: useMemo(() => members.filter((member) => member.name && member.slug), [members]),
     canModerate: members.some((member) => member.member_id === userId && member.role === "admin"),
-    onlineUserIds: useMemo(() => new Set([...online.keys(), ...(connected ? [userId] : [])]), [online, connected, userId]),
+    onlineUserIds: useMemo(
+      () => new Set([...online.keys(), ...(connected ? [userId] : [])]),
+      [online, connected, userId],
+    ),
     workingAgentSlugs: useMemo(() => new Set(turns.map((turn) => turn.agentSlug)), [turns]),
     waitingAgentSlugs: useMemo(
       () => new Set([...pendingAskUsers.values()].filter((ask) => !ask.resolved).map((ask) => ask.agentSlug)),

@@ -107,7 +107,10 @@ export function useChannelScreen(props: ChannelViewProps) {
   useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all }));
 
   const findMessage = useStableCallback((id: string) => messages.find((message) => message.id === id));
-  const openThread = useStableCallback((parent: ChannelMessage) => panes.open({ kind: "thread", parent }));
+  const openThread = useStableCallback((parent: ChannelMessage) => {
+    openTab("messages");
+    panes.open({ kind: "thread", parent });
+  });
   const [jumpRequest, requestJump] = useJumpRequest();
   const jump = useStableCallback((messageId: string) => {
     openTab("messages");

@@ -1,0 +1,97 @@
+import { render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, it, vi } from "vitest";
+import { approvalRecordFromPermissionRequest } from "../../agents";
+import type { ChannelMessage } from "../record";
+import { MessageList, type MessageListProps } from "./message-list";
+
+const message = (id: string, fields: Partial<ChannelMessage> = {}): ChannelMessage => ({
+  id,
+  authorId: "u2",
+  authorType: "user",
+  authorName: "Ines",
+  content: `Text of ${id}`,
+  mentions: [],
+  createdAt: "2026-03-02T08:00:00.000Z",
+  parentId: null,
+  replyCount: 0,
+  ...fields,
+});
+
+function show(props: Partial<MessageListProps>) {
+  const list: MessageListProps = {
+    context: { skin: "new", currentUserId: "me", canModerate: false, channelSlug: "general", handlers: {} },
+    messages: [],
+    historyLoaded: true,
+    historyFailed: false,
+    onReloadHistory: vi.fn(),
+    isDm: false,
+    readMarkers: [],
+    streamingAgents: new Map(),
+    typingUsers: new Map(),
+    activeToolCalls: new Map(),
+    pendingAskUsers: new Map(),
+    pendingPermissions: new Map(),
+    workingTurns: [],
+    ...props,
+  };
+  return render(<MessageList {...list} />);
+}
+
+it("does not call a channel empty whose history could not be loaded", async () => {
+  const onReloadHistory = vi.fn();
+  const { unmount } = show({ historyFailed: true, onReloadHistory });
+  expect(screen.queryByText("No messages in this channel yet")).toBeNull();
+  await userEvent.click(screen.getByRole("button", { name: "Retry" }));
+  expect(onReloadHistory).toHaveBeenCalledOnce();
+  unmount();
+  show({});
+  screen.getByText("No messages in this channel yet");
+});
+
+it("shows what agents and people do in the channel, and leaves what belongs to threads to them", () => {
+  show({
+    messages: [message("m1")],
+    streamingAgents: new Map([
+      ["almanac", { text: "Eleven stations", parentId: null }],
+      ["dispatch", { text: "Texting growers", parentId: "m1" }],
+    ]),
+    activeToolCalls: new Map([
+      ["almanac", { agentSlug: "almanac", toolName: "compare", parentId: null, timestamp: 0 }],
+    ]),
+    typingUsers: new Map([
+      ["u2", { name: "Ines", parentId: null }],
+      ["u3", { name: "Tomasz", parentId: null }],
+      ["u4", { name: "Leila", parentId: "m1" }],
+    ]),
+  });
+  screen.getByText("Eleven stations");
+  screen.getByText("Calling compare...");
+  screen.getByText("Ines, Tomasz is typing…");
+  expect(screen.queryByText("Texting growers")).toBeNull();
+});
+
+it("answers a coding agent's request for a tool", async () => {
+  const onRespondToClaudePermission = vi.fn();
+  const record = approvalRecordFromPermissionRequest({
+    rawRequestId: 7,
+    toolName: "bash",
+    agentSlug: "coder",
+    sessionId: null,
+  });
+  show({ pendingPermissions: new Map([["7", record]]), onRespondToClaudePermission });
+  await userEvent.click(screen.getByRole("button", { name: "Allow once" }));
+  await userEvent.click(screen.getByRole("button", { name: "Deny" }));
+  expect(onRespondToClaudePermission.mock.calls).toEqual([
+    ["7", "allow"],
+    ["7", "deny"],
+  ]);
+});
+
+it("offers to end a mark whose message is older than the list", async () => {
+  const onMarkAsRead = vi.fn();
+  show({ messages: [message("m1")], unreadFromId: "older", unreadSince: "2026-03-01T00:00:00.000Z", onMarkAsRead });
+  screen.getByText("New messages");
+  await userEvent.click(screen.getByRole("button", { name: "Mark as read" }));
+  expect(onMarkAsRead).toHaveBeenCalledOnce();
+});
