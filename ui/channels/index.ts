@@ -8,6 +8,8 @@ export * from "./options";
 export * from "./realtime";
 export * from "./record";
 export * from "./search";
+export { isPaneEscape } from "./side-panes/pane-escape";
+export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
 export * from "./top-bar/code-slot";
 export * from "./view";
 

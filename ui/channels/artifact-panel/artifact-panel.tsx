@@ -22,6 +22,7 @@ export interface ArtifactPanelProps {
 export function ArtifactPanel({ artifact, onClose }: ArtifactPanelProps) {
   const { id, type, title, language, content } = artifact;
   const [isWide, setWide] = useState(false);
+  const lines = content.split("\n").length;
   const { icon } = ARTIFACT_KINDS[type] ?? ARTIFACT_KINDS.code;
   return (
     <aside className={mergeClassNames("thread-panel artifact-panel", isWide && "wide")} aria-label={title}>
@@ -43,7 +44,7 @@ export function ArtifactPanel({ artifact, onClose }: ArtifactPanelProps) {
           Download
         </Button>
         <span className="grow" />
-        <span className="meta">{content.split("\n").length} lines</span>
+        <span className="meta">{`${lines} ${lines === 1 ? "line" : "lines"}`}</span>
       </footer>
     </aside>
   );

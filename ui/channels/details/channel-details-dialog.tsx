@@ -2,6 +2,7 @@ import { OverlayLayer, SearchField, Select, TabPanel, Tabs, useLayerClose } from
 import { Hash, Lock } from "lucide-react";
 import { useContext, useMemo, useState } from "react";
 import { ChannelMembersPanel } from "../members/channel-members-panel";
+import type { ProfileTarget } from "../members/member-entry";
 import type { MemberKind } from "../members/member-filter";
 import { ProfileContext } from "../members/profile-context";
 import { PLAIN_LEVEL_OPTIONS } from "../options/notification-level";
@@ -41,7 +42,7 @@ export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
     () =>
       profiles && {
         ...profiles,
-        open: (target: Parameters<typeof profiles.open>[0]) => {
+        open: (target: ProfileTarget) => {
           onClose();
           profiles.open(target);
         },

@@ -6,9 +6,9 @@ const entry = z.object({
   id: z.string(),
   slug: z.string(),
   name: text,
-  is_private: z.unknown(),
+  is_private: z.unknown().optional(),
   /** Only 0 means that the user has not joined. */
-  is_member: z.unknown(),
+  is_member: z.unknown().optional(),
   peer_id: text,
   peer_name: text,
 });

@@ -3,6 +3,7 @@ import { ListPlus } from "lucide-react";
 import { useState } from "react";
 import { z } from "zod";
 import { DialogError, DialogHead, DialogLine } from "../details/dialog-parts";
+import { inOurWords } from "../members/in-our-words";
 import { QuotedMessage } from "./quoted-message";
 
 const MAX_CONTENT = 500;
@@ -38,7 +39,10 @@ export function SaveToListDialog(props: SaveToListDialogProps) {
     const itemPath = `${path}/${encodeURIComponent(listId)}/items/from-message`;
     void writes.write(
       "save",
-      () => requestJson(itemPath, { method: "POST", json }),
+      () =>
+        requestJson(itemPath, { method: "POST", json }).catch((failure: unknown) => {
+          throw inOurWords(failure, () => "Failed to save");
+        }),
       () => {
         onSaved?.();
         onClose();
@@ -67,7 +71,9 @@ export function SaveToListDialog(props: SaveToListDialogProps) {
       </ListStates>
       <DialogError>{writes.error}</DialogError>
       <div className="dialog-acts">
-        <Button onClick={onClose}>Cancel</Button>
+        <Button data-autofocus onClick={onClose}>
+          Cancel
+        </Button>
         <Button kind="primary" disabled={!listId} busy={writes.running("save")} busyLabel="Saving..." onClick={save}>
           Save
         </Button>

@@ -58,7 +58,8 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
       onPin: handlePin,
       onUnpin: handleUnpin,
       onBookmark: (messageId) => void bookmark(messageId, true),
-      onUnbookmark: (messageId) => void bookmark(messageId, false),
+      // Who removes a bookmark from a list waits until it is gone.
+      onUnbookmark: (messageId) => bookmark(messageId, false),
       onOpenThread,
       onOpenArtifact,
       onBlockAction,
