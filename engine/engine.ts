@@ -1,14 +1,25 @@
 import { join } from "node:path";
 import type { AgentMind } from "./agents/agent-mind";
 import { AgentTurns } from "./agents/agent-turns";
+import { Grants } from "./agents/grants";
+import { Boards } from "./boards/boards";
+import { TaskWork } from "./boards/task-work";
 import { ChannelHub } from "./channels/channel-hub";
 import { Channels } from "./channels/channels";
+import { Chats } from "./chats/chats";
+import { Conversations } from "./chats/conversations";
+import { Figures } from "./console/figures";
 import { RequestKeys } from "./core/request-keys";
 import { readSecrets, type Secrets } from "./core/secrets";
 import { Store } from "./core/store";
 import { Tokens } from "./core/tokens";
+import { Artifacts } from "./files/artifacts";
+import { AgentAccess } from "./people/agent-access";
 import { Agents } from "./people/agents";
 import { People } from "./people/people";
+import { Runs } from "./runs/runs";
+import { Connectors } from "./tools/connectors";
+import { Lists } from "./tools/lists";
 
 /** What the families share. */
 export class Engine {
@@ -18,28 +29,62 @@ export class Engine {
   readonly tokens: Tokens;
   readonly people: People;
   readonly agents: Agents;
+  readonly access: AgentAccess;
   readonly channels: Channels;
   readonly hub: ChannelHub;
+  readonly conversations: Conversations;
+  readonly runs: Runs;
+  readonly figures: Figures;
+  readonly artifacts: Artifacts;
+  readonly lists: Lists;
+  readonly connectors: Connectors;
+  readonly boards: Boards;
+  readonly grants: Grants;
+  /** Agents at work: in channels, in conversations and on tasks. */
   readonly turns: AgentTurns;
+  readonly chats: Chats;
+  readonly taskWork: TaskWork;
   /** What open streams are told before the engine ends. */
   readonly farewells = new Set<() => void>();
   /** Where this engine can be reached; set once it listens. */
   readonly addresses = { http: "", https: "" };
+  private readonly ending = new AbortController();
+  /** Raised when the engine ends; tools that run by themselves go on until then. */
+  readonly closing = this.ending.signal;
 
-  constructor(folder: string, mind: AgentMind, speed: number) {
+  constructor(
+    folder: string,
+    readonly mind: AgentMind,
+    /** How many times faster than life agents write and work. */
+    readonly speed: number,
+    /** Origins on this machine that connectors may call. */
+    readonly letThrough: string[] = [],
+  ) {
     this.secrets = readSecrets(folder);
     this.store = new Store(join(folder, "engine.db"));
     this.keys = new RequestKeys(this.store);
     this.tokens = new Tokens(this.secrets.tokenKey);
     this.people = new People(this.store);
     this.agents = new Agents(this.store);
+    this.access = new AgentAccess(this.store);
     this.channels = new Channels(this.store);
     this.hub = new ChannelHub(this.store);
-    this.turns = new AgentTurns(this, mind, speed);
+    this.conversations = new Conversations(this.store);
+    this.runs = new Runs(this);
+    this.figures = new Figures(this.store);
+    this.artifacts = new Artifacts(this);
+    this.lists = new Lists(this);
+    this.connectors = new Connectors(this);
+    this.boards = new Boards(this);
+    this.grants = new Grants(this.store);
+    this.turns = new AgentTurns(this);
+    this.chats = new Chats(this);
+    this.taskWork = new TaskWork(this);
   }
 
   async close(): Promise<void> {
-    await this.turns.close();
+    this.ending.abort(new Error("the engine ends"));
+    await Promise.all([this.turns.close(), this.chats.close(), this.taskWork.close()]);
     this.store.close();
   }
 }

@@ -7,6 +7,11 @@ import { registerSlackSignIn } from "./account/slack-sign-in";
 import { registerWorkspaceMcp } from "./account/workspace-mcp";
 import { registerAgents } from "./agents/agent-routes";
 import { registerApprovals } from "./agents/approval-routes";
+import { registerGrants } from "./agents/grant-routes";
+import { registerUiActions } from "./agents/ui-action-routes";
+import { registerTaskTalk } from "./boards/comment-routes";
+import { registerMyWork } from "./boards/my-work";
+import { registerBoards } from "./boards/task-routes";
 import { registerActivity } from "./channels/activity-routes";
 import { registerChannels } from "./channels/channel-routes";
 import { registerChannelSocket } from "./channels/channel-socket";
@@ -18,10 +23,28 @@ import { registerMessages } from "./channels/message-routes";
 import { registerReadState } from "./channels/read-state";
 import { registerSearch } from "./channels/search";
 import { registerTaskRooms } from "./channels/task-rooms";
+import { registerChat } from "./chats/chat-routes";
+import { registerConversations } from "./chats/conversation-routes";
+import { registerHomeConversations } from "./chats/home-conversation";
+import { registerModels } from "./chats/models";
+import { registerProjects } from "./chats/projects";
+import { registerWorkObjects } from "./chats/work-objects";
+import { registerAgentStudio } from "./console/agent-routes";
+import { registerFigures } from "./console/figure-routes";
+import { registerInbox } from "./console/inbox-routes";
+import { registerProposals } from "./console/proposals";
+import { registerAccounts } from "./console/user-routes";
 import type { Api } from "./core/api";
 import type { Sockets } from "./core/sockets";
 import type { Engine } from "./engine";
+import { registerFilesOfRuns } from "./files/file-routes";
 import { registerPeople } from "./people/people-routes";
+import { registerRuns } from "./runs/run-routes";
+import { registerCanvases } from "./tools/canvas-routes";
+import { registerConnectors } from "./tools/connector-routes";
+import { registerLists } from "./tools/list-routes";
+import { registerMemory } from "./tools/memory-routes";
+import { registerChannelTasks } from "./tools/task-routes";
 
 const families: ((api: Api, engine: Engine) => void)[] = [
   registerSignIn,
@@ -44,6 +67,29 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerTaskRooms,
   registerAgents,
   registerApprovals,
+  registerGrants,
+  registerUiActions,
+  registerConversations,
+  registerHomeConversations,
+  registerProjects,
+  registerModels,
+  registerChat,
+  registerWorkObjects,
+  registerRuns,
+  registerFilesOfRuns,
+  registerLists,
+  registerConnectors,
+  registerCanvases,
+  registerMemory,
+  registerChannelTasks,
+  registerBoards,
+  registerTaskTalk,
+  registerMyWork,
+  registerAgentStudio,
+  registerAccounts,
+  registerFigures,
+  registerInbox,
+  registerProposals,
 ];
 
 export function registerFamilies(api: Api, sockets: Sockets, engine: Engine): void {

@@ -23,6 +23,8 @@ export interface EngineOptions {
   /** An engine without the sample workspace. */
   isEmpty?: boolean;
   extra?: ExtraWorkspace;
+  /** Origins on this machine that connectors may call, such as stand-ins for outside services. */
+  letThrough?: string[];
   /** Does not print where it listens and who can sign in. */
   quiet?: boolean;
 }
@@ -40,7 +42,7 @@ export interface RunningEngine {
 
 export async function startEngine(options: EngineOptions): Promise<RunningEngine> {
   mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
-  const engine = new Engine(options.dataDir, options.mind ?? builtInMind, options.agentSpeed ?? 1);
+  const engine = new Engine(options.dataDir, options.mind ?? builtInMind, options.agentSpeed ?? 1, options.letThrough);
   const listeners: Listener[] = [];
   try {
     if (!options.isEmpty) await fillWorkspace(engine);

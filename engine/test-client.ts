@@ -59,6 +59,20 @@ export interface Answer {
   body: any;
 }
 
+export interface EventAnswer {
+  status: number;
+  headers: Headers;
+  events: Frame[];
+  /** What was no event, such as a refusal. */
+  text: string;
+}
+
+export const userMessage = (id: string, text: string) => ({ id, role: "user", parts: [{ type: "text", text }] });
+
+/** The words of a streamed reply. */
+export const wordsOf = ({ events }: EventAnswer): string =>
+  events.map((event) => (event.type === "text-delta" ? event.delta : "")).join("");
+
 export class TestClient {
   constructor(
     readonly url: string,
@@ -84,6 +98,40 @@ export class TestClient {
   get = (path: string) => this.send("GET", path);
   post = (path: string, body: unknown = {}, headers?: Record<string, string>) => this.send("POST", path, body, headers);
   put = (path: string, body: unknown = {}) => this.send("PUT", path, body);
+
+  /** Reads a stream of events until `isLast` holds for one, then closes it; or to its end. */
+  async events(path: string, init: RequestInit = {}, isLast = (_event: Frame) => false): Promise<EventAnswer> {
+    const response = await fetch(this.url + path, {
+      ...init,
+      headers: { Authorization: `Bearer ${this.token}`, "Content-Type": "application/json", ...init.headers },
+    });
+    const { status, headers } = response;
+    const events: Frame[] = [];
+    let text = "";
+    for await (const bytes of response.body ?? []) {
+      text += Buffer.from(bytes).toString();
+      if (!headers.get("content-type")?.startsWith("text/event-stream")) continue;
+      const blocks = text.split("\n\n");
+      text = blocks.pop() ?? "";
+      for (const block of blocks) if (block.startsWith("data: {")) events.push(JSON.parse(block.slice(6)));
+      // Leaving the loop closes the connection.
+      if (events.some(isLast)) break;
+    }
+    return { status, headers, events, text };
+  }
+
+  /** One turn with an agent: a text, or the whole body. */
+  chat(
+    slug: string,
+    message: string | object,
+    { key, until }: { key?: string; until?: (event: Frame) => boolean } = {},
+  ): Promise<EventAnswer> {
+    const id = `m${++this.said}`;
+    const body = typeof message === "string" ? { id: "page", messages: [userMessage(id, message)] } : message;
+    const headers = { ...(key && { "X-Client-Request-Id": key }) };
+    return this.events(`/api/chat/${slug}`, { method: "POST", body: JSON.stringify(body), headers }, until);
+  }
+  private said = 0;
 
   async socket(slug: string, since?: number): Promise<TestSocket> {
     const { body } = await this.post(`/api/channels/${slug}/ws-ticket`);

@@ -44,21 +44,25 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     }
     if (kind === "run") {
       const { traceId } = parse({ traceId: text }, ref);
-      const reply = engine.store.get<{ id: string }>(
-        "SELECT id FROM messages WHERE json_extract(metadata, '$.trace_id') = ?",
-        traceId,
-      );
-      if (!reply) throw notFound("run");
-      return { kind, ref: { traceId }, ...message(reply.id) };
+      const run = engine.runs.get(traceId);
+      if (!run || !engine.runs.mayRead(person, run)) throw notFound("run");
+      const channel = run.channel_id ? engine.channels.byId(run.channel_id) : undefined;
+      return {
+        kind,
+        ref: { traceId },
+        source: { label: run.agent_name, ...(channel && { channelSlug: channel.slug }) },
+        preview: excerpt(run.goal ?? run.input_text, 300),
+      };
     }
     const { approvalId } = parse({ approvalId: text }, ref);
     const approval = engine.turns.approvals.get(approvalId);
-    const channel = approval && engine.channels.byId(approval.channel_id);
-    if (!channel || !(mayRead(engine, person, channel) || person.role === "admin")) throw notFound("approval");
+    const channel = approval?.channel_id ? engine.channels.byId(approval.channel_id) : undefined;
+    const isOwn = approval?.principal_id === person.id || (channel && mayRead(engine, person, channel));
+    if (!approval || !(isOwn || person.role === "admin")) throw notFound("approval");
     return {
       kind,
       ref: { approvalId, traceId: approval.trace_id },
-      source: { label: approval.agent_name, channelSlug: channel.slug },
+      source: { label: approval.agent_name, ...(channel && { channelSlug: channel.slug }) },
       preview: approval.message ?? approval.tool_name,
     };
   };

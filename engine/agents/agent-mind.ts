@@ -1,3 +1,4 @@
+import type { ArtifactKind } from "../files/artifacts";
 import type { Agent } from "../people/agents";
 
 /**
@@ -14,6 +15,11 @@ export interface Turn {
   occasion: Occasion;
   /** What was said before in the same place, oldest first; the message that set the turn off is not among it. */
   history: { author: string; text: string }[];
+  /** What it is given besides: the person's files, and what they are looking at. */
+  files?: { name: string; text: string }[];
+  view?: string;
+  /** What the project in which it takes place asks for. */
+  instructions?: string;
 }
 
 /** What set the turn off. The last two come up when an earlier turn could not wait for its answer. */
@@ -27,6 +33,8 @@ export interface Stage {
   /** Raised when a person stops the turn. */
   signal: AbortSignal;
   step(step: number, of: number): void;
+  /** The next piece of what goes through the agent's head, where the place shows it. */
+  think(text: string): void;
   /** The next piece of the reply. */
   write(text: string): void;
   /** Cards, tables and charts that take the place of the reply's text where they can be drawn. */
@@ -39,6 +47,8 @@ export interface Stage {
   ask(question: Question): Promise<Answer>;
   /** A coding agent's question before it runs something on a computer. */
   requestPermission(toolName: string, description: string): Promise<boolean>;
+  /** Keeps a file that the run made; answers its id, for links such as `artifact:<id>`. */
+  saveFile(file: { title: string; kind: ArtifactKind; content: string }): string;
   /** Work in several steps that people can watch, pause and cancel. */
   runSession(session: SessionPlan): Promise<"completed" | "cancelled">;
   /** Takes as long as a thought of that many milliseconds takes at this engine's speed. */

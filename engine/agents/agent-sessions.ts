@@ -4,6 +4,7 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { SessionPlan } from "./agent-mind";
 import type { Place } from "./channel-stage";
+import type { LiveRun } from "./live-run";
 
 interface Session {
   id: string;
@@ -51,11 +52,8 @@ export class AgentSessions {
     });
   }
 
-  async run(
-    place: Place,
-    plan: SessionPlan,
-    { pause, signal }: { pause(ms: number): Promise<void>; signal: AbortSignal },
-  ): Promise<"completed" | "cancelled"> {
+  async run(place: Place, plan: SessionPlan, run: LiveRun): Promise<"completed" | "cancelled"> {
+    const { signal } = run;
     const session: Session = {
       id: newId("ses"),
       channelId: place.channel.id,
@@ -74,23 +72,27 @@ export class AgentSessions {
       })),
     };
     this.tell("session_created", session);
+    run.setPlan(plan.steps.map(({ title }) => title));
     for (const [index, step] of session.steps.entries()) {
       step.status = "running";
+      run.planStep(index, "running");
       this.tell("session_updated", session);
       const startedAt = Date.now();
-      await pause(plan.steps[index]?.ms ?? 0).catch(() => undefined);
+      await run.pause(plan.steps[index]?.ms ?? 0).catch(() => undefined);
       if (this.running.get(session.id)?.status === "paused") {
         session.status = "paused";
         await this.untilResumed(session.id, signal);
       }
       if (signal.aborted || !this.running.get(session.id)) {
         step.status = "skipped";
+        run.planStep(index, "skipped");
         session.status = "cancelled";
         this.tell("session_updated", session);
         return "cancelled";
       }
       session.status = "running";
       session.completed_steps++;
+      run.planStep(index, "done");
       Object.assign(step, {
         status: "completed",
         output: plan.steps[index]?.output,

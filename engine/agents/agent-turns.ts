@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { isChannelAdmin } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
@@ -6,15 +5,17 @@ import { mentionedNames, postMessage } from "../channels/post-message";
 import { type Records, recordsOf } from "../core/records";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
+import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
-import type { AgentMind, Answer, Occasion, ToolOutcome } from "./agent-mind";
+import { endInterruptedRuns } from "../runs/interrupted-runs";
+import type { Answer, Occasion, ToolOutcome } from "./agent-mind";
 import { AgentSessions } from "./agent-sessions";
 import { type Approval, Approvals, refusedOutcome } from "./approvals";
 import { ChannelStage, type Place } from "./channel-stage";
 import { Floor } from "./floor";
+import { LiveRun } from "./live-run";
 import { Permissions } from "./permissions";
 import { Questions } from "./questions";
-import { runTool, tools } from "./tools";
 
 /** A turn under way, kept so that the next start can end it for the pages when the engine was killed. */
 interface OpenTurn {
@@ -22,6 +23,12 @@ interface OpenTurn {
   channelId: string;
   agentSlug: string;
   parentId: string | null;
+}
+
+/** What a turn follows from: a message that it answers, or a run that had to wait for a person. */
+interface Beginning {
+  cause?: string;
+  continues?: string;
 }
 
 class Stopped extends Error {}
@@ -36,14 +43,9 @@ export class AgentTurns {
   private readonly floor = new Floor();
   private readonly stages = new Set<ChannelStage>();
   private readonly running = new Set<Promise<void>>();
-  private readonly closing = new AbortController();
   private readonly expiry: NodeJS.Timeout;
 
-  constructor(
-    private readonly engine: Engine,
-    private readonly mind: AgentMind,
-    private readonly speed: number,
-  ) {
+  constructor(private readonly engine: Engine) {
     this.open = recordsOf(engine.store, "agent_turn");
     this.questions = new Questions(engine);
     this.approvals = new Approvals(engine);
@@ -64,10 +66,7 @@ export class AgentTurns {
     const called = this.engine.agents.usable().filter((agent) => {
       const member = members.find(({ member_id }) => member_id === agent.id);
       if (agent.id === message.author_id) return false;
-      if (mentioned.has(agent.slug))
-        return (
-          member !== undefined || !agent.restricted || this.engine.people.byId(message.author_id)?.role === "admin"
-        );
+      if (mentioned.has(agent.slug)) return member !== undefined || this.admits(message.author_id, agent);
       if (!member || message.author_type !== "user" || agent.source === "app") return false;
       return member.listen_mode === "always" || (member.listen_mode === "orchestrator" && mentioned.size === 0);
     });
@@ -81,36 +80,51 @@ export class AgentTurns {
           startedBy: message.author_type === "user" ? message.author_id : null,
         },
         { kind: "message", author: message.author_name, text: message.content },
-        message.id,
+        { cause: message.id },
       );
     }
   }
 
-  /** Runs a turn in the background. `cause` is the message that set it off. */
-  private start(place: Place, occasion: Occasion, cause?: string): void {
-    const turn = this.take(place, occasion, cause).catch((error: unknown) => {
-      if (!this.closing.signal.aborted) console.error(`The turn of ${place.agent.slug} failed:`, error);
+  /** Sends an agent to a message that nobody wrote to it. */
+  call(channel: Channel, agent: Agent, { id, author_name }: Message, text: string): void {
+    this.start(
+      { channel, agent, parentId: id, startedBy: null },
+      { kind: "message", author: author_name, text },
+      { cause: id },
+    );
+  }
+
+  private admits(personId: string, agent: Agent): boolean {
+    const person = this.engine.people.byId(personId);
+    return person ? this.engine.access.admits(person, agent) : !agent.restricted;
+  }
+
+  /**
+   * Runs a turn in the background. `cause` is the message that set it off, or `continues` the run that goes on with it.
+   */
+  private start(place: Place, occasion: Occasion, { cause, continues }: Beginning): void {
+    const turn = this.take(place, occasion, { cause, continues }).catch((error: unknown) => {
+      if (!this.engine.closing.aborted) console.error(`The turn of ${place.agent.slug} failed:`, error);
     });
     this.running.add(turn);
     turn.finally(() => this.running.delete(turn));
   }
 
-  private async take(place: Place, occasion: Occasion, cause?: string): Promise<void> {
+  private async take(place: Place, occasion: Occasion, { cause, continues }: Beginning): Promise<void> {
     const key = `${place.agent.id} ${place.channel.id}`;
     let giveBack = await this.floor.take(key);
     try {
-      if (this.closing.signal.aborted) return;
-      const stage = new ChannelStage(this.engine, place, {
-        speed: this.speed,
-        closing: this.closing.signal,
-        stepAside: async (wait) => {
-          giveBack();
-          try {
-            return await wait();
-          } finally {
-            giveBack = await this.floor.take(key);
-          }
-        },
+      if (this.engine.closing.aborted) return;
+      const { agent, startedBy, channel, parentId } = place;
+      const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null };
+      const run = new LiveRun(this.engine, origin, occasion.kind === "message" ? occasion.text : "", continues);
+      const stage = new ChannelStage(this.engine, place, run, async (wait) => {
+        giveBack();
+        try {
+          return await wait();
+        } finally {
+          giveBack = await this.floor.take(key);
+        }
       });
       await this.perform(stage, occasion, cause);
     } finally {
@@ -119,40 +133,44 @@ export class AgentTurns {
   }
 
   private async perform(stage: ChannelStage, occasion: Occasion, cause?: string): Promise<void> {
+    const { run } = stage;
     const { channel, agent, parentId } = stage.place;
-    this.open.put(channel.id, { id: stage.traceId, channelId: channel.id, agentSlug: agent.slug, parentId });
+    this.open.put(channel.id, { id: run.id, channelId: channel.id, agentSlug: agent.slug, parentId });
     this.stages.add(stage);
     stage.begin();
-    let effects: object = {};
+    const history = this.history(channel, parentId, cause);
+    let failure: unknown;
     try {
-      await this.mind.answer({ agent, occasion, history: this.history(channel, parentId, cause) }, stage);
+      await this.engine.mind.answer({ agent, occasion, history }, stage);
     } catch (error) {
-      if (this.closing.signal.aborted) return;
-      if (!stage.signal.aborted) {
+      if (this.engine.closing.aborted) return;
+      if (!run.signal.aborted) {
+        failure = error;
         const reason = error instanceof Error ? error.message : String(error);
         stage.text = `${stage.text}${stage.text && "\n\n"}I could not finish this: ${reason}`;
-      } else if (stage.runningCalls.size)
-        effects = { effects: "outcome_unknown", pending_effects: [...stage.runningCalls] };
+      }
     } finally {
       this.stages.delete(stage);
     }
-    this.complete(stage, effects);
+    this.complete(stage, history.map(({ text }) => text).join(" "), failure);
   }
 
-  private complete(stage: ChannelStage, effects: object): void {
+  private complete(stage: ChannelStage, read: string, failure: unknown): void {
+    const { run } = stage;
     const { channel, agent, parentId } = stage.place;
     const { store, hub, channels } = this.engine;
     store.write(() => {
+      const pending = run.end(stage.text, read, failure);
       if (!channels.byId(channel.id)) return;
       const messageId = this.postReply(stage);
-      this.open.remove(stage.traceId);
+      this.open.remove(run.id);
       hub.publish(channel.id, {
         type: "agent_complete",
         agentSlug: agent.slug,
         parentId,
         ...(messageId && { messageId }),
-        ...(stage.toolCalls && { trace_id: stage.traceId }),
-        ...effects,
+        ...(run.toolCalls && { trace_id: run.id }),
+        ...(pending.length && { effects: "outcome_unknown", pending_effects: pending }),
         ...stage.clock(),
       });
     });
@@ -191,13 +209,6 @@ export class AgentTurns {
       .map((message) => ({ author: message.author_name, text: message.content }));
   }
 
-  /** The same for a call that runs within a turn and for one that a person allowed: it takes its time. */
-  async runTool(toolName: string, args: Record<string, unknown>): Promise<ToolOutcome> {
-    const time = (tools[toolName]?.takes ?? 0) / this.speed;
-    if (time >= 1) await sleep(time, undefined, { signal: this.closing.signal });
-    return { approved: true, ...runTool(toolName, args) };
-  }
-
   stop(channel: Channel, agentSlug: string, parentId: string | null, person: Person): void {
     const stages = [...this.stages].filter(
       ({ place }) => place.channel.id === channel.id && place.agent.slug === agentSlug && place.parentId === parentId,
@@ -205,12 +216,12 @@ export class AgentTurns {
     for (const stage of stages) {
       if (stage.place.startedBy !== person.id && !isChannelAdmin(this.engine, person, channel))
         throw notAllowed("Only who started the agent, or a channel admin, can stop it.");
-      this.engine.store.after(() => stage.stop(new Stopped()));
+      this.engine.store.after(() => stage.run.stop(new Stopped()));
     }
   }
 
-  answerQuestion(id: string, channel: Channel, answer: Answer, person: Person): void {
-    const question = this.questions.answer(id, channel.id, answer, person.name);
+  answerQuestion(id: string, channel: Channel, answer: Answer, answeredBy: string): void {
+    const question = this.questions.answer(id, channel.id, answer, answeredBy);
     if (!question) return;
     this.engine.store.after(() => {
       if (this.questions.waiting.settle(id, answer)) return;
@@ -219,6 +230,7 @@ export class AgentTurns {
         this.start(
           { channel, agent, parentId: question.parentId, startedBy: question.startedBy },
           { kind: "answer", question: question.payload, answer },
+          { continues: question.traceId },
         );
     });
   }
@@ -231,20 +243,21 @@ export class AgentTurns {
     scope?: string,
   ): Promise<[Approval, ToolOutcome]> {
     const approval = this.approvals.decide(id, status, by, scope);
-    const outcome =
-      status === "approved" ? await this.runTool(approval.tool_name, approval.tool_args) : refusedOutcome(approval);
+    const outcome = status === "approved" ? await this.approvals.carryOut(approval) : refusedOutcome(approval);
     this.goOn(approval, outcome);
     return [approval, outcome];
   }
 
   private goOn(approval: Approval, outcome: ToolOutcome): void {
     if (this.approvals.waiting.settle(approval.id, outcome)) return;
-    const channel = this.engine.channels.byId(approval.channel_id);
+    if (approval.conversation_id) this.engine.chats.keepOutcome(approval, outcome);
+    const channel = approval.channel_id ? this.engine.channels.byId(approval.channel_id) : undefined;
     const agent = this.engine.agents.find(approval.agent_id);
     if (channel && agent)
       this.start(
-        { channel, agent, parentId: approval.parent_id, startedBy: null },
+        { channel, agent, parentId: approval.parent_id, startedBy: approval.principal_id },
         { kind: "decision", toolName: approval.tool_name, outcome },
+        { continues: approval.trace_id },
       );
   }
 
@@ -253,16 +266,18 @@ export class AgentTurns {
     for (const { id, status, expires_at } of this.approvals.list()) {
       if (status !== "pending" || expires_at > now) continue;
       const approval = this.approvals.decide(id, "expired", null);
-      this.approvals.waiting.settle(id, refusedOutcome(approval));
+      if (!this.approvals.waiting.settle(id, refusedOutcome(approval)))
+        this.engine.runs.close(approval.trace_id, "timeout", "timeout");
     }
   }
 
   submitForm(place: Place, occasion: Extract<Occasion, { kind: "form" }>): void {
-    this.engine.store.after(() => this.start(place, occasion));
+    this.engine.store.after(() => this.start(place, occasion, {}));
   }
 
   /** Tells the pages that turns of an earlier start are over; without it their agents would seem to work on. */
   endInterrupted(): void {
+    endInterruptedRuns(this.engine);
     this.permissions.endInterrupted();
     this.sessions.endInterrupted();
     for (const { id, channelId, agentSlug, parentId } of this.open.list())
@@ -282,8 +297,7 @@ export class AgentTurns {
 
   async close(): Promise<void> {
     clearInterval(this.expiry);
-    this.closing.abort(new Stopped());
-    for (const stage of this.stages) stage.stop(new Stopped());
+    for (const stage of this.stages) stage.run.stop(new Stopped());
     await Promise.allSettled(this.running);
   }
 }

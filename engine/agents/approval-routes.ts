@@ -7,7 +7,7 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Approval } from "./approvals";
 
-const shown = ({ agent_slug: _, parent_id: _parent, ...approval }: Approval) => approval;
+const shown = ({ agent_slug: _, parent_id: _parent, principal_id: _principal, ...approval }: Approval) => approval;
 
 export function registerApprovals(api: Api, engine: Engine): void {
   const { approvals } = engine.turns;

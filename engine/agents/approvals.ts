@@ -3,15 +3,19 @@ import { type Records, recordsOf } from "../core/records";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { ToolOutcome } from "./agent-mind";
-import type { Place } from "./channel-stage";
-import { tools } from "./tools";
+import { type Caller, runTool, tools } from "./tools";
 import { Waiting } from "./waiting";
 
 export interface Approval {
   id: string;
   tool_call_id: string;
-  channel_id: string;
+  channel_id: string | null;
   parent_id: string | null;
+  /** The conversation with an agent; pages know the call by this and by `tool_call_id`. */
+  session_id?: string;
+  conversation_id?: string;
+  /** In whose name the call runs. */
+  principal_id: string | null;
   trace_id: string;
   visibility: "inline" | "inbox";
   status: "pending" | "approved" | "rejected" | "expired" | "cancelled";
@@ -45,6 +49,8 @@ export const refusedOutcome = ({ status }: Approval): ToolOutcome => ({
   isError: true,
 });
 
+const placeOf = ({ channel_id, conversation_id }: Approval) => channel_id ?? conversation_id ?? "";
+
 /** Tool calls that wait for a person's decision. */
 export class Approvals {
   readonly waiting = new Waiting<ToolOutcome>();
@@ -66,8 +72,9 @@ export class Approvals {
     return this.all.list().reverse();
   }
 
-  pendingIn(channelId: string): Approval[] {
-    return this.all.list(channelId).filter(({ status }) => status === "pending");
+  /** What waits in a channel or in a conversation. */
+  pendingIn(placeId: string): Approval[] {
+    return this.all.list(placeId).filter(({ status }) => status === "pending");
   }
 
   isNeeded(agentId: string, toolName: string): boolean {
@@ -75,7 +82,7 @@ export class Approvals {
   }
 
   request(
-    place: Pick<Place, "channel" | "parentId" | "agent"> & { traceId: string; onBehalfOf: string | null },
+    { agent, startedBy, channelId, parentId, conversationId, traceId }: Caller,
     toolName: string,
     args: Record<string, unknown>,
     callId: string,
@@ -83,22 +90,25 @@ export class Approvals {
   ): Approval {
     const tool = tools[toolName];
     const call = tool?.call ? { kind: "http", ...tool.call } : null;
+    const onBehalfOf = startedBy ? (this.engine.people.byId(startedBy)?.name ?? null) : null;
     const approval: Approval = {
       id: newId("apr"),
       tool_call_id: callId,
-      channel_id: place.channel.id,
-      parent_id: place.parentId,
-      trace_id: place.traceId,
-      visibility: "inbox",
+      channel_id: channelId,
+      parent_id: parentId,
+      ...(conversationId && { session_id: conversationId, conversation_id: conversationId }),
+      principal_id: startedBy,
+      trace_id: traceId,
+      visibility: conversationId ? "inline" : "inbox",
       status: "pending",
       tool_name: toolName,
       message: tool?.describe?.(args) ?? null,
       tool_args: args,
-      agent_id: place.agent.id,
-      agent_name: place.agent.name,
-      agent_slug: place.agent.slug,
-      on_behalf_of_label: place.onBehalfOf,
-      actor_type: place.onBehalfOf ? "user" : null,
+      agent_id: agent.id,
+      agent_name: agent.name,
+      agent_slug: agent.slug,
+      on_behalf_of_label: onBehalfOf,
+      actor_type: onBehalfOf ? "user" : null,
       scope_label: tool?.scope ?? "external",
       action_location: tool?.location ?? "external",
       resolved_call: call,
@@ -111,12 +121,13 @@ export class Approvals {
       decision_scope: null,
     };
     this.engine.store.write(() => {
-      this.all.put(approval.channel_id, approval, approval.created_at);
-      this.engine.hub.publish(approval.channel_id, {
-        type: "approval_pending",
-        approvalId: approval.id,
-        agentSlug: approval.agent_slug,
-      });
+      this.all.put(placeOf(approval), approval, approval.created_at);
+      if (channelId)
+        this.engine.hub.publish(channelId, {
+          type: "approval_pending",
+          approvalId: approval.id,
+          agentSlug: approval.agent_slug,
+        });
       this.tellOfChange(approval);
       this.tellListeners({ type: "approval.created", data: approval });
     });
@@ -136,15 +147,30 @@ export class Approvals {
       decision_scope: status === "approved" ? (scope ?? "once") : null,
     };
     this.engine.store.write(() => {
-      this.all.put(decided.channel_id, decided);
+      this.all.put(placeOf(decided), decided);
       if (decided.decision_scope === "always_tool")
         this.always.put(decided.agent_id, { id: `${decided.agent_id}.${decided.tool_name}` });
-      this.engine.hub.publish(decided.channel_id, { type: "approval_resolved", approvalId: id });
+      if (decided.channel_id)
+        this.engine.hub.publish(decided.channel_id, { type: "approval_resolved", approvalId: id });
       this.tellOfChange(decided);
       const { decided_by, decided_at } = decided;
       this.tellListeners({ type: "approval.decided", data: { id, status, decided_by, decided_at } });
     });
     return decided;
+  }
+
+  /** Runs the call of an approval, in the name of whoever it was asked for. */
+  async carryOut(approval: Approval): Promise<ToolOutcome> {
+    const agent = this.engine.agents.find(approval.agent_id);
+    if (!agent) return { approved: true, result: "This agent is gone.", isError: true };
+    return runTool(this.engine, approval.tool_name, approval.tool_args, {
+      agent,
+      startedBy: approval.principal_id,
+      channelId: approval.channel_id,
+      parentId: approval.parent_id,
+      conversationId: approval.conversation_id ?? null,
+      traceId: approval.trace_id,
+    });
   }
 
   private tellListeners(event: ApprovalEvent): void {
@@ -154,8 +180,9 @@ export class Approvals {
   }
 
   private tellOfChange(approval: Approval): void {
-    const members = new Set(this.engine.channels.members(approval.channel_id).map(({ member_id }) => member_id));
-    this.engine.hub.tellPeople((userId) => members.has(userId) || this.engine.people.byId(userId)?.role === "admin", {
+    const members = approval.channel_id ? this.engine.channels.members(approval.channel_id) : [];
+    const concerned = new Set([approval.principal_id, ...members.map(({ member_id }) => member_id)]);
+    this.engine.hub.tellPeople((userId) => concerned.has(userId) || this.engine.people.byId(userId)?.role === "admin", {
       type: "work_object.invalidate",
       entity_type: "approval",
       id: approval.id,

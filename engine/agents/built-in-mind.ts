@@ -9,16 +9,19 @@ const scripts: Record<string, Script[]> = { ...fieldAgents, ...officeAgents };
 
 /** Answers from small scripts that fit the sample workspace: no network, no key, the same words every time. */
 export const builtInMind: AgentMind = {
-  async answer({ agent, occasion }, stage) {
+  async answer(turn, stage) {
+    const { agent, occasion, files = [] } = turn;
     if (occasion.kind !== "message") return react(occasion, stage);
     const heard = occasion.text.replace(/(^|\s)@[\w-]+/g, " ").trim();
+    if (agent.thinking_enabled) stage.think(`${occasion.author} asks about ${quote(heard)}. I look before I answer.`);
     for (const script of [...forEveryAgent, ...(scripts[agent.slug] ?? [])]) {
       const match = script.when.exec(heard);
-      if (match) return script.run(stage, match);
+      if (match) return script.run(stage, match, turn);
     }
     await stage.pause(900);
     const purpose = agent.description ? `I look after this: ${agent.description.toLowerCase()}.` : "I am listening.";
-    await say(stage, heard ? `${purpose} What exactly do you want to know about ${quote(heard)}?` : purpose);
+    const read = files.map(({ name, text }) => `I read ${name} (${text.split("\n").length} lines). `).join("");
+    await say(stage, heard ? `${read}${purpose} What exactly do you want to know about ${quote(heard)}?` : purpose);
   },
 };
 

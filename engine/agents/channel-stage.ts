@@ -1,9 +1,10 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import type { Channel } from "../channels/channels";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
+import type { ArtifactKind } from "../files/artifacts";
 import type { Agent } from "../people/agents";
 import type { Answer, Question, SessionPlan, Stage, ToolOutcome } from "./agent-mind";
+import type { LiveRun } from "./live-run";
 
 /** Where a turn takes place. */
 export interface Place {
@@ -15,11 +16,6 @@ export interface Place {
   startedBy: string | null;
 }
 
-interface RunningCall {
-  tool: string;
-  tool_call_id: string;
-}
-
 /** Numbers the frames of all turns: an agent's frames in a channel must rise strictly, or the pages drop them. */
 let lastSeq = 0;
 let lastTime = 0;
@@ -28,27 +24,17 @@ let lastTime = 0;
 export class ChannelStage implements Stage {
   text = "";
   blocks: object[] | null = null;
-  toolCalls = 0;
-  readonly traceId = newId("trc");
-  readonly runningCalls = new Set<RunningCall>();
-  private readonly stopping = new AbortController();
-  readonly signal = this.stopping.signal;
+  readonly signal: AbortSignal;
   private readonly startedAt = Date.now();
 
   constructor(
     private readonly engine: Engine,
     readonly place: Place,
-    private readonly options: {
-      speed: number;
-      /** Raised when the engine ends; tools that run by themselves go on until then. */
-      closing: AbortSignal;
-      /** Lets the agent's other turns in this channel go on while this one waits for a person. */
-      stepAside: <T>(wait: () => Promise<T>) => Promise<T>;
-    },
-  ) {}
-
-  stop(reason: Error): void {
-    this.stopping.abort(reason);
+    readonly run: LiveRun,
+    /** Lets the agent's other turns in this channel go on while this one waits for a person. */
+    private readonly stepAside: <T>(wait: () => Promise<T>) => Promise<T>,
+  ) {
+    this.signal = run.signal;
   }
 
   /** The engine's clock for the turn's next frame. */
@@ -72,6 +58,11 @@ export class ChannelStage implements Stage {
     this.tell("agent_status", { step, maxSteps: of });
   }
 
+  /** Channels show no thoughts. */
+  think(): void {
+    this.signal.throwIfAborted();
+  }
+
   write(text: string): void {
     this.signal.throwIfAborted();
     this.text += text;
@@ -83,72 +74,32 @@ export class ChannelStage implements Stage {
   }
 
   reportTool(toolName: string, args: Record<string, unknown>) {
-    this.signal.throwIfAborted();
-    this.toolCalls++;
+    const end = this.run.beginCall(toolName, args);
     this.tell("agent_tool_call", { toolName, args });
     return (result: unknown, isError = false) => {
+      end(result, isError);
       if (!this.signal.aborted) this.tell("agent_tool_result", { toolName, result, isError });
     };
   }
 
   async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolOutcome> {
-    const report = this.reportTool(toolName, args);
-    const callId = newId("call");
-    const { approvals } = this.engine.turns;
-    const needsApproval = approvals.isNeeded(this.place.agent.id, toolName);
-    const outcome = needsApproval
-      ? await this.askForApproval(toolName, args, callId)
-      : await this.runTool(toolName, args, callId);
-    report(outcome.result, outcome.isError);
     this.signal.throwIfAborted();
+    this.tell("agent_tool_call", { toolName, args });
+    const outcome = await this.run.callTool(toolName, args, newId("call"), { aside: this.stepAside });
+    this.tell("agent_tool_result", { toolName, result: outcome.result, isError: outcome.isError });
     return outcome;
-  }
-
-  private async runTool(toolName: string, args: Record<string, unknown>, callId: string): Promise<ToolOutcome> {
-    const call = { tool: toolName, tool_call_id: callId };
-    this.runningCalls.add(call);
-    const outcome = this.engine.turns.runTool(toolName, args);
-    const stopped = new Promise<never>((_, reject) =>
-      this.signal.addEventListener("abort", () => reject(this.signal.reason), { once: true }),
-    );
-    // A stopped turn does not stop the call: its outcome is told as soon as it is known.
-    const settled = outcome.then((result) => {
-      this.runningCalls.delete(call);
-      if (this.signal.aborted && !this.options.closing.aborted)
-        this.engine.hub.publish(this.place.channel.id, {
-          type: "effect_settled",
-          trace_id: this.traceId,
-          ...call,
-          outcome: result.isError ? "failure" : "success",
-        });
-      return result;
-    });
-    settled.catch(() => undefined);
-    return Promise.race([settled, stopped]);
-  }
-
-  private async askForApproval(toolName: string, args: Record<string, unknown>, callId: string): Promise<ToolOutcome> {
-    const { approvals } = this.engine.turns;
-    const { startedBy } = this.place;
-    const onBehalfOf = startedBy ? (this.engine.people.byId(startedBy)?.name ?? null) : null;
-    const approval = approvals.request({ ...this.place, traceId: this.traceId, onBehalfOf }, toolName, args, callId);
-    try {
-      return await this.options.stepAside(() => approvals.waiting.wait(approval.id, this.signal));
-    } catch (error) {
-      if (!this.options.closing.aborted && approvals.get(approval.id)?.status === "pending")
-        approvals.decide(approval.id, "cancelled", null);
-      throw error;
-    }
   }
 
   async ask(question: Question): Promise<Answer> {
     this.signal.throwIfAborted();
     const { questions } = this.engine.turns;
-    const asked = questions.ask(this.place, question);
+    const asked = questions.ask({ ...this.run.origin, traceId: this.run.id }, question);
     try {
-      return await this.options.stepAside(() => questions.waiting.wait(asked.id, this.signal));
+      return await this.run.waitForPerson("awaiting_input", { id: asked.id, kind: "step", step_type: "ask_user" }, () =>
+        this.stepAside(() => questions.waiting.wait(asked.id, this.signal)),
+      );
     } catch (error) {
-      if (!this.options.closing.aborted) questions.close(asked, { kind: "skipped" }, "System");
+      if (!this.engine.closing.aborted) questions.close(asked, { kind: "skipped" }, "System");
       throw error;
     }
   }
@@ -156,27 +107,32 @@ export class ChannelStage implements Stage {
   requestPermission(toolName: string, description: string): Promise<boolean> {
     this.signal.throwIfAborted();
     const { permissions } = this.engine.turns;
-    return this.options.stepAside(() => permissions.request(this.place, toolName, description, this.signal));
+    const step = { id: newId("perm"), kind: "approval", tool_name: toolName } as const;
+    return this.run.waitForPerson("waiting", step, () =>
+      this.stepAside(() => permissions.request(this.place, toolName, description, this.signal)),
+    );
+  }
+
+  saveFile(file: { title: string; kind: ArtifactKind; content: string }): string {
+    return this.run.saveFile(file);
   }
 
   async runSession(plan: SessionPlan): Promise<"completed" | "cancelled"> {
-    const pause = (ms: number) => this.pause(ms);
-    const end = await this.engine.turns.sessions.run(this.place, plan, { pause, signal: this.signal });
+    const end = await this.engine.turns.sessions.run(this.place, plan, this.run);
     this.signal.throwIfAborted();
     return end;
   }
 
-  async pause(ms: number): Promise<void> {
-    this.signal.throwIfAborted();
-    const time = ms / this.options.speed;
-    if (time >= 1) await sleep(time, undefined, { signal: this.signal });
+  pause(ms: number): Promise<void> {
+    return this.run.pause(ms);
   }
 
   /** How the message tells of the run behind it. */
   metadata(): Record<string, unknown> | undefined {
-    if (!this.toolCalls && !this.blocks) return undefined;
+    const { toolCalls, id } = this.run;
+    if (!toolCalls && !this.blocks) return undefined;
     return {
-      ...(this.toolCalls && { trace_id: this.traceId, tool_calls: this.toolCalls }),
+      ...(toolCalls && { trace_id: id, tool_calls: toolCalls }),
       ...(this.blocks && { blocks: this.blocks }),
     };
   }

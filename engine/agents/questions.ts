@@ -3,12 +3,15 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Answer, Question } from "./agent-mind";
-import type { Place } from "./channel-stage";
+import type { Caller } from "./tools";
 import { Waiting } from "./waiting";
 
 export interface OpenQuestion {
   id: string;
-  channelId: string;
+  channelId: string | null;
+  conversationId: string | null;
+  /** The run that stands still until the answer comes. */
+  traceId: string;
   parentId: string | null;
   agentId: string;
   agentSlug: string;
@@ -16,9 +19,15 @@ export interface OpenQuestion {
   startedBy: string | null;
   payload: Question;
   createdAt: string;
+  /** Given before the conversation went on with it. */
+  answer?: Answer;
 }
 
-/** The questions that agents ask in channels. Anybody in the channel may answer, and the first answer counts. */
+const placeOf = ({ channelId, conversationId }: OpenQuestion) => channelId ?? conversationId ?? "";
+
+/**
+ * The questions that agents ask. In a channel anybody may answer, in a conversation its person; the first answer counts.
+ */
 export class Questions {
   readonly waiting = new Waiting<Answer>();
   private readonly open: Records<OpenQuestion>;
@@ -27,30 +36,43 @@ export class Questions {
     this.open = recordsOf(engine.store, "question");
   }
 
-  inChannel(channelId: string): OpenQuestion[] {
-    return this.open.list(channelId);
+  get(id: string): OpenQuestion | undefined {
+    return this.open.get(id);
   }
 
-  ask(place: Place, payload: Question): OpenQuestion {
+  list(): OpenQuestion[] {
+    return this.open.list();
+  }
+
+  /** What waits for an answer in a channel or in a conversation. */
+  pendingIn(placeId: string): OpenQuestion[] {
+    return this.open.list(placeId).filter(({ answer }) => !answer);
+  }
+
+  /** All that were asked in a conversation and not taken up yet, answered elsewhere or not. */
+  inConversation(conversationId: string): OpenQuestion[] {
+    return this.open.list(conversationId);
+  }
+
+  ask({ agent, ...caller }: Caller, payload: Question): OpenQuestion {
     const question: OpenQuestion = {
       id: newId("ask"),
-      channelId: place.channel.id,
-      parentId: place.parentId,
-      agentId: place.agent.id,
-      agentSlug: place.agent.slug,
-      agentName: place.agent.name,
-      startedBy: place.startedBy,
+      ...caller,
+      agentId: agent.id,
+      agentSlug: agent.slug,
+      agentName: agent.name,
       payload,
       createdAt: new Date().toISOString(),
     };
     this.engine.store.write(() => {
-      this.open.put(place.channel.id, question);
-      this.engine.hub.publish(place.channel.id, {
-        type: "ask_user",
-        requestId: question.id,
-        agentSlug: question.agentSlug,
-        payload,
-      });
+      this.open.put(placeOf(question), question);
+      if (question.channelId)
+        this.engine.hub.publish(question.channelId, {
+          type: "ask_user",
+          requestId: question.id,
+          agentSlug: question.agentSlug,
+          payload,
+        });
     });
     return question;
   }
@@ -65,9 +87,16 @@ export class Questions {
     return question;
   }
 
+  /** Keeps the answer to a question of a conversation until its person goes on there. */
+  keepAnswer(question: OpenQuestion, answer: Answer): void {
+    refuseUnoffered(question.payload, answer);
+    this.open.put(placeOf(question), { ...question, answer });
+  }
+
   close(question: OpenQuestion, answer: Answer, answeredBy: string): void {
     this.engine.store.write(() => {
       this.open.remove(question.id);
+      if (!question.channelId) return;
       this.engine.hub.publish(question.channelId, {
         type: "ask_user_resolved",
         requestId: question.id,

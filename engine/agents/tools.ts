@@ -1,3 +1,13 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Engine } from "../engine";
+import type { Phase } from "../runs/run";
+import type { ToolOutcome } from "./agent-mind";
+import type { Origin } from "./live-run";
+import { workTools } from "./work-tools";
+
+/** The run that calls a tool. */
+export type Caller = Origin & { traceId: string };
+
 /** A tool of the sample workspace. It works on made-up stations and growers, so it can always run. */
 export interface Tool {
   /** What it may do, in the words of the approval card. */
@@ -7,10 +17,12 @@ export interface Tool {
   needsApproval: boolean;
   /** How long it takes, in milliseconds. */
   takes: number;
+  /** What a run does while the tool works; reading is research and the rest is editing, unless it says so. */
+  phase?: Phase;
   call?: { method: string; endpoint_template: string };
   /** One sentence for the person who decides. */
   describe?(args: Record<string, unknown>): string;
-  run(args: Record<string, unknown>): unknown;
+  run(args: Record<string, unknown>, caller: Caller, engine: Engine): unknown;
 }
 
 const read = { scope: "read-only", location: "local", needsApproval: false, takes: 1500 } as const;
@@ -31,7 +43,7 @@ export const tools: Record<string, Tool> = {
   },
   query_growers: { ...read, run: () => ({ growers: 14, without_email: 2 }) },
   find_prices: { ...read, run: () => ({ "Feldmann & Lohse": 18.7, "Brennecke Feinblech": 21.4 }) },
-  run_tests: { ...read, takes: 3000, run: () => ({ passed: 212, failed: 0 }) },
+  run_tests: { ...read, takes: 3000, phase: "testing", run: () => ({ passed: 212, failed: 0 }) },
   weather_archive: {
     ...read,
     run: () => ({
@@ -75,14 +87,35 @@ export const tools: Record<string, Tool> = {
       `Install firmware ${version} on ${stations} stations, three at a time, from 22:00.`,
     run: ({ stations }) => ({ planned: stations, first: "14 Kellerweg" }),
   },
+  Bash: {
+    scope: "write",
+    location: "local",
+    needsApproval: true,
+    takes: 0,
+    describe: ({ command }) => `Run \`${command}\` on this computer.`,
+    run: () => ({ allowed: true }),
+  },
+  ...workTools,
 };
 
-export function runTool(name: string, args: Record<string, unknown>): { result: unknown; isError: boolean } {
+export const isReading = (name: string): boolean => tools[name]?.scope === "read-only";
+
+export const phaseOf = (name: string): Phase => tools[name]?.phase ?? (isReading(name) ? "researching" : "editing");
+
+/** Runs a tool that may run; it takes its time. */
+export async function runTool(
+  engine: Engine,
+  name: string,
+  args: Record<string, unknown>,
+  caller: Caller,
+): Promise<ToolOutcome> {
   const tool = tools[name];
-  if (!tool) return { result: `There is no tool ${name}.`, isError: true };
+  if (!tool) return { approved: true, result: `There is no tool ${name}.`, isError: true };
+  const time = tool.takes / engine.speed;
+  if (time >= 1) await sleep(time, undefined, { signal: engine.closing });
   try {
-    return { result: tool.run(args), isError: false };
+    return { approved: true, result: tool.run(args, caller, engine), isError: false };
   } catch (error) {
-    return { result: error instanceof Error ? error.message : String(error), isError: true };
+    return { approved: true, result: error instanceof Error ? error.message : String(error), isError: true };
   }
 }

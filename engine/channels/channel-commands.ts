@@ -66,7 +66,7 @@ const keyedCommands: Record<string, KeyedCommand> = {
         frame,
       );
       acknowledge();
-      engine.turns.answerQuestion(requestId, channel, readAnswer(reply), person);
+      engine.turns.answerQuestion(requestId, channel, readAnswer(reply), person.name);
     },
   },
   claude_permission_response: {

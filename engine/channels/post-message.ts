@@ -109,6 +109,7 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
       ...(stored.metadata && { metadata: metadataOf(stored) }),
       ...(message.guest && { guest: true }),
     });
+    if (stored.author_type !== "system") engine.connectors.tellOfMessage(channel, stored);
     store.after(() => engine.turns.hear(channel, stored));
     return stored;
   });

@@ -166,7 +166,7 @@ export function registerTaskRooms(api: Api, engine: Engine): void {
         throw conflict("room_closed", "This task room is closed already.");
       return { room: record(person, room), summaryMessageId: room.summary_message_id, deduped: true };
     }
-    if (outcome === "verified") refuseUnverified(room);
+    if (outcome === "verified") refuseUnverified(engine, room);
     const message = messageById(store, room.origin_message_id);
     const origin = channels.byId(room.origin_channel_id);
     if (!message || !origin) throw conflict("origin_message_missing", "The message that this room came from is gone.");
@@ -193,9 +193,12 @@ export function registerTaskRooms(api: Api, engine: Engine): void {
   });
 }
 
-/** "Verified" needs a completed run of the linked task, and the task board to say so. */
-function refuseUnverified(room: TaskRoom): void {
+/** "Verified" needs a completed run of the linked task. */
+function refuseUnverified({ runs }: Engine, room: TaskRoom): void {
   if (!room.cwl_task_id) throw conflict("verification_requires_task", "Link a task first.");
   if (!room.cwl_run_id) throw conflict("verification_requires_run", "Link a completed run first.");
-  throw conflict("verification_unavailable", "The task board does not answer, so the run cannot be checked.", 503);
+  const run = runs.get(room.cwl_run_id);
+  if (run && !run.task_id) throw conflict("run_task_unconfirmed", "The linked run belongs to no task.");
+  if (run && run.task_id !== room.cwl_task_id) throw conflict("run_task_mismatch", "The run belongs to another task.");
+  if (run?.status !== "completed") throw conflict("run_not_passed", "The linked run has not completed.");
 }

@@ -45,6 +45,8 @@ export interface Api {
   admin: Route<AdminCall>;
   /** An administrator in person: the administrator's secret alone is not enough. */
   adminPerson: Route<PersonCall>;
+  /** Somebody who is signed in, or the administrator's secret, which stands for nobody. */
+  anyCaller: Route<AdminCall>;
 }
 
 export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown): z.output<z.ZodObject<Shape>> {
@@ -126,5 +128,15 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People):
       },
       (call) => ({ ...call, person: person(call.request) }),
     ),
+    anyCaller: register(
+      (request) => {
+        const caller = callerOf(request, tokens, people);
+        if (caller !== "admin") callers.set(request, caller);
+      },
+      (call) => ({ ...call, person: callers.get(call.request) ?? null }),
+    ),
   };
 }
+
+/** Whether a caller has the administrator's right; nobody is the administrator's secret. */
+export const isAdmin = (person: Person | null): boolean => person?.role !== "user";

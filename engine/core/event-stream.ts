@@ -10,12 +10,19 @@ export interface EventStream {
 
 const quietSeconds = 15;
 
-/** Turns an answer into a stream of events, one JSON object each. Comment lines keep a quiet one open. */
-export function openEventStream(reply: FastifyReply): EventStream {
+/**
+ * Turns an answer into a stream of events, one JSON object each. Comment lines keep a quiet one open. `endMark` is the
+ * text of a last line that is no event.
+ */
+export function openEventStream(
+  reply: FastifyReply,
+  { headers = {}, endMark }: { headers?: Record<string, string>; endMark?: string } = {},
+): EventStream {
   reply.hijack();
   const { raw } = reply;
   raw.writeHead(200, {
     ...crossOriginHeaders,
+    ...headers,
     "Content-Type": "text/event-stream; charset=utf-8",
     "Cache-Control": "no-store",
   });
@@ -27,7 +34,7 @@ export function openEventStream(reply: FastifyReply): EventStream {
     send,
     end(last) {
       if (last) send(last);
-      raw.end();
+      raw.end(endMark && `data: ${endMark}\n\n`);
     },
     onClose: (task) => raw.on("close", task),
   };

@@ -1,13 +1,48 @@
 import type { Call } from "./api";
 import { Refusal } from "./refusal";
-import { fingerprint, isRequestKey, type RequestKeys } from "./request-keys";
+import { type AppliedRequest, fingerprint, isRequestKey, type RequestKeys } from "./request-keys";
 
 const underWay = new Set<string>();
 
+/** A request that holds its key until it is known whether it was applied. */
+export interface ClaimedKey {
+  keep(status: number, answer: Record<string, unknown>): void;
+  /** Lets a repeat be applied anew, unless the answer was kept. */
+  release(): void;
+}
+
 /**
- * Applies a request once per `X-Client-Request-Id`. A repeat gets what the first was answered, marked as a repeat. A
- * refused request frees its key. `content` is what must be equal in a repeat.
+ * Takes the key that a request brings in `X-Client-Request-Id`; answers what was applied under it before, if anything.
+ * `content` is what must be equal in a repeat.
  */
+export function claimKey(
+  keys: RequestKeys,
+  call: Call,
+  caller: string,
+  content: unknown,
+): { applied: AppliedRequest } | { claimed: ClaimedKey } {
+  const key = call.request.headers["x-client-request-id"];
+  if (key === undefined) return { claimed: { keep() {}, release() {} } };
+  if (!isRequestKey(key)) throw new Refusal(400, "invalid_client_request_id");
+  const path = call.request.url.split("?")[0] ?? "";
+  const mark = fingerprint(content);
+  const applied = keys.find(caller, path, key);
+  if (applied) {
+    if (applied.fingerprint !== mark) throw new Refusal(409, "idempotency_conflict");
+    return { applied };
+  }
+  const running = `${caller} ${path} ${key}`;
+  if (underWay.has(running)) throw new Refusal(409, "idempotency_in_progress");
+  underWay.add(running);
+  return {
+    claimed: {
+      keep: (status, answer) => keys.keep(caller, path, key, { fingerprint: mark, status, answer }, 60),
+      release: () => underWay.delete(running),
+    },
+  };
+}
+
+/** Applies a request once per key. A repeat gets what the first was answered, marked as a repeat. */
 export async function once(
   keys: RequestKeys,
   call: Call,
@@ -15,25 +50,17 @@ export async function once(
   content: unknown,
   apply: () => Promise<Record<string, unknown>>,
 ): Promise<Record<string, unknown>> {
-  const key = call.request.headers["x-client-request-id"];
-  if (key === undefined) return apply();
-  if (!isRequestKey(key)) throw new Refusal(400, "invalid_client_request_id");
-  const path = call.request.url.split("?")[0] ?? "";
-  const mark = fingerprint(content);
-  const known = keys.find(caller, path, key);
-  if (known) {
-    if (known.fingerprint !== mark) throw new Refusal(409, "idempotency_conflict");
-    call.reply.code(known.status).header("Idempotent-Replayed", "true");
-    return { ...known.answer, deduplicated: true, originalStatus: known.status };
+  const claim = claimKey(keys, call, caller, content);
+  if ("applied" in claim) {
+    const { status, answer } = claim.applied;
+    call.reply.code(status).header("Idempotent-Replayed", "true");
+    return { ...answer, deduplicated: true, originalStatus: status };
   }
-  const running = `${caller} ${path} ${key}`;
-  if (underWay.has(running)) throw new Refusal(409, "idempotency_in_progress");
-  underWay.add(running);
   try {
     const answer = await apply();
-    keys.keep(caller, path, key, { fingerprint: mark, status: 200, answer }, 60);
+    claim.claimed.keep(200, answer);
     return answer;
   } finally {
-    underWay.delete(running);
+    claim.claimed.release();
   }
 }

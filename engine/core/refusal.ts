@@ -7,8 +7,14 @@ export class Refusal extends Error {
   ) {
     super(message);
   }
+
+  /** What the client reads of it. */
+  get body(): object {
+    return { ...this.fields, error: this.message.slice(0, 300) };
+  }
 }
 
-export const signedOut = () => new Refusal(401, "Sign in to go on.");
+// An agent's chat finds the word "expired" in it, and asks the person to sign in.
+export const signedOut = () => new Refusal(401, "Your session has expired. Sign in to go on.");
 export const notAllowed = (message = "You may not do this.") => new Refusal(403, message);
 export const notFound = (what: string) => new Refusal(404, `There is no such ${what}.`);

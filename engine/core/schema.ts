@@ -118,4 +118,46 @@ export const migrations: string[] = [
     closed_at TEXT
   ) WITHOUT ROWID;
   `,
+  `
+  CREATE TABLE runs (
+    id TEXT PRIMARY KEY, agent_id TEXT NOT NULL, task_id TEXT, status TEXT NOT NULL, created_at TEXT NOT NULL,
+    record TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX runs_of_task ON runs (task_id, created_at) WHERE task_id IS NOT NULL;
+  CREATE INDEX runs_by_time ON runs (created_at);
+  CREATE INDEX runs_of_agent ON runs (agent_id, created_at);
+  CREATE INDEX runs_under_way ON runs (status) WHERE status IN ('running', 'waiting', 'awaiting_input');
+  CREATE TABLE run_steps (
+    run_id TEXT NOT NULL REFERENCES runs ON DELETE CASCADE, step_number INTEGER NOT NULL, record TEXT NOT NULL,
+    PRIMARY KEY (run_id, step_number)
+  ) WITHOUT ROWID;
+
+  CREATE TABLE conversations (
+    id TEXT PRIMARY KEY, user_id TEXT NOT NULL, agent_id TEXT NOT NULL, project_id TEXT, page_thread TEXT,
+    title TEXT, status TEXT NOT NULL, unread INTEGER NOT NULL, created_at TEXT NOT NULL, updated_at TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX conversations_of_agent ON conversations (agent_id, user_id, updated_at);
+  CREATE TABLE conversation_messages (
+    n INTEGER PRIMARY KEY, conversation_id TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE, id TEXT NOT NULL,
+    role TEXT NOT NULL, content TEXT NOT NULL, created_at TEXT NOT NULL, thinking_text TEXT, tool_calls TEXT,
+    token_count_input INTEGER, token_count_output INTEGER, latency_ms INTEGER,
+    UNIQUE (conversation_id, id)
+  );
+  CREATE INDEX conversation_messages_by_id ON conversation_messages (id);
+
+  CREATE TABLE artifacts (
+    id TEXT PRIMARY KEY, owner_id TEXT, agent_id TEXT, trace_id TEXT, title TEXT NOT NULL, kind TEXT NOT NULL,
+    mime TEXT NOT NULL, content_hash TEXT NOT NULL, superseded_by TEXT, created_at TEXT NOT NULL, content BLOB NOT NULL
+  );
+  CREATE INDEX artifacts_of_owner ON artifacts (owner_id, created_at, id);
+  CREATE INDEX artifacts_of_run ON artifacts (trace_id) WHERE trace_id IS NOT NULL;
+
+  CREATE TABLE agent_days (
+    day TEXT NOT NULL, agent_id TEXT NOT NULL, conversations INTEGER NOT NULL DEFAULT 0,
+    messages INTEGER NOT NULL DEFAULT 0, replies INTEGER NOT NULL DEFAULT 0, tokens_input INTEGER NOT NULL DEFAULT 0,
+    tokens_output INTEGER NOT NULL DEFAULT 0, latency_ms INTEGER NOT NULL DEFAULT 0,
+    feedback INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (day, agent_id)
+  ) WITHOUT ROWID;
+  `,
 ];

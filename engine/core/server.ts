@@ -60,7 +60,7 @@ export function createApp(): FastifyInstance {
   app.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) {
       if (error.status === 429 || error.status === 503) reply.header("Retry-After", "30");
-      return reply.code(error.status).send({ ...error.fields, error: error.message.slice(0, 300) });
+      return reply.code(error.status).send(error.body);
     }
     const status = statusOf(error);
     if (status === 413) return reply.code(413).send({ error: "That is too large." });

@@ -14,14 +14,59 @@ export interface Agent {
   adapter_type: "direct_llm" | "python_sdk" | "proxy_api" | "worker_script";
   provider: "anthropic" | "openai" | "custom";
   model: string;
+  temperature: number;
+  max_tokens: number;
   thinking_enabled: boolean;
+  thinking_type: "enabled" | "adaptive";
+  thinking_budget: number;
   turn_host: "engine" | "local";
+  turn_host_fallback: boolean;
   restricted: boolean;
   system_prompt: string;
+  max_history: number;
+  compaction_enabled: boolean;
+  compaction_threshold: number;
+  compaction_strategy: "simple" | "summary" | "custom";
+  compaction_prompt: string | null;
+  adapter_config: string | null;
+  guardrails: string | null;
+  monthly_spend_limit_usd: number | null;
   attestation: Attestation | null;
   tool_count: number;
   mcp_count: number;
 }
+
+/** What an agent has unless its record says otherwise. */
+export const usualAgent = {
+  description: null,
+  avatar: null,
+  status: "active",
+  source: null,
+  welcome_message: null,
+  suggested_prompts: "[]",
+  adapter_type: "direct_llm",
+  provider: "custom",
+  model: "vantel-llm/default",
+  temperature: 1,
+  max_tokens: 8192,
+  thinking_enabled: false,
+  thinking_type: "adaptive",
+  thinking_budget: 10_000,
+  turn_host: "engine",
+  turn_host_fallback: false,
+  restricted: false,
+  max_history: 50,
+  compaction_enabled: true,
+  compaction_threshold: 40,
+  compaction_strategy: "summary",
+  compaction_prompt: null,
+  adapter_config: null,
+  guardrails: null,
+  monthly_spend_limit_usd: null,
+  attestation: null,
+  tool_count: 0,
+  mcp_count: 0,
+} satisfies Partial<Agent>;
 
 export interface Attestation {
   state: "active" | "expired" | "revoked" | "invalid";
@@ -33,7 +78,7 @@ export interface Attestation {
 }
 
 type Row = { record: string };
-const read = (row: Row): Agent => JSON.parse(row.record);
+const read = (row: Row): Agent => ({ ...usualAgent, ...JSON.parse(row.record) });
 
 export class Agents {
   constructor(private readonly store: Store) {}

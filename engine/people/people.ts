@@ -38,6 +38,10 @@ export class People {
     return this.store.get<Person>("SELECT * FROM users WHERE email = ?", email.trim());
   }
 
+  all(): Person[] {
+    return this.store.all<Person>("SELECT * FROM users ORDER BY name COLLATE NOCASE, id");
+  }
+
   /** Everybody who can take part, by name. */
   active(): Person[] {
     return this.store.all<Person>("SELECT * FROM users WHERE status = 'active' ORDER BY name COLLATE NOCASE, id");

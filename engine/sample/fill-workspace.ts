@@ -4,36 +4,48 @@ import { storeFile } from "../channels/file-routes";
 import { excerpt } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { hashPassword } from "../core/passwords";
+import { recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import { frostAlerts } from "./channel-frost-alerts";
 import { fieldChannels } from "./channels-of-the-field";
 import { directMessages, officeChannels } from "./channels-of-the-office";
+import { idOf, momentOf, withDayNames } from "./moments";
 import { sampleAgents } from "./sample-agents";
+import { fillBoards } from "./sample-board";
+import { fillChats } from "./sample-chats";
+import { fillConnectors } from "./sample-connectors";
+import { fillFigures } from "./sample-figures";
 import type { SampleChannel, SampleMessage } from "./sample-message";
 import { samplePeople } from "./sample-people";
+import { fillRuns } from "./sample-runs";
+import { fillTools } from "./sample-tools";
 import { leaveOpen } from "./what-waits";
 
 const day = 24 * 60 * 60 * 1000;
 
-export const idOf = (key: string): string => `usr_${key}`;
-
-/** The moment that "5d 09:14", "3h" or "28m" stands for, counted back from now. */
-function momentOf(at: string, now: number): string {
-  const [, count = "0", unit, hours, minutes] = /^(\d+)([dhm])(?: (\d\d):(\d\d))?$/.exec(at) ?? [];
-  if (unit !== "d") return new Date(now - Number(count) * (unit === "h" ? 60 : 1) * 60_000).toISOString();
-  const then = new Date(now - Number(count) * day);
-  then.setHours(Number(hours), Number(minutes), 0, 0);
-  return then.toISOString();
-}
-
-const withDayNames = (text: string, now: number): string =>
-  text.replace(/\{(\d+)d\}/g, (_, days) =>
-    new Date(now - Number(days) * day).toLocaleDateString("en-GB", { weekday: "long" }),
-  );
+/** What came to the sample after its first release; older workspaces get it at their next start. */
+const laterParts: Record<string, (engine: Engine, now: number) => void> = {
+  runs: fillRuns,
+  figures: fillFigures,
+  boards: fillBoards,
+  chats: fillChats,
+  tools: fillTools,
+  connectors: fillConnectors,
+};
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */
 export async function fillWorkspace(engine: Engine, now = Date.now()): Promise<void> {
-  if (engine.store.get("SELECT 1 FROM users LIMIT 1")) return;
+  if (!engine.store.get("SELECT 1 FROM users LIMIT 1")) await fillTalk(engine, now);
+  const filled = recordsOf<{ id: string }>(engine.store, "sample_part");
+  for (const [id, fill] of Object.entries(laterParts))
+    engine.store.write(() => {
+      if (filled.get(id)) return;
+      fill(engine, now);
+      filled.put("", { id });
+    });
+}
+
+async function fillTalk(engine: Engine, now: number): Promise<void> {
   // One hash serves all: they share the password that is printed at each start.
   const passwordHash = await hashPassword(engine.secrets.password);
   engine.store.write(() => {

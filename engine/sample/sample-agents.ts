@@ -1,4 +1,4 @@
-import type { Agent } from "../people/agents";
+import { type Agent, usualAgent } from "../people/agents";
 
 type SampleAgent = Pick<Agent, "slug" | "name" | "description" | "model" | "tool_count" | "mcp_count"> &
   Partial<Agent> & { prompts: string[] };
@@ -107,17 +107,9 @@ const agents: SampleAgent[] = [
 /** `attestedBy` is the id of the person who answers for the agents. */
 export const sampleAgents = (attestedBy: string): Agent[] =>
   agents.map(({ prompts, ...agent }) => ({
+    ...usualAgent,
     id: `agt_${agent.slug}`,
-    avatar: null,
-    status: "active",
-    source: null,
-    welcome_message: null,
     suggested_prompts: JSON.stringify(prompts),
-    adapter_type: "direct_llm",
-    provider: "custom",
-    thinking_enabled: false,
-    turn_host: "engine",
-    restricted: false,
     system_prompt: `You are {{agent_name}} of a small weather service for wine growers. ${agent.description}.`,
     attestation:
       agent.slug === "almanac" || agent.slug === "dispatch"

@@ -1,3 +1,4 @@
+import type { Channel } from "../channels/channels";
 import { makeDigest } from "../channels/digests";
 import type { Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
@@ -9,24 +10,30 @@ import type { Person } from "../people/people";
 
 /** What waits for a person in the sample workspace: two decisions, two questions and a request to join. */
 export function leaveOpen(engine: Engine, now: number): void {
-  const place = (slug: string, agentSlug: string) => {
+  const channelOf = (slug: string): Channel => {
     const channel = engine.channels.bySlug(slug);
+    if (!channel) throw new Error(`the sample has no channel ${slug}`);
+    return channel;
+  };
+  /** A call or a question that a person's message led to. */
+  const askedBy = (key: string, slug: string, agentSlug: string, traceId = newId("trc")) => {
     const agent = engine.agents.find(agentSlug);
-    if (!channel || !agent) throw new Error(`the sample has no ${agentSlug} in ${slug}`);
-    return { channel, agent, parentId: null, startedBy: null };
+    if (!agent) throw new Error(`the sample has no agent ${agentSlug}`);
+    const place = { channelId: channelOf(slug).id, parentId: null, conversationId: null };
+    return { agent, startedBy: `usr_${key}`, traceId, ...place };
   };
   const { approvals, questions } = engine.turns;
 
   const week = 7 * 24 * 60;
   approvals.request(
-    { ...place("firmware", "solder"), traceId: "trc_sample_deploy", onBehalfOf: "Tomasz Wrona" },
+    askedBy("tomasz", "firmware", "solder", "trc_sample_deploy"),
     "deploy_firmware",
     { version: "4.2.2", stations: 11 },
     newId("call"),
     { createdAt: now - 6 * 60_000, minutes: week },
   );
   approvals.request(
-    { ...place("frost-alerts", "dispatch"), traceId: newId("trc"), onBehalfOf: "Ines Haverkamp" },
+    askedBy("ines", "frost-alerts", "dispatch"),
     "send_sms",
     {
       recipients: 14,
@@ -36,7 +43,7 @@ export function leaveOpen(engine: Engine, now: number): void {
     newId("call"),
     { createdAt: now - 2 * 60_000, minutes: week },
   );
-  questions.ask(place("field-support", "almanac"), {
+  questions.ask(askedBy("greta", "field-support", "almanac"), {
     title: "Three growers asked to be called instead of texted. Shall I change that for good?",
     type: "choice",
     options: [
@@ -45,7 +52,7 @@ export function leaveOpen(engine: Engine, now: number): void {
     ],
     skippable: true,
   });
-  questions.ask(place("orders", "porter"), {
+  questions.ask(askedBy("leila", "orders", "porter"), {
     title: "Where shall I order the 40 probes?",
     type: "choice",
     options: [
@@ -55,13 +62,13 @@ export function leaveOpen(engine: Engine, now: number): void {
     allow_custom: true,
   });
 
-  const hiring = place("hiring-field-engineer", "ossen-orchestrator").channel;
+  const hiring = channelOf("hiring-field-engineer");
   recordsOf(engine.store, "join_request").put(hiring.id, {
     id: newId("join"),
     ...{ userId: "usr_emeka", status: "pending", createdAt: new Date(now - 3_600_000).toISOString() },
   });
   openSilentStation(engine, now);
-  makeDigest(engine, place("frost-alerts", "almanac").channel, 168);
+  makeDigest(engine, channelOf("frost-alerts"), 168);
 }
 
 /** The room in which people find out why a station is silent. */

@@ -44,6 +44,20 @@ export const fieldAgents: Record<string, Script[]> = {
       },
     },
     {
+      when: /\bcard\b/i,
+      async run(stage) {
+        const outcome = await stage.callTool("invoke_mcp_tool", {
+          server: "grower-directory",
+          tool: "update_card",
+          arguments: { grower: "Kessel", contact: "call" },
+        });
+        await say(
+          stage,
+          outcome.approved ? "His card says now that he wants to be called." : "I left the card as it is.",
+        );
+      },
+    },
+    {
       when: /station (\d+)/i,
       async run(stage, [, station]) {
         await stage.callTool("read_station", { station: Number(station) });

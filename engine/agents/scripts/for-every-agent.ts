@@ -46,6 +46,30 @@ export const forEveryAgent: Script[] = [
     },
   },
   {
+    when: /^what am i looking at\b/i,
+    run: (stage, _, { view }) =>
+      say(stage, view ? `You have ${view} before you.` : "I see nothing but this conversation."),
+  },
+  {
+    when: /^(open|make|create) a task\b[:\s]*(.*)/i,
+    async run(stage, [, , title]) {
+      const { result, isError } = await stage.callTool("task_create", { title: title || "Look at station 22" });
+      await say(
+        stage,
+        isError ? `That did not work: ${String(result)}` : `${Object(result).taskKey} is open. I take it.`,
+      );
+    },
+  },
+  {
+    when: /^(make|write|save) (me )?(a )?(file|table|report)\b/i,
+    async run(stage) {
+      const { result } = await stage.callTool("compare_neighbours", { from: "20:00", to: "06:00" });
+      const rows = Object.entries(Object(result)).map(([name, value]) => `${name},${String(value)}`);
+      const id = stage.saveFile({ title: "Last night", kind: "csv", content: `what,value\n${rows.join("\n")}\n` });
+      await say(stage, `Here is [last night](artifact:${id}) as a table.`);
+    },
+  },
+  {
     when: /^show (me )?(a )?form\b/i,
     async run(stage) {
       await say(

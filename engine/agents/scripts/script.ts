@@ -1,9 +1,9 @@
-import type { Stage } from "../agent-mind";
+import type { Stage, Turn } from "../agent-mind";
 
 /** What an agent does when it hears something that fits. */
 export interface Script {
   when: RegExp;
-  run(stage: Stage, match: RegExpExecArray): Promise<void>;
+  run(stage: Stage, match: RegExpExecArray, turn: Turn): Promise<void>;
 }
 
 /** Writes a text word by word, as a model would. */

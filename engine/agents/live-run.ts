@@ -1,0 +1,295 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { newId } from "../core/ids";
+import type { Engine } from "../engine";
+import type { ArtifactKind } from "../files/artifacts";
+import type { Agent } from "../people/agents";
+import type { PendingEffect, PlanStep, Run, RunStatus, RunStep } from "../runs/run";
+import type { ToolOutcome } from "./agent-mind";
+import type { Approval } from "./approvals";
+import { isReading, phaseOf, runTool } from "./tools";
+
+/** Where a run takes place, and for whom. */
+export interface Origin {
+  agent: Agent;
+  /** The person who set it off; null when nobody did. */
+  startedBy: string | null;
+  channelId: string | null;
+  /** The thread in the channel, or null for the channel itself. */
+  parentId: string | null;
+  conversationId: string | null;
+  /** The task on the boards that it works on. */
+  taskId?: string;
+}
+
+interface CallOptions {
+  /** Told when the call has to wait for a person's decision. */
+  onApproval?(approval: Approval): void;
+  /** What happens around the wait for a person, such as letting other turns go first. */
+  aside?<T>(wait: () => Promise<T>): Promise<T>;
+  /** Whether a decision can still come when the run has been stopped. */
+  keepsWaiting?: boolean;
+  /** Changes nothing: only tools that read may run. */
+  isReadOnly?: boolean;
+}
+
+/** About how many tokens a text takes. */
+export const tokensIn = (text: string): number => Math.ceil(text.length / 4);
+
+/** A run under way. What the agent does is written down step by step, wherever its words go. */
+export class LiveRun {
+  toolCalls = 0;
+  readonly runningCalls = new Set<PendingEffect>();
+  private readonly record: Run;
+  private readonly stopping = new AbortController();
+  readonly signal = this.stopping.signal;
+  private readonly begunAt = Date.now();
+  /** Milliseconds that people took to answer. */
+  private waited = 0;
+
+  /** `continues` is the id of a run that could not wait for a person's answer and goes on with it now. */
+  constructor(
+    private readonly engine: Engine,
+    readonly origin: Origin,
+    input: string,
+    continues?: string,
+  ) {
+    const { agent, startedBy, channelId, conversationId, taskId } = origin;
+    const now = new Date().toISOString();
+    const known = continues ? engine.runs.get(continues) : undefined;
+    this.record = known
+      ? { ...known, status: "running", last_activity_at: now }
+      : {
+          id: continues ?? newId("trc"),
+          agent_id: agent.id,
+          agent_name: agent.name,
+          execution_type: taskId ? "task" : channelId ? "channel" : "chat",
+          status: "running",
+          started_by: startedBy,
+          channel_id: channelId,
+          conversation_id: conversationId,
+          task_id: taskId,
+          input_text: input,
+          created_at: now,
+          last_activity_at: now,
+          total_steps: 0,
+          tokens_input: 0,
+          tokens_output: 0,
+          plan: [],
+          criteria: [],
+        };
+    engine.runs.save(this.record);
+  }
+
+  get id(): string {
+    return this.record.id;
+  }
+
+  stop(reason: Error): void {
+    this.stopping.abort(reason);
+  }
+
+  /** Takes as long as a thought of that many milliseconds takes at this engine's speed. */
+  async pause(ms: number): Promise<void> {
+    this.signal.throwIfAborted();
+    const time = ms / this.engine.speed;
+    if (time >= 1) await sleep(time, undefined, { signal: this.signal });
+  }
+
+  private save(changes: Partial<Run>): void {
+    Object.assign(this.record, changes, { last_activity_at: new Date().toISOString() });
+    this.engine.runs.save(this.record);
+  }
+
+  /** Begins a step; the answered function ends it. */
+  private begin(step: Pick<RunStep, "id" | "kind" | "step_type" | "status" | "phase"> & Partial<RunStep>) {
+    const begun = Date.now();
+    const stored: RunStep = { step_number: this.record.total_steps + 1, at: new Date(begun).toISOString(), ...step };
+    this.engine.store.write(() => {
+      this.save({ total_steps: stored.step_number });
+      this.engine.runs.saveStep(this.record, stored);
+    });
+    return (result: unknown, isError: boolean) => {
+      const output_text = typeof result === "string" ? result : JSON.stringify(result);
+      this.engine.runs.saveStep(this.record, {
+        ...stored,
+        status: isError ? "failed" : "success",
+        duration_ms: Date.now() - begun,
+        tokens: { input: tokensIn(JSON.stringify(step.tool_args ?? {})), output: tokensIn(output_text ?? "") },
+        output_text,
+      });
+    };
+  }
+
+  /** Writes down a call that the mind makes by itself. */
+  beginCall(toolName: string, args: Record<string, unknown>, callId = newId("call")) {
+    this.signal.throwIfAborted();
+    this.toolCalls++;
+    return this.begin({
+      id: callId,
+      kind: "step",
+      step_type: "tool_call",
+      tool_name: toolName,
+      tool_args: args,
+      status: "running",
+      phase: phaseOf(toolName),
+    });
+  }
+
+  async callTool(
+    toolName: string,
+    args: Record<string, unknown>,
+    callId: string,
+    options: CallOptions = {},
+  ): Promise<ToolOutcome> {
+    const end = this.beginCall(toolName, args, callId);
+    const outcome = await this.orStopped(end, this.carryOut(toolName, args, callId, options));
+    end(outcome.result, outcome.isError);
+    this.signal.throwIfAborted();
+    return outcome;
+  }
+
+  /** Ends a step that was under way when the run was stopped. */
+  private async orStopped<T>(end: ReturnType<typeof this.begin>, work: Promise<T>): Promise<T> {
+    try {
+      return await work;
+    } catch (error) {
+      if (!this.engine.closing.aborted) end("Stopped before its result was known.", true);
+      throw error;
+    }
+  }
+
+  private carryOut(toolName: string, args: Record<string, unknown>, callId: string, options: CallOptions) {
+    const { approvals } = this.engine.turns;
+    const { agent } = this.origin;
+    if (options.isReadOnly && !isReading(toolName))
+      return Promise.resolve({
+        approved: false,
+        result: "Nothing was changed: only reading is allowed here.",
+        isError: true,
+      });
+    const caller = { ...this.origin, traceId: this.id };
+    if (approvals.isNeeded(agent.id, toolName) && !this.engine.grants.use(caller, toolName, args))
+      return this.askForApproval(toolName, args, callId, options);
+    return this.run(toolName, args, callId);
+  }
+
+  private run(toolName: string, args: Record<string, unknown>, callId: string): Promise<ToolOutcome> {
+    const call = { tool: toolName, tool_call_id: callId };
+    this.runningCalls.add(call);
+    const stopped = new Promise<never>((_, reject) =>
+      this.signal.addEventListener("abort", () => reject(this.signal.reason), { once: true }),
+    );
+    // A stopped turn does not stop the call: its outcome is told as soon as it is known.
+    const settled = runTool(this.engine, toolName, args, { ...this.origin, traceId: this.id }).then((outcome) => {
+      this.runningCalls.delete(call);
+      if (this.record.effects) this.settle(call, outcome.isError ? "failure" : "success");
+      return outcome;
+    });
+    settled.catch(() => undefined);
+    return Promise.race([settled, stopped]);
+  }
+
+  private settle(call: PendingEffect, outcome: "success" | "failure"): void {
+    const { pending = [], settlements = [] } = this.record.effects ?? {};
+    const isOther = ({ tool_call_id }: PendingEffect) => tool_call_id !== call.tool_call_id;
+    this.engine.store.write(() => {
+      this.save({ effects: { pending: pending.filter(isOther), settlements: [...settlements, { ...call, outcome }] } });
+      if (this.record.channel_id)
+        this.engine.hub.publish(this.record.channel_id, {
+          type: "effect_settled",
+          trace_id: this.id,
+          ...call,
+          outcome,
+        });
+    });
+  }
+
+  private async askForApproval(
+    toolName: string,
+    args: Record<string, unknown>,
+    callId: string,
+    { onApproval, aside = (wait) => wait(), keepsWaiting = false }: CallOptions,
+  ): Promise<ToolOutcome> {
+    const { approvals } = this.engine.turns;
+    const approval = approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId);
+    onApproval?.(approval);
+    try {
+      return await this.waitForPerson("waiting", { id: approval.id, kind: "approval", tool_name: toolName }, () =>
+        aside(() => approvals.waiting.wait(approval.id, this.signal)),
+      );
+    } catch (error) {
+      if (!this.engine.closing.aborted && !keepsWaiting && approvals.get(approval.id)?.status === "pending")
+        approvals.decide(approval.id, "cancelled", null);
+      throw error;
+    }
+  }
+
+  /** The run stands still until somebody has answered. */
+  async waitForPerson<T>(
+    status: Extract<RunStatus, "waiting" | "awaiting_input">,
+    step: Pick<RunStep, "id" | "kind"> & Partial<RunStep>,
+    wait: () => Promise<T>,
+  ): Promise<T> {
+    const end = this.begin({ step_type: step.kind, status: "awaiting_input", phase: "waiting", ...step });
+    this.save({ status });
+    const since = Date.now();
+    const answer = await this.orStopped(end, wait());
+    this.waited += Date.now() - since;
+    end(answer, false);
+    this.save({ status: "running" });
+    return answer;
+  }
+
+  saveFile(file: { title: string; kind: ArtifactKind; content: string }): string {
+    this.signal.throwIfAborted();
+    const { agent, startedBy } = this.origin;
+    const content = Buffer.from(file.content);
+    return this.engine.artifacts.add({ ...file, content, ownerId: startedBy, agentId: agent.id, traceId: this.id });
+  }
+
+  /** Shows the work in several steps as the run's plan. */
+  setPlan(titles: string[]): void {
+    this.save({ plan: titles.map((title, index) => ({ step_number: index + 1, title, status: "pending" })) });
+  }
+
+  planStep(index: number, status: PlanStep["status"]): void {
+    const now = new Date().toISOString();
+    const plan = this.record.plan.map((step, at): PlanStep => {
+      if (at !== index) return step;
+      if (status === "running") return { ...step, status, started_at: now };
+      const took = step.started_at && { duration_ms: Date.now() - Date.parse(step.started_at) };
+      return { ...step, status, ended_at: now, ...took };
+    });
+    this.save({ plan });
+  }
+
+  /** Ends the run, and tells which calls go on without it. `error` is what the mind threw. */
+  end(text: string, read: string, error?: unknown): PendingEffect[] {
+    // The next start of the engine ends it: it may be waiting for a person who can still answer.
+    if (this.engine.closing.aborted) return [];
+    const pending = this.signal.aborted ? [...this.runningCalls] : [];
+    const now = new Date().toISOString();
+    const tokens = { input: tokensIn(read), output: tokensIn(text) };
+    this.engine.store.write(() => {
+      this.save({
+        completed_at: now,
+        tokens_input: this.record.tokens_input + tokens.input,
+        tokens_output: this.record.tokens_output + tokens.output,
+        ...(this.signal.aborted
+          ? { status: "canceled", end_reason: this.record.conversation_id ? "client_aborted" : "user_cancelled" }
+          : error === undefined
+            ? { status: "completed" }
+            : { status: "failed", error: error instanceof Error ? error.message : String(error) }),
+        ...(pending.length && { effects: { pending, settlements: [] } }),
+      });
+      this.engine.figures.add(this.record.agent_id, {
+        messages: 2,
+        replies: 1,
+        tokens_input: tokens.input,
+        tokens_output: tokens.output,
+        latency_ms: Date.now() - this.begunAt - this.waited,
+      });
+    });
+    return pending;
+  }
+}

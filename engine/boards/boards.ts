@@ -1,0 +1,204 @@
+import { newId } from "../core/ids";
+import { type Records, recordsOf } from "../core/records";
+import { notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import { type Board, type Comment, type HistoryEvent, isClosed, type Notification, placeTask, type Task } from "./task";
+
+/** Who does something; null is the engine itself. */
+export type Actor = { id: string; name: string } | null;
+
+export type TaskFields = Partial<
+  Pick<
+    Task,
+    | "title"
+    | "description"
+    | "status"
+    | "priority"
+    | "assignedAgentId"
+    | "ownerId"
+    | "boardId"
+    | "columnId"
+    | "storyPoints"
+    | "dueDate"
+  >
+>;
+
+/** The task boards of the workspace, and who is told of what happens there. */
+export class Boards {
+  readonly boards: Records<Board>;
+  readonly comments: Records<Comment>;
+  readonly notifications: Records<Notification>;
+  private readonly tasks: Records<Task>;
+  private readonly history: Records<HistoryEvent>;
+  private readonly watchers: Records<{ id: string; userId: string }>;
+
+  constructor(private readonly engine: Engine) {
+    const { store } = engine;
+    this.boards = recordsOf(store, "board");
+    this.tasks = recordsOf(store, "board_task");
+    this.comments = recordsOf(store, "board_comment");
+    this.history = recordsOf(store, "board_history");
+    this.notifications = recordsOf(store, "board_notification");
+    this.watchers = recordsOf(store, "board_watcher");
+  }
+
+  /** By its id or its key, in any letter case. */
+  task(idOrKey: string): Task | undefined {
+    return /^TASK-\d+$/i.test(idOrKey)
+      ? this.tasks.list().find(({ taskKey }) => taskKey === idOrKey.toUpperCase())
+      : this.tasks.get(idOrKey);
+  }
+
+  taskOrRefuse(idOrKey: string): Task {
+    const task = this.task(idOrKey);
+    if (!task) throw notFound("task");
+    return task;
+  }
+
+  /** In the order in which they were made. */
+  allTasks(): Task[] {
+    return this.tasks.list();
+  }
+
+  /** A person or an agent, by the id under which they are a member of the boards. */
+  memberName(id: string | null): string | null {
+    if (!id) return null;
+    return this.engine.people.byId(id)?.name ?? this.engine.agents.find(id)?.name ?? null;
+  }
+
+  private nextKey(): string {
+    const numbers = this.tasks.list().map(({ taskKey }) => Number(taskKey.slice("TASK-".length)));
+    return `TASK-${Math.max(0, ...numbers) + 1}`;
+  }
+
+  create(fields: TaskFields & { title: string }, by: Actor, given: Partial<Task> = {}): Task {
+    this.refuseUnknown(fields);
+    const isAgent = fields.assignedAgentId && !this.engine.people.byId(fields.assignedAgentId);
+    if (isAgent && !fields.ownerId) throw new Refusal(400, "A task that an AI agent does needs an owner.");
+    const now = new Date().toISOString();
+    const boardId = fields.boardId ?? this.boards.list()[0]?.id ?? null;
+    const task: Task = {
+      id: newId("task"),
+      taskKey: given.taskKey ?? this.nextKey(),
+      title: fields.title,
+      description: fields.description ?? "",
+      status: fields.status ?? "todo",
+      priority: fields.priority ?? "medium",
+      assignedAgentId: fields.assignedAgentId ?? null,
+      ownerId: fields.ownerId ?? (fields.assignedAgentId ? null : (by?.id ?? null)),
+      boardId,
+      columnId: fields.columnId ?? null,
+      labels: [],
+      storyPoints: fields.storyPoints ?? null,
+      dueDate: fields.dueDate ?? null,
+      createdBy: by?.id ?? null,
+      createdAt: now,
+      updatedAt: now,
+      ...given,
+    };
+    const placed = placeTask(task, fields, this.columnsOf(boardId));
+    return this.engine.store.write(() => {
+      this.tasks.put("", placed, placed.createdAt);
+      this.note(placed, "created", by, undefined, placed.createdAt);
+      if (placed.assignedAgentId) this.notify(placed, by, "assigned", `${placed.title} is yours.`);
+      this.tellOfChange(placed);
+      return placed;
+    });
+  }
+
+  change(id: string, fields: TaskFields, reopen: boolean, by: Actor): Task {
+    this.refuseUnknown(fields);
+    const task = this.taskOrRefuse(id);
+    const { status, columnId, ...others } = fields;
+    const isMoved = columnId !== undefined && columnId !== null;
+    if (isClosed(task.status) && status && !isClosed(status) && !reopen && !isMoved)
+      throw new Refusal(409, `${task.taskKey} is closed. Reopen it first.`);
+    const changed = {
+      ...placeTask({ ...task, ...others }, { status, columnId }, this.columnsOf(fields.boardId ?? task.boardId)),
+      updatedAt: new Date().toISOString(),
+    };
+    return this.engine.store.write(() => {
+      this.tasks.put("", changed);
+      if (changed.status !== task.status) {
+        this.note(changed, "status_changed", by, `${task.status} → ${changed.status}`);
+        this.notify(changed, by, "status_change", `${by?.name ?? "Crewline"} moved it.`, { to: changed.status });
+      }
+      if (changed.assignedAgentId !== task.assignedAgentId) {
+        const name = this.memberName(changed.assignedAgentId);
+        this.note(changed, "assigned", by, name ? `to ${name}` : "to nobody");
+        if (name) this.notify(changed, by, "assigned", `${name} does it now.`);
+      }
+      this.tellOfChange(changed);
+      return changed;
+    });
+  }
+
+  private columnsOf(boardId: string | null) {
+    return (boardId && this.boards.get(boardId)?.columns) || [];
+  }
+
+  private refuseUnknown({ boardId, assignedAgentId, ownerId }: TaskFields): void {
+    if (boardId && !this.boards.get(boardId)) throw new Refusal(400, "There is no such board.");
+    for (const id of [assignedAgentId, ownerId])
+      if (id && this.memberName(id) === null) throw new Refusal(400, "There is no such member.");
+  }
+
+  comment(task: Task, comment: Omit<Comment, "id" | "taskId" | "createdAt" | "isEdited">, createdAt?: string): Comment {
+    const stored = {
+      id: newId("cmt"),
+      taskId: task.id,
+      createdAt: createdAt ?? new Date().toISOString(),
+      isEdited: false,
+      ...comment,
+    };
+    return this.engine.store.write(() => {
+      this.comments.put(task.id, stored, stored.createdAt);
+      const by = comment.authorId ? { id: comment.authorId, name: comment.authorName } : null;
+      if (!createdAt) this.notify(task, by, "comment", `${comment.authorName}: ${comment.content.slice(0, 200)}`);
+      return stored;
+    });
+  }
+
+  historyOf(task: Task): HistoryEvent[] {
+    return this.history.list(task.id).reverse();
+  }
+
+  private note(task: Task, kind: string, by: Actor, reason?: string, at = new Date().toISOString()): void {
+    const id = newId("hist");
+    this.history.put(task.id, { id, kind, reason, createdBy: by?.name ?? "Crewline", createdAt: at }, at);
+  }
+
+  watch(task: Task, userId: string): void {
+    this.watchers.put(task.id, { id: `${task.id}.${userId}`, userId });
+  }
+
+  isWatching(task: Task, userId: string): boolean {
+    return this.watchers.get(`${task.id}.${userId}`) !== undefined;
+  }
+
+  /** Tells who follows a task, does it or answers for it, but not who acted. */
+  notify(task: Task, by: Actor, type: string, message: string, metadata: Notification["metadata"] = {}): void {
+    const concerned = new Set([task.assignedAgentId, task.ownerId]);
+    for (const { userId } of this.watchers.list(task.id)) concerned.add(userId);
+    for (const userId of concerned) {
+      if (!userId || userId === by?.id || !this.engine.people.byId(userId)) continue;
+      this.notifications.put(userId, {
+        id: newId("note"),
+        type,
+        title: task.title,
+        message,
+        taskId: task.id,
+        isRead: false,
+        createdAt: new Date().toISOString(),
+        metadata,
+      });
+    }
+  }
+
+  /** Cards know a task by its id or by its key. */
+  private tellOfChange(task: Task): void {
+    const version = Date.parse(task.updatedAt);
+    for (const id of [task.id, task.taskKey])
+      this.engine.hub.tellPeople(() => true, { type: "work_object.invalidate", entity_type: "task", id, version });
+  }
+}

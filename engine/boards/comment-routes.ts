@@ -1,0 +1,75 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { notAllowed, notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { boardRoutes, WithMeta } from "./board-api";
+
+const content = z.string().trim().min(1).max(50_000);
+
+export function registerTaskTalk(api: Api, engine: Engine): void {
+  const { boards, store, taskWork } = engine;
+  const on = boardRoutes(api);
+
+  on("GET /api/crewline/comments/task/:id", ({ params }) => boards.comments.list(boards.taskOrRefuse(params.id).id));
+
+  on("POST /api/crewline/comments/task/:id", ({ person, params, body }) => {
+    const wanted = body({ content, parentId: z.string().nullish() });
+    const task = boards.taskOrRefuse(params.id);
+    const parent = boards.comments.list(task.id).find(({ id }) => id === wanted.parentId);
+    if (wanted.parentId && !parent) throw notFound("comment");
+    const comment = boards.comment(task, {
+      authorId: person.id,
+      authorName: person.name,
+      authorType: "human",
+      content: wanted.content,
+      // A reply to a reply stands under the same comment.
+      parentId: parent ? (parent.parentId ?? parent.id) : null,
+    });
+    taskWork.hear(task, comment, person);
+    return comment;
+  });
+
+  const own = (person: Person, id: string) => {
+    const comment = boards.comments.get(id);
+    if (!comment) throw notFound("comment");
+    if (comment.authorId !== person.id) throw notAllowed("Only its author can change a comment.");
+    return comment;
+  };
+
+  on("PUT /api/crewline/comments/:id", ({ person, params, body }) => {
+    const comment = { ...own(person, params.id), ...body({ content }), isEdited: true };
+    boards.comments.put(comment.taskId, comment);
+    return comment;
+  });
+
+  on("DELETE /api/crewline/comments/:id", ({ person, params }) => {
+    const { id, taskId } = own(person, params.id);
+    const replies = boards.comments.list(taskId).filter(({ parentId }) => parentId === id);
+    store.write(() => {
+      for (const comment of [id, ...replies.map((reply) => reply.id)]) boards.comments.remove(comment);
+    });
+  });
+
+  on("GET /api/crewline/notifications", ({ person, query }) => {
+    const wanted = query({ unread: z.string().optional(), limit: z.coerce.number().int().min(1).max(200).catch(50) });
+    const all = boards.notifications.list(person.id).reverse();
+    const unread = all.filter(({ isRead }) => !isRead);
+    return new WithMeta((wanted.unread === "true" ? unread : all).slice(0, wanted.limit), {
+      unreadCount: unread.length,
+    });
+  });
+
+  on("PATCH /api/crewline/notifications/:id/read", ({ person, params }) => {
+    const note = boards.notifications.list(person.id).find(({ id }) => id === params.id);
+    if (!note) throw notFound("notification");
+    boards.notifications.put(person.id, { ...note, isRead: true });
+  });
+
+  on("POST /api/crewline/notifications/read-all", ({ person }) => {
+    store.write(() => {
+      for (const note of boards.notifications.list(person.id))
+        if (!note.isRead) boards.notifications.put(person.id, { ...note, isRead: true });
+    });
+  });
+}

@@ -1,0 +1,158 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { limit } from "../core/paging";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import { boardRoutes } from "./board-api";
+import type { Board } from "./task";
+import { boardRun, taskView } from "./task-view";
+
+const optionalId = z.string().max(64).nullable().optional();
+
+const fields = {
+  title: z.string().trim().min(1).max(300),
+  description: z.string().max(100_000).optional(),
+  status: z.string().min(1).max(64).optional(),
+  priority: z.enum(["low", "medium", "high", "urgent"]).nullable().optional(),
+  storyPoints: z.number().min(0).nullable().optional(),
+  dueDate: z.iso.date().nullable().optional(),
+  assignedAgentId: optionalId,
+  ownerId: optionalId,
+  boardId: optionalId,
+  columnId: optionalId,
+};
+
+const usualColumns: [string, Board["columns"][number]["mapsToStatus"]][] = [
+  ["Next", "todo"],
+  ["In work", "in_progress"],
+  ["Waiting", "blocked"],
+  ["Review", "review"],
+  ["Done", "done"],
+];
+
+export function registerBoards(api: Api, engine: Engine): void {
+  const { boards, people, agents, runs } = engine;
+  const on = boardRoutes(api);
+  const view = (task: Parameters<typeof taskView>[1]) => taskView(engine, task);
+
+  on("GET /api/crewline/boards", () => boards.boards.list());
+
+  on("POST /api/crewline/boards", ({ body }) => {
+    const { name } = body({ name: z.string().trim().min(1).max(200) });
+    const columns = usualColumns.map(([title, mapsToStatus], position) => ({
+      id: newId("col"),
+      name: title,
+      position,
+      mapsToStatus,
+    }));
+    const board: Board = { id: newId("board"), name, columns };
+    boards.boards.put("", board);
+    return board;
+  });
+
+  const findBoard = (id: string): Board => {
+    const board = boards.boards.get(id);
+    if (!board) throw notFound("board");
+    return board;
+  };
+
+  on("GET /api/crewline/boards/:id", ({ params }) => findBoard(params.id));
+
+  on("GET /api/crewline/boards/:id/tasks", ({ params }) => {
+    const { id } = findBoard(params.id);
+    return boards
+      .allTasks()
+      .filter(({ boardId }) => boardId === id)
+      .map(view);
+  });
+
+  on("GET /api/crewline/tasks", () => boards.allTasks().map(view));
+  on("GET /api/crewline/tasks/key/:key", ({ params }) => view(boards.taskOrRefuse(params.key)));
+  on("GET /api/crewline/tasks/:id", ({ params }) => view(boards.taskOrRefuse(params.id)));
+
+  on("POST /api/crewline/tasks", ({ person, body }) => view(boards.create(body(fields), person)));
+
+  on("PUT /api/crewline/tasks/:id", ({ person, params, body }) => {
+    const { reopen, ...changes } = body({
+      ...fields,
+      title: fields.title.optional(),
+      reopen: z.boolean().default(false),
+    });
+    return view(boards.change(params.id, changes, reopen, person));
+  });
+
+  on("GET /api/crewline/tasks/:id/history", ({ params, query }) =>
+    boards.historyOf(boards.taskOrRefuse(params.id)).slice(0, query({ limit: limit(25, 200) }).limit),
+  );
+
+  on("POST /api/crewline/tasks/:id/watchers", ({ person, params }) =>
+    boards.watch(boards.taskOrRefuse(params.id), person.id),
+  );
+
+  on("GET /api/crewline/agents", () => {
+    const tasks = boards.allTasks().filter(({ status }) => status === "in_progress");
+    const work = (id: string) => ({
+      currentTasks: tasks.filter(({ assignedAgentId }) => assignedAgentId === id).map((task) => task.id),
+      maxConcurrentTasks: 5,
+    });
+    return [
+      ...people.active().map(({ id, name }) => ({
+        id,
+        name,
+        status: "online",
+        agentType: "human",
+        dispatchable: false,
+        assignable: true,
+        metadata: {},
+        ...work(id),
+      })),
+      ...agents.usable().map(({ id, name }) => ({
+        id,
+        name,
+        status: "online",
+        agentType: "agent",
+        runtime: "qor",
+        dispatchable: true,
+        assignable: true,
+        externalSource: "qor",
+        metadata: { qorAgentId: id },
+        ...work(id),
+      })),
+    ];
+  });
+
+  on("GET /api/crewline/runs", ({ query }) => {
+    const { taskId } = query({ taskId: z.string().optional() });
+    return runs.ofTask(taskId).map((run) => boardRun(engine, run));
+  });
+
+  const findRun = (id: string) => {
+    const run = runs.get(id);
+    if (!run?.task_id) throw notFound("run");
+    return run;
+  };
+
+  on("GET /api/crewline/runs/:id", ({ params }) => boardRun(engine, findRun(params.id)));
+
+  on("GET /api/crewline/runs/:id/steps", ({ params, query }) => {
+    const { afterSeq, limit: count } = query({ afterSeq: z.coerce.number().catch(0), limit: limit(500, 500) });
+    const steps = runs.steps(findRun(params.id).id);
+    // A step that was served once is never read again, so none that can still change.
+    const open = steps.findIndex(({ status }) => status === "running" || status === "awaiting_input");
+    return (open < 0 ? steps : steps.slice(0, open))
+      .filter(({ step_number }) => step_number > afterSeq)
+      .slice(0, count)
+      .map((step) => ({
+        seq: step.step_number,
+        stepType: step.step_type === "tool_call" ? "tool_call" : "status",
+        status: step.status,
+        toolName: step.tool_name ?? null,
+        input: step.tool_args ?? null,
+        textContent: step.output_text ?? null,
+        truncated: false,
+        durationMs: step.duration_ms ?? null,
+        createdAt: step.at,
+      }));
+  });
+}

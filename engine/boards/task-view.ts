@@ -1,0 +1,52 @@
+import type { Engine } from "../engine";
+import { hasEnded, type Run } from "../runs/run";
+import type { Task } from "./task";
+
+const statuses: Record<string, string> = {
+  waiting: "waiting_for_human",
+  timeout: "timed_out",
+  canceled: "cancelled",
+  handoff: "completed",
+};
+
+/** An agent's attempt at a task, as the boards tell it. */
+export function boardRun(engine: Engine, run: Run) {
+  const task = engine.boards.task(run.task_id ?? "");
+  return {
+    id: run.id,
+    status: statuses[run.status] ?? run.status,
+    agentId: run.agent_id,
+    agentName: run.agent_name,
+    startedAt: run.created_at,
+    completedAt: run.completed_at ?? null,
+    errorMessage: run.error ?? null,
+    taskId: run.task_id ?? null,
+    taskKey: task?.taskKey ?? null,
+    taskTitle: task?.title ?? null,
+    capabilitiesUsed: [],
+    metadata: { runtime: "qor" },
+  };
+}
+
+/** A task with all that the pages show of it. */
+export function taskView(engine: Engine, { createdBy: _, ...task }: Task) {
+  const { boards, runs } = engine;
+  const assignee = boards.memberName(task.assignedAgentId);
+  const owner = boards.memberName(task.ownerId);
+  const active = runs.ofTask(task.id).find((run) => !hasEnded(run));
+  return {
+    ...task,
+    assignedAgentIds: task.assignedAgentId ? [task.assignedAgentId] : [],
+    ...(assignee && { assignedAgent: { name: assignee } }),
+    ...(owner && { owner: { id: task.ownerId, name: owner } }),
+    ...(active && {
+      activeRun: {
+        id: active.id,
+        agentId: active.agent_id,
+        agentName: active.agent_name,
+        status: boardRun(engine, active).status,
+        startedAt: active.created_at,
+      },
+    }),
+  };
+}

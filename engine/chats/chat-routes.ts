@@ -1,0 +1,216 @@
+import type { FastifyReply } from "fastify";
+import { z } from "zod";
+import type { Turn } from "../agents/agent-mind";
+import type { Api, PersonCall } from "../core/api";
+import { openEventStream } from "../core/event-stream";
+import { claimKey } from "../core/once";
+import { notAllowed, notFound, Refusal } from "../core/refusal";
+import { crossOriginHeaders } from "../core/server";
+import type { Engine } from "../engine";
+import { uploads } from "../files/file-routes";
+import type { Agent } from "../people/agents";
+import type { Person } from "../people/people";
+import { ChatReply } from "./chat-reply";
+import type { ChatTurn } from "./chats";
+import type { Conversation } from "./conversations";
+import { ownProject, projectContext } from "./projects";
+import { readQuestionReply } from "./question-replies";
+import { seenBy, viewContext } from "./view-context";
+
+const part = z.looseObject({ type: z.string(), text: z.string().optional() });
+const threadMessage = z.object({ id: z.string().max(200), role: z.string(), parts: z.array(part).default([]) });
+type ThreadMessage = z.infer<typeof threadMessage>;
+
+const turnBody = {
+  messages: z.array(threadMessage).min(1),
+  id: z.string().max(200).nullish(),
+  trigger: z.string().nullish(),
+  messageId: z.string().max(200).nullish(),
+  conversationId: z
+    .string()
+    .regex(/^[\w-]{1,64}$/)
+    .nullish(),
+  projectId: z.string().nullish(),
+  model: z.string().max(200).nullish(),
+  planMode: z.boolean().nullish(),
+  attachments: z.array(z.object({ id: z.string() })).nullish(),
+  view_context: viewContext.nullish(),
+};
+
+const textOf = ({ parts }: ThreadMessage): string =>
+  parts.flatMap(({ type, text }) => (type === "text" && text ? [text] : [])).join("\n\n");
+
+const titleFrom = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, 80) || null;
+
+export function registerChat(api: Api, engine: Engine): void {
+  const { agents, access, conversations, chats } = engine;
+
+  const findAgent = (person: Person, slug: string): Agent => {
+    const agent = agents.find(slug);
+    if (!agent || (agent.status !== "active" && agent.status !== "draft")) throw notFound("agent");
+    if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
+    // The page reads this form of text and offers to start the host.
+    if (agent.turn_host === "local" && !agent.turn_host_fallback)
+      throw new Refusal(503, JSON.stringify({ code: "dedicated_host_offline", reason: "no_live_host" }));
+    return agent;
+  };
+
+  /** The conversation that a turn belongs to; an id that nobody has yet makes a new one. */
+  const conversationFor = (
+    person: Person,
+    agent: Agent,
+    {
+      conversationId,
+      id,
+      projectId,
+      messages,
+    }: { [Name in "conversationId" | "id" | "projectId"]?: string | null } & {
+      messages: ThreadMessage[];
+    },
+  ): Conversation => {
+    const known = conversationId
+      ? conversations.get(conversationId)
+      : conversations.known(
+          person.id,
+          agent.id,
+          id ?? null,
+          messages.map((message) => message.id),
+        );
+    if (known && (known.user_id !== person.id || known.agent_id !== agent.id)) throw notFound("conversation");
+    if (known) return known;
+    if (projectId && ownProject(engine.store, person, projectId).agent_id !== agent.id) throw notFound("project");
+    engine.figures.add(agent.id, { conversations: 1 });
+    return conversations.create({
+      ...(conversationId && { id: conversationId }),
+      userId: person.id,
+      agentId: agent.id,
+      projectId,
+      pageThread: id,
+      title: titleFrom(textOf(messages[0] ?? { id: "", role: "user", parts: [] })),
+    });
+  };
+
+  /** What a person gives with a message: only their own files. */
+  const filesFor = (person: Person, attachments: { id: string }[]): { name: string; text: string }[] =>
+    uploads(engine.store)
+      .list(person.id)
+      .filter(({ id }) => attachments.some((attachment) => attachment.id === id))
+      .map(({ name, mimeType, content }) => {
+        const [, data] = /^data:[^,]*;base64,(.*)$/s.exec(content) ?? [];
+        if (data === undefined) return { name, text: content };
+        const bytes = Buffer.from(data, "base64");
+        return { name, text: mimeType.startsWith("text/") ? bytes.toString() : `(${mimeType}, ${bytes.length} bytes)` };
+      });
+
+  const takeTurn = async (call: PersonCall, agent: Agent): Promise<FastifyReply> => {
+    const { person, reply } = call;
+    const body = call.body(turnBody);
+    const last = body.messages.at(-1);
+    if (last?.role !== "user") throw new Refusal(400, "There is no message to answer.");
+    const place = body.conversationId ?? body.id ?? null;
+    const claim = claimKey(engine.keys, call, person.id, [agent.id, place, last.id]);
+    if ("applied" in claim)
+      return reply
+        .header("Idempotent-Replayed", "true")
+        .send({ deduplicated: true, originalStatus: claim.applied.status });
+    try {
+      const text = textOf(last);
+      const conversation = conversationFor(person, agent, body);
+      const project = conversation.project_id ? projectContext(engine.store, conversation.project_id) : null;
+      const seen = body.view_context ? seenBy(engine, person, body.view_context) : [];
+      conversations.keep(conversation.id, { id: last.id, role: "user", content: text });
+      const turn: ChatTurn = {
+        agent: { ...agent, model: body.model || project?.model || agent.model },
+        startedBy: person.id,
+        conversation,
+        occasion: { kind: "message", author: person.name, text },
+        history: [
+          ...historyOf(body.messages.slice(0, -1), person, agent),
+          // The page does not show these, so it does not send them.
+          ...conversations
+            .messages(conversation.id, 60, true)
+            .filter(({ role }) => role === "tool")
+            .map(({ content }) => ({ author: "Tool", text: content })),
+        ],
+        files: [...(project?.files ?? []), ...filesFor(person, body.attachments ?? [])],
+        view: seen.join(", ") || undefined,
+        instructions: project?.instructions,
+        inPlaceOf: body.trigger === "regenerate-message" ? (body.messageId ?? undefined) : undefined,
+        isReadOnly: body.planMode === true,
+      };
+      const open = engine.turns.questions.inConversation(conversation.id);
+      const answered = readQuestionReply(text, open);
+
+      const stream = openEventStream(reply, {
+        headers: { "X-View-Context": body.view_context ? (seen.length ? "applied" : "skipped") : "none" },
+        endMark: "[DONE]",
+      });
+      const answer = new ChatReply({ part: stream.send, end: () => stream.end() });
+      let isCutOff = false;
+      stream.onClose(() => {
+        isCutOff = answer.isOpen;
+        chats.stop(answer);
+      });
+      await (answered ? chats.goOn(answered.question, answered.answer, turn, answer) : chats.answer(turn, answer));
+      // A turn that was cut off may be asked for again; any other has been answered.
+      if (!isCutOff && !engine.closing.aborted) claim.claimed.keep(200, {});
+      return reply;
+    } finally {
+      claim.claimed.release();
+    }
+  };
+
+  /** Only a text in and a text out; nothing of it is kept. */
+  const answerPlainly = async ({ person, body, reply }: PersonCall, agent: Agent): Promise<FastifyReply> => {
+    const { message } = body({ message: z.string().min(1) });
+    reply.hijack();
+    const { raw } = reply;
+    raw.writeHead(200, { ...crossOriginHeaders, "Content-Type": "text/plain; charset=utf-8" });
+    const answer = new ChatReply({
+      part: (streamed) => {
+        if ("delta" in streamed && "type" in streamed && streamed.type === "text-delta") raw.write(streamed.delta);
+      },
+      end: () => raw.end(),
+    });
+    raw.on("close", () => chats.stop(answer));
+    const occasion = { kind: "message", author: person.name, text: message } as const;
+    const turn = { agent, startedBy: person.id, conversation: null, occasion, history: [], isReadOnly: true };
+    await chats.answer(turn, answer);
+    return reply;
+  };
+
+  api.user("POST /api/chat/:agent", async (call) => {
+    try {
+      const agent = findAgent(call.person, call.params.agent);
+      const { messages } = call.body({ messages: z.unknown().optional() });
+      return await (messages === undefined ? answerPlainly(call, agent) : takeTurn(call, agent));
+    } catch (error) {
+      // The page shows the text as it stands, but reads what is said of request keys.
+      if (!(error instanceof Refusal) || /^[a-z_]+$/.test(error.message)) throw error;
+      return call.reply.code(error.status).type("text/plain; charset=utf-8").send(error.message);
+    }
+  });
+
+  api.user("POST /api/goal/evaluate", ({ body }) => {
+    const { goal, transcript } = body({ goal: z.string().min(1), transcript: z.string() });
+    const words = new Set(goal.toLowerCase().match(/\p{L}{4,}|\d+/gu));
+    const said = transcript.slice(-4000).toLowerCase();
+    const missing = [...words].filter((word) => !said.includes(word));
+    return missing.length
+      ? { met: false, reason: `Nothing was said yet about: ${missing.join(", ")}.` }
+      : { met: true, reason: "The conversation covers everything that the goal names." };
+  });
+
+  api.user("POST /api/feedback", ({ person, body }) => {
+    const { messageId } = body({ messageId: z.string(), type: z.enum(["positive", "negative"]) });
+    const conversation = conversations.holding(person.id, messageId);
+    if (conversation) engine.figures.add(conversation.agent_id, { feedback: 1 });
+    return {};
+  });
+}
+
+const historyOf = (messages: ThreadMessage[], person: Person, agent: Agent): Turn["history"] =>
+  messages.slice(-60).map((message) => ({
+    author: message.role === "user" ? person.name : agent.name,
+    text: textOf(message),
+  }));

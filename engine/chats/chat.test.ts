@@ -1,0 +1,188 @@
+import { expect, test } from "vitest";
+import type { Frame } from "../channels/channel-hub";
+import {
+  type EventAnswer,
+  openSample,
+  signIn,
+  TestClient,
+  temporaryFolder,
+  userMessage,
+  wordsOf,
+} from "../test-client";
+
+const outputs = ({ events }: EventAnswer) =>
+  events.filter(({ type }) => type === "tool-output-available").map(({ output }) => Object(output));
+
+test("a reply streams in parts that open and close, and is kept under the id that it was announced with", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const conversationId = "conv_0123456789abcdef0123456789abcdef";
+  const ask = (text: string, more: object = {}) =>
+    jonas.chat("almanac", { id: "page", conversationId, messages: [userMessage("q1", text)], ...more });
+
+  const reply = await ask("which stations read too warm?");
+  const kinds = reply.events.map(({ type }) => type);
+  expect([kinds[0], kinds.at(-1)]).toEqual(["start", "finish"]);
+  const open = new Set<unknown>();
+  for (const { type, id } of reply.events)
+    if (/^(text|reasoning)-start$/.test(type)) open.add(id);
+    else if (/^(text|reasoning)-/.test(type)) expect(open).toContain(id);
+  expect(outputs(reply)[0]).toMatchObject({ compared: 38 });
+
+  const stored = async () =>
+    (await jonas.get(`/api/conversations/${conversationId}/messages?order=desc`)).body.messages;
+  expect(await stored()).toMatchObject([
+    { id: "q1", role: "user" },
+    { id: reply.events[0]?.messageId, role: "assistant", content: wordsOf(reply) },
+  ]);
+  // Asked again, the new reply takes the place of the old one.
+  const again = await ask("which stations read too warm?", {
+    trigger: "regenerate-message",
+    messageId: reply.events[0]?.messageId,
+  });
+  expect((await stored()).map(({ id }: { id: string }) => id)).toEqual(["q1", again.events[0]?.messageId]);
+  const listed = (await jonas.get("/api/conversations/agent/almanac")).body.conversations[0];
+  expect(listed).toMatchObject({ id: conversationId, title: "which stations read too warm?", unread: true });
+
+  const stranger = await ines.chat("almanac", { conversationId, messages: [userMessage("q2", "and now?")] });
+  expect([stranger.status, stranger.text]).toEqual([404, "There is no such conversation."]);
+  for (const path of ["", "/messages", "/export"])
+    expect((await ines.get(`/api/conversations/${conversationId}${path}`)).status).toBe(404);
+  expect((await ines.chat("payroll-desk", "hello")).status).toBe(403);
+  expect((await new TestClient(engine.url, "stale").chat("almanac", "hello")).text).toContain("expired");
+});
+
+test("turns that name no conversation find theirs again", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const count = async () => (await jonas.get("/api/conversations/agent/ossen-orchestrator")).body.conversations.length;
+  const before = await count();
+  const talk = [userMessage("a", "hello")];
+  const first = await jonas.chat("ossen-orchestrator", { id: "page-1", messages: talk });
+  const reply = { id: first.events[0]?.messageId, role: "assistant", parts: [{ type: "text", text: wordsOf(first) }] };
+  await jonas.chat("ossen-orchestrator", { id: "page-1", messages: [...talk, reply, userMessage("b", "go on")] });
+  // The page was closed, and has another id for the same thread now.
+  await jonas.chat("ossen-orchestrator", { id: "page-2", messages: [...talk, reply, userMessage("c", "and?")] });
+  expect(await count()).toBe(before + 1);
+});
+
+test.each(["", "over a restart of the engine"])(
+  "a question ends the reply and its answer goes on %s",
+  async (restart) => {
+    const dataDir = temporaryFolder();
+    let engine = await openSample({ dataDir });
+    let jonas = await signIn(engine, "Jonas");
+    const asked = outputs(await jonas.chat("porter", "what do 40 probes cost?")).at(-1);
+    expect(asked).toMatchObject({
+      status: "waiting_for_user",
+      payload: { title: "Where shall I order the 40 probes?" },
+    });
+    const run = async () => (await jonas.get("/api/admin/executions?limit=1")).body.executions[0];
+    const { id, status } = await run();
+    expect(status).toBe("awaiting_input");
+    if (restart) {
+      await engine.close();
+      engine = await openSample({ dataDir });
+      jonas = await signIn(engine, "Jonas");
+    }
+    const conversation = (await jonas.get("/api/conversations/agent/porter")).body.conversations[0].id;
+    const waiting = async () => (await jonas.get(`/api/user/pending?conversation_id=${conversation}`)).body;
+    expect((await waiting()).conversation_asks).toMatchObject([{ request_id: asked.request_id }]);
+    const ines = await signIn(engine, "Ines");
+    expect((await ines.get(`/api/user/pending?conversation_id=${conversation}`)).body.conversation_asks).toEqual([]);
+    const respond = (client: TestClient) =>
+      client.post(`/api/admin/ui-actions/${asked.request_id}/respond`, { action: "skip" });
+    expect((await respond(ines)).status).toBe(404);
+
+    const answer = `[ask_user response] For "${asked.payload.title}": Feldmann & Lohse`;
+    const waits = ({ output }: Frame) => Object(output).approval_required === true;
+    const words = await jonas.chat("porter", answer, { until: waits });
+    if (restart) expect(wordsOf(words)).toContain("Feldmann & Lohse");
+    else expect(outputs(words).at(-1)).toMatchObject({ tool_name: "create_purchase_order" });
+    expect((await waiting()).conversation_asks).toEqual([]);
+    expect((await run()).id).toBe(id);
+  },
+);
+
+test("an approval keeps the reply open; allowed once for a kind of action, the next one runs unasked", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const ask = "change the card of Herr Kessel";
+  const reply = jonas.chat("almanac", ask);
+  const waiting = async () => (await jonas.get("/api/admin/approvals?status=pending")).body.approvals;
+  const { id } = await expect
+    .poll(async () => (await waiting()).find(({ tool_name }: { tool_name: string }) => tool_name === "invoke_mcp_tool"))
+    .toBeDefined()
+    .then(async () => (await waiting())[0]);
+
+  const preview = { approval_id: id, max_uses: 1, expires_in_minutes: 60 };
+  const { proposal } = (await jonas.post("/api/user/grants/preview", preview)).body;
+  const grant = (changes: object) =>
+    jonas.post("/api/user/grants", { ...preview, ...proposal, ...proposal.scope, connection_id: null, ...changes });
+  expect((await grant({ max_uses: 25 })).body.code).toBe("consent_digest_mismatch");
+  expect((await grant({})).body.grant).toMatchObject({ status: "active", uses_remaining: 1 });
+  await jonas.post(`/api/admin/approvals/${id}/approve`);
+  expect(outputs(await reply).map(({ approval_required }) => approval_required === true)).toEqual([true, false]);
+
+  expect(outputs(await jonas.chat("almanac", ask))).toEqual([{ ok: true, tool: "update_card" }]);
+  expect((await jonas.get("/api/user/grants")).body.grants[0].status).toBe("exhausted");
+});
+
+test("a deleted conversation takes along what still waited in it", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const inbox = async () => (await jonas.get("/api/admin/inbox")).body.counts.total;
+  const before = await inbox();
+  const [{ request_id }] = outputs(await jonas.chat("almanac", "ask me"));
+  const isAsked = ({ output }: Frame) => Object(output).approval_required === true;
+  await jonas.chat("almanac", "change the card", { until: isAsked });
+  expect(await inbox()).toBe(before + 1);
+  const [{ id }] = (await jonas.get("/api/conversations/agent/almanac")).body.conversations;
+  expect((await jonas.send("DELETE", `/api/conversations/${id}`)).status).toBe(200);
+  expect(await inbox()).toBe(before);
+  expect((await jonas.post(`/api/admin/ui-actions/${request_id}/respond`, { action: "skip" })).status).toBe(404);
+});
+
+test("Stop keeps what was written and frees the key; a turn that has ended is not run again", async () => {
+  const engine = await openSample({ agentSpeed: 10 });
+  const jonas = await signIn(engine, "Jonas");
+  const body = (text: string) => ({ id: "page", messages: [userMessage("slow", text)] });
+  const isWord = ({ type }: Frame) => type === "text-delta";
+  await jonas.chat("almanac", body("take your time"), { key: "k1", until: isWord });
+  const runs = async () => (await jonas.get("/api/admin/executions?limit=1")).body.executions;
+  await expect.poll(async () => (await runs())[0].status).toBe("canceled");
+  const [{ id }] = await runs();
+  expect((await jonas.get(`/api/user/runs/${id}`)).body.run.end_reason).toBe("client_aborted");
+  const { conversations } = (await jonas.get("/api/conversations/agent/almanac")).body;
+  const kept = (await jonas.get(`/api/conversations/${conversations[0].id}/messages`)).body.messages;
+  expect(kept.at(-1).content).toContain("Station");
+
+  const whole = await jonas.chat("almanac", body("station 3"), { key: "k1" });
+  expect(wordsOf(whole)).toContain("Station 3 reads");
+  const repeat = await jonas.chat("almanac", body("station 3"), { key: "k1" });
+  expect([repeat.headers.get("idempotent-replayed"), JSON.parse(repeat.text).deduplicated]).toEqual(["true", true]);
+});
+
+test("plan mode only reads, and a view is told to the agent only as far as the person may see it", async () => {
+  const engine = await openSample();
+  const [ines, jonas] = [await signIn(engine, "Ines"), await signIn(engine, "Jonas")];
+  const turn = (text: string, more: object) => ({ id: "page", messages: [userMessage(`${text}`, text)], ...more });
+  const reply = await jonas.chat("dispatch", turn("tell the growers", { planMode: true }));
+  expect(reply.events.find(({ type }) => type === "tool-output-error")?.errorText).toContain("only reading");
+  const look = (slug: string) =>
+    ines.chat("almanac", turn("what am I looking at?", { view_context: { channelSlug: slug } }));
+  const [seen, hidden] = [await look("firmware"), await look("payroll")];
+  expect([seen, hidden].map(({ headers }) => headers.get("x-view-context"))).toEqual(["applied", "skipped"]);
+  expect(wordsOf(seen)).toContain("#firmware");
+  expect(wordsOf(hidden)).not.toContain("payroll");
+});
+
+test("a plain text gets a plain text", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const { status, body } = await jonas.post("/api/chat/almanac", { message: "station 3" });
+  expect([status, body]).toEqual([
+    200,
+    "Station 3 reads 3.4 °C, the thermometer in the row 3.5. Its battery has 3.9 V.",
+  ]);
+});

@@ -1,0 +1,157 @@
+import type { Answer, Occasion, ToolOutcome, Turn } from "../agents/agent-mind";
+import type { Approval } from "../agents/approvals";
+import { LiveRun } from "../agents/live-run";
+import type { OpenQuestion } from "../agents/questions";
+import { reportOn } from "../agents/report";
+import { newId } from "../core/ids";
+import type { Engine } from "../engine";
+import type { ChatReply } from "./chat-reply";
+import { ChatStage } from "./chat-stage";
+import type { Conversation } from "./conversations";
+
+export interface ChatTurn extends Omit<Turn, "occasion"> {
+  occasion: Occasion;
+  startedBy: string;
+  /** Null for a turn that is kept nowhere. */
+  conversation: Conversation | null;
+  /** The reply that this one is to replace. */
+  inPlaceOf?: string;
+  isReadOnly: boolean;
+}
+
+class Stopped extends Error {}
+
+/** Lets agents answer in conversations. */
+export class Chats {
+  private readonly stages = new Set<ChatStage>();
+  /** Those whose mind waits for the answer to a question. */
+  private readonly waiting = new Map<string, ChatStage>();
+  private readonly running = new Set<Promise<void>>();
+
+  constructor(private readonly engine: Engine) {}
+
+  /** Answers in the given reply; done when it has ended. */
+  async answer(turn: ChatTurn, reply: ChatReply): Promise<void> {
+    this.begin(turn, reply);
+    await reply.ended;
+  }
+
+  private begin(turn: ChatTurn, reply: ChatReply, continues?: string): void {
+    const { agent, startedBy, conversation, occasion, isReadOnly } = turn;
+    const origin = { agent, startedBy, channelId: null, parentId: null, conversationId: conversation?.id ?? null };
+    const run = new LiveRun(this.engine, origin, occasion.kind === "message" ? occasion.text : "", continues);
+    const stage = new ChatStage(this.engine, run, reply, {
+      isReadOnly,
+      onQuestion: (question) => {
+        this.waiting.set(question.id, stage);
+        this.endReply(stage, turn, question.payload.title);
+      },
+    });
+    this.stages.add(stage);
+    const work = this.perform(stage, turn);
+    this.running.add(work);
+    work.finally(() => this.running.delete(work));
+  }
+
+  private async perform(stage: ChatStage, turn: ChatTurn): Promise<void> {
+    let failure: unknown;
+    try {
+      await this.engine.mind.answer(turn, stage);
+    } catch (error) {
+      if (!stage.signal.aborted) failure = error;
+    }
+    this.stages.delete(stage);
+    if (this.engine.closing.aborted) return stage.reply.cutOff();
+    try {
+      stage.run.end(stage.reply.text, turn.history.map(({ text }) => text).join(" "), failure);
+      this.endReply(stage, turn, "", failure);
+    } catch (error) {
+      console.error(`The reply of ${turn.agent.slug} could not be kept:`, error);
+      stage.reply.end("The reply could not be stored.");
+    }
+  }
+
+  /** Keeps what was written, in the place of what it replaces, and lets the page go on. */
+  private endReply(stage: ChatStage, turn: ChatTurn, fallback: string, failure?: unknown): void {
+    const { reply } = stage;
+    const { conversations, store } = this.engine;
+    const content = reply.text.trim() ? reply.text : fallback;
+    if (turn.conversation && content && conversations.get(turn.conversation.id)) {
+      const { id } = turn.conversation;
+      store.write(() => {
+        const calls = [...reply.calls.values()];
+        conversations.keep(
+          id,
+          {
+            id: reply.id,
+            role: "assistant",
+            content,
+            thinking_text: reply.thoughts || null,
+            tool_calls: calls.length ? JSON.stringify(calls) : null,
+          },
+          turn.inPlaceOf,
+        );
+        conversations.change(id, "unread", 1);
+      });
+      turn.inPlaceOf = undefined;
+    }
+    reply.end(failure === undefined ? undefined : failure instanceof Error ? failure.message : String(failure));
+  }
+
+  /** Goes on with the answer to a question, in a new reply; also when the engine was restarted in between. */
+  async goOn(question: OpenQuestion, answer: Answer, turn: ChatTurn, reply: ChatReply): Promise<void> {
+    const stage = this.waiting.get(question.id);
+    this.waiting.delete(question.id);
+    this.engine.turns.questions.close(question, answer, "");
+    if (stage) {
+      stage.reply = reply;
+      this.engine.turns.questions.waiting.settle(question.id, answer);
+    } else {
+      this.begin(
+        { ...turn, occasion: { kind: "answer", question: question.payload, answer } },
+        reply,
+        question.traceId,
+      );
+    }
+    await reply.ended;
+  }
+
+  /** The person pressed Stop, or is gone. */
+  stop(reply: ChatReply): void {
+    for (const stage of this.stages) if (stage.reply === reply && reply.isOpen) stage.run.stop(new Stopped());
+  }
+
+  /** What became of a call whose turn is over: the agent reads it with the next message. */
+  keepOutcome(approval: Approval, outcome: ToolOutcome): void {
+    const { conversations, runs } = this.engine;
+    const conversation = conversations.get(approval.conversation_id ?? "");
+    if (conversation)
+      conversations.keep(conversation.id, {
+        id: newId("msg"),
+        role: "tool",
+        content: reportOn(approval.tool_name, outcome),
+        tool_calls: JSON.stringify([{ tool: approval.tool_name, args: approval.tool_args, result: outcome.result }]),
+      });
+    runs.close(approval.trace_id, "completed");
+  }
+
+  /** Deletes a conversation, with what an agent still does or waits for in it. */
+  remove(conversationId: string): void {
+    const { approvals, questions } = this.engine.turns;
+    this.engine.store.write(() => {
+      for (const stage of this.stages)
+        if (stage.run.origin.conversationId === conversationId) stage.run.stop(new Stopped());
+      for (const { id } of approvals.pendingIn(conversationId)) approvals.decide(id, "cancelled", null);
+      for (const question of questions.inConversation(conversationId)) {
+        this.waiting.delete(question.id);
+        questions.close(question, { kind: "skipped" }, "");
+      }
+      this.engine.conversations.remove(conversationId);
+    });
+  }
+
+  async close(): Promise<void> {
+    for (const stage of this.stages) stage.run.stop(new Stopped());
+    await Promise.allSettled(this.running);
+  }
+}

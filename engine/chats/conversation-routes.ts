@@ -1,0 +1,96 @@
+import { z } from "zod";
+import { type Api, isAdmin } from "../core/api";
+import { limit, offset } from "../core/paging";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import type { Conversation } from "./conversations";
+
+const shown = ({ user_id: _, page_thread: _thread, unread, ...conversation }: Conversation) => ({
+  ...conversation,
+  unread: unread === 1,
+});
+
+export function registerConversations(api: Api, engine: Engine): void {
+  const { conversations, agents } = engine;
+
+  const own = (person: Person, id: string): Conversation => {
+    const conversation = conversations.get(id);
+    if (conversation?.user_id !== person.id) throw notFound("conversation");
+    return conversation;
+  };
+  /** Administrators may look into those of others. */
+  const readable = (person: Person | null, id: string): Conversation => {
+    const conversation = conversations.get(id);
+    if (!conversation || (conversation.user_id !== person?.id && !isAdmin(person))) throw notFound("conversation");
+    return conversation;
+  };
+
+  const page = { projectId: z.string().optional(), limit: limit(500, 500).optional(), offset: offset.optional() };
+
+  const list = (person: Person | null, agentId: string, wanted: Parameters<typeof conversations.list>[1]) => {
+    const agent = agents.find(agentId);
+    if (!agent) throw notFound("agent");
+    // The console names a limit and means everybody's; the sidebars do not.
+    const isOfAll = isAdmin(person) && wanted.limit !== undefined;
+    const userId = isOfAll ? null : (person?.id ?? "");
+    return { conversations: conversations.list(agent.id, { ...wanted, userId }).map(shown) };
+  };
+
+  api.anyCaller("GET /api/conversations/agent/:agent", ({ person, params, query }) =>
+    list(person, params.agent, query(page)),
+  );
+
+  api.anyCaller("GET /api/conversations/search/:agent", ({ person, params, query }) => {
+    const { q, ...wanted } = query({ ...page, q: z.string().default("") });
+    return list(person, params.agent, { ...wanted, text: q });
+  });
+
+  api.anyCaller("GET /api/conversations/:id", ({ person, params }) => {
+    const conversation = readable(person, params.id);
+    return { conversation: { ...shown(conversation), message_count: conversations.count(conversation.id) } };
+  });
+
+  api.anyCaller("GET /api/conversations/:id/messages", ({ person, params, query }) => {
+    const wanted = query({ limit: limit(200, 1000), order: z.string().optional() });
+    const { id } = readable(person, params.id);
+    return { messages: conversations.messages(id, wanted.limit, wanted.order === "desc") };
+  });
+
+  api.anyCaller("GET /api/conversations/:id/export", ({ person, params, query, reply }) => {
+    const { format } = query({ format: z.enum(["json", "text"]).catch("json") });
+    const conversation = readable(person, params.id);
+    const messages = conversations.messages(conversation.id, 1_000_000, false);
+    const agent = agents.find(conversation.agent_id)?.name ?? "Agent";
+    reply.header("Content-Disposition", `attachment; filename="conversation.${format === "json" ? "json" : "txt"}"`);
+    if (format === "json") return { conversation: shown(conversation), messages };
+    const speakers: Record<string, string> = { user: "User", assistant: agent };
+    const text = messages.map(({ role, content }) => `${speakers[role] ?? role}:\n${content}\n`).join("\n");
+    return reply.type("text/plain; charset=utf-8").send(text);
+  });
+
+  api.user("PUT /api/conversations/:id/read", ({ person, params, body }) => {
+    conversations.change(own(person, params.id).id, "unread", body({ unread: z.boolean() }).unread ? 1 : 0);
+    return {};
+  });
+
+  api.user("PUT /api/conversations/:id/title", ({ person, params, body }) => {
+    const { title } = body({ title: z.string().trim().min(1).max(200) });
+    conversations.change(own(person, params.id).id, "title", title);
+    return {};
+  });
+
+  api.anyCaller("PUT /api/conversations/:id/status", ({ person, params, body }) => {
+    const { status } = body({ status: z.enum(["active", "pinned", "archived"]) });
+    // Others' conversations can be archived by administrators, and no more.
+    const conversation = status === "archived" ? readable(person, params.id) : person && own(person, params.id);
+    if (!conversation) throw notFound("conversation");
+    conversations.change(conversation.id, "status", status);
+    return {};
+  });
+
+  api.user("DELETE /api/conversations/:id", ({ person, params }) => {
+    engine.chats.remove(own(person, params.id).id);
+    return {};
+  });
+}

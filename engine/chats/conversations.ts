@@ -1,0 +1,184 @@
+import { newId } from "../core/ids";
+import type { Store } from "../core/store";
+
+export interface Conversation {
+  id: string;
+  user_id: string;
+  agent_id: string;
+  project_id: string | null;
+  /** The page's own id for the thread, for turns that name no conversation. */
+  page_thread: string | null;
+  title: string | null;
+  status: "active" | "pinned" | "archived";
+  unread: number;
+  created_at: string;
+  updated_at: string;
+}
+
+export interface StoredMessage {
+  id: string;
+  role: "user" | "assistant" | "tool" | "system";
+  content: string;
+  created_at: string;
+  thinking_text: string | null;
+  tool_calls: string | null;
+  token_count_input: number | null;
+  token_count_output: number | null;
+  latency_ms: number | null;
+}
+
+export type NewStoredMessage = Pick<StoredMessage, "id" | "role" | "content"> & Partial<StoredMessage>;
+
+export interface NewConversation {
+  id?: string;
+  userId: string;
+  agentId: string;
+  projectId?: string | null;
+  pageThread?: string | null;
+  title?: string | null;
+  createdAt?: string;
+}
+
+const withCount = `SELECT c.*, (SELECT count(*) FROM conversation_messages m WHERE m.conversation_id = c.id)
+  AS message_count FROM conversations c`;
+
+/** What people and agents say to each other outside channels. */
+export class Conversations {
+  constructor(private readonly store: Store) {}
+
+  get(id: string): Conversation | undefined {
+    return this.store.get<Conversation>("SELECT * FROM conversations WHERE id = ?", id);
+  }
+
+  create({ id = newId("conv"), createdAt = new Date().toISOString(), ...conversation }: NewConversation): Conversation {
+    this.store.run(
+      "INSERT INTO conversations VALUES (?, ?, ?, ?, ?, ?, 'active', 0, ?, ?)",
+      id,
+      conversation.userId,
+      conversation.agentId,
+      conversation.projectId ?? null,
+      conversation.pageThread ?? null,
+      conversation.title ?? null,
+      createdAt,
+      createdAt,
+    );
+    const created = this.get(id);
+    if (!created) throw new Error(`the conversation ${id} was not stored`);
+    return created;
+  }
+
+  /** The one that a page means when it names none: by the page's own id, or by a message that it holds. */
+  known(userId: string, agentId: string, pageThread: string | null, messageIds: string[]): Conversation | undefined {
+    return this.store.get<Conversation>(
+      `SELECT * FROM conversations c WHERE user_id = :userId AND agent_id = :agentId AND (page_thread = :pageThread
+         OR EXISTS (SELECT 1 FROM conversation_messages m WHERE m.conversation_id = c.id
+                    AND m.id IN (SELECT value FROM json_each(:messageIds))))
+       ORDER BY page_thread IS :pageThread DESC, updated_at DESC LIMIT 1`,
+      { userId, agentId, pageThread, messageIds: JSON.stringify(messageIds) },
+    );
+  }
+
+  ofProject(projectId: string): string[] {
+    return this.store
+      .all<{ id: string }>("SELECT id FROM conversations WHERE project_id = ?", projectId)
+      .map(({ id }) => id);
+  }
+
+  /** The person's conversation in which this message stands. */
+  holding(userId: string, messageId: string): Conversation | undefined {
+    return this.store.get<Conversation>(
+      `SELECT c.* FROM conversation_messages m JOIN conversations c ON c.id = m.conversation_id
+       WHERE m.id = ? AND c.user_id = ?`,
+      messageId,
+      userId,
+    );
+  }
+
+  /** Without a user those of everybody. Archived ones are left out. */
+  list(
+    agentId: string,
+    { userId, projectId, text = "", limit, offset }: ListOptions,
+  ): (Conversation & { message_count: number })[] {
+    return this.store.all(
+      `${withCount} WHERE agent_id = :agentId AND status <> 'archived' AND (:userId IS NULL OR user_id = :userId)
+         AND (:projectId IS NULL OR project_id = :projectId)
+         AND (:text = '' OR instr(lower(coalesce(title, '')), :text) OR EXISTS (
+           SELECT 1 FROM conversation_messages m WHERE m.conversation_id = c.id AND instr(lower(m.content), :text)))
+       ORDER BY updated_at DESC, id DESC LIMIT :limit OFFSET :offset`,
+      {
+        agentId,
+        userId: userId ?? null,
+        projectId: projectId ?? null,
+        text: text.trim().toLowerCase(),
+        limit: limit ?? 500,
+        offset: offset ?? 0,
+      },
+    );
+  }
+
+  count(id: string): number {
+    return (
+      this.store.get<{ count: number }>(
+        "SELECT count(*) AS count FROM conversation_messages WHERE conversation_id = ?",
+        id,
+      )?.count ?? 0
+    );
+  }
+
+  /** Always oldest first: the newest ones up to the limit, or the first ones. */
+  messages(id: string, limit: number, isNewest: boolean): StoredMessage[] {
+    const messages = this.store.all<StoredMessage>(
+      `SELECT id, role, content, created_at, thinking_text, tool_calls, token_count_input, token_count_output, latency_ms
+       FROM conversation_messages WHERE conversation_id = ? ORDER BY n ${isNewest ? "DESC" : "ASC"} LIMIT ?`,
+      id,
+      limit,
+    );
+    return isNewest ? messages.reverse() : messages;
+  }
+
+  /** Adds a message, or writes the one with this id anew. A reply that takes the place of another stands where it stood. */
+  keep(conversationId: string, message: NewStoredMessage, inPlaceOf?: string): void {
+    const createdAt = message.created_at ?? new Date().toISOString();
+    this.store.write(() => {
+      const old = this.store.get<{ n: number }>(
+        "SELECT n FROM conversation_messages WHERE conversation_id = ? AND id = ?",
+        conversationId,
+        inPlaceOf ?? message.id,
+      );
+      if (old) this.store.run("DELETE FROM conversation_messages WHERE n = ?", old.n);
+      this.store.run(
+        `INSERT INTO conversation_messages (n, conversation_id, id, role, content, created_at, thinking_text, tool_calls,
+           token_count_input, token_count_output, latency_ms)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        old?.n ?? null,
+        conversationId,
+        message.id,
+        message.role,
+        message.content,
+        createdAt,
+        message.thinking_text ?? null,
+        message.tool_calls ?? null,
+        message.token_count_input ?? null,
+        message.token_count_output ?? null,
+        message.latency_ms ?? null,
+      );
+      this.store.run("UPDATE conversations SET updated_at = ? WHERE id = ?", createdAt, conversationId);
+    });
+  }
+
+  change(id: string, field: "title" | "status" | "unread" | "page_thread", value: string | number): void {
+    this.store.run(`UPDATE conversations SET ${field} = ? WHERE id = ?`, value, id);
+  }
+
+  remove(id: string): void {
+    this.store.run("DELETE FROM conversations WHERE id = ?", id);
+  }
+}
+
+interface ListOptions {
+  userId?: string | null;
+  projectId?: string;
+  text?: string;
+  limit?: number;
+  offset?: number;
+}

@@ -1,0 +1,74 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { limit } from "../core/paging";
+import { recordsOf } from "../core/records";
+import { notAllowed, notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+
+interface Home {
+  /** The person and the agent. */
+  id: string;
+  conversation_id: string;
+}
+
+interface HomeEvent {
+  id: string;
+  created_at: string;
+  kind: "episode_boundary";
+  episode_id: string;
+}
+
+/** The one conversation with each agent in which the agent also tells what it does by itself. */
+export function registerHomeConversations(api: Api, engine: Engine): void {
+  const { store, agents, access, conversations } = engine;
+  const homes = recordsOf<Home>(store, "home_conversation");
+  const events = recordsOf<HomeEvent>(store, "home_event");
+
+  const agentFor = (person: Person, id: string) => {
+    const agent = agents.find(id);
+    if (!agent) throw notFound("agent");
+    if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
+    return agent;
+  };
+
+  /** It is there for good; when its person deleted it, a new one takes its place. */
+  const homeOf = (person: Person, agentId: string): string | null => {
+    const home = homes.get(`${person.id}.${agentId}`);
+    return home && conversations.get(home.conversation_id) ? home.conversation_id : null;
+  };
+  const ensure = (person: Person, agentId: string): string =>
+    homeOf(person, agentId) ??
+    store.write(() => {
+      const { id } = conversations.create({ userId: person.id, agentId, title: "Bot Chat" });
+      homes.put(person.id, { id: `${person.id}.${agentId}`, conversation_id: id });
+      return id;
+    });
+
+  api.user("POST /api/user/agents/:agent/home-conversation", ({ person, params }) => {
+    const agent = agentFor(person, params.agent);
+    return { home: { conversation_id: ensure(person, agent.id), agent_slug: agent.slug } };
+  });
+
+  api.user("GET /api/user/agents/:agent/home-conversation/events", ({ person, params, query }) => {
+    const conversation_id = homeOf(person, agentFor(person, params.agent).id);
+    const newest = conversation_id ? events.list(conversation_id).reverse() : [];
+    return {
+      conversation_id,
+      events: newest.slice(0, query({ limit: limit(50, 200) }).limit).map((event) => ({ ...event, conversation_id })),
+    };
+  });
+
+  api.user("POST /api/user/agents/:agent/home-conversation/episodes", ({ person, params, body }) => {
+    const { request_id } = body({ request_id: z.string().regex(/^[\w.-]{1,70}$/) });
+    const home = ensure(person, agentFor(person, params.agent).id);
+    const episode_id = `epi_${request_id}`;
+    // The page asks a second time when it got no answer.
+    if (!events.list(home).some((event) => event.episode_id === episode_id)) {
+      const created_at = new Date().toISOString();
+      events.put(home, { id: newId("hev"), created_at, kind: "episode_boundary", episode_id });
+    }
+    return {};
+  });
+}

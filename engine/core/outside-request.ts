@@ -1,0 +1,92 @@
+import { lookup } from "node:dns";
+import { request } from "node:http";
+import { request as secureRequest } from "node:https";
+import { BlockList, isIP } from "node:net";
+
+export interface OutsideRequest {
+  method: string;
+  headers?: Record<string, string>;
+  body?: string;
+  /** Origins on this machine that are meant to be reached, such as stand-ins for outside services. */
+  letThrough?: string[];
+}
+
+const ownNetworks = new BlockList();
+for (const [network, prefix] of [
+  ...([
+    ["0.0.0.0", 8],
+    ["10.0.0.0", 8],
+    ["100.64.0.0", 10],
+    ["127.0.0.0", 8],
+    ["169.254.0.0", 16],
+  ] as const),
+  ...([
+    ["172.16.0.0", 12],
+    ["192.0.0.0", 24],
+    ["192.168.0.0", 16],
+    ["198.18.0.0", 15],
+    ["224.0.0.0", 3],
+  ] as const),
+] as const)
+  ownNetworks.addSubnet(network, prefix, "ipv4");
+for (const [network, prefix] of [
+  ["::", 96],
+  ["::1", 128],
+  ["fc00::", 7],
+  ["fe80::", 10],
+  ["ff00::", 8],
+] as const)
+  ownNetworks.addSubnet(network, prefix, "ipv6");
+
+/** Addresses of this machine and of the network around it, also in the form that holds one of version 4. */
+export function isOwnNetwork(address: string): boolean {
+  const mapped = /^::ffff:([\d.]+)$/i.exec(address)?.[1];
+  if (mapped) return isOwnNetwork(mapped);
+  return ownNetworks.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
+}
+
+const refusal = () => new Error("Addresses of this machine or its network cannot be called.");
+const longestAnswer = 1024 * 1024;
+
+/**
+ * Calls an address that somebody typed in. What it stands for is checked at the moment of connecting, so a name cannot
+ * first pass and then lead inside. Redirects are not followed.
+ */
+export function callOutside(address: string, options: OutsideRequest): Promise<{ status: number; text: string }> {
+  const url = new URL(address);
+  if (url.protocol !== "http:" && url.protocol !== "https:") throw new Error("Only web addresses can be called.");
+  const isLetThrough = options.letThrough?.includes(url.origin) ?? false;
+  const host = url.hostname.replace(/^\[|\]$/g, "");
+  if (!isLetThrough && isIP(host) && isOwnNetwork(host)) throw refusal();
+  const { method, headers, body } = options;
+  return new Promise((resolve, reject) => {
+    const sent = (url.protocol === "https:" ? secureRequest : request)(
+      url,
+      {
+        method,
+        headers,
+        signal: AbortSignal.timeout(10_000),
+        lookup: (name, wanted, done) =>
+          lookup(name, { ...wanted, all: true }, (error, found) => {
+            const isInside = !isLetThrough && found?.some((one) => isOwnNetwork(one.address));
+            const [first] = found ?? [];
+            if (error || isInside || !first) done(error ?? refusal(), "", 4);
+            else if (wanted.all) done(null, found);
+            else done(null, first.address, first.family);
+          }),
+      },
+      (response) => {
+        let text = "";
+        response.setEncoding("utf8");
+        response.on("data", (piece: string) => {
+          text += piece;
+          if (text.length > longestAnswer) response.destroy(new Error("The answer is too long."));
+        });
+        response.on("end", () => resolve({ status: response.statusCode ?? 0, text }));
+        response.on("error", reject);
+      },
+    );
+    sent.on("error", reject);
+    sent.end(body);
+  });
+}

@@ -1,0 +1,66 @@
+import { newId } from "../core/ids";
+import { type Records, recordsOf } from "../core/records";
+import { Refusal } from "../core/refusal";
+import type { Store } from "../core/store";
+import type { Agent } from "./agents";
+import type { Person } from "./people";
+
+interface Admission {
+  /** The agent and the person. */
+  id: string;
+  user_id: string;
+  agent_id: string;
+}
+
+export interface AccessRequest {
+  id: string;
+  agent_id: string;
+  user_id: string;
+  note: string | null;
+  status: "pending" | "approved" | "denied";
+  created_at: string;
+}
+
+/** Who may use a restricted agent: whom it admits, and every administrator. */
+export class AgentAccess {
+  private readonly admissions: Records<Admission>;
+  readonly requests: Records<AccessRequest>;
+
+  constructor(store: Store) {
+    this.admissions = recordsOf(store, "agent_admission");
+    this.requests = recordsOf(store, "agent_access_request");
+  }
+
+  admits(person: Person, agent: Agent): boolean {
+    return (
+      !agent.restricted || person.role === "admin" || this.admissions.get(`${agent.id}.${person.id}`) !== undefined
+    );
+  }
+
+  /** The agents that a person was admitted to. */
+  agentsOf(userId: string): string[] {
+    return this.admissions.list(userId).map(({ agent_id }) => agent_id);
+  }
+
+  admit(userId: string, agentId: string): void {
+    this.admissions.put(userId, { id: `${agentId}.${userId}`, user_id: userId, agent_id: agentId });
+  }
+
+  /** A repeat changes nothing. */
+  request(userId: string, agentId: string): void {
+    const isOpen = this.requests
+      .list(agentId)
+      .some(({ user_id, status }) => user_id === userId && status === "pending");
+    if (isOpen) return;
+    const created_at = new Date().toISOString();
+    const id = newId("areq");
+    this.requests.put(agentId, { id, agent_id: agentId, user_id: userId, note: null, status: "pending", created_at });
+  }
+
+  decide(id: string, status: "approved" | "denied"): void {
+    const request = this.requests.get(id);
+    if (request?.status !== "pending") throw new Refusal(409, "This request was decided already.");
+    this.requests.put(request.agent_id, { ...request, status });
+    if (status === "approved") this.admit(request.user_id, request.agent_id);
+  }
+}

@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import type { Frame } from "../channels/channel-hub";
+import { openSample, signIn, type TestClient } from "../test-client";
+
+const watch = (client: TestClient, id: string, until?: (event: Frame) => boolean) =>
+  client.events(`/api/executions/${id}/stream`, {}, until);
+
+test("a run's stream begins with all steps so far, goes on live and says how it ended", async () => {
+  const engine = await openSample({ agentSpeed: 20 });
+  const jonas = await signIn(engine, "Jonas");
+  const socket = await jonas.socket("firmware");
+  socket.send({ type: "message", content: "@solder install 4.2.2" });
+  const { approvalId } = await socket.next("approval_pending");
+  const { trace_id: id } = (await jonas.get(`/api/admin/approvals/${approvalId}`)).body.approval;
+
+  const early = await watch(jonas, id, ({ data }) => Object(data).step_number === 2);
+  expect(early.events.map(({ data }) => Object(data).step_number)).toEqual([1, 2]);
+  const live = watch(jonas, id);
+  await jonas.post(`/api/admin/approvals/${approvalId}/approve`);
+  const { events } = await live;
+  expect(events.at(-1)).toMatchObject({ type: "execution_complete", data: { status: "completed", total_steps: 2 } });
+  const last = new Map(events.slice(0, -1).map(({ data }) => [Object(data).step_id, Object(data).status]));
+  expect([...last.values()]).toEqual(["success", "success"]);
+  expect((await watch(jonas, id)).events.at(-1)?.type).toBe("execution_complete");
+
+  const { run } = (await jonas.get(`/api/user/runs/${id}`)).body;
+  expect(run.plan.map(({ status }: { status: string }) => status)).toEqual(["done", "done", "done"]);
+  expect(run).toMatchObject({ status: "completed", phases: [{ phase: "editing" }, { phase: "waiting" }] });
+});
+
+test("a run opens only to its person, to those who can read its channel, and to administrators", async () => {
+  const engine = await openSample();
+  const [jonas, ines, maximiliane] = [
+    await signIn(engine, "Jonas"),
+    await signIn(engine, "Ines"),
+    await signIn(engine, "Maximiliane"),
+  ];
+  const own = "trc_7Hq2mVx09Kd4";
+  const status = async (client: TestClient, path: string) => (await client.get(path)).status;
+  for (const path of [`/api/user/runs/${own}`, `/api/executions/${own}/stream`, "/api/artifacts/art_station_31"])
+    expect([await status(ines, path), await status(maximiliane, path)]).toEqual([404, 200]);
+  expect(await status(ines, "/api/user/runs/trc_sample_night")).toBe(200);
+  expect(await status(ines, "/api/admin/executions")).toBe(403);
+
+  const { run } = (await jonas.get(`/api/user/runs/${own}`)).body;
+  expect(run.done_check).toMatchObject({ verdict: "would_block", summary: { met: 2, unmet: 1, pending: 1 } });
+  expect(run.artifacts.map(({ superseded_by }: { superseded_by: string | null }) => superseded_by)).toEqual([
+    "art_offsets_v8",
+    null,
+    null,
+  ]);
+});
+
+test("a stopped run says later how its pending call ended", async () => {
+  const engine = await openSample({ agentSpeed: 5 });
+  const jonas = await signIn(engine, "Jonas");
+  const isCall = ({ type }: Frame) => type === "tool-input-available";
+  await jonas.chat("almanac", "take your time", { until: isCall });
+  const effects = async () => {
+    const [{ id }] = (await jonas.get("/api/admin/executions?limit=1")).body.executions;
+    return (await jonas.get(`/api/user/runs/${id}`)).body.run.effects;
+  };
+  await expect.poll(async () => (await effects()).state).toBe("outcome_unknown");
+  await expect.poll(async () => (await effects()).settlements).toMatchObject([{ outcome: "success" }]);
+});

@@ -1,0 +1,130 @@
+import { mayRead } from "../channels/channel-access";
+import { isAdmin } from "../core/api";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { hasEnded, type Run, type RunStep } from "./run";
+
+type Row = { record: string };
+
+/** The record of every run, and who watches one live. */
+export class Runs {
+  private readonly listeners = new Map<string, Set<(step: RunStep | null) => void>>();
+
+  constructor(private readonly engine: Engine) {}
+
+  get(id: string): Run | undefined {
+    const row = this.engine.store.get<Row>("SELECT record FROM runs WHERE id = ?", id);
+    return row && JSON.parse(row.record);
+  }
+
+  /** Newest first. */
+  list({
+    limit = 50,
+    agentId = null,
+    status = null,
+  }: {
+    limit?: number;
+    agentId?: string | null;
+    status?: string | null;
+  }) {
+    return this.engine.store
+      .all<Row>(
+        `SELECT record FROM runs WHERE (:agentId IS NULL OR agent_id = :agentId) AND (:status IS NULL OR status = :status)
+         ORDER BY created_at DESC, id DESC LIMIT :limit`,
+        { limit, agentId, status },
+      )
+      .map((row): Run => JSON.parse(row.record));
+  }
+
+  underWay(): Run[] {
+    return this.engine.store
+      .all<Row>("SELECT record FROM runs WHERE status IN ('running', 'waiting', 'awaiting_input')")
+      .map((row): Run => JSON.parse(row.record));
+  }
+
+  /** Newest first; those of all tasks without an id. */
+  ofTask(taskId: string | null = null, limit = 100): Run[] {
+    return this.engine.store
+      .all<Row>(
+        `SELECT record FROM runs WHERE task_id IS NOT NULL AND (:taskId IS NULL OR task_id = :taskId)
+         ORDER BY created_at DESC, id DESC LIMIT :limit`,
+        { taskId, limit },
+      )
+      .map((row): Run => JSON.parse(row.record));
+  }
+
+  steps(id: string): RunStep[] {
+    return this.engine.store
+      .all<Row>("SELECT record FROM run_steps WHERE run_id = ? ORDER BY step_number", id)
+      .map((row): RunStep => JSON.parse(row.record));
+  }
+
+  /** Stores the run as it is now; who watches it hears of a new status. */
+  save(run: Run): void {
+    const { store, hub, people } = this.engine;
+    store.write(() => {
+      const before = store.get<{ status: string }>("SELECT status FROM runs WHERE id = ?", run.id)?.status;
+      store.run(
+        `INSERT INTO runs VALUES (:id, :agentId, :taskId, :status, :createdAt, :record)
+         ON CONFLICT DO UPDATE SET status = :status, record = :record`,
+        {
+          id: run.id,
+          agentId: run.agent_id,
+          taskId: run.task_id ?? null,
+          status: run.status,
+          createdAt: run.created_at,
+          record: JSON.stringify(run),
+        },
+      );
+      if (before === undefined || before === run.status) return;
+      const version = Date.parse(run.last_activity_at);
+      const isMeant = (userId: string) => {
+        const person = people.byId(userId);
+        return person !== undefined && this.mayRead(person, run);
+      };
+      hub.tellPeople(isMeant, { type: "work_object.invalidate", entity_type: "run", id: run.id, version });
+      if (hasEnded(run)) this.tell(run.id, null);
+    });
+  }
+
+  /** Ends a run that nobody works on any more. */
+  close(id: string, status: "completed" | "canceled" | "timeout", reason?: Run["end_reason"]): void {
+    const run = this.get(id);
+    if (!run || hasEnded(run)) return;
+    const now = new Date().toISOString();
+    this.save({ ...run, status, completed_at: now, last_activity_at: now, ...(reason && { end_reason: reason }) });
+  }
+
+  saveStep(run: Run, step: RunStep): void {
+    this.engine.store.write(() => {
+      this.engine.store.run(
+        "INSERT INTO run_steps VALUES (:id, :number, :record) ON CONFLICT DO UPDATE SET record = :record",
+        { id: run.id, number: step.step_number, record: JSON.stringify(step) },
+      );
+      this.tell(run.id, step);
+    });
+  }
+
+  private tell(id: string, step: RunStep | null): void {
+    this.engine.store.after(() => {
+      for (const listener of this.listeners.get(id) ?? []) listener(step);
+    });
+  }
+
+  /** Calls for each new or changed step, and with null when the run has ended. Answers how to stop. */
+  watch(id: string, listener: (step: RunStep | null) => void): () => void {
+    const all = this.listeners.get(id) ?? new Set();
+    this.listeners.set(id, all.add(listener));
+    return () => {
+      all.delete(listener);
+      if (all.size === 0) this.listeners.delete(id);
+    };
+  }
+
+  /** Who set it off, who can read the channel in which it answers, and administrators. */
+  mayRead(person: Person, run: Run): boolean {
+    if (run.started_by === person.id || isAdmin(person)) return true;
+    const channel = run.channel_id ? this.engine.channels.byId(run.channel_id) : undefined;
+    return channel !== undefined && mayRead(this.engine, person, channel);
+  }
+}

@@ -1,0 +1,146 @@
+import { z } from "zod";
+import { joinedChannel, refuseClosed } from "../channels/channel-access";
+import type { Api } from "../core/api";
+import { newId, newSecret } from "../core/ids";
+import { limit } from "../core/paging";
+import { sameText } from "../core/passwords";
+import { notFound, signedOut } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { type Connector, hashOfToken } from "./connectors";
+
+const texts = z.array(z.string().max(200)).default([]);
+const headers = z.record(z.string().regex(/^[\w-]+$/), z.string().max(2000)).default({});
+
+const config = z.discriminatedUnion("type", [
+  z.object({
+    type: z.literal("inbound_webhook"),
+    authorName: z.string().trim().min(1).max(100).catch("Webhook"),
+    triggerAgents: texts,
+    filterEvents: texts,
+    messageTemplate: z.string().max(10_000).optional(),
+  }),
+  z.object({
+    type: z.literal("api"),
+    baseUrl: z.url(),
+    authType: z.enum(["bearer", "basic", "header", "none"]).default("none"),
+    authValue: z.string().max(4000).optional(),
+    defaultHeaders: headers,
+  }),
+  z.object({
+    type: z.literal("outbound_webhook"),
+    url: z.url(),
+    method: z.literal("POST").default("POST"),
+    headers,
+    events: texts,
+    bodyTemplate: z.string().max(20_000).optional(),
+    retryCount: z.number().default(3),
+    retryDelayMs: z.number().default(1000),
+  }),
+]);
+
+const webhookPath = ({ channel_id, id }: Connector) => `/api/channels/webhook/${channel_id}/${id}`;
+
+/** What every member may see: no token, no secret and no credential. */
+function shown({ config: { type, ...settings }, token_hash: _, secret: _secret, enabled, ...connector }: Connector) {
+  const { authValue: _value, ...open } = { authValue: undefined, ...settings };
+  return { ...connector, type, config: JSON.stringify(open), enabled: enabled ? 1 : 0 };
+}
+
+export function registerConnectors(api: Api, engine: Engine): void {
+  const { connectors, channels } = engine;
+
+  const find = (person: Person, slug: string, id: string): Connector => {
+    const connector = connectors.find(joinedChannel(engine, person, slug).id, id);
+    if (!connector) throw notFound("connector");
+    return connector;
+  };
+
+  api.user("GET /api/channels/:slug/connectors", ({ person, params }) => ({
+    connectors: connectors.all.list(joinedChannel(engine, person, params.slug).id).map(shown),
+  }));
+
+  api.user("POST /api/channels/:slug/connectors", ({ person, params, body }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const { type } = body({ type: z.string() });
+    const wanted = body({
+      name: z.string().trim().min(1).max(100),
+      config: z
+        .looseObject({})
+        .transform((given) => ({ ...given, type }))
+        .pipe(config),
+      sign: z.boolean().default(false),
+    });
+    const token = wanted.config.type === "inbound_webhook" ? newSecret() : null;
+    const secret = wanted.config.type === "outbound_webhook" && wanted.sign ? newSecret() : null;
+    const connector: Connector = {
+      id: newId("cnr"),
+      channel_id: channel.id,
+      name: wanted.name,
+      config: wanted.config,
+      enabled: true,
+      success_count: 0,
+      error_count: 0,
+      last_used_at: null,
+      token_hash: token && hashOfToken(token),
+      secret,
+    };
+    connectors.all.put(channel.id, connector);
+    return {
+      id: connector.id,
+      ...(token && { webhookUrl: webhookPath(connector), token }),
+      ...(secret && { secret }),
+    };
+  });
+
+  api.user("PUT /api/channels/:slug/connectors/:id", ({ person, params, body }) => {
+    const connector = find(person, params.slug, params.id);
+    connectors.all.put(connector.channel_id, { ...connector, ...body({ enabled: z.boolean() }) });
+    return {};
+  });
+
+  api.user("DELETE /api/channels/:slug/connectors/:id", ({ person, params }) => {
+    connectors.remove(find(person, params.slug, params.id));
+    return {};
+  });
+
+  // The page reads the body, not the status.
+  api.user("POST /api/channels/:slug/connectors/:id/test", async ({ person, params }) => {
+    const connector = find(person, params.slug, params.id);
+    if (connector.config.type === "inbound_webhook") return { ok: true, webhookUrl: webhookPath(connector) };
+    const channel = { slug: params.slug };
+    const delivery = await connectors.deliver(connector, { event: "test", channel, data: { content: "A test." } }, 1);
+    return {
+      ok: delivery.status === "success",
+      status: delivery.status_code,
+      durationMs: delivery.duration_ms,
+      error: delivery.error,
+    };
+  });
+
+  api.user("GET /api/channels/:slug/connectors/:id/logs", ({ person, params, query }) => {
+    const logs = connectors.deliveries.list(find(person, params.slug, params.id).id).reverse();
+    const good = logs.filter(({ status }) => status === "success").length;
+    const times = logs.flatMap(({ duration_ms }) => duration_ms ?? []);
+    return {
+      logs: logs.slice(0, query({ limit: limit(20, 100) }).limit),
+      stats: {
+        total: logs.length,
+        success_count: good,
+        failed_count: logs.length - good,
+        avg_duration_ms: times.length ? Math.round(times.reduce((sum, ms) => sum + ms, 0) / times.length) : null,
+      },
+    };
+  });
+
+  api.open("POST /api/channels/webhook/:channel/:id", ({ params, query, request }) => {
+    const connector = connectors.find(params.channel, params.id);
+    const { token } = query({ token: z.string().default("") });
+    if (!connector?.token_hash || !sameText(hashOfToken(token), connector.token_hash)) throw signedOut();
+    const channel = channels.byId(params.channel);
+    if (!channel) throw notFound("channel");
+    refuseClosed(engine, channel);
+    if (connector.enabled) connectors.receive(connector, channel, z.looseObject({}).catch({}).parse(request.body));
+    return {};
+  });
+}

@@ -1,0 +1,85 @@
+import { createHmac } from "node:crypto";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { expect, onTestFinished, test } from "vitest";
+import { isOwnNetwork } from "../core/outside-request";
+import { openEngine, openSample, signIn, TestClient } from "../test-client";
+
+/** Somebody outside who writes down what comes, and refuses the first request. */
+async function openOutside() {
+  const received: { body: string; signature: string | undefined }[] = [];
+  const server = createServer(async (request, response) => {
+    let body = "";
+    for await (const piece of request) body += piece;
+    received.push({ body, signature: request.headers["x-webhook-signature"]?.toString() });
+    response.writeHead(received.length === 1 ? 503 : 200).end("{}");
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void server.close());
+  const { port } = server.address() as AddressInfo;
+  return { received, url: `http://127.0.0.1:${port}` };
+}
+
+test("what comes in is posted, with the right token only, and starts the connector's own agents", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const made = await jonas.post("/api/channels/frost-alerts/connectors", {
+    name: "Forecast",
+    type: "inbound_webhook",
+    config: { authorName: "Forecast", triggerAgents: ["almanac", ""], filterEvents: ["frost"] },
+  });
+  const socket = await jonas.socket("frost-alerts");
+  const outside = new TestClient(engine.url);
+  const send = (token: string, event: string) =>
+    outside.post(`${made.body.webhookUrl}?token=${token}`, { event, message: "@dispatch station 3 is cold" });
+  expect((await send("guess", "frost")).status).toBe(401);
+  for (const event of ["hail", "frost"]) expect((await send(made.body.token, event)).status).toBe(200);
+  const text = "**Forecast**: @dispatch station 3 is cold";
+  expect(await socket.next("message")).toMatchObject({
+    authorType: "system",
+    content: text,
+    metadata: { source: "webhook", event: "frost", blocks: [{ type: "section", text }] },
+  });
+  expect(await socket.next("message")).toMatchObject({ authorName: "Almanac" });
+  expect(socket.frames.flatMap((frame) => (frame.type === "typing" ? frame.userName : []))).toEqual(["Almanac"]);
+  const { connectors } = (await jonas.get("/api/channels/frost-alerts/connectors")).body;
+  expect(connectors.at(-1)).toMatchObject({ id: made.body.id, success_count: 1, enabled: 1 });
+  expect(JSON.stringify(connectors)).not.toContain(made.body.token);
+});
+
+test("what goes out is signed, safe in its template, and tried again; addresses inside are refused", async () => {
+  const outside = await openOutside();
+  const engine = await openEngine({ letThrough: [outside.url] });
+  const bo = await signIn(engine, "Bo");
+  const connect = async (config: object, type = "outbound_webhook") =>
+    (await bo.post("/api/channels/lab/connectors", { name: "Out", type, config, sign: true })).body;
+  const bodyTemplate = '{"text": "{{data.content}}", "by": "{{data.author}}"}';
+  const { secret } = await connect({ url: `${outside.url}/hook`, events: ["post_message"], bodyTemplate });
+  const content = 'He said "go"\n{{data.author}}';
+  (await bo.socket("lab")).send({ type: "message", content });
+  await expect.poll(() => outside.received.length).toBe(2);
+  const [, second] = outside.received;
+  expect(JSON.parse(second?.body ?? "")).toEqual({ text: content, by: "Bo" });
+  const signature = createHmac("sha256", secret)
+    .update(second?.body ?? "")
+    .digest("hex");
+  expect(second?.signature).toBe(`sha256=${signature}`);
+
+  const inside = await connect({ baseUrl: engine.url, authType: "bearer", authValue: "k3y" }, "api");
+  const tried = (await bo.post(`/api/channels/lab/connectors/${inside.id}/test`)).body;
+  expect(tried).toMatchObject({ ok: false, error: "Addresses of this machine or its network cannot be called." });
+  expect(JSON.stringify((await bo.get("/api/channels/lab/connectors")).body)).not.toContain("k3y");
+});
+
+test.each([
+  ["127.0.0.1", true],
+  ["10.1.2.3", true],
+  ["169.254.169.254", true],
+  ["::1", true],
+  ["::ffff:192.168.0.1", true],
+  ["fd00::1", true],
+  ["93.184.216.34", false],
+  ["2606:2800:220:1::1", false],
+])("%s belongs to this machine's networks: %s", (address, isOwn) => {
+  expect(isOwnNetwork(address)).toBe(isOwn);
+});

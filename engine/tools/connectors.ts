@@ -1,0 +1,226 @@
+import { createHash, createHmac } from "node:crypto";
+import { setTimeout as sleep } from "node:timers/promises";
+import { logActivity } from "../channels/activity-log";
+import type { Channel } from "../channels/channels";
+import type { Message } from "../channels/messages";
+import { postMessage } from "../channels/post-message";
+import { newId } from "../core/ids";
+import { callOutside } from "../core/outside-request";
+import { type Records, recordsOf } from "../core/records";
+import type { Engine } from "../engine";
+
+export type ConnectorConfig =
+  | {
+      type: "inbound_webhook";
+      authorName: string;
+      triggerAgents: string[];
+      filterEvents: string[];
+      messageTemplate?: string;
+    }
+  | {
+      type: "api";
+      baseUrl: string;
+      authType: "bearer" | "basic" | "header" | "none";
+      authValue?: string;
+      defaultHeaders: Record<string, string>;
+    }
+  | {
+      type: "outbound_webhook";
+      url: string;
+      method: "POST";
+      headers: Record<string, string>;
+      events: string[];
+      bodyTemplate?: string;
+      retryCount: number;
+      retryDelayMs: number;
+    };
+
+export interface Connector {
+  id: string;
+  channel_id: string;
+  name: string;
+  config: ConnectorConfig;
+  enabled: boolean;
+  success_count: number;
+  error_count: number;
+  last_used_at: string | null;
+  /** Of the token that callers from outside need. */
+  token_hash: string | null;
+  /** Signs what goes out. */
+  secret: string | null;
+}
+
+export interface Delivery {
+  id: string;
+  status: "success" | "failed";
+  direction: "inbound" | "outbound";
+  method?: string;
+  status_code?: number;
+  duration_ms?: number;
+  error?: string;
+  created_at: string;
+}
+
+export const hashOfToken = (token: string): string => createHash("sha256").update(token).digest("hex");
+
+/** Puts values into `{{name.name}}`, all in one pass: a value that looks like a name stays as it is. */
+export const fillTemplate = (
+  template: string,
+  values: object,
+  write = (value: unknown) => String(value ?? ""),
+): string =>
+  template.replace(/\{\{\s*([\w.]+)\s*\}\}/g, (_, path: string) => {
+    let value: unknown = values;
+    for (const name of path.split(".")) value = Object.hasOwn(Object(value), name) ? Object(value)[name] : undefined;
+    return write(value);
+  });
+
+/** A text that stands between quotation marks in JSON already. */
+const inJson = (value: unknown) => {
+  const text = JSON.stringify(value ?? "");
+  return typeof value === "object" && value !== null ? text : text.replace(/^"|"$/g, "");
+};
+
+const keptDeliveries = 100;
+
+/** What joins a channel to the outside. */
+export class Connectors {
+  readonly all: Records<Connector>;
+  readonly deliveries: Records<Delivery>;
+
+  constructor(private readonly engine: Engine) {
+    this.all = recordsOf(engine.store, "connector");
+    this.deliveries = recordsOf(engine.store, "connector_delivery");
+  }
+
+  find(channelId: string, id: string): Connector | undefined {
+    const connector = this.all.get(id);
+    return connector?.channel_id === channelId ? connector : undefined;
+  }
+
+  remove(connector: Connector): void {
+    this.engine.store.write(() => {
+      for (const { id } of this.deliveries.list(connector.id)) this.deliveries.remove(id);
+      this.all.remove(connector.id);
+    });
+  }
+
+  private note(connector: Connector, delivery: Omit<Delivery, "id" | "created_at">): void {
+    const current = this.all.get(connector.id);
+    if (!current) return;
+    const created_at = new Date().toISOString();
+    const isGood = delivery.status === "success";
+    this.engine.store.write(() => {
+      this.deliveries.put(connector.id, { id: newId("dlv"), created_at, ...delivery });
+      const old = this.deliveries.list(connector.id).slice(0, -keptDeliveries);
+      for (const { id } of old) this.deliveries.remove(id);
+      this.all.put(connector.channel_id, {
+        ...current,
+        success_count: current.success_count + (isGood ? 1 : 0),
+        error_count: current.error_count + (isGood ? 0 : 1),
+        last_used_at: created_at,
+      });
+    });
+  }
+
+  /** Posts what arrived from outside. Nobody is mentioned by it; only the connector's own agents start. */
+  receive(connector: Connector, channel: Channel, body: Record<string, unknown>): void {
+    const { config } = connector;
+    if (config.type !== "inbound_webhook") return;
+    const event = typeof body.event === "string" ? body.event : "message";
+    const wanted = config.filterEvents.filter(Boolean);
+    if (wanted.length && !wanted.includes(event)) return;
+    const source = typeof body.source === "string" ? body.source : connector.name;
+    const template = config.messageTemplate || "**{{source}}**: {{body.message}}";
+    const text = fillTemplate(template, { source, body }).slice(0, 3000);
+    const { store, agents, turns } = this.engine;
+    store.write(() => {
+      const author = { id: connector.id, type: "system", name: config.authorName } as const;
+      const blocks = [{ type: "section", text }];
+      const metadata = { source: "webhook", event, blocks };
+      const message = postMessage(this.engine, { channel, author, content: text, metadata });
+      logActivity(this.engine, channel, {
+        type: "connector_event",
+        actor: author,
+        summary: text.slice(0, 200),
+        message: { id: message.id, parent_id: null },
+      });
+      this.note(connector, { status: "success", direction: "inbound", method: "POST", status_code: 200 });
+      for (const slug of config.triggerAgents.filter(Boolean)) {
+        const agent = agents.find(slug);
+        if (agent) store.after(() => turns.call(channel, agent, message, `This came in from ${source}:\n\n> ${text}`));
+      }
+    });
+  }
+
+  /** Tells the outside of an event in a channel, in the background. */
+  tell(channel: Channel, event: string, data: object): void {
+    const { id, slug, name } = channel;
+    for (const connector of this.all.list(channel.id)) {
+      const { config, enabled } = connector;
+      if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
+      this.engine.store.after(() => void this.deliver(connector, { event, channel: { id, slug, name }, data }));
+    }
+  }
+
+  tellOfMessage(channel: Channel, { id, author_name, author_type, content, created_at }: Message): void {
+    const event = author_type === "agent" ? "on_agent_respond" : "post_message";
+    this.tell(channel, event, { id, author: author_name, content, created_at });
+  }
+
+  async deliver(connector: Connector, payload: object, tries?: number): Promise<Omit<Delivery, "id" | "created_at">> {
+    const { config, secret } = connector;
+    if (config.type === "inbound_webhook") throw new Error("An inbound connector sends nothing.");
+    const isOutbound = config.type === "outbound_webhook";
+    const body = isOutbound
+      ? config.bodyTemplate
+        ? fillTemplate(config.bodyTemplate, payload, inJson)
+        : JSON.stringify(payload)
+      : undefined;
+    const signature = secret && body && createHmac("sha256", secret).update(body).digest("hex");
+    const headers = isOutbound
+      ? { ...config.headers, ...(signature && { "X-Webhook-Signature": `sha256=${signature}` }) }
+      : { ...config.defaultHeaders, ...credentialOf(config) };
+    const method = isOutbound ? "POST" : "GET";
+    const most = tries ?? (isOutbound ? Math.min(5, Math.max(0, config.retryCount)) + 1 : 1);
+    for (let attempt = 1; ; attempt++) {
+      const delivery = await this.send(isOutbound ? config.url : config.baseUrl, method, headers, body);
+      this.note(connector, delivery);
+      if (delivery.status === "success" || attempt >= most || this.engine.closing.aborted) return delivery;
+      await sleep((attempt * 1000) / this.engine.speed, undefined, { signal: this.engine.closing }).catch(() => {});
+    }
+  }
+
+  private async send(
+    url: string,
+    method: string,
+    headers: Record<string, string>,
+    body?: string,
+  ): Promise<Omit<Delivery, "id" | "created_at">> {
+    const begun = Date.now();
+    const told = { direction: "outbound", method } as const;
+    try {
+      const { letThrough } = this.engine;
+      const { status } = await callOutside(url, { method, headers, body, letThrough });
+      const isGood = status >= 200 && status < 300;
+      return {
+        ...told,
+        status: isGood ? "success" : "failed",
+        status_code: status,
+        duration_ms: Date.now() - begun,
+        ...(!isGood && { error: `The other side answered ${status}.` }),
+      };
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      return { ...told, status: "failed", duration_ms: Date.now() - begun, error: reason.slice(0, 300) };
+    }
+  }
+}
+
+function credentialOf({ authType, authValue }: Extract<ConnectorConfig, { type: "api" }>): Record<string, string> {
+  if (!authValue || authType === "none") return {};
+  if (authType === "bearer") return { Authorization: `Bearer ${authValue}` };
+  if (authType === "basic") return { Authorization: `Basic ${Buffer.from(authValue).toString("base64")}` };
+  const [name = "", ...value] = authValue.split(":");
+  return { [name.trim()]: value.join(":").trim() };
+}

@@ -1,0 +1,179 @@
+import { z } from "zod";
+import { joinedChannel, readableChannel } from "../channels/channel-access";
+import { messageById } from "../channels/messages";
+import type { Api, PersonCall } from "../core/api";
+import { newId } from "../core/ids";
+import { notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Column, List } from "./list";
+
+const columnTypes = z.enum([
+  ...(["text", "number", "date", "select", "multi_select", "user", "checkbox", "link", "rating", "ai"] as const),
+]);
+const name = z.string().trim().min(1).max(200);
+const values = z.record(z.string().max(64), z.unknown());
+
+/** The options of a column arrive as a JSON text and are answered as they are. */
+const options = z
+  .string()
+  .transform((text, context): unknown => {
+    try {
+      return JSON.parse(text);
+    } catch {
+      context.addIssue("not valid JSON");
+      return z.NEVER;
+    }
+  })
+  .nullish();
+
+type ListCall = PersonCall<"/:slug/:list">;
+
+export function registerLists(api: Api, engine: Engine): void {
+  const { lists, store } = engine;
+
+  const shown = ({ channelId: _, columns: _columns, views: _views, ...list }: List) => ({
+    ...list,
+    itemCount: lists.items.list(list.id).length,
+  });
+
+  const find = (channelId: string, id: string): List => {
+    const list = lists.find(channelId, id);
+    if (!list) throw notFound("list");
+    return list;
+  };
+  const readable = ({ person, params }: ListCall) => find(readableChannel(engine, person, params.slug).id, params.list);
+  const changeable = ({ person, params }: ListCall) => find(joinedChannel(engine, person, params.slug).id, params.list);
+
+  api.user("GET /api/channels/:slug/lists", ({ person, params }) => ({
+    lists: lists.lists.list(readableChannel(engine, person, params.slug).id).map(shown),
+  }));
+
+  api.user("POST /api/channels/:slug/lists", ({ person, params, body }) => {
+    const wanted = body({ name, template: z.enum(["todo", "bug_tracker", "sprint", "content"]).nullish() });
+    const channel = joinedChannel(engine, person, params.slug);
+    return { list: shown(lists.create(channel.id, wanted.name, wanted.template ?? null, person.id)) };
+  });
+
+  api.user("GET /api/channels/:slug/lists/:list", (call) => {
+    const list = readable(call);
+    return { list: shown(list), columns: list.columns };
+  });
+
+  api.user("DELETE /api/channels/:slug/lists/:list", (call) => {
+    lists.remove(changeable(call));
+    return {};
+  });
+
+  api.user("PUT /api/channels/:slug/lists/:list/trigger", (call) => {
+    const { trigger_agent_id } = call.body({ trigger_agent_id: z.string().nullable() });
+    if (trigger_agent_id && !engine.agents.find(trigger_agent_id)) throw notFound("agent");
+    lists.save({ ...changeable(call), triggerAgentId: trigger_agent_id });
+    return {};
+  });
+
+  api.user("POST /api/channels/:slug/lists/:list/columns", (call) => {
+    const list = changeable(call);
+    const wanted = call.body({ name, columnType: columnTypes, options });
+    const column: Column = {
+      id: newId("col"),
+      name: wanted.name,
+      type: wanted.columnType,
+      ...(wanted.options !== undefined && wanted.options !== null && { options: wanted.options }),
+      isPrimary: false,
+    };
+    lists.save({ ...list, columns: [...list.columns, column] });
+    return { column };
+  });
+
+  const findColumn = ({ columns }: List, id: string): Column => {
+    const column = columns.find((known) => known.id === id);
+    if (!column) throw notFound("column");
+    return column;
+  };
+
+  api.user("PUT /api/channels/:slug/lists/:list/columns/:id", (call) => {
+    const list = changeable(call);
+    const column = { ...findColumn(list, call.params.id), ...call.body({ name }) };
+    lists.save({ ...list, columns: list.columns.map((known) => (known.id === column.id ? column : known)) });
+    return { column };
+  });
+
+  api.user("DELETE /api/channels/:slug/lists/:list/columns/:id", (call) => {
+    const list = changeable(call);
+    const { id, isPrimary } = findColumn(list, call.params.id);
+    if (isPrimary) throw new Refusal(400, "The first column holds the names and stays.");
+    store.write(() => {
+      lists.save({ ...list, columns: list.columns.filter((known) => known.id !== id) });
+      for (const item of lists.items.list(list.id)) {
+        const { [id]: _, ...fieldValues } = item.fieldValues;
+        lists.items.put(list.id, { ...item, fieldValues });
+      }
+    });
+    return {};
+  });
+
+  api.user("GET /api/channels/:slug/lists/:list/items", (call) => ({ items: lists.items.list(readable(call).id) }));
+
+  api.user("POST /api/channels/:slug/lists/:list/items", (call) => ({
+    item: lists.addItem(changeable(call), call.body({ fieldValues: values }).fieldValues, call.person.id),
+  }));
+
+  api.user("POST /api/channels/:slug/lists/:list/items/from-message", (call) => {
+    const list = changeable(call);
+    const { messageId, messageContent } = call.body({ messageId: z.string(), messageContent: z.string().max(500) });
+    if (messageById(store, messageId)?.channel_id !== list.channelId) throw notFound("message");
+    const primary = list.columns.find(({ isPrimary }) => isPrimary);
+    return { item: lists.addItem(list, primary ? { [primary.id]: messageContent } : {}, call.person.id) };
+  });
+
+  api.user("PUT /api/channels/:slug/lists/:list/items/:id", (call) => {
+    const changes = call.body({ fieldValues: values.optional(), completed: z.boolean().optional() });
+    return { item: lists.changeItem(changeable(call), call.params.id, changes, call.person.id) };
+  });
+
+  api.user("DELETE /api/channels/:slug/lists/:list/items/:id", (call) => {
+    const item = lists.items.list(changeable(call).id).find(({ id }) => id === call.params.id);
+    if (!item) throw notFound("item");
+    lists.items.remove(item.id);
+    return {};
+  });
+
+  api.user("GET /api/channels/:slug/lists/:list/views", (call) => ({ views: readable(call).views }));
+
+  api.user("POST /api/channels/:slug/lists/:list/views", (call) => {
+    const list = changeable(call);
+    const direction = z.enum(["asc", "desc"]);
+    const wanted = call.body({
+      name,
+      isDefault: z.boolean().default(false),
+      layout: z.literal("table").default("table"),
+      filters: z
+        .array(z.object({ columnId: z.string(), operator: z.string(), value: z.unknown().optional() }))
+        .default([]),
+      sortBy: z.array(z.object({ columnId: z.string(), direction })).default([]),
+      groupBy: z.string().nullable().default(null),
+      visibleColumns: z.array(z.string()).default([]),
+    });
+    const view = { id: newId("view"), ...wanted };
+    lists.save({ ...list, views: [...(wanted.isDefault ? withoutDefault(list) : list.views), view] });
+    return { view };
+  });
+
+  api.user("PUT /api/channels/:slug/lists/:list/views/:id", (call) => {
+    const list = changeable(call);
+    const { isDefault } = call.body({ isDefault: z.boolean() });
+    if (!list.views.some(({ id }) => id === call.params.id)) throw notFound("view");
+    const views = isDefault ? withoutDefault(list) : list.views;
+    lists.save({ ...list, views: views.map((view) => (view.id === call.params.id ? { ...view, isDefault } : view)) });
+    return {};
+  });
+
+  api.user("DELETE /api/channels/:slug/lists/:list/views/:id", (call) => {
+    const list = changeable(call);
+    lists.save({ ...list, views: list.views.filter(({ id }) => id !== call.params.id) });
+    return {};
+  });
+}
+
+/** Only one view may be the default one. */
+const withoutDefault = ({ views }: List) => views.map((view) => ({ ...view, isDefault: false }));

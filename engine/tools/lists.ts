@@ -1,0 +1,100 @@
+import { newId } from "../core/ids";
+import { type Records, recordsOf } from "../core/records";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import { blankList, type Item, type List, templates } from "./list";
+
+/** A list as one record; its items are kept one by one, so that two people can change two of them at once. */
+export class Lists {
+  readonly lists: Records<List>;
+  readonly items: Records<Item>;
+
+  constructor(private readonly engine: Engine) {
+    this.lists = recordsOf(engine.store, "list");
+    this.items = recordsOf(engine.store, "list_item");
+  }
+
+  find(channelId: string, id: string): List | undefined {
+    const list = this.lists.get(id);
+    return list?.channelId === channelId ? list : undefined;
+  }
+
+  create(channelId: string, name: string, template: List["template"], by: string | null, id = newId("list")): List {
+    const { columns, ...kind } = template ? templates[template] : blankList;
+    const list: List = {
+      id,
+      channelId,
+      name,
+      description: null,
+      template,
+      triggerAgentId: null,
+      ...kind,
+      columns: columns.map(([title, type, options], index) => ({
+        id: newId("col"),
+        name: title,
+        type,
+        ...(options !== undefined && { options }),
+        isPrimary: index === 0,
+      })),
+      views: [],
+    };
+    this.engine.store.write(() => {
+      this.lists.put(channelId, list);
+      this.tell(list, "list_created", by);
+    });
+    return list;
+  }
+
+  save(list: List): void {
+    this.lists.put(list.channelId, list);
+  }
+
+  remove(list: List): void {
+    this.engine.store.write(() => {
+      for (const { id } of this.items.list(list.id)) this.items.remove(id);
+      this.lists.remove(list.id);
+    });
+  }
+
+  addItem(list: List, fieldValues: Item["fieldValues"], by: string | null): Item {
+    const item: Item = {
+      id: newId("item"),
+      fieldValues: {},
+      completed: false,
+      createdByType: by && this.engine.people.byId(by) ? "user" : "agent",
+    };
+    return this.putItem(list, { ...item, fieldValues: merge(list, {}, fieldValues) }, "list_item_created", by);
+  }
+
+  /** Only the named columns change: somebody else may be changing another one. */
+  changeItem(list: List, id: string, changes: Partial<Pick<Item, "fieldValues" | "completed">>, by: string): Item {
+    const item = this.items.list(list.id).find((known) => known.id === id);
+    if (!item) throw notFound("item");
+    const fieldValues = merge(list, item.fieldValues, changes.fieldValues ?? {});
+    const completed = changes.completed ?? item.completed;
+    return this.putItem(list, { ...item, fieldValues, completed }, "list_item_updated", by);
+  }
+
+  private putItem(list: List, item: Item, frame: string, by: string | null): Item {
+    this.engine.store.write(() => {
+      this.items.put(list.id, item);
+      this.tell(list, frame, by);
+    });
+    return item;
+  }
+
+  private tell(list: List, type: string, by: string | null): void {
+    this.engine.hub.publish(list.channelId, { type, ...(by && { userId: by }), listId: list.id });
+  }
+}
+
+/** Null clears a column; what names no column of the list is left out. */
+function merge({ columns }: List, old: Item["fieldValues"], changes: Item["fieldValues"]): Item["fieldValues"] {
+  const known = new Set(columns.map(({ id }) => id));
+  const merged = new Map(Object.entries(old));
+  for (const [id, value] of Object.entries(changes)) {
+    if (value === null) merged.delete(id);
+    else if (known.has(id)) merged.set(id, value);
+  }
+  return Object.fromEntries(merged);
+}

@@ -1,0 +1,104 @@
+import { z } from "zod";
+import { logActivity } from "../channels/activity-log";
+import { joinedChannel, readableChannel } from "../channels/channel-access";
+import type { Channel } from "../channels/channels";
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { limit } from "../core/paging";
+import { recordsOf } from "../core/records";
+import { notFound } from "../core/refusal";
+import type { Store } from "../core/store";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+
+const statuses = z.enum(["pending", "in_progress", "review", "completed", "blocked", "failed", "cancelled"]);
+
+/** A small thing to do in a channel. It has nothing to do with the task boards. */
+export interface ChannelTask {
+  id: string;
+  channel_id: string;
+  title: string;
+  description: string | null;
+  status: z.infer<typeof statuses>;
+  priority: "low" | "medium" | "high" | "urgent";
+  assigned_to: string | null;
+  assigned_type: "agent" | "user" | null;
+  assigned_name: string | null;
+  due_at: string | null;
+  created_at: string;
+  result: string | null;
+}
+
+export const channelTasks = (store: Store) => recordsOf<ChannelTask>(store, "channel_task");
+
+const isEnded = ({ status }: ChannelTask) => ["completed", "failed", "cancelled"].includes(status);
+
+export function registerChannelTasks(api: Api, engine: Engine): void {
+  const { store, hub } = engine;
+  const tasks = channelTasks(store);
+
+  const save = (channel: Channel, task: ChannelTask, person: Person, isNew: boolean) =>
+    store.write(() => {
+      tasks.put(channel.id, task);
+      hub.publish(channel.id, { type: isNew ? "task_created" : "task_updated", userId: person.id, task });
+      logActivity(engine, channel, {
+        type: isNew ? "task_created" : task.status === "completed" ? "task_completed" : "task_updated",
+        actor: { id: person.id, type: "user", name: person.name },
+        summary: task.title,
+      });
+      const ended = { completed: "on_task_completed", failed: "on_task_failed" }[task.status as string];
+      const event = isNew ? "on_task_created" : ended;
+      if (event) engine.connectors.tell(channel, event, task);
+    });
+  const find = (channel: Channel, id: string): ChannelTask => {
+    const task = tasks.list(channel.id).find((known) => known.id === id);
+    if (!task) throw notFound("task");
+    return task;
+  };
+
+  api.user("GET /api/channels/:slug/tasks", ({ person, params, query }) => {
+    const newest = tasks.list(readableChannel(engine, person, params.slug).id).reverse();
+    const openFirst = [...newest.filter((task) => !isEnded(task)), ...newest.filter(isEnded)];
+    return { tasks: openFirst.slice(0, query({ limit: limit(100, 500) }).limit) };
+  });
+
+  api.user("POST /api/channels/:slug/tasks", ({ person, params, body }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const wanted = body({
+      title: z.string().trim().min(1).max(300),
+      description: z.string().max(10_000).nullish(),
+      priority: z.enum(["low", "medium", "high", "urgent"]).default("medium"),
+      assignedTo: z.string().nullish(),
+    });
+    const member = engine.channels.members(channel.id).find(({ member_id }) => member_id === wanted.assignedTo);
+    const task: ChannelTask = {
+      id: newId("ctask"),
+      channel_id: channel.id,
+      title: wanted.title,
+      description: wanted.description ?? null,
+      status: "pending",
+      priority: wanted.priority,
+      assigned_to: member?.member_id ?? null,
+      assigned_type: member?.member_type ?? null,
+      assigned_name: member?.name ?? null,
+      due_at: null,
+      created_at: new Date().toISOString(),
+      result: null,
+    };
+    save(channel, task, person, true);
+    return { task };
+  });
+
+  api.user("PUT /api/channels/:slug/tasks/:id", ({ person, params, body }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const task = { ...find(channel, params.id), ...body({ status: statuses }) };
+    save(channel, task, person, false);
+    return { task };
+  });
+
+  api.user("DELETE /api/channels/:slug/tasks/:id", ({ person, params }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    save(channel, { ...find(channel, params.id), status: "cancelled" }, person, false);
+    return {};
+  });
+}

@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import { openEngine, openSample, signIn, type TestClient } from "../test-client";
+
+test("two people who change two columns of one item both win", async () => {
+  const engine = await openEngine();
+  const [bo, cy, dee] = [await signIn(engine, "Bo"), await signIn(engine, "Cy"), await signIn(engine, "Dee")];
+  await bo.post("/api/channels/lab/lists", { name: "Faults", template: "bug_tracker" });
+  const { id, itemCount } = (await bo.get("/api/channels/lab/lists")).body.lists[0];
+  expect(itemCount).toBe(0);
+  const list = `/api/channels/lab/lists/${id}`;
+  const { columns } = (await bo.get(list)).body;
+  const [title, status, priority] = columns.map((column: { id: string }) => column.id);
+  expect(columns[1].options).toContainEqual({ value: "New", color: "blue" });
+
+  const socket = await cy.socket("lab");
+  socket.send({ type: "message", content: "It rains into the housing." });
+  const { id: messageId } = await socket.next("message");
+  await bo.post(`${list}/items/from-message`, { messageId, messageContent: "It rains into the housing." });
+  expect(await socket.next("list_item_created")).toMatchObject({ userId: expect.any(String) });
+  const items = async () => (await bo.get(`${list}/items`)).body.items;
+  const [item] = await items();
+  const change = (client: TestClient, fieldValues: object) => client.put(`${list}/items/${item.id}`, { fieldValues });
+  await Promise.all([change(bo, { [status]: "New" }), change(cy, { [priority]: "High" })]);
+  await change(cy, { [status]: null });
+  expect((await items())[0].fieldValues).toEqual({ [title]: "It rains into the housing.", [priority]: "High" });
+
+  expect((await bo.send("DELETE", `${list}/columns/${title}`)).status).toBe(400);
+  await bo.send("DELETE", `${list}/columns/${priority}`);
+  expect((await items())[0].fieldValues).toEqual({ [title]: "It rains into the housing." });
+  expect([(await dee.get(`${list}/items`)).status, (await change(dee, { [title]: "x" })).status]).toEqual([200, 403]);
+});
+
+test("memory keeps one entry for each thing, and a canvas exactly what was sent", async () => {
+  const engine = await openEngine();
+  const [bo, dee] = [await signIn(engine, "Bo"), await signIn(engine, "Dee")];
+  const remember = (content: string) =>
+    bo.put("/api/channels/vault/memory", { category: "rules", key: "Doors", content, importance: 9 });
+  await remember("Closed at six");
+  await remember("Closed at seven");
+  expect((await bo.get("/api/channels/vault/memory")).body.entries).toMatchObject([{ content: "Closed at seven" }]);
+  expect((await dee.get("/api/channels/vault/memory")).status).toBe(403);
+
+  const { canvas } = (await bo.post("/api/channels/vault/canvases", { title: " Plan " })).body;
+  const text = { title: "  Plan ", content: "line\r\n\n  end  " };
+  expect((await bo.put(`/api/channels/vault/canvases/${canvas.id}`, text)).body.canvas).toMatchObject(text);
+  expect((await bo.get(`/api/channels/lab/canvases/${canvas.id}`)).status).toBe(404);
+});
+
+test("the console's numbers and its inbox follow what happens", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const inbox = async () => (await jonas.get("/api/admin/inbox?include=bot_draft")).body;
+  const { counts, items } = await inbox();
+  expect(counts).toEqual({ approval: 2, awaiting_input: 0, channel_ask: 2, review: 1, bot_draft: 1, total: 6 });
+  const ofKind = (kind: string) => items.find(({ type }: { type: string }) => type === kind);
+
+  const numbers = async () => (await jonas.get("/api/admin/analytics/overview")).body;
+  const before = await numbers();
+  await jonas.chat("almanac", "station 3");
+  expect(await numbers()).toMatchObject({ messages: before.messages + 2, conversations: before.conversations + 1 });
+  const { data } = (await jonas.get("/api/admin/analytics/daily?days=14")).body;
+  expect(data).toHaveLength(14);
+  expect(data.map(({ date }: { date: string }) => date)).toEqual(
+    data.map(({ date }: { date: string }) => date).toSorted(),
+  );
+
+  const ask = ofKind("channel_ask").origin.request_id;
+  const answer = () => jonas.post(`/api/admin/inbox/channel-asks/${ask}/answer`, { value: "may" });
+  expect([(await answer()).status, (await answer()).status]).toEqual([200, 409]);
+  const review = ofKind("review");
+  await jonas.put(`/api/channels/${review.origin.channel_slug}/tasks/${review.id}`, { status: "completed" });
+  await jonas.post(`/api/admin/agent-proposals/${ofKind("bot_draft").origin.proposal_id}/approve`);
+  expect((await inbox()).counts).toMatchObject({ channel_ask: 1, review: 0, bot_draft: 0 });
+  expect((await jonas.get("/api/admin/agents/invoice-clerk")).body.agent.status).toBe("draft");
+
+  for (const path of ["inbox", "agents", "executions?limit=40", "analytics/overview", "users", "agent-proposals"])
+    expect([path, (await ines.get(`/api/admin/${path}`)).status]).toEqual([path, 403]);
+});
