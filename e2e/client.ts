@@ -6,6 +6,8 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Browser, Page } from "puppeteer-core";
 import { attach, mainPage } from "../scripts/picture.mjs";
+import type { QorBridge } from "../src/shared/bridge";
+import type { RequestMember } from "../src/shared/bridge-channels";
 
 const hostProgram = fileURLToPath(new URL("../dist/node/host.js", import.meta.url));
 
@@ -15,7 +17,9 @@ export function freePort(): Promise<number> {
     server.on("error", reject);
     server.listen(0, "127.0.0.1", () => {
       const address = server.address();
-      server.close(() => (address && typeof address === "object" ? resolve(address.port) : reject(new Error("no port"))));
+      server.close(() =>
+        address && typeof address === "object" ? resolve(address.port) : reject(new Error("no port")),
+      );
     });
   });
 }
@@ -28,6 +32,8 @@ export interface Client {
   log(): string;
   /** Ends the program as its user would, or at once with "SIGKILL"; what it stored stays. */
   stop(signal?: NodeJS.Signals): Promise<void>;
+  /** Starts the program once more while it runs, as the system does for a link; gives the exit code of that launch. */
+  launchAgain(...args: string[]): Promise<number | null>;
   dataFolder: string;
 }
 
@@ -41,18 +47,16 @@ export async function startClient(options: {
 }): Promise<Client> {
   const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), "tamberlyn-client-"));
   const port = await freePort();
-  const child = fork(hostProgram, options.args ?? [], {
-    silent: true,
-    env: {
-      ...process.env,
-      QOR_ENGINE_URL: options.engineUrl,
-      QOR_USER_DATA: dataFolder,
-      QOR_KEYRING_FILE: join(dataFolder, "keyring"),
-      QOR_HEADLESS: "1",
-      QOR_DEBUG_PORT: String(port),
-      ...options.env,
-    },
-  });
+  const env = {
+    ...process.env,
+    QOR_ENGINE_URL: options.engineUrl,
+    QOR_USER_DATA: dataFolder,
+    QOR_KEYRING_FILE: join(dataFolder, "keyring"),
+    QOR_HEADLESS: "1",
+    QOR_DEBUG_PORT: String(port),
+    ...options.env,
+  };
+  const child = fork(hostProgram, options.args ?? [], { silent: true, env });
   let output = "";
   child.stdout?.on("data", (chunk) => (output += chunk));
   child.stderr?.on("data", (chunk) => (output += chunk));
@@ -72,6 +76,8 @@ export async function startClient(options: {
         child.kill(signal);
         await ended;
       },
+      launchAgain: (...args) =>
+        new Promise((resolve) => fork(hostProgram, args, { silent: true, env }).once("exit", resolve)),
     };
   } catch (error) {
     child.kill("SIGKILL");
@@ -83,20 +89,40 @@ export function forget(client: Client): void {
   rmSync(client.dataFolder, { recursive: true, force: true });
 }
 
+/** Puts a text into a field in place of what stands there, as pasting does. */
+export async function fill(page: Page, field: string, text: string): Promise<void> {
+  await page.waitForSelector(field, { timeout: 20_000 });
+  await page.$eval(field, (element) => element instanceof HTMLInputElement && element.select());
+  await page.keyboard.sendCharacter(text);
+}
+
 /** Signs in through the card as a person would. */
 export async function signIn(page: Page, email: string, password: string): Promise<void> {
-  await page.waitForSelector("input[type=email]", { timeout: 20_000 });
-  await page.type("input[type=email]", email);
-  await page.type("input[type=password]", password);
+  await fill(page, "input[type=email]", email);
+  await fill(page, "input[type=password]", password);
   await page.keyboard.press("Enter");
+}
+
+export async function signOut(page: Page): Promise<void> {
+  const button = await page.waitForSelector('[aria-label="Log out"], button::-p-text(Log out)');
+  await button?.click();
+  await seesText(page, "Enter your email and password to continue");
 }
 
 /** Waits until a text stands on the page. */
 export async function seesText(page: Page, text: string, timeout = 15_000): Promise<void> {
-  await page
-    .waitForFunction((wanted: string) => document.body.innerText.includes(wanted), { timeout, polling: 100 }, text)
-    .catch(async () => {
-      const shown = await page.evaluate(() => document.body.innerText.slice(0, 2000));
-      throw new Error(`"${text}" did not appear; the page shows:\n${shown}`);
-    });
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden does not count.
+  const isSeen = (wanted: string) => document.body.innerText.includes(wanted);
+  await page.waitForFunction(isSeen, { timeout, polling: 100 }, text).catch(async () => {
+    const shown = await page.evaluate(() => document.body.textContent?.slice(0, 2000));
+    throw new Error(`"${text}" did not appear; the page shows:\n${shown}`);
+  });
 }
+
+/** Asks the host as the page's own code would. */
+export const askHost = <Member extends RequestMember>(
+  page: Page,
+  member: Member,
+  ...args: Parameters<QorBridge[Member]>
+): Promise<Awaited<ReturnType<QorBridge[Member]>>> =>
+  page.evaluate((member, args) => Reflect.get(globalThis, "qor")[member](...args), member, args);

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { type Client, forget, seesText, signIn, startClient } from "./client";
+import { type Client, forget, seesText, signIn, signOut, startClient } from "./client";
 
 let engine: RunningEngine;
 let engineFolder: string;
@@ -26,18 +26,15 @@ test("a person signs in, starts again still signed in, and signs out", async () 
   if (!jonas) throw new Error("the sample workspace has no administrator");
   client = await startClient({ engineUrl: engine.url });
   await signIn(client.page, jonas.email, "not the password");
-  await seesText(client.page, "password");
-  await client.page.$eval("input[type=password]", (field) => field.select());
-  await client.page.type("input[type=password]", jonas.password);
-  await client.page.keyboard.press("Enter");
+  await seesText(client.page, "The e-mail address or the password is wrong.");
+  await signIn(client.page, jonas.email, jonas.password);
   await seesText(client.page, jonas.name);
 
   await client.stop();
   client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
   await seesText(client.page, jonas.name);
 
-  await client.page.click('[aria-label="Log out"], button::-p-text(Log out)');
-  await seesText(client.page, "Enter your email and password to continue");
+  await signOut(client.page);
   await client.stop();
   client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
   await seesText(client.page, "Enter your email and password to continue");

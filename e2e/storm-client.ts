@@ -22,7 +22,7 @@ export type StormReport = { push: string; payload: Record<string, unknown> } | {
  * The host's channel sockets, its store and its unread badge as a process of their own, without a desktop: what the host
  * pushes to its window goes to the test.
  */
-const settings: StormClientSettings = JSON.parse(process.argv[3] ?? "");
+const settings: StormClientSettings = JSON.parse(process.argv[2] ?? "");
 const { engineUrl, folder, token, user, speed } = settings;
 const report = (message: StormReport) => void process.send?.(message);
 
@@ -75,6 +75,8 @@ process.on("message", async (request: StormRequest) => {
   } else if (request.kind === "read") {
     pool.markChannelRead(request.slug);
   } else {
+    // As every half minute, and when the user comes back to the window.
+    await unread.refresh();
     report({ unread: unread.counts() });
   }
 });

@@ -8,6 +8,6 @@ export interface StormEngineSettings {
 }
 
 /** The engine as a process of its own, so that it can be killed. */
-const settings: StormEngineSettings = JSON.parse(process.argv[3] ?? "");
+const settings: StormEngineSettings = JSON.parse(process.argv[2] ?? "");
 await startEngine({ ...settings, isEmpty: true, quiet: true });
 process.send?.("ready");

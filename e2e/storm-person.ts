@@ -38,7 +38,7 @@ export class StormPerson {
 
   open(): void {
     this.heads.clear();
-    this.program = startProgram("storm-client.ts", { ...this.settings, folder: this.folder });
+    this.program = startProgram("storm-client", { ...this.settings, folder: this.folder });
     this.program.process.on("message", (report: StormReport) => {
       if ("unread" in report) this.onCounts(report.unread);
       else if (report.push === "qor:channel-event") this.hear(report.payload);
@@ -117,6 +117,7 @@ export class StormPerson {
     }
     if (typeof streamSeq !== "number") return;
     if ((type === "connected" && event.resumeSince === null) || type === "cursor_expired") {
+      if (this.heads.has(slug)) this.faults.push(`#${slug}: did not resume`);
       this.heads.set(slug, streamSeq);
       void this.readHistory(slug);
     } else if (type !== "connected" && type !== "replay_complete") {

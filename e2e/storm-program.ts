@@ -1,19 +1,32 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { fileURLToPath } from "node:url";
+import { build } from "vite";
 
-const runTypescript = fileURLToPath(new URL("run-typescript.mjs", import.meta.url));
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const built = at("../dist/storm");
+
+export type ProgramName = "storm-client" | "storm-engine";
 
 export interface Program {
   process: ChildProcess;
+  /** The latest of what it has written to its console. */
   output(): string;
   /** At once, with no chance to put anything in order. */
   kill(): Promise<void>;
 }
 
-/** One of the storm's programs, run from its source. */
-export function startProgram(file: string, settings: object): Program {
-  const program = fileURLToPath(new URL(file, import.meta.url));
-  const child = fork(runTypescript, [program, JSON.stringify(settings)], { silent: true });
+export async function buildPrograms(): Promise<void> {
+  const input = Object.fromEntries(["storm-client", "storm-engine"].map((name) => [name, at(`${name}.ts`)]));
+  await build({
+    configFile: false,
+    root: at(".."),
+    logLevel: "error",
+    build: { ssr: true, target: "node20", outDir: built, emptyOutDir: true, rolldownOptions: { input } },
+  });
+}
+
+export function startProgram(name: ProgramName, settings: object): Program {
+  const child = fork(`${built}/${name}.js`, [JSON.stringify(settings)], { silent: true });
   let output = "";
   for (const stream of [child.stdout, child.stderr])
     stream?.on("data", (chunk) => {

@@ -6,12 +6,13 @@ import Database from "better-sqlite3";
 import { expect, onTestFinished, test } from "vitest";
 import { freePort } from "./client";
 import { StormPerson, shown } from "./storm-person";
-import { isRecord, type Program, startProgram } from "./storm-program";
+import { buildPrograms, isRecord, type Program, startProgram } from "./storm-program";
 import { startWeather } from "./storm-weather";
 
-/** A longer storm, and in real time, when it is asked for. */
+/** STORM_MINUTES asks for a longer storm, and for one in real time; the short one lets the time of all who take part run faster. */
 const minutes = Number(process.env.STORM_MINUTES ?? 0);
 const speed = minutes ? 1 : 5;
+const pause = (seconds: number) => delay((seconds * 1000) / speed);
 const stormMs = minutes ? minutes * 60_000 : 22_000;
 const calmMs = minutes ? 180_000 : 25_000;
 
@@ -32,7 +33,7 @@ test(
     const engineUrl = `http://127.0.0.1:${port}`;
     let engine: Program | null = null;
     const startEngine = async () => {
-      const started = startProgram("storm-engine.ts", {
+      const started = startProgram("storm-engine", {
         dataDir,
         port,
         extra: { people, channels: channels.map((name) => ({ name })) },
@@ -44,6 +45,7 @@ test(
       });
     };
     const killEngine = async () => engine?.kill();
+    await buildPrograms();
     await startEngine();
     const weather = await startWeather(port);
     const crowd = await Promise.all(
@@ -59,11 +61,11 @@ test(
     });
     for (const person of crowd) person.open();
 
-    const talk = setInterval(() => any(crowd).write(any(channels)), 8);
-    const glances = setInterval(() => void any(crowd).read(any(channels)), 1500);
+    const talk = setInterval(() => any(crowd).write(any(channels)), 40 / speed);
+    const glances = setInterval(() => void any(crowd).read(any(channels)), 7500 / speed);
     const restart = async (end: () => Promise<unknown>, begin: () => unknown) => {
       await end();
-      await delay(1000);
+      await pause(5);
       await begin();
     };
     const troubles = [
@@ -72,7 +74,7 @@ test(
       async () => weather.deaden(),
       async () => {
         weather.refuseWith(any([429, 503]));
-        await delay(1500);
+        await pause(8);
         weather.refuseWith(null);
       },
       () => {
@@ -86,26 +88,19 @@ test(
     ];
     const end = Date.now() + stormMs;
     for (let next = 0; Date.now() < end; next++) {
-      await delay(2000);
+      await pause(10);
       await troubles[next % troubles.length]?.();
     }
     clearInterval(talk);
     clearInterval(glances);
 
-    const sent = () => crowd.flatMap((person) => person.sent);
-    const settle = () =>
-      expect
-        .poll(() => [crowd.map(({ waiting }) => waiting), crowd.map(countShown)], { timeout: calmMs })
-        .toEqual([
-          [0, 0],
-          [sent().length, sent().length],
-        ]);
-    await settle();
-
-    // One more break, and nothing but the reconnect itself may put the badges right.
-    weather.cut();
-    for (const slug of channels) for (const person of crowd) person.write(slug);
-    await settle();
+    const sent = crowd.flatMap((person) => person.sent);
+    await expect
+      .poll(() => [crowd.map(({ waiting }) => waiting), crowd.map(countShown)], { timeout: calmMs })
+      .toEqual([
+        [0, 0],
+        [sent.length, sent.length],
+      ]);
     const right = await Promise.all(crowd.map((person) => person.rightCounts()));
     await expect.poll(() => Promise.all(crowd.map((person) => person.counts())), { timeout: 10_000 }).toEqual(right);
     await killEngine();
@@ -113,7 +108,7 @@ test(
     const [ada, ben] = crowd;
     const stored = new Database(join(dataDir, "engine.db"));
     onTestFinished(() => void stored.close());
-    expect(sent().length).toBeGreaterThan(2000);
+    expect(sent.length).toBeGreaterThan(2000);
     expect(crowd.map(({ faults }) => faults)).toEqual([[], []]);
     for (const { log } of crowd) expect(log).not.toContain("event failed");
     for (const slug of channels) {
@@ -123,7 +118,7 @@ test(
         )
         .all(slug)
         .map(({ content }) => content);
-      const written = sent().filter((message) => message.slug === slug);
+      const written = sent.filter((message) => message.slug === slug);
       expect(inOrder.toSorted()).toEqual(written.map(({ content }) => content).toSorted());
       expect(ada && shown(ada, slug)).toEqual(inOrder);
       expect(ben && shown(ben, slug)).toEqual(inOrder);

@@ -84,20 +84,6 @@ it("counts missed messages once, although the engine was asked before they were 
   expect([scene.unread.total(), scene.requests.length]).toEqual([5, 2]);
 });
 
-it.each([
-  ["before the engine counted", 3],
-  ["after it", 2],
-])("counts a message once that came while the request was out, %s", async (_, answered) => {
-  const scene = counter();
-  scene.local = { a: 1 };
-  void scene.unread.refresh();
-  await scene.answer({ a: 2 });
-  void scene.unread.refresh({ force: true });
-  scene.local = { a: 2 };
-  await scene.answer({ a: answered });
-  expect(scene.unread.total()).toBe(3);
-});
-
 it("asks no more than once a second by itself, and never without a session", async () => {
   const scene = counter();
   void scene.unread.refresh();

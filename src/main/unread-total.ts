@@ -58,7 +58,6 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
   async function fetchCounts({ token, base }: { token: string; base: string }): Promise<boolean> {
     const startGeneration = generation;
     const snapshot = new Map(Object.entries(getLocalCounts()));
-    const shown = serverCounts && counts();
     try {
       const response = await request(`${base}/api/channels/me/channel-unreads`, {
         headers: { Authorization: `Bearer ${token}` },
@@ -69,23 +68,10 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
       if (generation !== startGeneration) return false;
       serverCounts = new Map(Object.entries(answer));
       baseline = snapshot;
-      if (shown) includeCrossing(answer, shown);
       return true;
     } catch {
       // The last numbers stay in force until the engine answers again.
       return false;
-    }
-  }
-
-  /**
-   * A message that came while the request was out may be in the answer or not. The engine has counted as many of them as
-   * its number lies above what was shown before.
-   */
-  function includeCrossing(answer: UnreadCounts, shown: UnreadCounts): void {
-    for (const [slug, count] of Object.entries(getLocalCounts())) {
-      const before = baseline.get(slug) ?? 0;
-      const more = (answer[slug] ?? 0) - (shown[slug] ?? 0);
-      if (count > before && more > 0) baseline.set(slug, Math.min(count, before + more));
     }
   }
 

@@ -195,6 +195,10 @@ export function createShell(options: ShellOptions): Shell {
     workAreaAt: () => [...open].find(({ workArea }) => workArea)?.workArea ?? ANY_SCREEN,
     clearPartition: (partition) =>
       rm(join(settings.userData, "partitions", encodeURIComponent(partition)), { recursive: true, force: true }),
+    async clearCache() {
+      const page = [...open].find(({ opened }) => opened)?.opened?.live;
+      await page?.session.send("Network.clearBrowserCache");
+    },
     readShortcutLink,
     writeShortcutLink,
     updates,

@@ -1,5 +1,6 @@
 /** What every group of pages may use. A folder here says what it gives in its own index. */
 
+export * from "./agent-prompt";
 export * from "./gate";
 export * from "./look";
 export * from "./overlay";

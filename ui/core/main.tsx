@@ -1,3 +1,4 @@
+import "./root/schema-policy";
 import { createRoot } from "react-dom/client";
 import { limitMediaToEngine } from "./root/media-policy";
 import { moveMessageAnchorToPending } from "./root/message-anchor";
@@ -14,5 +15,9 @@ themeModeMirror();
 const root = document.getElementById("root");
 if (!root) throw new Error("The page has no root element");
 const tree = createRoot(root);
-if (WINDOW_KIND === "main") markFirstPaint();
+if (WINDOW_KIND === "main") {
+  markFirstPaint();
+  // The screen that nearly everybody sees first loads while the session is looked up.
+  void import("./shell/chat-page");
+}
 tree.render(<WindowTree kind={WINDOW_KIND} />);

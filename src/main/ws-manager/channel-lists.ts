@@ -1,3 +1,4 @@
+import { abortAfter, type Clock } from "../clock";
 import { discardBody } from "../discard-body";
 import { netFetch } from "../egress";
 import { type EngineRecord, isRecord, readRecordOrNothing, textOr } from "../ipc-handlers/engine-requests";
@@ -20,8 +21,8 @@ export interface ChannelLists {
 }
 
 /** Each list stands for itself: an engine without direct messages still has its channels. */
-export async function readChannelLists(session: PoolSession): Promise<ChannelLists> {
-  const [channels, dms] = await Promise.all([readList(session, "channels"), readList(session, "dms")]);
+export async function readChannelLists(session: PoolSession, clock: Clock): Promise<ChannelLists> {
+  const [channels, dms] = await Promise.all([readList("channels", session, clock), readList("dms", session, clock)]);
   // Exactly 0 is a public channel that the user has not joined: it can be read, but has no socket for them.
   const joined = channels?.filter((channel) => channel.is_member !== 0) ?? [];
   return {
@@ -34,11 +35,16 @@ export async function readChannelLists(session: PoolSession): Promise<ChannelLis
 }
 
 /** Null when the same request may well succeed later. */
-async function readList({ base, token }: PoolSession, kind: "channels" | "dms"): Promise<EngineRecord[] | null> {
+async function readList(
+  kind: "channels" | "dms",
+  { base, token }: PoolSession,
+  clock: Clock,
+): Promise<EngineRecord[] | null> {
+  const limit = abortAfter(clock, LIST_TIMEOUT_MS);
   try {
     const response = await netFetch(`${base}/api/${kind}`, {
       headers: { Authorization: `Bearer ${token}` },
-      signal: AbortSignal.timeout(LIST_TIMEOUT_MS),
+      signal: limit.signal,
     });
     if (response.status === 429 || response.status >= 500) {
       discardBody(response);
@@ -48,6 +54,8 @@ async function readList({ base, token }: PoolSession, kind: "channels" | "dms"):
     return Array.isArray(list) ? list.filter(isRecord) : [];
   } catch {
     return null;
+  } finally {
+    limit.done();
   }
 }
 

@@ -67,7 +67,7 @@ export class ChannelSync {
     this.cancelRetry();
     const isOver = () => !pool.session.token || pool.generation !== generation;
 
-    const { channels, isIncomplete } = await readChannelLists(pool.session);
+    const { channels, isIncomplete } = await readChannelLists(pool.session, pool.clock);
     if (isOver()) return;
     if (isIncomplete && run === this.runs) this.retryLater(options, attempt);
     for (const channel of channels) {

@@ -1,6 +1,6 @@
 import type { RefreshResult } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
-import type { Clock } from "../clock";
+import { abortAfter, type Clock } from "../clock";
 import { discardBody } from "../discard-body";
 import { netFetch } from "../egress";
 import { readRecord } from "../ipc-handlers/engine-requests";
@@ -65,13 +65,12 @@ export class SocketTickets {
   }
 
   async mintWsTicket(slug: string, token: string): Promise<TicketMintResult> {
-    const abort = new AbortController();
-    const timer = this.clock.setTimer(() => abort.abort(), TICKET_MINT_TIMEOUT_MS);
+    const limit = abortAfter(this.clock, TICKET_MINT_TIMEOUT_MS);
     try {
       const response = await netFetch(`${this.session.base}/api/channels/${encodeURIComponent(slug)}/ws-ticket`, {
         method: "POST",
         headers: { Authorization: `Bearer ${token}` },
-        signal: abort.signal,
+        signal: limit.signal,
       });
       if (!response.ok) {
         discardBody(response);
@@ -82,7 +81,7 @@ export class SocketTickets {
     } catch (error) {
       log.warn(`[ws-manager] ws-ticket mint failed for #${slug}:`, messageOf(error));
     } finally {
-      this.clock.clearTimer(timer);
+      limit.done();
     }
     return { ok: false, status: 0, retryAfterMs: null };
   }

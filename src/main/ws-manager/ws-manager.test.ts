@@ -108,6 +108,13 @@ describe("which channels get a socket", () => {
     expect(server.listRequests).toHaveLength(4);
   });
 
+  it("does not wait for ever for a list that never comes", async () => {
+    server.answerList = (kind) => (kind === "dms" ? new Promise(() => {}) : {});
+    void init();
+    await clock.pass(15 * second);
+    expect(pool.getConnectionStates()).toEqual({ general: "connected" });
+  });
+
   it("takes an engine without direct messages as one that has none", async () => {
     server.answerList = (kind) => (kind === "dms" ? { status: 404 } : {});
     await connect();

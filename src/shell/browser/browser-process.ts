@@ -5,7 +5,7 @@ import { findBrowser } from "../find-browser";
 import type { Rect } from "../types";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
-import { writeFirstPreferences } from "./preferences";
+import { forgetTypedTexts, writeFirstPreferences } from "./preferences";
 
 const OPEN_TRIES = 2;
 const START_TIMEOUT_MS = 30_000;
@@ -142,6 +142,7 @@ export class BrowserProcess {
     if (this.deaths.length > DEATHS_BORNE) throw new Error("The browser keeps ending by itself");
     const { default: puppeteer } = await import("puppeteer-core");
     writeFirstPreferences(this.options.profile, !this.options.isHeadless);
+    forgetTypedTexts(this.options.profile);
     const isDark = this.options.isDark();
     const browser = await puppeteer.launch({
       executablePath: this.path(),
@@ -221,5 +222,6 @@ export class BrowserProcess {
     const timer = setTimeout(() => browser?.process()?.kill("SIGKILL"), CLOSE_TIMEOUT_MS);
     await browser?.close().catch(() => {});
     clearTimeout(timer);
+    if (browser) forgetTypedTexts(this.options.profile);
   }
 }

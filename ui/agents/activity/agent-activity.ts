@@ -1,7 +1,7 @@
 import { bridge, onUserAuthCleared } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { useSyncExternalStore } from "react";
-import { parseAgentEvent } from "./agent-event";
+import { parseAgentActivityEvent } from "./agent-activity-event";
 import { AgentTurns, type AgentTurnView, NO_TURNS } from "./agent-turns";
 import { type ParkEntry, type ParkedApproval, ParkedApprovals } from "./parked-approvals";
 
@@ -48,7 +48,7 @@ const tick = () =>
   tellIf(turns.tick((channel, agent) => parked.inChannel(channel).some(({ agentSlug }) => agentSlug === agent)));
 
 export function ingestAgentChannelEvent(frame: ChannelEvent): void {
-  const event = parseAgentEvent(frame);
+  const event = parseAgentActivityEvent(frame);
   if (event) tellIf(turns.ingest(event));
 }
 

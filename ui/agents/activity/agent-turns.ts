@@ -1,4 +1,4 @@
-import type { AgentEvent } from "./agent-event";
+import type { AgentActivityEvent } from "./agent-activity-event";
 
 export type AgentActivity = "streaming" | "tool" | "thinking";
 
@@ -61,7 +61,7 @@ const MAX_LOG = 20;
 /** Every empty answer is this one, so that what reads it does not draw again. */
 export const NO_TURNS: readonly AgentTurnView[] = [];
 
-const ACTIVITIES: Record<Exclude<AgentEvent["type"], "agent_complete">, AgentActivity> = {
+const ACTIVITIES: Record<Exclude<AgentActivityEvent["type"], "agent_complete">, AgentActivity> = {
   agent_token: "streaming",
   agent_tool_call: "tool",
   agent_tool_result: "thinking",
@@ -126,7 +126,7 @@ export class AgentTurns {
     return true;
   }
 
-  ingest(event: AgentEvent): boolean {
+  ingest(event: AgentActivityEvent): boolean {
     const agent = this.agent(event.agentSlug);
     if (!this.isNew(agent, event)) return false;
     const offsetChanged = this.learnOffset(agent, event.time);
@@ -180,7 +180,7 @@ export class AgentTurns {
   }
 
   /** Frames may come twice after a reconnect. */
-  private isNew(agent: Agent, { channelSlug, time, seq }: AgentEvent): boolean {
+  private isNew(agent: Agent, { channelSlug, time, seq }: AgentActivityEvent): boolean {
     if (time === null) return true;
     const last = agent.last.get(channelSlug);
     if (last && (time < last.time || (time === last.time && seq <= last.seq))) return false;
@@ -197,7 +197,7 @@ export class AgentTurns {
     return true;
   }
 
-  private complete(agent: Agent, { channelSlug, parentId, time }: AgentEvent): void {
+  private complete(agent: Agent, { channelSlug, parentId, time }: AgentActivityEvent): void {
     const ended = (key: string) => {
       agent.turns.delete(key);
       this.lists.delete(channelSlug);
@@ -221,7 +221,7 @@ export class AgentTurns {
     }
   }
 
-  private progress(agent: Agent, event: AgentEvent, activity: AgentActivity): boolean {
+  private progress(agent: Agent, event: AgentActivityEvent, activity: AgentActivity): boolean {
     const { agentSlug, channelSlug, parentId = null, time } = event;
     const now = this.now();
     const key = turnKey(channelSlug, parentId);

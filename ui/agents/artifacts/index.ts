@@ -10,8 +10,6 @@ export {
   type Artifact,
   type ArtifactKind,
   artifactKindOf,
-  cutArtifactContent,
-  isCountedId,
   parseArtifacts,
 } from "./parse-artifacts";
 export * from "./sandbox-document";

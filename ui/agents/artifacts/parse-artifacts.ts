@@ -19,7 +19,7 @@ const MAX_TITLE = 200;
 const OPENING = "<antArtifact";
 const CLOSING = "</antArtifact>";
 
-const ATTRIBUTE = /(\w[\w-]{0,60})="([^"]*)"/g;
+const ATTRIBUTE = /(?<!\w)(\w[\w-]{0,60})="([^"]*)"/g;
 const KINDS: readonly ArtifactKind[] = ["react", "html", "svg", "mermaid", "markdown"];
 
 let lastId = 0;

@@ -1,7 +1,8 @@
 import { useEffect, useState } from "react";
+import type { Fetcher } from "../fetcher";
 import { ClassGrantPicker } from "./class-grant-picker";
 import type { Grant, GrantProposal } from "./grant";
-import { createGrant, type Fetcher, type GrantPick, previewGrant } from "./grants-api";
+import { createGrant, type GrantPick, previewGrant } from "./grants-api";
 
 export interface ClassGrantFlowProps {
   approvalId: string;

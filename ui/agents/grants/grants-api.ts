@@ -1,5 +1,6 @@
 import { cutText, fetchWithTimeout, onUserAuthCleared, userHeaders } from "@core";
 import type { ApprovalRecord } from "../approvals/approval-record";
+import type { Fetcher } from "../fetcher";
 import { asFields, filledText } from "../wire-values";
 import {
   type Grant,
@@ -21,8 +22,6 @@ export interface GrantPick {
   maxUses: number;
   expiresInMinutes: number;
 }
-
-export type Fetcher = (path: string, options?: RequestInit) => Promise<Response>;
 
 export const GRANT_REFUSAL_TEXTS: ReadonlyMap<string, string> = new Map([
   ["consent_digest_mismatch", "What this grant would allow changed since it was shown. Review it again."],

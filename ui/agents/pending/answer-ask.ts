@@ -1,6 +1,6 @@
 import { fetchWithTimeout, userHeaders } from "@core";
 import type { AskUserAnswer, AskUserPayload } from "../ask-user";
-import type { Fetcher } from "./fetch-pending";
+import type { Fetcher } from "../fetcher";
 
 /** Something that an agent put before people; "ask_user" is a question to the person in its conversation. */
 export interface UiAction {

@@ -1,7 +1,6 @@
 import { fetchWithTimeout, onUserAuthCleared, userHeaders } from "@core";
+import type { Fetcher } from "../fetcher";
 import { type PendingInteractions, parsePendingInteractions } from "./pending-interactions";
-
-export type Fetcher = (path: string, options?: RequestInit) => Promise<Response>;
 
 export interface PendingPlace {
   channelId?: string | null;

@@ -28,10 +28,7 @@ export function CardsBlock({ block, onAction, hideSaveOverlay }: CardsBlockProps
   return (
     <div className="block">
       {title && <div className="block-title">{title}</div>}
-      <div
-        className={isRow ? "block-cards row-wise scroll" : "block-cards"}
-        style={isRow ? undefined : { gridTemplateColumns: `repeat(${columnsOf(cols)}, minmax(0, 1fr))` }}
-      >
+      <div className={isRow ? "block-cards row-wise scroll" : "block-cards"} style={{ "--cols": columnsOf(cols) }}>
         {block.elements.map(
           (element, index) =>
             element.type === "card" && (

@@ -3,6 +3,7 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 import type { Artifact } from "../artifacts";
 import { ChannelMarkdown, type ChannelMarkdownProps } from "./channel-markdown";
+import { withoutOpenElement } from "./without-open-element";
 
 const draw = (content: string, props: Partial<ChannelMarkdownProps> = {}) => {
   const view = render(<ChannelMarkdown content={content} {...props} />);
@@ -159,6 +160,12 @@ describe("blocks and artifacts", () => {
     expect(draw(content).box.textContent).toContain(shown);
   });
 });
+
+it.each([
+  ["a [block:alert][/block] b [block:form][input", "a [block:alert][/block] b "],
+  ["a <antArtifact title='x'>text", "a "],
+  ["```\n[block:alert]\n``` b", "```\n[block:alert]\n``` b"],
+])("holds back what has not ended in %j", (text, shown) => expect(withoutOpenElement(text)).toBe(shown));
 
 it("keeps what is finished while a reply comes in", async () => {
   const part = "The table is read before the sensor is warm, so a station shows **2.1** in place of −0.8. ".repeat(6);

@@ -15,3 +15,4 @@ export { SafeLink, type SafeLinkProps } from "./safe-link";
 export { safeMarkdownComponents } from "./safe-markdown-components";
 export { TaskChip, type TaskChipProps } from "./task-chip";
 export { visibleText } from "./visible-text";
+export { withoutOpenElement } from "./without-open-element";

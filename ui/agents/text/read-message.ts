@@ -1,5 +1,5 @@
 import { stripControlChars } from "@core";
-import { type Artifact, cutArtifactContent, isCountedId, parseArtifacts } from "../artifacts";
+import { type Artifact, cutArtifactContent, isCountedId, parseArtifacts } from "../artifacts/parse-artifacts";
 import { parseRichBlocks, type RichBlock } from "../rich-blocks";
 
 export type MessageSegment =
@@ -32,17 +32,28 @@ export function readMessage(text: string): MessageSegment[] {
   });
 }
 
-/** Everything that makes one piece another one. Ids that the page gave itself change with each reading. */
-const fingerprint = (segment: MessageSegment): string => {
-  if (segment.kind === "text") return segment.text;
-  if (segment.kind === "block") return `${segment.block.id} ${segment.block.source}`;
-  const { id, ...artifact } = segment.artifact;
-  return JSON.stringify([isCountedId(id) ? "" : id, artifact]);
-};
+/** Ids that the page gave itself change with each reading. */
+const ownId = (id: string) => (isCountedId(id) ? "" : id);
+
+function isSame(one: MessageSegment, other: MessageSegment): boolean {
+  if (one.kind === "text") return other.kind === "text" && one.text === other.text;
+  if (one.kind === "block") {
+    return other.kind === "block" && one.block.id === other.block.id && one.block.source === other.block.source;
+  }
+  if (other.kind !== "artifact") return false;
+  const [{ id, title, type, language, content }, next] = [one.artifact, other.artifact];
+  return (
+    ownId(id) === ownId(next.id) &&
+    title === next.title &&
+    type === next.type &&
+    language === next.language &&
+    content === next.content
+  );
+}
 
 /** Keeps the earlier record of each piece that is still the same, so that it is not drawn again while text comes in. */
 export const keepUnchanged = (before: readonly MessageSegment[], now: readonly MessageSegment[]): MessageSegment[] =>
   now.map((segment, index) => {
     const earlier = before[index];
-    return earlier?.kind === segment.kind && fingerprint(earlier) === fingerprint(segment) ? earlier : segment;
+    return earlier && isSame(earlier, segment) ? earlier : segment;
   });

@@ -1,5 +1,4 @@
-import { goTo, setPendingAgentOpen } from "@core";
-import { stageChatPrefill } from "./chat-prefill";
+import { goTo, setPendingAgentOpen, stageChatPrefill } from "@core";
 
 /** The agent that questions go to where no other suits better. */
 export const ORCHESTRATOR_AGENT_SLUG = "ossen-orchestrator";

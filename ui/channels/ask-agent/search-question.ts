@@ -1,6 +1,5 @@
+import { buildSafeChatPrompt, quoteUntrustedText } from "@core";
 import type { InChannelSearchResult } from "../search/in-channel-result";
-import { quoteUntrustedText } from "./quote-untrusted-text";
-import { buildSafeChatPrompt } from "./safe-chat-prompt";
 
 const MAX_SNIPPETS = 8;
 

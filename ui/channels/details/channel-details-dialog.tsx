@@ -4,7 +4,7 @@ import { useContext, useMemo, useState } from "react";
 import { ChannelMembersPanel } from "../members/channel-members-panel";
 import type { ProfileTarget } from "../members/member-entry";
 import type { MemberKind } from "../members/member-filter";
-import { ProfileContext } from "../members/profile-context";
+import { ProfileOpenContext } from "../members/profile-context";
 import { PLAIN_LEVEL_OPTIONS } from "../options/notification-level";
 import { useNotificationLevel } from "../options/use-notification-level";
 import type { ChannelMember, ChannelUser } from "../record";
@@ -36,12 +36,11 @@ export interface ChannelDetailsDialogProps
 /** The facts of a channel and, for those who may, its administration. */
 export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
   const { channel, returnFocusTo, onClose } = props;
-  const profiles = useContext(ProfileContext);
+  const profiles = useContext(ProfileOpenContext);
   // A profile opens beside the messages, which the dialog would hide.
   const closingProfiles = useMemo(
     () =>
       profiles && {
-        ...profiles,
         open: (target: ProfileTarget) => {
           onClose();
           profiles.open(target);
@@ -57,9 +56,9 @@ export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
       onClose={onClose}
       className="details-dialog"
     >
-      <ProfileContext value={closingProfiles}>
+      <ProfileOpenContext value={closingProfiles}>
         <Details {...props} />
-      </ProfileContext>
+      </ProfileOpenContext>
     </OverlayLayer>
   );
 }

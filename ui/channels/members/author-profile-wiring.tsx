@@ -3,10 +3,10 @@ import type { HTMLAttributes, KeyboardEvent, ReactElement, SyntheticEvent } from
 import type { ChannelMessage, Skin } from "../record";
 import type { ProfileTarget } from "./member-entry";
 import { MemberHoverTrigger } from "./member-hover-trigger";
-import type { ProfileContextValue } from "./profile-context";
+import type { ProfileOpener } from "./profile-context";
 
 export interface AuthorProfileOptions {
-  context: ProfileContextValue | null;
+  context: ProfileOpener | null;
   skin: Skin;
   membersKnown: boolean;
   isAgent: boolean;

@@ -1,5 +1,5 @@
-import { stripControlChars } from "@core";
-import { ORCHESTRATOR_AGENT_SLUG, quoteUntrustedText } from "../ask-agent";
+import { quoteUntrustedText, stripControlChars } from "@core";
+import { ORCHESTRATOR_AGENT_SLUG } from "../ask-agent";
 import { mentionDraft } from "../drafts/queued-drafts";
 import type { ChannelMember } from "../record";
 import { type AgentAttestationView, agentAttestationState } from "./agent-attestation";

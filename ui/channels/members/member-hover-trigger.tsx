@@ -12,7 +12,7 @@ import {
 } from "react";
 import type { ProfileTarget } from "./member-entry";
 import { MemberHoverCard } from "./member-hover-card";
-import { ProfileContext } from "./profile-context";
+import { ProfileOpenContext } from "./profile-context";
 
 export const HOVER_SHOW_DELAY_MS = 400;
 export const HOVER_HIDE_DELAY_MS = 150;
@@ -36,9 +36,9 @@ export interface MemberHoverTriggerProps {
 
 /** Shows who somebody is while the pointer or the keyboard rests on their name. */
 export function MemberHoverTrigger({ target, enabled = true, children }: MemberHoverTriggerProps) {
-  const context = useContext(ProfileContext);
-  return enabled && context ? (
-    <HoverTrigger target={target} onOpen={context.open}>
+  const opener = useContext(ProfileOpenContext);
+  return enabled && opener ? (
+    <HoverTrigger target={target} onOpen={opener.open}>
       {children}
     </HoverTrigger>
   ) : (

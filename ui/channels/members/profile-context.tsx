@@ -4,8 +4,11 @@ import { type MemberEntryView, type ProfileTarget, rosterMemberView } from "./me
 import type { RosterIndex } from "./roster-agent";
 import { cachedUserAgents, loadUserAgentsCached } from "./user-agents";
 
-export interface ProfileContextValue {
+export interface ProfileOpener {
   open: (target: ProfileTarget) => void;
+}
+
+export interface ProfileContextValue extends ProfileOpener {
   members: readonly ChannelMember[];
   online: ReadonlySet<string>;
   agents: RosterIndex;
@@ -14,6 +17,9 @@ export interface ProfileContextValue {
 
 /** Null where no profile can be opened beside the messages. */
 export const ProfileContext = createContext<ProfileContextValue | null>(null);
+
+/** The names of authors need no more than this, and it stays the same while people come and go. */
+export const ProfileOpenContext = createContext<ProfileOpener | null>(null);
 
 export interface ProfilePaneProviderProps {
   open?: (target: ProfileTarget) => void;
@@ -47,7 +53,12 @@ export function ProfilePaneProvider({ open, members, online, children }: Profile
         : null,
     [open, members, online, agents],
   );
-  return <ProfileContext value={context}>{children}</ProfileContext>;
+  const opener = useMemo(() => (open ? { open } : null), [open]);
+  return (
+    <ProfileOpenContext value={opener}>
+      <ProfileContext value={context}>{children}</ProfileContext>
+    </ProfileOpenContext>
+  );
 }
 
 export interface MemberProfileLinkProps {
@@ -58,14 +69,14 @@ export interface MemberProfileLinkProps {
 
 /** A name that opens its profile, where that is possible. */
 export function MemberProfileLink({ enabled, target, children }: MemberProfileLinkProps) {
-  const context = useContext(ProfileContext);
-  if (!enabled || !context) return children;
+  const opener = useContext(ProfileOpenContext);
+  if (!enabled || !opener) return children;
   return (
     <button
       type="button"
       className="author-link"
       aria-label={`View profile: ${target.name}`}
-      onClick={() => context.open(target)}
+      onClick={() => opener.open(target)}
     >
       {children}
     </button>

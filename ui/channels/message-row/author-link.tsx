@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useContext } from "react";
-import { authorProfileWiring, ProfileContext } from "../members";
+import { authorProfileWiring, ProfileOpenContext } from "../members";
 import type { ChannelMember, ChannelMessage, Skin } from "../record";
 
 export interface AuthorProfileProps {
@@ -22,9 +22,9 @@ function authorMember({ authorId, authorType }: ChannelMessage, members: Channel
   return members?.find((member) => member.member_type === "user" && member.member_id === authorId);
 }
 
-/** A name or picture that opens its author's profile. It reads the profiles itself: the row need not be drawn again. */
+/** A name or picture that opens its author's profile. It is drawn again only with its row. */
 export function AuthorLink({ message, skin, members, onOpenCard, isPicture, children }: AuthorLinkProps) {
-  const context = useContext(ProfileContext);
+  const context = useContext(ProfileOpenContext);
   const member = authorMember(message, members);
   const { target, open, props, wrap } = authorProfileWiring({
     context,

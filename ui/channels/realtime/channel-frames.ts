@@ -2,9 +2,6 @@ import { z } from "zod";
 import type { AskUserPayload } from "../../agents";
 import type { AgentSession, AgentSessionStep } from "./channel-socket-state";
 
-// Without this the library tries to make code from text, which the page's policy forbids and reports.
-z.config({ jitless: true });
-
 const text = z.string();
 const anything = z.unknown().optional();
 const optionalText = z.string().optional().catch(undefined);

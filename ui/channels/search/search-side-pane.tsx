@@ -1,11 +1,10 @@
-import { requestJson } from "@core";
+import { quoteUntrustedText, requestJson } from "@core";
 import { useState } from "react";
 import {
   buildInChannelAskPrompt,
   buildSearchAskPrompt,
   handQuestionToAgent,
   ORCHESTRATOR_AGENT_SLUG,
-  quoteUntrustedText,
 } from "../ask-agent";
 import { type ChannelMessage, parseMessageAnswer } from "../record";
 import type { PaneMode, SidePaneEntry } from "../side-panes/side-pane";

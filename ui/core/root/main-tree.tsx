@@ -1,6 +1,9 @@
 import { HashRouter } from "react-router";
+import { TaskRoomNoticeToast } from "../../channels";
+import { ArtifactViewerHost } from "../artifact-viewer";
 import { ErrorBoundary } from "../gate";
 import { ToastHost } from "../look";
+import { CommandPalette } from "../search";
 import { NavigationBridge } from "./navigation-bridge";
 import { AppRoutes } from "./routes";
 import { StartupGate } from "./startup-gate";
@@ -10,6 +13,9 @@ export const MainTree = () => (
   <HashRouter>
     <ErrorBoundary>
       <NavigationBridge />
+      <CommandPalette />
+      <ArtifactViewerHost />
+      <TaskRoomNoticeToast />
       <StartupGate>
         <AppRoutes />
       </StartupGate>

@@ -1,12 +1,13 @@
-import { Suspense } from "react";
+import { Suspense, useState } from "react";
 import { Navigate, Outlet, type RouteObject, useParams, useRoutes } from "react-router";
+import { ConsoleSidebar } from "../../console";
 import { AdminGate, LoginGate, PageSpinner, Skin, SkinnedHost } from "../gate";
 import { IS_DEVELOPMENT } from "../session";
-import { SignedInScreen } from "../shell/signed-in-screen";
 import { ChatSlugRedirect } from "./chat-slug-redirect";
 import { ComingScreen } from "./coming-screen";
 import { lazyPage } from "./lazy-page";
 
+const ChatPage = lazyPage(() => import("../shell/chat-page"), "ChatPage");
 const PiecesPage = lazyPage(() => import("../look/pieces-page"), "PiecesPage");
 
 const coming = (path: string, title: string, sentence: string): RouteObject => ({
@@ -45,13 +46,17 @@ function MissionsHost() {
   );
 }
 
-const ConsoleFrame = () => (
-  <AdminGate>
-    <Skin className="console-host">
-      <Outlet />
-    </Skin>
-  </AdminGate>
-);
+function ConsoleFrame() {
+  const [collapsed, setCollapsed] = useState(false);
+  return (
+    <AdminGate>
+      <Skin className="console-host">
+        <ConsoleSidebar collapsed={collapsed} onToggle={() => setCollapsed(!collapsed)} />
+        <Outlet />
+      </Skin>
+    </AdminGate>
+  );
+}
 
 /** Only administrators get here. The frame, and with it the gate, stays while they move from screen to screen. */
 const CONSOLE_ROUTES: RouteObject[] = [
@@ -142,7 +147,7 @@ export const APP_ROUTES: RouteObject[] = [
     path: "/chat",
     element: (
       <LoginGate>
-        <SignedInScreen />
+        <ChatPage />
       </LoginGate>
     ),
   },

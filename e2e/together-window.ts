@@ -1,0 +1,65 @@
+import type { ElementHandle, Page } from "puppeteer-core";
+import { seesText } from "./client";
+
+const WAIT = { timeout: 15_000, polling: 50 } as const;
+
+/** What people write in: that of the channel, or that of the open thread. */
+export const CHANNEL_BOX = ".channel-messages .composer textarea";
+export const THREAD_BOX = '[aria-label="Thread"] .composer textarea';
+
+/** Opens a channel from the sidebar and waits until it can be written in. */
+export async function openChannel(page: Page, name: string): Promise<void> {
+  await page.locator(`.sidebar ::-p-text(${name})`).click();
+  await page.waitForFunction(
+    (name: string, box: string) =>
+      document.querySelector(".channel-view .head-title")?.textContent?.includes(name) &&
+      document.querySelector(`${box}:enabled`),
+    WAIT,
+    name,
+    CHANNEL_BOX,
+  );
+}
+
+/** Types as a person does, without sending. */
+export async function type(page: Page, text: string, box = CHANNEL_BOX): Promise<void> {
+  await page.locator(`${box}:enabled`).click();
+  await page.keyboard.type(text);
+}
+
+export async function write(page: Page, text: string, box = CHANNEL_BOX): Promise<void> {
+  await type(page, text, box);
+  await page.keyboard.press("Enter");
+}
+
+/** The row of the message that holds the text, in the channel or within another part of the page. */
+export async function messageWith(
+  page: Page,
+  text: string,
+  within = ".channel-messages",
+): Promise<ElementHandle<Element>> {
+  const find = (text: string, within: string) =>
+    [...document.querySelectorAll(`${within} .msg`)].find((row) => row.textContent?.includes(text));
+  const row = (await page.waitForFunction(find, WAIT, text, within)).asElement();
+  if (!row) throw new Error(`no message with "${text}"`);
+  return row as ElementHandle<Element>;
+}
+
+/** Presses a button that the row of a message offers while the pointer is on it. */
+export async function pressOn(row: ElementHandle<Element>, label: string): Promise<void> {
+  await row.hover();
+  const button = await row.waitForSelector(`[aria-label="${label}"]`, { timeout: 5_000 });
+  await button?.click();
+}
+
+export async function choose(page: Page, item: string): Promise<void> {
+  await page.locator(`[role^="menuitem"]::-p-text(${item})`).click();
+}
+
+/** How often a text stands in the channel. */
+export const countOf = (page: Page, text: string, within = ".channel-messages"): Promise<number> =>
+  page.$eval(within, (part, text) => (part instanceof HTMLElement ? part.innerText.split(text).length - 1 : 0), text);
+
+export const loses = (page: Page, text: string): Promise<unknown> =>
+  page.waitForFunction((text: string) => !document.body.innerText.includes(text), WAIT, text);
+
+export { seesText };

@@ -1,0 +1,63 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { type AskUserAnswer, askUserReplyText } from "../ask-user";
+import { answerConversationAsk } from "./answer-ask";
+import { readPendingForConversation } from "./fetch-pending";
+import type { PendingApproval, PendingConversationAsk } from "./pending-interactions";
+import { askPayloadOf, conversationApprovals, conversationAsks } from "./select-pending";
+
+/** The conversation as its chat holds it. */
+export interface ConversationThread {
+  messages(): unknown;
+  /** Sends a text as the user's next message, once the agent has ended the turn before. */
+  send(text: string): void;
+}
+
+export interface PendingConversationItems {
+  approvals: readonly PendingApproval[];
+  asks: readonly PendingConversationAsk[];
+  answerAsk(ask: PendingConversationAsk, answer: AskUserAnswer): void;
+}
+
+const answered = new Set<string>();
+
+/** What a conversation still waits for after its stream broke, as far as the thread does not show it. */
+export function usePendingConversationItems(
+  active: boolean,
+  conversationId: string | null,
+  messageId: string,
+  thread: ConversationThread,
+): PendingConversationItems {
+  const [approvals, setApprovals] = useState<readonly PendingApproval[]>([]);
+  const [asks, setAsks] = useState<readonly PendingConversationAsk[]>([]);
+  const latest = useRef(thread);
+  useEffect(() => {
+    latest.current = thread;
+  });
+
+  useEffect(() => {
+    if (!active || !conversationId) return;
+    let shown = true;
+    void readPendingForConversation(conversationId, messageId).then((pending) => {
+      if (!shown) return;
+      const text = JSON.stringify(latest.current.messages()) ?? "";
+      const isShown = (id: string) => text.includes(id);
+      setApprovals(conversationApprovals(pending?.approvals ?? [], conversationId, isShown));
+      setAsks(
+        conversationAsks(pending?.conversationAsks ?? [], conversationId, (id) => answered.has(id) || isShown(id)),
+      );
+    });
+    return () => {
+      shown = false;
+    };
+  }, [active, conversationId, messageId]);
+
+  const answerAsk = useCallback((ask: PendingConversationAsk, answer: AskUserAnswer) => {
+    const { title, type } = askPayloadOf(ask);
+    answered.add(ask.requestId);
+    // The message below carries the answer too, so a failure here loses nothing.
+    void answerConversationAsk(ask.requestId, answer, type);
+    latest.current.send(askUserReplyText(title, ask.requestId, answer));
+  }, []);
+
+  return { approvals, asks, answerAsk };
+}

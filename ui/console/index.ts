@@ -1,0 +1,3 @@
+/** What the other groups of pages use of the administration console. */
+export * from "./home";
+export * from "./nav";

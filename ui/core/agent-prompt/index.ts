@@ -1,0 +1,3 @@
+export * from "./chat-prefill";
+export * from "./quote-untrusted-text";
+export * from "./safe-chat-prompt";

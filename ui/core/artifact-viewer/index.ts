@@ -1,0 +1,1 @@
+export { ArtifactViewerHost } from "./artifact-viewer-host";

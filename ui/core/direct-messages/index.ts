@@ -1,0 +1,1 @@
+export { DirectMessagesPage, type DirectMessagesPageProps } from "./direct-messages-page";

@@ -1,0 +1,50 @@
+import { useEffect, useMemo, useState } from "react";
+import { type AppSearchParts, appSearchSlot, type SearchableApp } from "./app-search-slot";
+
+const PAUSE_MS = 250;
+
+export interface SearchAppsResultsProps {
+  query: string;
+  onEscape: () => void;
+}
+
+/** What installed apps have to say about a search, in their own way. */
+export function SearchAppsResults({ query, onEscape }: SearchAppsResultsProps) {
+  const parts = appSearchSlot.parts;
+  const settled = useSettled(query);
+  if (!parts || !settled.trim()) return null;
+  const apps = parts.appsWithNativeSurface((app) => parts.commandSurfaceTarget(app, settled));
+  if (apps.length === 0) return null;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the apps' own elements have the focus
+    <div
+      className="palette-apps scroll"
+      onKeyDown={(event) => {
+        if (event.key === "Escape") onEscape();
+      }}
+    >
+      {apps.map((app) => (
+        <AppResult key={app.id} parts={parts} app={app} query={settled} />
+      ))}
+    </div>
+  );
+}
+
+/** A text once it has not changed for a moment; nothing at once. */
+function useSettled(text: string): string {
+  const [settled, setSettled] = useState(text);
+  useEffect(() => {
+    if (!text.trim()) return setSettled(text);
+    const timer = setTimeout(() => setSettled(text), PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return settled;
+}
+
+function AppResult({ parts, app, query }: { parts: AppSearchParts; app: SearchableApp; query: string }) {
+  const { id, name } = app;
+  const asked = parts.commandSurfaceTarget(app, query).query;
+  // The same target for the same question: an app that has nothing new to show is not drawn again.
+  const target = useMemo(() => parts.commandSurfaceTarget({ id, name }, asked), [parts, id, name, asked]);
+  return <parts.NativeSurfaceSlot app={app} target={target} />;
+}

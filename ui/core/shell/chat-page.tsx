@@ -1,0 +1,47 @@
+import { lazy, Suspense } from "react";
+import { useParams } from "react-router";
+import { Skin } from "../gate";
+import { Busy } from "../look";
+import { useUiMode } from "../session";
+import { useAgents } from "./model/use-agents";
+import { useUnreadCounts } from "./model/use-unread-counts";
+import { NewLookShell } from "./new-look/new-look-shell";
+import { useCrewlineNotificationsPoller } from "./notices";
+import { useRunNotifier } from "./notices/use-run-notifier";
+import "./chat-page.css";
+
+const ClassicShell = lazy(async () => ({ default: (await import("./classic/classic-shell")).ClassicShell }));
+
+const Loading = () => (
+  <Skin as="main" className="chat-loading">
+    <Busy size="lg" />
+    Loading...
+  </Skin>
+);
+
+/** The main screen, in the look that the user has chosen. */
+export function ChatPage() {
+  const [mode, setMode] = useUiMode();
+  const { agentId } = useParams();
+  const { agents, activeAgent, setActiveAgent, updateAgent, loading } = useAgents(agentId);
+  const { channelUnreads, activityUnread, markChannelRead, clearActivityUnread } = useUnreadCounts();
+  useCrewlineNotificationsPoller();
+  useRunNotifier();
+
+  if (loading) return <Loading />;
+  const shared = {
+    agents,
+    activeAgent,
+    onAgentSelect: setActiveAgent,
+    onAgentUpdated: updateAgent,
+    channelUnreads,
+    activityUnread,
+    onChannelRead: markChannelRead,
+  };
+  if (mode === "new") return <NewLookShell {...shared} onSwitchClassic={() => setMode("classic")} />;
+  return (
+    <Suspense fallback={<Loading />}>
+      <ClassicShell {...shared} onActivityRead={clearActivityUnread} onSwitchNew={() => setMode("new")} />
+    </Suspense>
+  );
+}

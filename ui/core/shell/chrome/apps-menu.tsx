@@ -1,0 +1,74 @@
+import { Blocks, LayoutGrid, Library, Store } from "lucide-react";
+import { useRef, useState } from "react";
+import { IconButton } from "../../look";
+import { Menu, type MenuItem } from "../../overlay";
+import { goTo } from "../../session";
+import { isFeatureEnabled, openAppFromChat, useAppRailItems } from "../stores";
+import { RailButton } from "./rail-button";
+
+export interface AppsMenuProps {
+  /** In a header the menu hangs below its button, and there is none without apps. */
+  variant?: "header" | "rail";
+  skin?: "classic" | "new";
+  active?: boolean;
+  footer?: { label: string; onClick: () => void };
+}
+
+/** The installed apps, and where more of them come from. */
+export function AppsMenu({ variant = "header", skin = "classic", active, footer }: AppsMenuProps) {
+  const apps = useAppRailItems();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const inRail = variant === "rail";
+  if (!inRail && apps.length === 0) return null;
+
+  const items: MenuItem[] = [
+    ...apps.map(({ id, appId, title, Icon }) => ({
+      key: id,
+      label: title,
+      icon: Icon,
+      onSelect: () => openAppFromChat(appId),
+    })),
+    ...(footer
+      ? [{ key: "footer", label: footer.label, icon: Store, separatorBefore: true, onSelect: footer.onClick }]
+      : []),
+    { key: "build", label: "Build an app", icon: Blocks, separatorBefore: true, onSelect: () => goTo("/apps/build") },
+    ...(isFeatureEnabled("capability-library")
+      ? [{ key: "library", label: "Capability Library", icon: Library, onSelect: () => goTo("/library") }]
+      : []),
+  ];
+  const button = {
+    ref: trigger,
+    "data-apps-menu": "",
+    "aria-haspopup": "menu" as const,
+    "aria-expanded": anchor !== null,
+    onClick: () => setAnchor(anchor ? null : trigger.current),
+  };
+
+  return (
+    <>
+      {inRail ? (
+        <RailButton Icon={LayoutGrid} label="Apps" active={active} {...button} />
+      ) : (
+        <IconButton icon={LayoutGrid} label="Open app" size={skin === "new" ? "sm" : "md"} {...button} />
+      )}
+      {anchor && (
+        <Menu
+          label="Apps"
+          anchor={anchor}
+          placement={inRail ? "right-start" : "bottom-end"}
+          ignoreSelector="[data-apps-menu]"
+          returnFocusTo={anchor}
+          onClose={() => setAnchor(null)}
+          header={
+            <>
+              <div className="tq-menu-caption">Apps</div>
+              {apps.length === 0 && <p className="menu-note">No apps enabled yet.</p>}
+            </>
+          }
+          items={items}
+        />
+      )}
+    </>
+  );
+}

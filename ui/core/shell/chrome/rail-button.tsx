@@ -1,0 +1,35 @@
+import type { LucideIcon } from "lucide-react";
+import type { ComponentProps } from "react";
+import { Icon } from "../../look";
+import { Tooltip } from "../../overlay";
+import { countBadgeText } from "../stores";
+
+export interface RailButtonProps extends Omit<ComponentProps<"button">, "aria-label"> {
+  Icon: LucideIcon;
+  label: string;
+  active?: boolean;
+  badge?: number;
+  /** In place of the label, where the tooltip says more. */
+  tooltip?: string;
+}
+
+/** A badge is short, its spoken number is not. */
+const spokenCount = (count: number) => (count > 99 ? "99+" : count);
+
+/** One area of the program: an icon whose name shows beside it on hover. */
+export function RailButton({ Icon: glyph, label, active, badge = 0, tooltip = label, ...rest }: RailButtonProps) {
+  return (
+    <Tooltip label={tooltip} placement="right-center">
+      <button
+        type="button"
+        className="rail-btn"
+        aria-label={badge > 0 ? `${label}, ${spokenCount(badge)} unread` : label}
+        aria-current={active ? "page" : undefined}
+        {...rest}
+      >
+        <Icon icon={glyph} size="lg" />
+        {badge > 0 && <span className="count">{countBadgeText(badge)}</span>}
+      </button>
+    </Tooltip>
+  );
+}

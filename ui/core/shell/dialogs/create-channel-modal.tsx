@@ -1,0 +1,89 @@
+import { Hash, X } from "lucide-react";
+import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { Button, Checkbox, Field, FieldNote, Icon, IconButton, Labelled, TextArea, useWrites } from "../../look";
+import { isComposingKeyEvent, OverlayLayer } from "../../overlay";
+import { requestJson } from "../../session";
+import { isChannel, type ListedChannel } from "../model/channel-lists";
+import { recordOf } from "../stores/record-of";
+import "./dialogs.css";
+
+export interface CreateChannelModalProps {
+  onClose: () => void;
+  onCreated: (channel: ListedChannel) => void;
+}
+
+function parseCreated(answer: unknown): ListedChannel {
+  const { channel } = recordOf(answer);
+  if (!isChannel(channel)) throw new Error("The engine made no channel");
+  return channel;
+}
+
+export const CreateChannelModal = ({ onClose, onCreated }: CreateChannelModalProps) => (
+  <OverlayLayer kind="modal" label="Create Channel" onClose={onClose}>
+    <ChannelForm onClose={onClose} onCreated={onCreated} />
+  </OverlayLayer>
+);
+
+function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
+  const [isPrivate, setPrivate] = useState(false);
+  const { error, running, write } = useWrites();
+  const isCreating = running("create");
+  const channel = {
+    name: name.trim(),
+    ...(description.trim() && { description: description.trim() }),
+    is_private: isPrivate,
+  };
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!channel.name) return;
+    const create = () => requestJson("/api/channels", { method: "POST", json: channel, parse: parseCreated });
+    void write("create", create, onCreated);
+  };
+  const keepComposedEnter = (event: KeyboardEvent) => {
+    if (event.key === "Enter" && isComposingKeyEvent(event.nativeEvent)) event.preventDefault();
+  };
+
+  return (
+    <form onSubmit={submit} onKeyDown={keepComposedEnter}>
+      <header className="dialog-head">
+        <span className="mark">
+          <Icon icon={Hash} />
+        </span>
+        <h2 className="grow">Create Channel</h2>
+        <IconButton icon={X} label="Close" onClick={onClose} />
+      </header>
+      <div className="dialog-fields">
+        <Labelled label="Channel name">
+          <Field
+            value={name}
+            placeholder="e.g. product-team"
+            autoComplete="off"
+            data-autofocus=""
+            onChange={(event) => setName(event.target.value)}
+          />
+        </Labelled>
+        <Labelled label="Description (optional)">
+          <TextArea
+            rows={2}
+            value={description}
+            placeholder="What is this channel for?"
+            onChange={(event) => setDescription(event.target.value)}
+          />
+        </Labelled>
+        <Checkbox checked={isPrivate} onChange={setPrivate}>
+          Private channel (invite only)
+        </Checkbox>
+        {error && <FieldNote error>{error}</FieldNote>}
+      </div>
+      <div className="dialog-acts">
+        <Button onClick={onClose}>Cancel</Button>
+        <Button kind="primary" type="submit" busy={isCreating} disabled={!channel.name}>
+          {isCreating ? "Creating..." : "Create Channel"}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,56 @@
+import { useCallback, useMemo, useState } from "react";
+import { requestJson } from "../../session";
+import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG, parseAgents } from "../stores";
+import { useRefreshOnFocus } from "./use-refresh-on-focus";
+
+const GENERAL_SLUG = "general";
+
+/** The agent to begin with: the wanted one, else one that the user may talk to. */
+export function pickAgent(agents: readonly AgentConfig[], wanted: string): AgentConfig | null {
+  const open = agents.filter(({ locked }) => !locked);
+  return (
+    agents.find(({ slug }) => slug === wanted) ??
+    (wanted === ORCHESTRATOR_SLUG ? BUILT_IN_ORCHESTRATOR : undefined) ??
+    open.find(({ slug }) => slug === GENERAL_SLUG) ??
+    open[0] ??
+    agents[0] ??
+    null
+  );
+}
+
+/** The user's agents, and the one in front. `wantedSlug` comes with the page's address. */
+export function useAgents(wantedSlug: string | undefined) {
+  const [agents, setAgents] = useState<readonly AgentConfig[]>([]);
+  const [activeAgent, setActiveAgent] = useState<AgentConfig | null>(null);
+  const [loading, setLoading] = useState(true);
+
+  const loaders = useMemo(() => {
+    let isFirst = true;
+    const take = (list: AgentConfig[]) => {
+      setAgents(list);
+      if (!isFirst) return;
+      isFirst = false;
+      const pick = pickAgent(list, wantedSlug ?? ORCHESTRATOR_SLUG);
+      setActiveAgent((before) => (wantedSlug ? pick : (before ?? pick)));
+    };
+    const load = () =>
+      requestJson("/api/user/agents?includeLocked=1", { parse: parseAgents })
+        .then(
+          (list) => {
+            take(list);
+            return true;
+          },
+          () => false,
+        )
+        .finally(() => setLoading(false));
+    return [load];
+  }, [wantedSlug]);
+  useRefreshOnFocus(loaders);
+
+  const updateAgent = useCallback((agent: AgentConfig) => {
+    setAgents((before) => before.map((other) => (other.id === agent.id ? agent : other)));
+    setActiveAgent((before) => (before?.id === agent.id ? agent : before));
+  }, []);
+
+  return { agents, activeAgent, setActiveAgent, updateAgent, loading };
+}

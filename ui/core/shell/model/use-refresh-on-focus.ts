@@ -1,0 +1,35 @@
+import { useEffect } from "react";
+import { bridge } from "../../session";
+
+/** Loads a list; false when it could not. */
+export type Loader = () => Promise<boolean>;
+
+const RETRY_MS = 15_000;
+
+/** Loads now, again and again until it has worked once, and then whenever the user comes back to the window. */
+export function useRefreshOnFocus(loaders: readonly Loader[], retryMs = RETRY_MS): void {
+  useEffect(() => {
+    const retries = new Set<ReturnType<typeof setTimeout>>();
+    let left = false;
+    const load = async (loader: Loader) => {
+      if ((await loader().catch(() => false)) || left) return;
+      const retry = setTimeout(() => {
+        retries.delete(retry);
+        void load(loader);
+      }, retryMs);
+      retries.add(retry);
+    };
+    const loadOnce = () => {
+      for (const loader of loaders) loader().catch(() => false);
+    };
+    for (const loader of loaders) void load(loader);
+    window.addEventListener("focus", loadOnce);
+    const unsubscribe = bridge()?.onTokenRefreshed?.(loadOnce);
+    return () => {
+      left = true;
+      for (const retry of retries) clearTimeout(retry);
+      window.removeEventListener("focus", loadOnce);
+      unsubscribe?.();
+    };
+  }, [loaders, retryMs]);
+}

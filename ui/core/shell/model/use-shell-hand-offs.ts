@@ -1,0 +1,103 @@
+import { useEffect, useRef } from "react";
+import { bridge, windowStore } from "../../session";
+import { type AgentConfig, listAppRailItems, OPEN_APP_EVENT, takePendingApp } from "../stores";
+import { recordOf, textOf } from "../stores/record-of";
+import {
+  AGENT_LINK_EVENT,
+  type AgentConversationLink,
+  followAgentLink,
+  parseAgentLink,
+  readAgentLink,
+} from "./agent-link";
+import { readChannelRequest, takeChannelLink } from "./channel-link";
+import { isChannel } from "./channel-lists";
+import type { ChannelLists } from "./use-channel-lists";
+import type { ShellSelection } from "./use-shell-selection";
+import { useWindowEvents } from "./use-window-events";
+
+const PENDING_TASK = "qor:pendingCwlTask";
+const PENDING_TASK_FLAG = "qor:pendingCwlNav";
+const PENDING_ACTIVITY = "qor:pendingActivity";
+
+interface HandOffs {
+  shell: ShellSelection;
+  agents: readonly AgentConfig[];
+  openAgentAt: (agent: AgentConfig, conversationId: string) => void;
+  opensTasks: boolean;
+  lists: ChannelLists;
+}
+
+/** Opens what other screens and the host ask for: by an event while the shell is there, by the window's store before. */
+export function useShellHandOffs({ shell, agents, lists, openAgentAt, opensTasks }: HandOffs) {
+  const { openTask } = shell;
+  const openApp = (appId: string | null | undefined) => {
+    if (listAppRailItems().some((item) => item.appId === appId)) shell.openViewAlone(`app:${appId}`);
+  };
+  const openActivity = () => {
+    windowStore.set(PENDING_ACTIVITY, null);
+    shell.closeChannel();
+    shell.openActivity();
+  };
+  const followLink = (link: AgentConversationLink) =>
+    followAgentLink(link, { agents, openAgentAt, openOssenAt: (id) => shell.openOssenSession(id, "") });
+
+  useWindowEvents({
+    "qor:select-channel": (detail) => {
+      const link = readChannelRequest(detail);
+      if (link) void shell.openChannelBySlug(link.slug, link);
+    },
+    "qor:channel-left": (detail) => {
+      if (recordOf(detail)["slug"] === shell.selection.channel?.channel.slug) shell.closeChannel();
+      lists.reload();
+    },
+    "qor:channel-joined": (detail) => {
+      lists.reload();
+      const slug = textOf(recordOf(detail)["slug"]);
+      if (slug) void shell.openChannelBySlug(slug);
+    },
+    "qor:open-dm": (detail) => {
+      const { dm } = recordOf(detail);
+      if (!isChannel(dm)) return;
+      lists.addDirectMessage(dm);
+      shell.openChannel(dm);
+    },
+    [OPEN_APP_EVENT]: (detail) => {
+      takePendingApp();
+      openApp(textOf(recordOf(detail)["appId"]));
+    },
+    "qor:open-activity": openActivity,
+    [AGENT_LINK_EVENT]: (detail) => followLink(parseAgentLink(detail)),
+  });
+
+  const latest = useRef(followLink);
+  latest.current = followLink;
+
+  useEffect(() => {
+    const qor = bridge();
+    const subscriptions = [
+      opensTasks ? qor?.onNavigateCrewlineTask?.(openTask) : undefined,
+      qor?.onNavigateAgentConversation?.((link) => latest.current(link)),
+    ];
+    return () => {
+      for (const unsubscribe of subscriptions) unsubscribe?.();
+    };
+  }, [opensTasks, openTask]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the shell appears
+  useEffect(() => {
+    const link = takeChannelLink();
+    if (link) void shell.openChannelBySlug(link.slug, link);
+    openApp(takePendingApp());
+    if (windowStore.get(PENDING_TASK_FLAG)) {
+      windowStore.set(PENDING_TASK_FLAG, null);
+      openTask(windowStore.get(PENDING_TASK) ?? "");
+    }
+    if (windowStore.get(PENDING_ACTIVITY)) openActivity();
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a link may wait for an agent that is listed only now
+  useEffect(() => {
+    const link = readAgentLink();
+    if (link.slug) followLink(link);
+  }, [agents]);
+}

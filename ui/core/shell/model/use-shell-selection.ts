@@ -1,0 +1,217 @@
+import { useMemo, useRef, useState } from "react";
+import { type Channel, isMember } from "../../../channels";
+import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent } from "../stores";
+import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
+import { fetchChannel, withShownName } from "./channel-lists";
+import { openBoardTask } from "./open-board-task";
+import { useSelectionCounter } from "./selection-counter";
+import type { ShellPlace } from "./shell-history";
+import type { ActivityTab, ChannelJump, ShellView } from "./shell-view";
+import { useAgentConversationAdoption } from "./use-agent-conversation-adoption";
+
+export interface OpenChannel extends ChannelJump {
+  channel: Channel;
+}
+
+interface Selection {
+  view: ShellView;
+  /** Lies over the view while it is open. */
+  activity: ActivityTab | null;
+  /** Stays while another view is shown, so that "Channels" returns to it. */
+  channel: OpenChannel | null;
+  /** Rises with each jump, so that the same one can be made again. */
+  jumpToken: number;
+  projectId: string | null;
+  conversationId: string | null;
+  /** A new conversation of the project is being written. */
+  composing: boolean;
+  /** Rises with each new conversation: the chat begins anew. */
+  episode: number;
+  /** `startedId` is the conversation that a new chat has become. */
+  ossen: { conversationId: string | null; startedId: string | null; title: string; chatKey: number };
+}
+
+const AT_START: Selection = {
+  view: "home",
+  activity: null,
+  channel: null,
+  jumpToken: 0,
+  projectId: null,
+  conversationId: null,
+  composing: false,
+  episode: 0,
+  ossen: { conversationId: null, startedId: null, title: "", chatKey: 0 },
+};
+
+/** Home with an agent in front, without anything of another one. */
+const agentStart = (slug: string): Partial<Selection> => ({
+  view: "home",
+  activity: null,
+  channel: null,
+  projectId: null,
+  composing: false,
+  conversationId: slug === ORCHESTRATOR_SLUG ? null : lastConversationWith(slug),
+});
+
+export interface ShellContext {
+  agents: readonly AgentConfig[];
+  activeAgent: AgentConfig | null;
+  onAgentSelect: (agent: AgentConfig) => void;
+  onChannelRead: (slug: string) => void;
+  /** The channels and direct messages that the lists have. */
+  known: readonly Channel[];
+}
+
+/** What the main area shows, and every way to change it. */
+export function useShellSelection(context: ShellContext) {
+  const [selection, setSelection] = useState(AT_START);
+  const selections = useSelectionCounter();
+  const { activeAgent } = context;
+  const latest = useRef({ ...context, selection });
+  latest.current = { ...context, selection };
+  const adoption = useAgentConversationAdoption(selection.conversationId, activeAgent?.slug ?? null);
+
+  const actions = useMemo(() => {
+    const change = (part: Partial<Selection>) => setSelection((before) => ({ ...before, ...part }));
+    const select = (part: Partial<Selection>) => {
+      selections.next();
+      change(part);
+    };
+
+    const openChannel = (channel: Channel, { messageId = null, threadRootId = null }: ChannelJump = {}) => {
+      selections.next();
+      setSelection((before) => ({
+        ...before,
+        view: "channels",
+        activity: null,
+        channel: { channel: withShownName(channel), messageId, threadRootId },
+        jumpToken: before.jumpToken + 1,
+      }));
+      if (isMember(channel)) latest.current.onChannelRead(channel.slug);
+    };
+
+    const openChannelBySlug = async (slug: string, jump: ChannelJump = {}) => {
+      const asked = selections.next();
+      const channel = await fetchChannel(slug);
+      if (!channel || asked !== selections.current()) return;
+      const listed = latest.current.known.find((other) => other.slug === slug);
+      openChannel({ ...channel, peer_name: listed?.peer_name ?? channel.peer_name }, jump);
+    };
+
+    const adoptHome = (slug: string) =>
+      adoption.adopt(slug, (conversationId) => {
+        rememberConversation(slug, conversationId);
+        change({ conversationId });
+      });
+
+    const showAgent = (agent: AgentConfig, view: ShellView) => {
+      const start = agentStart(agent.slug);
+      latest.current.onAgentSelect(agent);
+      select({ ...start, view });
+      if (start.conversationId || agent.slug === ORCHESTRATOR_SLUG) adoption.bump();
+      else adoptHome(agent.slug);
+    };
+
+    const openAgent = (agent: AgentConfig) => {
+      pushRecentAgent(agent.slug);
+      showAgent(agent, "home");
+    };
+
+    const openOssen = () => select({ view: "ossen", activity: null, channel: null });
+
+    const restore = (place: ShellPlace) => {
+      const { agents, activeAgent: shownAgent, known } = latest.current;
+      const { view } = place;
+      if (place.activity) return select({ activity: "all" });
+      if (place.channelSlug) {
+        const channel = known.find(({ slug }) => slug === place.channelSlug);
+        return channel ? openChannel(channel) : void openChannelBySlug(place.channelSlug);
+      }
+      const agent = agents.find(({ slug }) => slug === place.agentSlug);
+      if (agent && agent.slug !== shownAgent?.slug) return showAgent(agent, view);
+      select({ view, activity: null, channel: null });
+    };
+
+    return {
+      openChannel,
+      openChannelBySlug,
+      openAgent,
+      openOssen,
+      restore,
+      openHome: () => select({ view: "home", activity: null, channel: null }),
+      openActivity: (tab: ActivityTab = "all") => select({ activity: tab }),
+      /** A view over which the channel stays as it is. */
+      openView: (view: ShellView) => select({ view, activity: null }),
+      /** A view of its own, which the channel does not outlive. */
+      openViewAlone: (view: ShellView) => select({ view, activity: null, channel: null }),
+      openTask(taskId: string) {
+        if (!taskId) return;
+        select({ view: "crewline", activity: null, channel: null });
+        openBoardTask(taskId);
+      },
+      closeChannel: () => select({ view: "home", activity: null, channel: null }),
+
+      openNewOssenChat() {
+        selections.next();
+        setSelection((before) => ({
+          ...before,
+          view: "ossen",
+          activity: null,
+          channel: null,
+          ossen: { conversationId: null, startedId: null, title: "", chatKey: before.ossen.chatKey + 1 },
+        }));
+      },
+      openOssenSession(conversationId: string, title: string) {
+        selections.next();
+        setSelection((before) => ({
+          ...before,
+          view: "ossen",
+          activity: null,
+          channel: null,
+          ossen: { ...before.ossen, conversationId, startedId: null, title },
+        }));
+      },
+
+      onOssenStarted: (startedId: string) =>
+        setSelection((before) => ({ ...before, ossen: { ...before.ossen, startedId } })),
+
+      openProject(projectId: string | null) {
+        adoption.bump();
+        select({ projectId, conversationId: null, composing: false });
+      },
+      openConversation(conversationId: string) {
+        adoption.bump();
+        const { activeAgent: agent, selection: now } = latest.current;
+        if (agent && !now.projectId) rememberConversation(agent.slug, conversationId);
+        select({ conversationId, composing: false });
+      },
+      startConversation() {
+        adoption.newEpisode();
+        const { activeAgent: agent, selection: now } = latest.current;
+        const isHome = agent !== null && agent.slug !== ORCHESTRATOR_SLUG && !now.projectId;
+        if (isHome) rememberConversation(agent.slug, null);
+        select({ conversationId: null, composing: !isHome, episode: now.episode + 1 });
+      },
+      /** Begins anew with the same agent, in the same project. */
+      startEpisode() {
+        adoption.newEpisode();
+        select({ conversationId: null, episode: latest.current.selection.episode + 1 });
+      },
+      /** The chat has made a conversation of what the user wrote: it stays on screen as it is. */
+      onConversationStarted(conversationId: string) {
+        const agent = latest.current.activeAgent;
+        if (agent) rememberConversation(agent.slug, conversationId);
+      },
+      onConversationDeleted: forgetConversation,
+
+      bumpHome: adoption.bump,
+      setProject: (projectId: string | null) => change({ projectId }),
+      setConversation: (conversationId: string | null) => change({ conversationId }),
+      setComposing: (composing: boolean) => change({ composing }),
+    };
+  }, [selections, adoption]);
+
+  return { selection, selections, ...actions };
+}
+
+export type ShellSelection = ReturnType<typeof useShellSelection>;

@@ -1,0 +1,79 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import {
+  applyMarkedUnreadChange,
+  CHANNEL_UNREAD_CHANGED_EVENT,
+  mergeMarkedUnread,
+  parseMarkedUnread,
+} from "../../../channels";
+import { bridge, getUserData, pollWhileVisible, requestJson } from "../../session";
+import { recordOf, textOf } from "../stores/record-of";
+import { activityUnreadForActorFilter } from "./activity-unread";
+import { useWindowEvents } from "./use-window-events";
+
+type Counts = Record<string, number>;
+
+const EVERY_MS = 15_000;
+
+const countsOf = (value: unknown): Counts =>
+  Object.fromEntries(
+    Object.entries(recordOf(value)).flatMap(([slug, count]) => (typeof count === "number" ? [[slug, count]] : [])),
+  );
+
+const parseUnreads = (answer: unknown): Counts => {
+  const { unreads, markedUnread } = recordOf(answer);
+  return mergeMarkedUnread(countsOf(unreads), parseMarkedUnread(markedUnread));
+};
+
+const fetchChannelUnreads = (): Promise<Counts> =>
+  requestJson("/api/channels/me/channel-unreads", { parse: parseUnreads }).catch(
+    async () => (await bridge()?.getUnreadCounts?.()) ?? {},
+  );
+
+const fetchActivityUnread = (): Promise<number> =>
+  requestJson("/api/channels/me/activity/unread", {
+    parse: (answer) => activityUnreadForActorFilter(answer, getUserData()?.id),
+  });
+
+/** What the user has not read: by channel, and in the activity. */
+export function useUnreadCounts() {
+  const [channelUnreads, setChannelUnreads] = useState<Counts>({});
+  const [activityUnread, setActivityUnread] = useState(0);
+  /** Channels read since the last question: its answer does not know of it. */
+  const readMeanwhile = useRef(new Set<string>());
+
+  useEffect(() => {
+    let left = false;
+    const ignore = () => undefined;
+    const load = () => {
+      readMeanwhile.current.clear();
+      fetchActivityUnread().then((count) => left || setActivityUnread(count), ignore);
+      fetchChannelUnreads().then((counts) => {
+        const unread = Object.entries(counts).filter(([slug]) => !readMeanwhile.current.has(slug));
+        if (!left) setChannelUnreads(Object.fromEntries(unread));
+      }, ignore);
+    };
+    load();
+    const stop = pollWhileVisible(load, EVERY_MS, document);
+    return () => {
+      left = true;
+      stop();
+    };
+  }, []);
+
+  useWindowEvents({
+    [CHANNEL_UNREAD_CHANGED_EVENT]: (detail) => {
+      const { slug, marked } = recordOf(detail);
+      const changed = textOf(slug);
+      if (changed)
+        setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug: changed, marked: marked === true }));
+    },
+  });
+
+  const markChannelRead = useCallback((slug: string) => {
+    readMeanwhile.current.add(slug);
+    setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug, marked: false }));
+  }, []);
+  const clearActivityUnread = useCallback(() => setActivityUnread(0), []);
+
+  return { channelUnreads, activityUnread, markChannelRead, clearActivityUnread };
+}

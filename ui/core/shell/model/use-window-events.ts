@@ -1,0 +1,18 @@
+import { useEffect, useRef } from "react";
+
+type Handler = (detail: unknown) => void;
+
+/** Hears window events with the latest handlers; each gets the event's detail. */
+export function useWindowEvents(handlers: Readonly<Record<string, Handler>>): void {
+  const latest = useRef(handlers);
+  latest.current = handlers;
+  const names = Object.keys(handlers).join(" ");
+  useEffect(() => {
+    const leave = new AbortController();
+    for (const name of names.split(" ")) {
+      const onEvent = (event: Event) => latest.current[name]?.(event instanceof CustomEvent ? event.detail : undefined);
+      window.addEventListener(name, onEvent, { signal: leave.signal });
+    }
+    return () => leave.abort();
+  }, [names]);
+}

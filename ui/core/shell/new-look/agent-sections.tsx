@@ -1,0 +1,44 @@
+import { AgentsSidebar } from "../../sidebar";
+import { openProjectSettings } from "../dialogs";
+import { ORCHESTRATOR_SLUG, type SidebarPrefs } from "../stores";
+import { VIEWS } from "../views";
+import type { NewLookModel } from "./use-new-look-model";
+
+/** Ossen and the agents, in the views that are about them. */
+export function AgentSections({ model, prefs }: { model: NewLookModel; prefs: SidebarPrefs }) {
+  const { shell, agents, activeAgent, ossen, isOssenShown, isOssenLive, projects } = model;
+  const { view, ossen: session, projectId, conversationId } = shell.selection;
+  if (view !== "home" && view !== "ossen") return null;
+  return (
+    <>
+      <VIEWS.OssenSidebarSection
+        ossenAgent={ossen}
+        ossenActive={isOssenShown}
+        activeConversationId={session.conversationId ?? session.startedId}
+        live={isOssenLive}
+        refreshToken={session.chatKey}
+        onOpenOssen={shell.openOssen}
+        onNewChat={shell.openNewOssenChat}
+        onSelect={shell.openOssenSession}
+      />
+      {view === "home" && (
+        <AgentsSidebar
+          agents={agents.filter(({ slug }) => slug !== ORCHESTRATOR_SLUG)}
+          activeAgent={activeAgent}
+          dmActive={!isOssenShown}
+          activeProjectId={projectId}
+          activeConversationId={conversationId}
+          hideAgentWorkspaces={activeAgent?.slug === ORCHESTRATOR_SLUG}
+          sidebarPrefs={prefs}
+          code={projects.homeNav}
+          onSelectAgent={shell.openAgent}
+          onProjectChange={model.openProject}
+          onProjectSettings={openProjectSettings}
+          onNewConversation={model.startConversation}
+          onConversationSelect={model.openConversation}
+          onConversationDeleted={shell.onConversationDeleted}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,100 @@
+import { useMemo, useState } from "react";
+import { isMember } from "../../../channels";
+import { getGateUser } from "../../gate";
+import { accentAttribute, mergeClassNames, tweakCssVariables, useNewLookTweaks } from "../../look";
+import { goTo } from "../../session";
+import { useChannelDrafts } from "../../sidebar";
+import { useIsDarkTheme } from "../../theme";
+import { UpdateCard } from "../about/update-card";
+import { type AccountActions, LiveRegion, Rail, TopBar, usePreferencesHotkey } from "../chrome";
+import type { PreferenceSection } from "../dialogs";
+import { logOut } from "../log-out";
+import { useShellHistory } from "../model/use-shell-history";
+import type { ShellProps } from "../model/use-shell-model";
+import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../notices";
+import { useMissionsAvailable } from "../stores";
+import { activeAreas, areaActions, isWide } from "./rail-areas";
+import { type ShellDialog, ShellDialogs } from "./shell-dialogs";
+import { ShellMain } from "./shell-main";
+import { ShellSidebar } from "./shell-sidebar";
+import { useNewLookModel } from "./use-new-look-model";
+import "./new-look.css";
+
+export interface NewLookShellProps extends ShellProps {
+  onSwitchClassic: () => void;
+}
+
+const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0);
+
+/** The program's main screen: rail, top bar, sidebar, and what the user has opened. */
+export function NewLookShell(props: NewLookShellProps) {
+  const model = useNewLookModel(props);
+  const { shell, lists, known, channelUnreads, activityUnread } = model;
+  const history = useShellHistory(model);
+  const user = getGateUser();
+  const [tweaks, setTweak] = useNewLookTweaks();
+  const drafts = useChannelDrafts(useMemo(() => new Set(known.map(({ slug }) => slug)), [known]));
+
+  const [dialog, setDialog] = useState<ShellDialog | null>(null);
+  const [section, setSection] = useState<PreferenceSection>("appearance");
+  const prefs = usePreferencesHotkey();
+  const openPreferences = (wanted: PreferenceSection) => {
+    setDialog(null);
+    setSection(wanted);
+    prefs.openPrefs();
+  };
+  const account: AccountActions = {
+    onPreferences: () => openPreferences("appearance"),
+    onNotifications: () => openPreferences("notifications"),
+    onSetPassword: () => setDialog("password"),
+    onClaudeCodeKeys: () => setDialog("claude-code"),
+    onLater: () => goTo("/later"),
+    onLogout: () => void logOut(),
+  };
+
+  const unreadIn = (channels: readonly { slug: string }[]) =>
+    sumOf(channels.map(({ slug }) => channelUnreads[slug] ?? 0));
+  const wide = isWide(shell.selection);
+
+  return (
+    <div
+      className={mergeClassNames("tq shell", wide && "wide")}
+      data-theme={useIsDarkTheme() ? "dark" : "light"}
+      data-accent={accentAttribute(tweaks)}
+      style={tweakCssVariables(tweaks)}
+    >
+      <Rail
+        active={activeAreas(shell)}
+        go={areaActions(shell, lists)}
+        badges={{
+          activity: activityUnread,
+          channels: unreadIn(lists.channels?.filter(isMember) ?? []),
+          dms: unreadIn(lists.dms ?? []),
+        }}
+        crewline={{
+          unread: useUnreadWatchEventCount(),
+          events: useWatchEvents(),
+          onOpenTask: shell.openTask,
+          onMarkAllRead: markAllWatchEventsRead,
+        }}
+        missions={useMissionsAvailable()}
+        onTheme={() => setDialog("appearance")}
+      />
+      <TopBar nav={history} user={user} account={account} />
+      {!wide && (
+        <ShellSidebar model={model} user={user} account={account} draftCount={drafts.length} openDialog={setDialog} />
+      )}
+      <ShellMain model={model} user={user} drafts={drafts} />
+      <ShellDialogs
+        dialog={dialog}
+        setDialog={setDialog}
+        model={model}
+        onSwitchClassic={props.onSwitchClassic}
+        look={{ tweaks, setTweak }}
+        preferences={{ ...prefs, section }}
+      />
+      <UpdateCard />
+      <LiveRegion />
+    </div>
+  );
+}

@@ -1,0 +1,151 @@
+import {
+  Compass,
+  Folder,
+  Inbox,
+  LayoutGrid,
+  type LucideIcon,
+  MessageSquare,
+  Puzzle,
+  SquareKanban,
+  Workflow,
+  X,
+} from "lucide-react";
+import type { ComponentType } from "react";
+import type { Skin } from "../../channels";
+import { EmptyState, Icon, IconButton, Row } from "../look";
+import type { ActivityTab, ChannelJump } from "./model/shell-view";
+import type { AgenticMode, AgentPanelTab, ExecutionStep } from "./model/use-agent-panel";
+import type { AgentConfig } from "./stores";
+
+export interface ActivityFeedProps {
+  channelSlug: string;
+  isPersonal: boolean;
+  skin: Skin;
+  initialTab?: ActivityTab;
+  onNavigate: (slug: string, messageId: string | null, options?: Pick<ChannelJump, "threadRootId">) => void;
+}
+
+export interface AgentConversationProps {
+  config: AgentConfig;
+  skin: Skin;
+  projectId: string | null;
+  conversationId: string | null;
+  allAgents: readonly AgentConfig[];
+  agenticMode: AgenticMode;
+  onModeChange: (mode: AgenticMode) => void;
+  onToggleRightPanel: (tab?: AgentPanelTab) => void;
+  rightPanelOpen: boolean;
+  onSlashCommand: (command: string) => void;
+  onExecutionSteps: (steps: readonly ExecutionStep[]) => void;
+  onAgentUpdated: (agent: AgentConfig) => void;
+  /** Absent where nobody keeps the id. */
+  onConversationStarted?: (conversationId: string) => void;
+}
+
+export interface OssenViewProps {
+  agent: AgentConfig;
+  allAgents: readonly AgentConfig[];
+  conversationId: string | null;
+  chatKey: number;
+  sessionTitle: string;
+  onSlashCommand: (command: string) => void;
+  onLiveChange: (live: boolean) => void;
+  onConversationStarted: (conversationId: string) => void;
+}
+
+export interface OssenSidebarSectionProps {
+  ossenAgent: AgentConfig;
+  ossenActive: boolean;
+  activeConversationId: string | null;
+  live: boolean;
+  refreshToken: number;
+  onOpenOssen: () => void;
+  onNewChat: () => void;
+  onSelect: (conversationId: string, title: string) => void;
+}
+
+export interface ClassicProjectPageProps {
+  agentId: string;
+  projectId: string;
+  embedded?: boolean;
+  onSelectConversation: (conversationId: string) => void;
+  onNewConversation: () => void;
+}
+
+export interface AgentRightPanelProps {
+  agent: AgentConfig;
+  projectId: string | null;
+  activeTab: AgentPanelTab;
+  onTabChange: (tab: AgentPanelTab) => void;
+  onClose: () => void;
+  executionSteps: readonly ExecutionStep[];
+  skin: Skin;
+}
+
+/** The screens that the shells show and other groups bring, by the names that these give them. */
+interface ShellViews {
+  ActivityFeed: ComponentType<ActivityFeedProps>;
+  AgentConversation: ComponentType<AgentConversationProps>;
+  AgentRightPanel: ComponentType<AgentRightPanelProps>;
+  OssenView: ComponentType<OssenViewProps>;
+  OssenSidebarSection: ComponentType<OssenSidebarSectionProps>;
+  ClassicProjectPage: ComponentType<ClassicProjectPageProps>;
+  CrewlineTabs: ComponentType<{ skin: Skin }>;
+  WorkflowsHost: ComponentType<{ skin: Skin }>;
+  AppsScreen: ComponentType<{ onOpenApp: (appId: string) => void }>;
+  AppSurfacePage: ComponentType<{ appId: string; onOpenChat: (agentSlug: string | undefined) => void }>;
+}
+
+/** Holds the place of a screen that this version does not have. */
+function ComingView({ icon, title, children }: { icon: LucideIcon; title: string; children: string }) {
+  return (
+    <main className="screen">
+      <header className="screen-head">
+        <h1 className="head-title grow">
+          <Icon icon={icon} />
+          <span className="cut">{title}</span>
+        </h1>
+      </header>
+      <EmptyState title="Not in this version yet">{children}</EmptyState>
+    </main>
+  );
+}
+
+const coming = (icon: LucideIcon, title: string, sentence: string) => () => (
+  <ComingView icon={icon} title={title}>
+    {sentence}
+  </ComingView>
+);
+
+export const VIEWS: ShellViews = {
+  ActivityFeed: coming(Inbox, "Activity", "Mentions, replies and reactions, and what waits for your answer."),
+  AgentConversation: ({ config }) => (
+    <ComingView icon={MessageSquare} title={config.name}>
+      {`Here you will talk with ${config.name}. In a channel, mention @${config.slug}: there it answers already.`}
+    </ComingView>
+  ),
+  AgentRightPanel: ({ agent, onClose }) => (
+    <aside className="thread-panel" aria-label="Agent details">
+      <header className="pane-head">
+        <h2 className="grow cut">{agent.name}</h2>
+        <IconButton icon={X} label="Close panel" onClick={onClose} />
+      </header>
+      <EmptyState title="Not in this version yet">An agent's tools, and what it did in this conversation.</EmptyState>
+    </aside>
+  ),
+  OssenView: ({ agent }) => (
+    <ComingView icon={Compass} title={agent.name}>
+      Here you will hand work to Ossen and watch each step. Until then, the channels beside this are yours.
+    </ComingView>
+  ),
+  OssenSidebarSection: ({ ossenAgent, ossenActive, onOpenOssen }) => (
+    <div className="side-group">
+      <Row icon={Compass} label={ossenAgent.name} active={ossenActive} onClick={onOpenOssen} />
+    </div>
+  ),
+  ClassicProjectPage: coming(Folder, "Project", "A project's instructions, files and conversations."),
+  CrewlineTabs: coming(SquareKanban, "Crewline", "The team's tasks in lanes, from the backlog to done."),
+  WorkflowsHost: coming(Workflow, "Workflows", "Steps that run in order, by hand or by themselves."),
+  AppsScreen: coming(LayoutGrid, "Apps", "The apps of your workspace, and those that you can add."),
+  AppSurfacePage: coming(Puzzle, "App", "An installed app, in a screen of its own."),
+};

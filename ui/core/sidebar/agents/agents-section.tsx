@@ -1,0 +1,101 @@
+import { ChevronDown, ChevronUp } from "lucide-react";
+import { useMemo, useState } from "react";
+import { Icon, SearchField } from "../../look";
+import { canActAsAdmin, goTo } from "../../session";
+import {
+  type AgentConfig,
+  isAgentsListExpanded,
+  recentAgentRanks,
+  SIDEBAR_AGENT_LIMIT,
+  setAgentsListExpanded,
+  usePins,
+} from "../../shell/stores";
+import { SidebarFailure } from "../rows/sidebar-failure";
+import { SidebarSectionHeader } from "../rows/sidebar-section-header";
+import { AgentRow } from "./agent-row";
+import { arrangeAgents } from "./arrange-agents";
+import { useAccessRequests } from "./use-access-requests";
+
+export interface AgentsSectionProps {
+  agents: readonly AgentConfig[];
+  /** The agent whose chat is on screen. */
+  activeSlug: string | null;
+  /** It shows a conversation that has a row of its own. */
+  isConversationOpen: boolean;
+  onSelectAgent: (agent: AgentConfig) => void;
+}
+
+/** The agents to talk with. Those that were opened last are at hand, the others one press away. */
+export function AgentsSection({ agents, activeSlug, isConversationOpen, onSelectAgent }: AgentsSectionProps) {
+  const pins = usePins("agent");
+  const { requested, request, error } = useAccessRequests();
+  const [isOpen, setOpen] = useState(true);
+  const [expanded, setExpanded] = useState(isAgentsListExpanded);
+  const [search, setSearch] = useState("");
+  // Read when another agent is opened, which is when they change.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the ranks stand in storage
+  const ranks = useMemo(recentAgentRanks, [activeSlug]);
+
+  const { shown, canExpand } = arrangeAgents({ agents, isPinned: pins.has, ranks, search, expanded });
+  const expand = () => {
+    setExpanded(!expanded);
+    setAgentsListExpanded(!expanded);
+  };
+
+  return (
+    <div className="side-group">
+      <SidebarSectionHeader
+        label="Agents"
+        count={agents.length}
+        open={isOpen}
+        onToggle={() => setOpen(!isOpen)}
+        onAdd={canActAsAdmin() ? () => goTo("/console/agents/new-bot") : undefined}
+        addTitle="Create a teammate"
+        dataKey="agents"
+      />
+      {isOpen && (
+        <>
+          {agents.length > SIDEBAR_AGENT_LIMIT && (
+            <SearchField
+              className="side-search"
+              label="Search agents"
+              placeholder="Search agents…"
+              value={search}
+              onChange={setSearch}
+            />
+          )}
+          {error && <SidebarFailure>{error}</SidebarFailure>}
+          {shown.map((agent) => (
+            <AgentRow
+              key={agent.id}
+              agent={agent}
+              state={agent.slug !== activeSlug ? undefined : isConversationOpen ? "open" : "active"}
+              pinned={pins.has(agent.slug)}
+              requested={requested.has(agent.slug)}
+              onSelect={() => (agent.locked ? void request(agent.slug) : onSelectAgent(agent))}
+              onTogglePin={() => pins.toggle(agent.slug)}
+            />
+          ))}
+          {shown.length === 0 && search.trim() && <p className="row faint">No agents match</p>}
+          {canExpand && (
+            <div className="side-more">
+              <button
+                type="button"
+                className="more-row grow"
+                aria-expanded={expanded}
+                title={expanded ? "Show fewer agents" : "Show all agents"}
+                onClick={expand}
+              >
+                {expanded ? "Show less" : `All agents (${agents.length})`}
+                <Icon icon={expanded ? ChevronUp : ChevronDown} size="sm" />
+              </button>
+              <a className="link-btn" href="#/console/agents">
+                Manage agents
+              </a>
+            </div>
+          )}
+        </>
+      )}
+    </div>
+  );
+}

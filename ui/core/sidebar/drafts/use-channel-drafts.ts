@@ -1,0 +1,30 @@
+import { useSyncExternalStore } from "react";
+import { type ChannelDraft, DRAFTS_CHANGED_EVENT, filterDraftsForChannels, listSavedDrafts } from "../../../channels";
+
+/** Storage that is blocked holds no drafts. */
+function readDrafts(): ChannelDraft[] {
+  try {
+    return listSavedDrafts(localStorage);
+  } catch {
+    return [];
+  }
+}
+
+const orderOfDrafts = () => JSON.stringify(readDrafts().map(({ key }) => key));
+
+function subscribe(listener: () => void) {
+  const names = [DRAFTS_CHANGED_EVENT, "storage"];
+  for (const name of names) window.addEventListener(name, listener);
+  return () => {
+    for (const name of names) window.removeEventListener(name, listener);
+  };
+}
+
+/**
+ * The saved drafts for channels that the user has. A draft that comes, goes or moves up draws the caller again; each
+ * letter that is typed into one does not.
+ */
+export function useChannelDrafts(knownSlugs: ReadonlySet<string>): ChannelDraft[] {
+  useSyncExternalStore(subscribe, orderOfDrafts);
+  return filterDraftsForChannels(readDrafts(), knownSlugs);
+}

@@ -1,0 +1,12 @@
+import "./sidebar.css";
+
+/** The sidebar's sections, and the screens that they open. */
+export { AgentsSidebar, type AgentsSidebarProps } from "./agents/agents-sidebar";
+export * from "./channels";
+export { notifyAgentReplyFinished, onAgentReplyFinished } from "./conversations/agent-replies";
+export * from "./drafts";
+export * from "./new-message";
+export * from "./projects";
+export * from "./quick-links";
+export { type SidebarRowFacts, sidebarFilterSort } from "./rows/sidebar-filter-sort";
+export { SidebarSectionHeader, type SidebarSectionHeaderProps } from "./rows/sidebar-section-header";

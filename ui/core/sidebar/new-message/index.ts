@@ -1,0 +1,1 @@
+export { NewDirectMessageDialog, type NewDirectMessageDialogProps } from "./new-direct-message-dialog";

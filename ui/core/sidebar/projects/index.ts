@@ -1,0 +1,5 @@
+export * from "./code-workspace-slot";
+export * from "./folder-bindings";
+export * from "./project-palette-entries";
+export { ProjectShell, type ProjectShellProps } from "./project-shell";
+export * from "./use-project-controller";

@@ -1,0 +1,2 @@
+export { QuickLinks, type QuickLinksProps } from "./quick-links";
+export * from "./scheduled-alerts";
