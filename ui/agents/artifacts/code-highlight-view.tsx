@@ -1,15 +1,57 @@
+import { useEffect, useState } from "react";
+import type { ThemedToken } from "shiki/core";
 import "./artifacts.css";
+import { loadCodeHighlighter } from "./code-highlighter";
 
 export interface CodeHighlightViewProps {
   code: string;
   language?: string;
 }
 
-/** Code that scrolls in its own place. */
+/** Longer code stays plain: colouring it would hold up the page. */
+const MAX_LENGTH = 100_000;
+const THEMES = { light: "github-light", dark: "github-dark" };
+const LIMITS = { tokenizeMaxLineLength: 2000 };
+
+async function colour(code: string, language: string): Promise<ThemedToken[][] | null> {
+  if (code.length > MAX_LENGTH) return null;
+  const highlighter = await loadCodeHighlighter();
+  const lang = highlighter.getLoadedLanguages().includes(language) ? language : "text";
+  return highlighter.codeToTokens(code, { lang, themes: THEMES, defaultColor: false, ...LIMITS }).tokens;
+}
+
+/** Code that scrolls in its own place: plain first, in colours as soon as they are known. */
 export function CodeHighlightView({ code, language = "text" }: CodeHighlightViewProps) {
+  const [coloured, setColoured] = useState<{ code: string; lines: ThemedToken[][] } | null>(null);
+  useEffect(() => {
+    let shown = true;
+    colour(code, language).then(
+      (lines) => shown && setColoured(lines && { code, lines }),
+      // The plain code is there already.
+      () => undefined,
+    );
+    return () => {
+      shown = false;
+    };
+  }, [code, language]);
+
+  const lines = coloured?.code === code ? coloured.lines : null;
   return (
     <pre className="output scroll code-view" data-language={language}>
-      <code>{code}</code>
+      <code>
+        {lines
+          ? lines.map((tokens, row) => (
+              <span key={row}>
+                {row > 0 && "\n"}
+                {tokens.map(({ content, htmlStyle }, index) => (
+                  <span key={index} style={htmlStyle}>
+                    {content}
+                  </span>
+                ))}
+              </span>
+            ))
+          : code}
+      </code>
     </pre>
   );
 }

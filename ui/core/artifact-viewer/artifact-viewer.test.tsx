@@ -9,7 +9,11 @@ afterAll(engine.stop);
 const { ArtifactViewerHost } = await import("./index");
 
 const MOST = 200_000;
-const CONTENTS: Record<string, string> = { full: "x".repeat(MOST), over: "x".repeat(MOST + 1), noisy: `\0${"x".repeat(MOST)}` };
+const CONTENTS: Record<string, string> = {
+  full: "x".repeat(MOST),
+  over: "x".repeat(MOST + 1),
+  noisy: `\0${"x".repeat(MOST)}`,
+};
 const KINDS: Record<string, string> = { page: "html", night: "image" };
 
 let contentStatus = 200;

@@ -5,21 +5,25 @@ import { afterEach, expect, it, vi } from "vitest";
 import { appSearchSlot, type CommandSurfaceTarget } from "./app-search-slot";
 import { SearchAppsResults } from "./search-apps-results";
 
+const drawn = vi.fn();
+const ORCHARD = { id: "orchard", name: "Orchard" };
+const CELLAR = { id: "cellar", name: "Cellar" };
+
+const NativeSurfaceSlot = memo(({ target }: { target: CommandSurfaceTarget }) => {
+  drawn(target.query);
+  return <button type="button">{`${target.app.name}: ${target.query}`}</button>;
+});
+
 afterEach(() => {
   delete appSearchSlot.parts;
 });
 
 it("asks the apps once the user pauses, and draws none anew that is asked the same", async () => {
-  const drawn = vi.fn();
   appSearchSlot.parts = {
     listAppCommands: () => [],
     commandSurfaceTarget: ({ id, name }, query) => ({ target: "command", app: { id, name }, query: query.trim() }),
-    appsWithNativeSurface: (targetOf) =>
-      ["Orchard", "Cellar"].map((name) => ({ id: name, name })).filter((app) => targetOf(app).app.name === "Orchard"),
-    NativeSurfaceSlot: memo(({ target }: { target: CommandSurfaceTarget }) => {
-      drawn(target.query);
-      return <button type="button">{`${target.app.name}: ${target.query}`}</button>;
-    }),
+    appsWithNativeSurface: (targetOf) => [ORCHARD, CELLAR].filter((app) => targetOf(app).app.name === "Orchard"),
+    NativeSurfaceSlot,
   };
   const onEscape = vi.fn();
   const results = (query: string) => <SearchAppsResults query={query} onEscape={onEscape} />;
