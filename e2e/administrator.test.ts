@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { askHost, type Client, fill, forget, seesText, signIn, signOut, startClient } from "./client";
 import { systemBrowser } from "./system-browser";
+import { CHANNEL_BOX, openChannel, type } from "./together-window";
 import { startWire, type Wire } from "./wire";
 
 const secretField = '[aria-label="Admin secret"]';
@@ -113,6 +114,9 @@ test("a page that has got hold of the administrator's token can send it nowhere"
 
 test("who signs out leaves nothing that the next person could see or send", async () => {
   const { token = "" } = (await askHost(client.page, "getAuth")) ?? {};
+  const inTheBox = () => client.page.$eval(CHANNEL_BOX, (box) => box instanceof HTMLTextAreaElement && box.value);
+  await openChannel(client.page, "lab");
+  await type(client.page, "half a thought");
   await wire.cut();
   await whenConnected(false);
   expect(await askHost(client.page, "sendMessage", "lab", "written offline")).toMatchObject({ queued: true });
@@ -121,14 +125,16 @@ test("who signs out leaves nothing that the next person could see or send", asyn
   await wire.mend();
 
   await signIn(client.page, bo.email, bo.password);
-  await seesText(client.page, bo.name);
-  await whenConnected(true);
+  await openChannel(client.page, "lab");
+  expect(await inTheBox()).toBe("");
   await askHost(client.page, "sendMessage", "lab", "hello");
   await vi.waitFor(async () => expect(await messagesInLab()).toEqual(["Bo: hello"]));
   await signOut(client.page);
 
   await signIn(client.page, ada.email, ada.password);
   await vi.waitFor(async () => expect(await messagesInLab()).toEqual(["Bo: hello", "Ada: written offline"]));
+  await openChannel(client.page, "lab");
+  expect(await inTheBox()).toBe("half a thought");
   await signOut(client.page);
   await client.stop();
   expect(filesWith(token, adminToken, engine.adminSecret, ada.password, ada.email)).toEqual([]);

@@ -1,4 +1,4 @@
-import { type ChildProcess, fork } from "node:child_process";
+import { fork } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
@@ -27,7 +27,6 @@ export function freePort(): Promise<number> {
 export interface Client {
   page: Page;
   browser: Browser;
-  process: ChildProcess;
   /** Everything that the host has written to its console. */
   log(): string;
   /** Ends the program as its user would, or at once with "SIGKILL"; what it stored stays. */
@@ -42,6 +41,8 @@ export async function startClient(options: {
   engineUrl: string;
   dataFolder?: string;
   args?: string[];
+  /** The arguments of another launch at the same moment. */
+  twin?: string[];
   env?: Record<string, string>;
   size?: { width: number; height: number };
 }): Promise<Client> {
@@ -56,11 +57,18 @@ export async function startClient(options: {
     QOR_DEBUG_PORT: String(port),
     ...options.env,
   };
-  const child = fork(hostProgram, options.args ?? [], { silent: true, env });
   let output = "";
-  child.stdout?.on("data", (chunk) => (output += chunk));
-  child.stderr?.on("data", (chunk) => (output += chunk));
-  const ended = new Promise<void>((resolve) => child.once("exit", () => resolve()));
+  const launch = (args: string[]) => {
+    const child = fork(hostProgram, args, { silent: true, env });
+    child.stdout?.on("data", (chunk) => (output += chunk));
+    child.stderr?.on("data", (chunk) => (output += chunk));
+    return { child, ended: new Promise<number | null>((resolve) => child.once("exit", resolve)) };
+  };
+  const launches = [options.args ?? [], ...(options.twin ? [options.twin] : [])].map(launch);
+  const kill = async (signal: NodeJS.Signals) => {
+    for (const { child } of launches) child.kill(signal);
+    await Promise.all(launches.map(({ ended }) => ended));
+  };
   try {
     const browser = await attach(port, { timeout: 30_000 });
     const page = await mainPage(browser);
@@ -68,19 +76,16 @@ export async function startClient(options: {
     return {
       page,
       browser,
-      process: child,
       log: () => output,
       dataFolder,
       async stop(signal = "SIGTERM") {
         await browser.disconnect().catch(() => undefined);
-        child.kill(signal);
-        await ended;
+        await kill(signal);
       },
-      launchAgain: (...args) =>
-        new Promise((resolve) => fork(hostProgram, args, { silent: true, env }).once("exit", resolve)),
+      launchAgain: (...args) => launch(args).ended,
     };
   } catch (error) {
-    child.kill("SIGKILL");
+    await kill("SIGKILL");
     throw new Error(`the client did not start: ${error instanceof Error ? error.message : error}\n${output}`);
   }
 }

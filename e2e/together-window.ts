@@ -1,5 +1,4 @@
 import type { ElementHandle, Page } from "puppeteer-core";
-import { seesText } from "./client";
 
 const WAIT = { timeout: 15_000, polling: 50 } as const;
 
@@ -9,7 +8,7 @@ export const THREAD_BOX = '[aria-label="Thread"] .composer textarea';
 
 /** Opens a channel from the sidebar and waits until it can be written in. */
 export async function openChannel(page: Page, name: string): Promise<void> {
-  await page.locator(`.sidebar ::-p-text(${name})`).click();
+  await page.locator(`.sidebar .row ::-p-text(${name})`).click();
   await page.waitForFunction(
     (name: string, box: string) =>
       document.querySelector(".channel-view .head-title")?.textContent?.includes(name) &&
@@ -61,5 +60,3 @@ export const countOf = (page: Page, text: string, within = ".channel-messages"):
 
 export const loses = (page: Page, text: string): Promise<unknown> =>
   page.waitForFunction((text: string) => !document.body.innerText.includes(text), WAIT, text);
-
-export { seesText };

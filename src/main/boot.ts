@@ -12,7 +12,7 @@ import { createPhase2, type Phase2 } from "./boot-sequencer";
 import { createUnreadBadges } from "./boot-unread-badges";
 import { resolveCanaryProfile } from "./canary-profile";
 import { setupContextMenu } from "./context-menu";
-import { setupDeepLinks } from "./deep-links";
+import { holdEarlyLink, setupDeepLinks } from "./deep-links";
 import { guardIpcMain, netFetch } from "./egress";
 import { ENGINE_URL } from "./engine-url";
 import { setupExternalLinkGuard } from "./external-link-guard";
@@ -81,7 +81,10 @@ export async function boot(): Promise<void> {
   }
 
   const bootReady = app.whenReady().then(prepareHost);
-  app.on("second-instance", showMainWindow);
+  app.on("second-instance", (argv) => {
+    holdEarlyLink(argv);
+    showMainWindow();
+  });
   app.on("activate", async () => {
     await bootReady;
     if (desktop().windows().length === 0) openMainWindow();

@@ -38,8 +38,13 @@ export function setupDeepLinks(
     if (window) bringForward(window);
   });
 
-  // The link that started the program: no page listens yet.
-  pendingUrl = app.takeEarlyOpenUrl() ?? process.argv.find(isDeepLink) ?? pendingUrl;
+  // The link that started the program, unless another has come since: no page listens yet.
+  pendingUrl ??= app.takeEarlyOpenUrl() ?? process.argv.find(isDeepLink) ?? null;
+}
+
+/** Keeps the link of a launch that comes while this one still starts, which can take as long as a key ring stays locked. */
+export function holdEarlyLink(argv: string[]): void {
+  if (!getMainWindowRef) pendingUrl = argv.find(isDeepLink) ?? pendingUrl;
 }
 
 const isDeepLink = (argument: string) => argument.startsWith(`${SCHEME}://`);

@@ -1,3 +1,4 @@
+import { followWriter } from "./drafts";
 import { followChannelPresence } from "./realtime/channel-presence";
 
 /** What the other groups of pages use of channels. */
@@ -15,3 +16,4 @@ export * from "./view";
 
 // The host connects the channels soon after the pages are there, and says only then who is online.
 followChannelPresence();
+followWriter();

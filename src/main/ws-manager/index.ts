@@ -1,4 +1,4 @@
-import type { RefreshResult } from "../../shared/bridge";
+import type { ChannelCommand, RefreshResult } from "../../shared/bridge";
 import { type Clock, systemClock } from "../clock";
 import { getActiveChannel } from "../ipc-handlers/active-channel";
 import type { GetMainWindow } from "../ipc-handlers/main-window-rule";
@@ -7,8 +7,14 @@ import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-syn
 import { receiveFrame } from "./frame-intake";
 import { SocketPool, type UnreadHooks } from "./socket-pool";
 
-export type { SendOutcome, UnreadHooks } from "./socket-pool";
+export type { SendOutcome } from "./channel-sends";
+export type { UnreadHooks } from "./socket-pool";
 export { maskWsUrl } from "./socket-url";
+
+export interface WsAuthContext {
+  token: string;
+  base: string;
+}
 
 /** The channel sockets of one signed-in user. They belong to the host, so they outlive every window. */
 export function createWsManager(clock: Clock = systemClock) {
@@ -41,12 +47,12 @@ export function createWsManager(clock: Clock = systemClock) {
     getUnreadCounts: () => pool.unreadCounts(),
     markChannelRead: (slug: string) => pool.markRead(slug),
     setUnreadHooks: (hooks: UnreadHooks | null) => pool.setHooks(hooks),
-    getAuthContext() {
+    getAuthContext(): WsAuthContext | null {
       const { token, base } = pool.session;
       return token && base ? { token, base } : null;
     },
     setAuthRefreshHandler: (refresh: (() => Promise<RefreshResult>) | null) => pool.tickets.setRefreshHandler(refresh),
-    sendToChannel: pool.transmit.bind(pool),
+    sendToChannel: (slug: string, command: ChannelCommand) => pool.sendToChannel(slug, command),
   };
 }
 

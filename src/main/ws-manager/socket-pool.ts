@@ -1,15 +1,13 @@
-import { randomUUID } from "node:crypto";
 import type { ChannelCommand, ConnectionChange, ConnectionStates, UnreadCounts } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
 import type { Clock } from "../clock";
-import { openWebSocket, WS_OPEN, wsSend } from "../egress";
-import { getOfflineQueue, queueMessage, removeOfflineMessage } from "../local-store";
+import { openWebSocket } from "../egress";
 import { log } from "../log";
-import { createOfflineReplay } from "../offline-replay";
 import { pushToWindows } from "../push-to-windows";
 import { reconnectDelay } from "../reconnect-backoff";
-import { createStreamCursors, isClientRequestId } from "../stream-cursor";
+import { createStreamCursors } from "../stream-cursor";
 import type { ListedChannel } from "./channel-lists";
+import { replayQueue, type SendOutcome, sendOrQueue } from "./channel-sends";
 import { type ChannelPoolEntry, cancelReconnect, stopSocketWork } from "./pool-entry";
 import type { PoolSession } from "./pool-session";
 import { keepPulse, limitOpening } from "./socket-pulse";
@@ -26,13 +24,6 @@ export interface UnreadHooks {
   onRead?(slug: string): void;
   onReconnect?(): void;
   onReset?(): void;
-}
-
-export interface SendOutcome {
-  /** Written to an open socket. */
-  sent: boolean;
-  /** Kept for the channel's next socket. */
-  queued: boolean;
 }
 
 export type FrameReceiver = (entry: ChannelPoolEntry, text: string) => void;
@@ -158,18 +149,8 @@ export class SocketPool {
     this.callHook((hooks) => hooks.onRead?.(slug));
   }
 
-  transmit(slug: string, command: ChannelCommand): SendOutcome {
-    const socket = this.entries.get(slug)?.ws;
-    if (socket?.readyState === WS_OPEN) {
-      wsSend(socket, JSON.stringify(command));
-      return { sent: true, queued: false };
-    }
-    // The queue cannot hold that a reply also goes to the channel, so such a reply fails where its author sees it.
-    if (command.type !== "message" || command.alsoSendToChannel) return { sent: false, queued: false };
-    const id = isClientRequestId(command.clientRequestId) ? command.clientRequestId : randomUUID();
-    const parentId = typeof command.parentId === "string" ? command.parentId : null;
-    queueMessage(id, slug, String(command.content ?? ""), parentId);
-    return { sent: false, queued: true };
+  sendToChannel(slug: string, command: ChannelCommand): SendOutcome {
+    return sendOrQueue(this.entries.get(slug)?.ws, slug, command);
   }
 
   private async start(entry: ChannelPoolEntry): Promise<void> {
@@ -179,11 +160,15 @@ export class SocketPool {
     }
     const admission = await this.tickets.admit(entry.slug, () => this.isCurrent(entry));
     if (admission === "superseded") return;
-    if (typeof admission === "object" && admission.ok) this.openSocket(entry, admission.ticket);
+    if (admission === "signed-out") entry.status = "disconnected";
+    else if (typeof admission === "object" && admission.ok) this.openSocket(entry, admission.ticket);
     else this.onRefused(entry, admission);
   }
 
-  private onRefused(entry: ChannelPoolEntry, refusal: Exclude<Admission, { ok: true } | "superseded">): void {
+  private onRefused(
+    entry: ChannelPoolEntry,
+    refusal: Exclude<Admission, { ok: true } | "superseded" | "signed-out">,
+  ): void {
     const { slug } = entry;
     if (refusal === "parked") {
       const count = this.tickets.refusalsOf(slug);
@@ -268,24 +253,7 @@ export class SocketPool {
     if (isReconnect) this.callHook((hooks) => hooks.onReconnect?.());
     this.pushChange({ slug, connected: true, resuming: entry.resumeSince !== null });
     log.info(`[ws-manager] Connected: #${slug}`);
-    this.startReplay(entry);
-  }
-
-  private startReplay(entry: ChannelPoolEntry): void {
-    const { slug, ws } = entry;
-    entry.replay = createOfflineReplay({
-      ...this.clock,
-      getQueue: () => getOfflineQueue(slug),
-      remove: removeOfflineMessage,
-      isValidId: isClientRequestId,
-      transmit(frame) {
-        if (ws?.readyState !== WS_OPEN) throw new Error("the socket is not open");
-        wsSend(ws, JSON.stringify(frame));
-      },
-      onGiveUp: (id, reason) =>
-        log.warn(`[ws-manager] #${slug} queued send ${id} not delivered this connection (${reason}); kept for retry`),
-    });
-    entry.replay.start();
+    if (entry.ws) entry.replay = replayQueue(entry.ws, slug, this.clock);
   }
 
   private onError(entry: ChannelPoolEntry, error: Error & { code?: string }): void {

@@ -22,6 +22,8 @@ export type Admission =
   | TicketMintResult
   /** The channel's entry was replaced or removed while its ticket was on the way. */
   | "superseded"
+  /** Another channel has learnt meanwhile that the session is over. */
+  | "signed-out"
   /** The engine no longer renews the user's token. */
   | "expired"
   /** The token is good and yet no ticket comes, so often that the channel should stop asking. */
@@ -43,13 +45,15 @@ export class SocketTickets {
   ) {}
 
   async admit(slug: string, isCurrent: () => boolean): Promise<Admission> {
-    // The token is read when the request's turn comes: behind a long queue it may have been rotated or given up.
+    // Judged when the request's turn comes: behind a long queue the token may have been rotated or given up.
     const mint = () =>
-      this.mints.run<TicketMintResult | "superseded">(() =>
-        isCurrent() ? this.mintWsTicket(slug, this.session.token) : "superseded",
-      );
+      this.mints.run<TicketMintResult | "superseded" | "signed-out">(() => {
+        if (!isCurrent()) return "superseded";
+        return this.session.token ? this.mintWsTicket(slug, this.session.token) : "signed-out";
+      });
     const first = await mint();
-    if (first === "superseded" || !isCurrent()) return "superseded";
+    if (!isCurrent()) return "superseded";
+    if (typeof first === "string") return first;
     if (first.ok || first.status !== 401) return first;
     if (this.countRefusal(slug) >= MAX_TICKET_401_STREAK) return "parked";
 
@@ -59,7 +63,8 @@ export class SocketTickets {
     if (!refresh.ok) return first;
 
     const second = await mint();
-    if (second === "superseded" || !isCurrent()) return "superseded";
+    if (!isCurrent()) return "superseded";
+    if (typeof second === "string") return second;
     const isRefused = !second.ok && second.status === 401;
     return isRefused && this.countRefusal(slug) >= MAX_TICKET_401_STREAK ? "parked" : second;
   }

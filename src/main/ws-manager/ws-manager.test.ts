@@ -270,14 +270,17 @@ describe("a sign-in that the engine no longer takes", () => {
   it("ends all attempts when it cannot be renewed, and the next sign-in connects everything", async () => {
     accepts("new");
     refreshWith({ ok: false, invalid: true });
-    await connect("a", "b");
+    const slugs = Array.from({ length: 12 }, (_, index) => `c${index}`);
+    await connect(...slugs);
+    const mints = server.mints.length;
+    expect(mints).toBeLessThan(12);
     await clock.pass(2 * minute);
-    expect(server.mints).toHaveLength(2);
+    expect(server.mints).toHaveLength(mints);
     expect(pushes("qor:auth-expired")).toContainEqual({ code: 401 });
     expect(pool.getAuthContext()).toBeNull();
     await init("new");
     await clock.pass(0);
-    expect(pool.getConnectionStates()).toEqual({ a: "connected", b: "connected" });
+    expect(pool.getConnectionStates()).toEqual(Object.fromEntries(slugs.map((slug) => [slug, "connected"])));
   });
 
   it("costs one renewal and eight tickets when tickets stay refused, whatever rebuilds the pool", async () => {

@@ -109,12 +109,13 @@ export class BrowserProcess {
   }
 
   /**
-   * The same program started again hands its command line to the one that runs on the profile. Without one it would start
-   * by itself, but for the pipe that it misses.
+   * The same program started again hands its command line to the one that runs on the profile. Where none runs any more it
+   * ends by itself, since nobody holds the other end of its pipe.
    */
   private handOver(flags: string[], onNobody: () => void): void {
     const args = [`--user-data-dir=${this.options.profile}`, "--remote-debugging-pipe", ...sandboxFlags(), ...flags];
-    const child = spawn(this.path(), args, { stdio: "ignore" });
+    const child = spawn(this.path(), args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] });
+    for (const end of child.stdio) end?.destroy();
     child.on("error", onNobody);
     child.on("exit", (code) => code !== 0 && onNobody());
   }

@@ -1,6 +1,6 @@
-import { localStore, onUserAuthCleared } from "@core";
+import { localStore } from "@core";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
+import { DRAFT_KEY_PREFIX, notifyDraftsChanged, onOtherWriter, saveDraft } from "../drafts";
 import type { Skin } from "../record";
 import { attachableImages, type PendingImage, readImage } from "./pending-image";
 
@@ -48,11 +48,13 @@ function createDraft(key?: string): ComposerDraft {
   const content = createStore<DraftContent>(() => ({ text: "", images: [] }));
   const changeImages: ComposerDraft["changeImages"] = (change) =>
     content.setState(({ images }) => ({ images: change(images) }));
-  return {
+  const draft: ComposerDraft = {
     content,
     setText(text, skin) {
       content.setState({ text });
-      if (key === undefined || text === known || !store(key, text, skin)) return;
+      // A send that fails after somebody else has signed in must not leave its text among their drafts.
+      if (key === undefined || drafts.get(key) !== draft) return;
+      if (text === known || !store(key, text, skin)) return;
       known = text;
       if (skin === "new") notifyDraftsChanged();
     },
@@ -73,6 +75,7 @@ function createDraft(key?: string): ComposerDraft {
       content.setState({ text });
     },
   };
+  return draft;
 }
 
 const drafts = new Map<string, ComposerDraft>();
@@ -84,6 +87,4 @@ export function openComposerDraft(key?: string): ComposerDraft {
   return draft;
 }
 
-onUserAuthCleared(() => {
-  for (const draft of drafts.values()) draft.changeImages(() => []);
-});
+onOtherWriter(() => drafts.clear());

@@ -2,3 +2,5 @@ export * from "./draft-key";
 export * from "./draft-labels";
 export * from "./queued-drafts";
 export * from "./saved-drafts";
+export * from "./unsent-texts";
+export * from "./writer";

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { keepUnsentText, unsentText } from "../drafts";
 import type { MessageRowHandlers } from "../list/row-handlers";
 import type { ChannelMessage } from "../record";
 
@@ -11,15 +12,21 @@ export interface MessageEdit {
   cancel: () => void;
 }
 
+/** A change that was begun is still open when the user comes back to the channel. */
 export function useMessageEdit({ id, content }: ChannelMessage, onEdit: MessageRowHandlers["onEdit"]): MessageEdit {
-  const [draft, setDraft] = useState<string | null>(null);
+  const name = `edit:${id}`;
+  const [draft, setDraft] = useState(() => (onEdit ? unsentText(name) : null));
+  const change = (text: string | null) => {
+    setDraft(text);
+    keepUnsentText(name, text === content ? null : text);
+  };
   const save = async () => {
     const text = draft?.trim();
     setDraft(null);
-    if (!text || text === content || !onEdit) return;
-    const isSent = await onEdit(id, text);
+    if (!text || text === content || !onEdit) return keepUnsentText(name, null);
     // Without a connection nothing was changed: the text must not be lost.
-    if (!isSent) setDraft((newer) => newer ?? text);
+    if (await onEdit(id, text)) keepUnsentText(name, null);
+    else setDraft((newer) => newer ?? text);
   };
-  return { draft, change: setDraft, start: () => setDraft(content), save, cancel: () => setDraft(null) };
+  return { draft, change, start: () => setDraft(content), save, cancel: () => change(null) };
 }

@@ -93,6 +93,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     setReconnecting: (on) => setState({ connectionState: on ? "reconnecting" : "connected" }),
     resendPending() {
       for (const frame of commands.due()) void sendFrame(frame);
+      sends.repeat();
     },
     requestResync,
   });
@@ -282,6 +283,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
         callBack(callbacks, frame, user.id);
       };
       const unsubscribe = [onChannelEvent(onEvent), onChange?.(onConnectionChange)];
+      sends.restore();
       return () => {
         stopped = true;
         for (const end of unsubscribe) end?.();

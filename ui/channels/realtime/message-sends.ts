@@ -14,6 +14,7 @@ import type { ChannelSocketState } from "./channel-socket-state";
 import { discardSend } from "./discarded-sends";
 import { receiveMessage } from "./receive-message";
 import { createTimers } from "./timers";
+import { isUnsent, keepUnsentMessages, unsentMessages } from "./unsent-messages";
 
 /** A send without acknowledgement or stored message has failed by then. */
 export const SEND_CONFIRM_TIMEOUT_MS = 30_000;
@@ -23,6 +24,10 @@ export type MessageAuthor = Pick<ChannelUser, "id" | "name">;
 export interface MessageSends {
   send(author: MessageAuthor, text: string, parentId?: string | null, alsoSendToChannel?: boolean): void;
   retry(id: string): void;
+  /** Sends again what is still on its way: a connection that ended may have swallowed it. */
+  repeat(): void;
+  /** Brings back what was on its way, or had failed, when the channel was last left. */
+  restore(): void;
   /** Removes a row that was not sent. */
   discard(id: string): void;
   acknowledge(ack: LiveFrameOf<"command_ack">): void;
@@ -54,7 +59,8 @@ function errorNote(code: string): ChannelMessage {
 }
 
 /** This user's messages on their way to the engine, shown from the first moment. */
-export function createMessageSends(slug: string, { getState, setState }: StoreApi<ChannelSocketState>): MessageSends {
+export function createMessageSends(slug: string, store: StoreApi<ChannelSocketState>): MessageSends {
+  const { getState, setState, subscribe } = store;
   const timers = createTimers();
 
   const change = (id: string, changes: Partial<ChannelMessage>) =>
@@ -67,8 +73,22 @@ export function createMessageSends(slug: string, { getState, setState }: StoreAp
     timers.start(id, SEND_CONFIRM_TIMEOUT_MS, () => fail(id));
     bridge()
       ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId)
-      .catch(() => fail(id));
+      .then(
+        // Neither on a socket nor in the host's queue: nothing more will come of it.
+        (answer) => answer?.ok === false && !answer.queued && fail(id),
+        () => fail(id),
+      );
   };
+  const repeat = () => {
+    for (const message of getState().messages) if (message.sendStatus === "sending") post(message);
+  };
+  let kept = getState().messages.filter(isUnsent);
+  subscribe(({ messages }) => {
+    const unsent = messages.filter(isUnsent);
+    if (unsent.length === kept.length && unsent.every((row, index) => row === kept[index])) return;
+    kept = unsent;
+    keepUnsentMessages(slug, unsent);
+  });
   const settle = (outcome: SendOutcome | undefined) => {
     if (!outcome) return;
     timers.cancel(outcome.tempId);
@@ -101,6 +121,15 @@ export function createMessageSends(slug: string, { getState, setState }: StoreAp
       if (!row) return;
       change(id, { sendStatus: "sending" });
       post(row);
+    },
+
+    repeat,
+
+    restore() {
+      const { messages } = getState();
+      const left = unsentMessages(slug).filter((row) => messages.every(({ id }) => id !== row.id));
+      if (left.length) setState({ messages: [...left, ...messages] });
+      repeat();
     },
 
     discard(id) {

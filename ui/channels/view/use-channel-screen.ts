@@ -76,7 +76,9 @@ export function useChannelScreen(props: ChannelViewProps) {
     onSearchResults: (query, results, total) => setSearch({ query, results, total }),
     onDigestGenerated: setLatestDigest,
   });
-  const { messages } = realtime;
+  const { messages, connected } = realtime;
+  const [hasConnected, setHasConnected] = useState(connected);
+  if (connected && !hasConnected) setHasConnected(true);
   useEffect(() => {
     void bridge()?.setActiveChannel?.(slug);
     return () => void bridge()?.setActiveChannel?.(null);
@@ -198,7 +200,8 @@ export function useChannelScreen(props: ChannelViewProps) {
     /** What every composer of the channel offers. */
     composer: {
       onTyping: realtime.sendTyping,
-      connected: realtime.connected,
+      // A box that goes dead under somebody's fingers loses what they type. The host keeps what is sent meanwhile.
+      connected: hasConnected,
       agentMembers: people.agentMembers,
       mentionableMembers: people.mentionableMembers,
       channels: known.channels,

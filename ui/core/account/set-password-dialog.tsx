@@ -1,6 +1,6 @@
 import { KeyRound } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { Button, Field, FieldNote, Labelled, useLoaded, useWrites } from "../look";
+import { Button, Field, FieldNote, type FieldProps, Labelled, useLoaded, useWrites } from "../look";
 import { OverlayLayer } from "../overlay";
 import { requestJson } from "../session";
 import { recordOf } from "../shell/stores/record-of";
@@ -83,6 +83,7 @@ function PasswordForm({ hasPassword, onDone }: PasswordFormProps) {
         </p>
         {hasPassword && (
           <PasswordField
+            autoFocus
             label="Current password"
             autoComplete="current-password"
             value={currentPassword}
@@ -90,6 +91,7 @@ function PasswordForm({ hasPassword, onDone }: PasswordFormProps) {
           />
         )}
         <PasswordField
+          data-autofocus=""
           label="New password (min 8 characters)"
           autoComplete="new-password"
           value={password}
@@ -112,10 +114,9 @@ function PasswordForm({ hasPassword, onDone }: PasswordFormProps) {
   );
 }
 
-interface PasswordFieldProps {
+interface PasswordFieldProps extends Omit<FieldProps, "onChange"> {
   label: string;
   autoComplete: "current-password" | "new-password";
-  value: string;
   onChange: (text: string) => void;
 }
 

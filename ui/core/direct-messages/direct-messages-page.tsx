@@ -4,7 +4,7 @@ import { isPaneEscape } from "../../channels";
 import { EmptyState, IconButton, mergeClassNames, SearchField, Switch } from "../look";
 import { isComposingKeyEvent } from "../overlay";
 import { onUserAuthCleared } from "../session";
-import { type DirectMessage, directMessageName } from "../shell/model/channel-lists";
+import type { DirectMessage } from "../shell/model/channel-lists";
 import { DmRow } from "./dm-row";
 import { type DmFilter, dmRowId, visibleDms } from "./dm-rows";
 import { moveSelectionByKey } from "./move-selection-by-key";
@@ -157,10 +157,13 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
             {selected ? (
               <>
                 {!showsBoth && (
-                  <header className="pane-head">
-                    <IconButton icon={ArrowLeft} label="Back to direct messages" onClick={goBack} />
-                    <h2 className="cut">{directMessageName(selected)}</h2>
-                  </header>
+                  <IconButton
+                    icon={ArrowLeft}
+                    label="Back to direct messages"
+                    tooltipPlacement="bottom-start"
+                    className="dms-back"
+                    onClick={goBack}
+                  />
                 )}
                 {renderChat(selected)}
               </>

@@ -1,9 +1,13 @@
-import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { useIsDarkTheme } from "../theme/use-is-dark-theme";
 import { getOverlayRoot } from "./overlay-root";
 
 const SKIN_ROOT = ".tq:not([data-overlay-wrapper])";
+
+/** What the user has chosen, as the screen's root has it. */
+const skinStyle = (skin: HTMLElement | null): CSSProperties =>
+  skin ? Object.fromEntries([...skin.style].map((name) => [name, skin.style.getPropertyValue(name)])) : {};
 
 /** Draws its children above the page, in the skin of the screen that is open. */
 export function OverlayPortal({ children }: { children: ReactNode }) {
@@ -33,7 +37,8 @@ export function OverlayPortal({ children }: { children: ReactNode }) {
       className="tq"
       data-overlay-wrapper=""
       data-theme={dark ? "dark" : "light"}
-      style={{ display: "contents" }}
+      // From the first moment on: what is placed beside something measures itself before this follows the skin.
+      style={{ ...skinStyle(document.querySelector<HTMLElement>(SKIN_ROOT)), display: "contents" }}
     >
       {children}
     </div>,

@@ -9,6 +9,8 @@ import { installFakeHost } from "../session/testing/fake-host";
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
+// The first import reads all pages, which may take longer than a test.
+await import("./main-tree");
 
 const sessionOf = (role: "user" | "admin"): RendererAuth => ({
   token: "mine",
@@ -92,7 +94,7 @@ describe("pushes of the host", () => {
     act(() => host.push("onNavigateApprovals", {}));
     expect(window.location.hash).toBe("#/chat");
     await act(async () => answer(sessionOf("admin")));
-    expect(await screen.findByText("Approvals")).toBeTruthy();
+    expect(await screen.findByRole("heading", { name: "Approvals" })).toBeTruthy();
     expect(window.location.hash).toBe("#/console/approvals");
   });
 });

@@ -30,7 +30,7 @@ export function ClassicPalette({ items, onClose }: PaletteProps) {
     onClose();
     item.run();
   };
-  const { index, select, selectFirst, onKey, list } = useSelectedRow(results, run);
+  const { index, select, selectBest, onKey, list } = useSelectedRow(results, run);
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposingKeyEvent(event.nativeEvent)) return;
@@ -60,7 +60,7 @@ export function ClassicPalette({ items, onClose }: PaletteProps) {
           spellCheck={false}
           onChange={(event) => {
             setQuery(event.target.value);
-            selectFirst();
+            selectBest();
           }}
           onKeyDown={onKeyDown}
         />

@@ -114,6 +114,15 @@ describe("the search of the new look", () => {
     expect(localStorage.getItem("qor:search:recent")).toBe('["frost"]');
   });
 
+  it("opens the channel that was typed, not a page in which the letters only come in order", async () => {
+    const user = await openPalette();
+    await screen.findByText("Ines Haverkamp");
+    await user.keyboard("lab");
+    expect(labels().slice(0, 2)).toEqual(["Disable Capability Library", "Frost lab"]);
+    await user.keyboard("{Enter}");
+    expect(sessionStorage.getItem("qor:pendingChannel")).toBe("Lab-frost");
+  });
+
   it("takes a typed channel as the place to search, and Backspace takes it away without a letter", async () => {
     const user = await openPalette();
     await screen.findByText("Ines Haverkamp");

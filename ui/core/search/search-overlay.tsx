@@ -11,6 +11,7 @@ import { scopeToken, shouldClearScopeChip } from "./scoped-query";
 import { SearchAppsResults } from "./search-apps-results";
 import { SearchRow } from "./search-row";
 import {
+  findTyped,
   GROUP_LABELS,
   type PaletteSearchRow,
   paletteSearchNotice,
@@ -34,13 +35,13 @@ export function SearchOverlay({ items, onClose }: PaletteProps) {
   const focusInput = () => input.current?.focus();
   const go = (path: string) => void navigate(path);
   const run = (row: PaletteSearchRow) => {
-    selectFirst();
+    selectBest();
     runSearchRow(row, { search, items, navigate: go, onClose, focusInput });
   };
-  const { index, select, selectFirst, onKey, list } = useSelectedRow(rows, run);
+  const { index, select, selectBest, onKey, list } = useSelectedRow(rows, run, findTyped(rows, query));
   const ask = (change: Parameters<SearchState["ask"]>[0]) => {
     search.ask(change);
-    selectFirst();
+    selectBest();
     focusInput();
   };
 
@@ -78,7 +79,7 @@ export function SearchOverlay({ items, onClose }: PaletteProps) {
           spellCheck={false}
           onChange={(event) => {
             search.type(event.target.value, composingRef.current);
-            selectFirst();
+            selectBest();
           }}
           onKeyDown={onKeyDown}
           {...handlers}

@@ -1,4 +1,5 @@
 import {
+  foldForMatch,
   type MessageSearchHit,
   MIN_PALETTE_MESSAGE_QUERY,
   rankByMatch,
@@ -174,6 +175,18 @@ export function buildPaletteSearchRows(search: PaletteSearch): PaletteSearchRow[
   if (!query) return shown;
   const label = `Ask agent about ${quoted(query, 60)}`;
   return [...shown, { id: "ask", kind: "ask", group: GROUP_LABELS.ask, label, hint: "Opens a draft" }];
+}
+
+const PLACES: readonly SearchRowKind[] = ["page", "command", "channel", "person", "agent"];
+
+/**
+ * The first place that holds what was typed as it stands. Pages come before channels, also those in which only the
+ * letters come in order; Enter must not open one of them in place of the channel that was meant.
+ */
+export function findTyped(rows: readonly PaletteSearchRow[], query: string): PaletteSearchRow | undefined {
+  const typed = foldForMatch(query.trim());
+  const holds = ({ label, hint = "" }: PaletteSearchRow) => foldForMatch(`${label} ${hint}`).includes(typed);
+  return typed ? rows.find((row) => PLACES.includes(row.kind) && holds(row)) : undefined;
 }
 
 /** What a user should know about the results. */

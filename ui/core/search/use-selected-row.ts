@@ -1,8 +1,12 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 
-/** The chosen line of a list that is steered from its search field. It stays chosen while others come in above it. */
-export function useSelectedRow<R extends { id: string }>(rows: readonly R[], run: (row: R) => void) {
-  const [id, select] = useState<string | null>(null);
+/**
+ * The chosen line of a list that is steered from its search field. It stays chosen while others come in above it. Until
+ * the user chooses, it is the best one, else the first.
+ */
+export function useSelectedRow<R extends { id: string }>(rows: readonly R[], run: (row: R) => void, best?: R) {
+  const [chosen, select] = useState<string | null>(null);
+  const id = chosen ?? best?.id;
   const list = useRef<HTMLDivElement>(null);
   const index = Math.max(
     0,
@@ -26,5 +30,5 @@ export function useSelectedRow<R extends { id: string }>(rows: readonly R[], run
     return true;
   };
 
-  return { index, select, selectFirst: () => select(null), onKey, list };
+  return { index, select, selectBest: () => select(null), onKey, list };
 }

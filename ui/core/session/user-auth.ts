@@ -1,6 +1,7 @@
 import type { AuthResult, RefreshResult, RendererAuth, UserData } from "@shared/bridge";
 import { clearAuthVerified } from "./auth-verified";
 import { bridge } from "./bridge";
+import { openStorageOf } from "./personal-storage";
 import { decodeTokenRole } from "./token-claims";
 
 /** The host keeps the session; a page holds token and user only as long as it lives. */
@@ -55,6 +56,8 @@ export const onUserSignedIn = signedIn.add;
 function hold(session: RendererAuth): void {
   token = session.token;
   user = session.user;
+  // What this page has read for the user before stays in its memory, so it begins anew.
+  if (user && openStorageOf(user.id)) window.location.reload();
   const subscribe = bridge()?.onTokenRefreshed;
   if (followsRenewals || !subscribe) return;
   followsRenewals = true;

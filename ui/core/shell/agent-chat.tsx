@@ -16,6 +16,7 @@ export function AgentChat({ model, agent, skin }: AgentChatProps) {
   const { projectId, conversationId, episode } = shell.selection;
   const isAgentsOwn = !projectId && agent.slug !== ORCHESTRATOR_SLUG;
   const keepConversation = skin === "new" ? shell.onConversationStarted : shell.bumpHome;
+  const openTools = skin === "new" ? panel.showTab : panel.togglePanel;
   return (
     <div className="panes">
       <VIEWS.AgentConversation
@@ -31,7 +32,7 @@ export function AgentChat({ model, agent, skin }: AgentChatProps) {
         rightPanelOpen={panel.panel.open}
         onSlashCommand={(command) => {
           if (NEW_CHAT_COMMANDS.includes(command)) shell.startEpisode();
-          else if (command === "/tools") panel.togglePanel("tools");
+          else if (command === "/tools") openTools("tools");
         }}
         onExecutionSteps={panel.setSteps}
         onAgentUpdated={onAgentUpdated}

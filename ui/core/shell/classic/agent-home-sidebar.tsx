@@ -25,7 +25,7 @@ export interface AgentHomeSidebarProps {
   onActivityOpen: () => void;
   activityActive: boolean;
   activityUnread: number;
-  lists: ChannelLists;
+  channels: ChannelLists["channels"];
   channelUnreads: Readonly<Record<string, number>>;
   /** Other views than "home" show only the activity and the channels. */
   sidebarView: string;
@@ -69,7 +69,7 @@ export function AgentHomeSidebar(props: AgentHomeSidebarProps) {
         />
       </div>
       <ChannelRows
-        lists={props.lists}
+        channels={props.channels}
         activeSlug={props.activeChannelSlug}
         unreads={props.channelUnreads}
         onSelect={props.onChannelSelect}

@@ -10,20 +10,21 @@ import { SectionHead } from "./section-head";
 const MOST_CHANNELS = 10;
 
 export interface ChannelRowsProps {
-  lists: ChannelLists;
+  channels: ChannelLists["channels"];
   activeSlug: string | null;
   unreads: Readonly<Record<string, number>>;
   onSelect: (channel: Channel) => void;
 }
 
-export function ChannelRows({ lists, activeSlug, unreads, onSelect }: ChannelRowsProps) {
+export function ChannelRows({ channels, activeSlug, unreads, onSelect }: ChannelRowsProps) {
   const [unfolded, setUnfolded] = useState(false);
   const [creating, setCreating] = useState(false);
-  const all = lists.channels?.filter(isMember) ?? [];
+  const { rows, failed, reload, add } = channels;
+  const all = rows?.filter(isMember) ?? [];
   const loaded = {
-    loading: !lists.channels && !lists.failed,
-    error: !lists.channels && lists.failed ? "Could not load the channels." : null,
-    reload: lists.reload,
+    loading: !rows && !failed,
+    error: !rows && failed ? "Could not load the channels." : null,
+    reload,
   };
   const hidden = all.length - MOST_CHANNELS;
 
@@ -61,7 +62,7 @@ export function ChannelRows({ lists, activeSlug, unreads, onSelect }: ChannelRow
           onClose={() => setCreating(false)}
           onCreated={(channel) => {
             setCreating(false);
-            lists.addChannel(channel);
+            add(channel);
             onSelect(channel);
           }}
         />

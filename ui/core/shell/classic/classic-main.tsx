@@ -6,7 +6,7 @@ import { VIEWS } from "../views";
 
 /** The screen beside the classic sidebar, or in its place. */
 export function ClassicMain({ model, user }: { model: ShellModel; user: UserData | null }) {
-  const { shell, agents, activeAgent, ossen, lists } = model;
+  const { shell, agents, activeAgent, ossen, channels } = model;
   const { view, activity, channel, jumpToken, projectId, conversationId, composing } = shell.selection;
 
   if (activity) {
@@ -37,7 +37,7 @@ export function ClassicMain({ model, user }: { model: ShellModel; user: UserData
         jumpToken={jumpToken}
         skin="classic"
         user={user}
-        known={lists.channels ?? undefined}
+        known={channels ?? undefined}
         agents={agents}
         ossen={ossen}
         onOpenAgent={shell.openAgent}

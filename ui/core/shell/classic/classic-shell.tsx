@@ -1,29 +1,17 @@
-import {
-  Hash,
-  House,
-  Inbox,
-  LogOut,
-  PanelLeftClose,
-  PanelLeftOpen,
-  SlidersHorizontal,
-  Sparkle,
-  SquareKanban,
-  Workflow,
-} from "lucide-react";
+import { LogOut, PanelLeftOpen } from "lucide-react";
 import { useState } from "react";
-import { getGateUser, ProductMark } from "../../gate";
+import { getGateUser } from "../../gate";
 import { EmptyState, IconButton, mergeClassNames } from "../../look";
-import { bridge, canActAsAdmin, goTo } from "../../session";
-import { ThemePicker, useIsDarkTheme } from "../../theme";
+import { bridge } from "../../session";
+import { useIsDarkTheme } from "../../theme";
 import { StatusPopover } from "../about/status-popover";
 import { LiveRegion } from "../chrome";
 import { openProjectSettings } from "../dialogs";
 import { logOut } from "../log-out";
 import { type ShellProps, useShellModel } from "../model/use-shell-model";
-import { useAppRailItems } from "../stores";
 import { AgentHomeSidebar } from "./agent-home-sidebar";
 import { ClassicMain } from "./classic-main";
-import { ClassicRailButton } from "./classic-rail-button";
+import { ClassicRail } from "./classic-rail";
 import "./classic.css";
 
 export interface ClassicShellProps extends ShellProps {
@@ -33,7 +21,7 @@ export interface ClassicShellProps extends ShellProps {
 
 /** The main screen as it was before the new look. */
 export function ClassicShell(props: ClassicShellProps) {
-  const model = useShellModel(props, { opensTasks: false });
+  const model = useShellModel(props, "classic");
   const { shell, lists, agents, activeAgent, channelUnreads, activityUnread } = model;
   const { view, activity, channel, projectId, conversationId } = shell.selection;
   const [sidebarOpen, setSidebarOpen] = useState(true);
@@ -41,13 +29,11 @@ export function ClassicShell(props: ClassicShellProps) {
   const [sidebarView, setSidebarView] = useState<"home" | "channels">("home");
   const user = getGateUser();
   const theme = useIsDarkTheme() ? "dark" : "light";
-  const apps = useAppRailItems();
-  const isAdmin = canActAsAdmin();
 
   const isWide = view !== "home" && view !== "channels" && view !== "ossen";
-  const isIn = (area: string) => !activity && (isWide ? area === view : area === sidebarView);
+  const area = activity ? "activity" : isWide ? view : sidebarView;
   const openActivity = () => {
-    shell.closeChannel();
+    shell.openHome();
     shell.openActivity();
     props.onActivityRead();
   };
@@ -65,72 +51,21 @@ export function ClassicShell(props: ClassicShellProps) {
       data-theme={theme}
     >
       {sidebarOpen && (
-        <nav className="rail" aria-label="Primary">
-          <span className="rail-logo">
-            <ProductMark label="Tamberlyn" />
-          </span>
-          <div className="rail-items scroll">
-            <ClassicRailButton
-              icon={House}
-              label="Home"
-              active={isIn("home")}
-              onClick={() => {
-                setSidebarView("home");
-                shell.openHome();
-              }}
-            />
-            <ClassicRailButton
-              icon={Inbox}
-              label="Activity"
-              active={activity !== null}
-              badge={activityUnread}
-              onClick={openActivity}
-            />
-            <ClassicRailButton
-              icon={Hash}
-              label="Channels"
-              active={isIn("channels")}
-              badge={Object.values(channelUnreads).reduce((sum, count) => sum + count, 0)}
-              onClick={() => {
-                setSidebarView("channels");
-                shell.openView("channels");
-              }}
-            />
-            <ClassicRailButton
-              icon={SquareKanban}
-              label="Crewline"
-              active={isIn("crewline")}
-              onClick={() => shell.openView("crewline")}
-            />
-            {isAdmin && (
-              <ClassicRailButton
-                icon={Workflow}
-                label="Workflows"
-                active={isIn("workflows")}
-                onClick={() => shell.openView("workflows")}
-              />
-            )}
-            {apps.map(({ id, appId, title, Icon }) => (
-              <ClassicRailButton
-                key={id}
-                icon={Icon}
-                label={title}
-                active={isIn(`app:${appId}`)}
-                onClick={() => shell.openView(`app:${appId}`)}
-              />
-            ))}
-            {isAdmin && <ClassicRailButton icon={SlidersHorizontal} label="Console" onClick={() => goTo("/console")} />}
-          </div>
-          <ClassicRailButton icon={Sparkle} label="New look" onClick={props.onSwitchNew} />
-          <ThemePicker placement="up-right" />
-          <IconButton
-            icon={PanelLeftClose}
-            size="lg"
-            label="Close sidebar"
-            tooltipPlacement="right-center"
-            onClick={() => setSidebarOpen(false)}
-          />
-        </nav>
+        <ClassicRail
+          model={model}
+          area={area}
+          onHome={() => {
+            setSidebarView("home");
+            shell.openHome();
+          }}
+          onChannels={() => {
+            setSidebarView("channels");
+            shell.openView("channels");
+          }}
+          onActivity={openActivity}
+          onSwitchNew={props.onSwitchNew}
+          onClose={() => setSidebarOpen(false)}
+        />
       )}
       {sidebarOpen && !isWide && (
         <aside className="sidebar narrow" aria-label="Agents and channels">
@@ -158,7 +93,7 @@ export function ClassicShell(props: ClassicShellProps) {
             onConversationSelect={shell.openConversation}
             onConversationDeleted={shell.onConversationDeleted}
             activeConversationId={conversationId}
-            lists={lists}
+            channels={lists.channels}
             onChannelSelect={shell.openChannel}
             activeChannelSlug={view === "channels" ? (channel?.channel.slug ?? null) : null}
             onActivityOpen={openActivity}

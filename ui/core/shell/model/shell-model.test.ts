@@ -26,7 +26,7 @@ function openShell(first: AgentConfig[] = [almanac, dispatch]) {
       const [activeAgent, onAgentSelect] = useState<AgentConfig | null>(agentOf("ossen-orchestrator"));
       const ignore = () => {};
       const props = { agents, activeAgent, onAgentSelect, onAgentUpdated: ignore, onChannelRead: ignore };
-      const model = useShellModel({ ...props, channelUnreads: {}, activityUnread: 0 }, { opensTasks: true });
+      const model = useShellModel({ ...props, channelUnreads: {}, activityUnread: 0 }, "new");
       return { ...model, history: useShellHistory(model) };
     },
     { initialProps: { agents: first } },

@@ -9,13 +9,15 @@ export type AgentPanelTab = "tools" | "execution" | "context" | "teammate";
 export type ExecutionStep = Readonly<Record<string, unknown>>;
 
 /** The panel beside an agent's chat, and what the two share. `conversation` names what is on screen. */
-export function useAgentPanel(conversation: string) {
+export function useAgentPanel(agentSlug: string | undefined, conversation: string) {
   const [panel, setPanel] = useState<{ open: boolean; tab: AgentPanelTab }>({ open: false, tab: "tools" });
   const [mode, setMode] = useState<AgenticMode>("chat");
   const [steps, setSteps] = useState<readonly ExecutionStep[]>([]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation has steps of its own
-  useEffect(() => setSteps([]), [conversation]);
+  useEffect(() => setSteps([]), [agentSlug, conversation]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another agent is met without the panel
+  useEffect(() => setPanel((before) => ({ ...before, open: false })), [agentSlug]);
 
   /** With a tab, a panel that is open on it closes. Without one, it opens where it was. */
   const togglePanel = useCallback((tab?: AgentPanelTab) => {

@@ -1,54 +1,50 @@
 import { useCallback, useMemo, useState } from "react";
 import type { Channel } from "../../../channels";
 import { bridge } from "../../session";
-import { type DirectMessage, fetchChannels, fetchDirectMessages, type ListedChannel } from "./channel-lists";
-import { useRefreshOnFocus } from "./use-refresh-on-focus";
+import { fetchChannels, fetchDirectMessages, type ListedChannel } from "./channel-lists";
+import { type Loader, useRefreshOnFocus } from "./use-refresh-on-focus";
 
-const withFirst = <C extends Channel>(list: C[] | null, channel: C): C[] =>
-  list?.some(({ id }) => id === channel.id) ? [...list] : [channel, ...(list ?? [])];
+/** A list that is asked for again by itself until it is there. */
+export interface RetriedList<C> {
+  /** Null until the first answer. */
+  rows: C[] | null;
+  failed: boolean;
+  reload: () => void;
+}
 
-/** The host opens the sockets of what is new in its own list. */
-const tellHost = () =>
-  void bridge()
-    ?.refreshChannels?.()
-    .catch(() => undefined);
-
-/** The user's channels and direct messages; null until they are there. */
-export function useChannelLists() {
-  const [channels, setChannels] = useState<ListedChannel[] | null>(null);
-  const [dms, setDms] = useState<DirectMessage[] | null>(null);
+function useList<C extends Channel>(ask: () => Promise<C[]>) {
+  const [rows, setRows] = useState<C[] | null>(null);
   const [failed, setFailed] = useState(false);
-
-  const loaders = useMemo(() => {
-    const loader =
-      <C>(ask: () => Promise<C[]>, take: (list: C[]) => void) =>
-      () =>
-        ask().then(
-          (list) => {
-            take(list);
-            setFailed(false);
-            return true;
-          },
-          () => {
-            setFailed(true);
-            return false;
-          },
-        );
-    return [loader(fetchChannels, setChannels), loader(fetchDirectMessages, setDms)];
+  const load = useCallback<Loader>(async () => {
+    try {
+      setRows(await ask());
+      setFailed(false);
+      return true;
+    } catch {
+      setFailed(true);
+      return false;
+    }
+  }, [ask]);
+  const reload = useCallback(() => {
+    setFailed(false);
+    void load();
+  }, [load]);
+  /** What is new comes first. The host, too, hears of it, and opens its socket. */
+  const add = useCallback((channel: C) => {
+    setRows((before) => (before?.some(({ id }) => id === channel.id) ? before : [channel, ...(before ?? [])]));
+    void bridge()
+      ?.refreshChannels?.()
+      .catch(() => undefined);
   }, []);
-  useRefreshOnFocus(loaders);
+  return { rows, failed, reload, load, add };
+}
 
-  const reload = useCallback(() => loaders.forEach((load) => void load()), [loaders]);
-  const addChannel = useCallback((channel: ListedChannel) => {
-    setChannels((before) => withFirst(before, channel));
-    tellHost();
-  }, []);
-  const addDirectMessage = useCallback((dm: DirectMessage) => {
-    setDms((before) => withFirst(before, dm));
-    tellHost();
-  }, []);
-
-  return { channels, dms, failed, reload, addChannel, addDirectMessage };
+/** The user's channels and direct messages. */
+export function useChannelLists() {
+  const channels = useList<ListedChannel>(fetchChannels);
+  const dms = useList(fetchDirectMessages);
+  useRefreshOnFocus(useMemo(() => [channels.load, dms.load], [channels.load, dms.load]));
+  return { channels, dms };
 }
 
 export type ChannelLists = ReturnType<typeof useChannelLists>;

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { bridge } from "../../session";
+import { bridge, runWhenVisibleAfter } from "../../session";
 
 /** Loads a list; false when it could not. */
 export type Loader = () => Promise<boolean>;
@@ -9,15 +9,14 @@ const RETRY_MS = 15_000;
 /** Loads now, again and again until it has worked once, and then whenever the user comes back to the window. */
 export function useRefreshOnFocus(loaders: readonly Loader[], retryMs = RETRY_MS): void {
   useEffect(() => {
-    const retries = new Set<ReturnType<typeof setTimeout>>();
+    const retries = new Map<Loader, () => void>();
     let left = false;
     const load = async (loader: Loader) => {
       if ((await loader().catch(() => false)) || left) return;
-      const retry = setTimeout(() => {
-        retries.delete(retry);
-        void load(loader);
-      }, retryMs);
-      retries.add(retry);
+      retries.set(
+        loader,
+        runWhenVisibleAfter(() => void load(loader), retryMs, document),
+      );
     };
     const loadOnce = () => {
       for (const loader of loaders) loader().catch(() => false);
@@ -27,7 +26,7 @@ export function useRefreshOnFocus(loaders: readonly Loader[], retryMs = RETRY_MS
     const unsubscribe = bridge()?.onTokenRefreshed?.(loadOnce);
     return () => {
       left = true;
-      for (const retry of retries) clearTimeout(retry);
+      for (const callOff of retries.values()) callOff();
       window.removeEventListener("focus", loadOnce);
       unsubscribe?.();
     };

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import type { Skin } from "../../../channels";
 import { bridge, windowStore } from "../../session";
 import { type AgentConfig, listAppRailItems, OPEN_APP_EVENT, takePendingApp } from "../stores";
 import { recordOf, textOf } from "../stores/record-of";
@@ -22,24 +23,29 @@ const PENDING_ACTIVITY = "qor:pendingActivity";
 interface HandOffs {
   shell: ShellSelection;
   agents: readonly AgentConfig[];
-  openAgentAt: (agent: AgentConfig, conversationId: string) => void;
-  opensTasks: boolean;
+  ossen: AgentConfig;
   lists: ChannelLists;
+  skin: Skin;
 }
 
 /** Opens what other screens and the host ask for: by an event while the shell is there, by the window's store before. */
-export function useShellHandOffs({ shell, agents, lists, openAgentAt, opensTasks }: HandOffs) {
-  const { openTask } = shell;
+export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs) {
+  const { openTask, openAgentAt } = shell;
+  const isNew = skin === "new";
   const openApp = (appId: string | null | undefined) => {
     if (listAppRailItems().some((item) => item.appId === appId)) shell.openViewAlone(`app:${appId}`);
   };
   const openActivity = () => {
     windowStore.set(PENDING_ACTIVITY, null);
-    shell.closeChannel();
+    shell.openHome();
     shell.openActivity();
   };
   const followLink = (link: AgentConversationLink) =>
-    followAgentLink(link, { agents, openAgentAt, openOssenAt: (id) => shell.openOssenSession(id, "") });
+    followAgentLink(link, {
+      agents,
+      openAgentAt,
+      openOssenAt: (id) => (isNew ? shell.openOssenSession(id, "") : openAgentAt(ossen, id)),
+    });
 
   useWindowEvents({
     "qor:select-channel": (detail) => {
@@ -47,18 +53,18 @@ export function useShellHandOffs({ shell, agents, lists, openAgentAt, opensTasks
       if (link) void shell.openChannelBySlug(link.slug, link);
     },
     "qor:channel-left": (detail) => {
-      if (recordOf(detail)["slug"] === shell.selection.channel?.channel.slug) shell.closeChannel();
-      lists.reload();
+      shell.closeChannel(textOf(recordOf(detail)["slug"]) ?? "");
+      lists.channels.reload();
     },
     "qor:channel-joined": (detail) => {
-      lists.reload();
+      lists.channels.reload();
       const slug = textOf(recordOf(detail)["slug"]);
       if (slug) void shell.openChannelBySlug(slug);
     },
     "qor:open-dm": (detail) => {
       const { dm } = recordOf(detail);
       if (!isChannel(dm)) return;
-      lists.addDirectMessage(dm);
+      lists.dms.add(dm);
       shell.openChannel(dm);
     },
     [OPEN_APP_EVENT]: (detail) => {
@@ -75,20 +81,21 @@ export function useShellHandOffs({ shell, agents, lists, openAgentAt, opensTasks
   useEffect(() => {
     const qor = bridge();
     const subscriptions = [
-      opensTasks ? qor?.onNavigateCrewlineTask?.(openTask) : undefined,
+      // The classic look has its boards in the console, where the host's links lead by themselves.
+      isNew ? qor?.onNavigateCrewlineTask?.(openTask) : undefined,
       qor?.onNavigateAgentConversation?.((link) => latest.current(link)),
     ];
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe?.();
     };
-  }, [opensTasks, openTask]);
+  }, [isNew, openTask]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the shell appears
   useEffect(() => {
     const link = takeChannelLink();
     if (link) void shell.openChannelBySlug(link.slug, link);
     openApp(takePendingApp());
-    if (windowStore.get(PENDING_TASK_FLAG)) {
+    if (isNew && windowStore.get(PENDING_TASK_FLAG)) {
       windowStore.set(PENDING_TASK_FLAG, null);
       openTask(windowStore.get(PENDING_TASK) ?? "");
     }

@@ -13,7 +13,7 @@ export interface OpenChannel extends ChannelJump {
   channel: Channel;
 }
 
-interface Selection {
+export interface Selection {
   view: ShellView;
   /** Lies over the view while it is open. */
   activity: ActivityTab | null;
@@ -52,6 +52,13 @@ const agentStart = (slug: string): Partial<Selection> => ({
   composing: false,
   conversationId: slug === ORCHESTRATOR_SLUG ? null : lastConversationWith(slug),
 });
+
+/** Ossen has a view of its own, and is also what Home shows while no other agent is in front. */
+export const isOssenShown = (selection: Selection, agent: AgentConfig | null): boolean => {
+  const { view, activity, projectId, composing } = selection;
+  if (activity) return false;
+  return view === "ossen" || (view === "home" && agent?.slug === ORCHESTRATOR_SLUG && !projectId && !composing);
+};
 
 export interface ShellContext {
   agents: readonly AgentConfig[];
@@ -117,28 +124,49 @@ export function useShellSelection(context: ShellContext) {
       showAgent(agent, "home");
     };
 
-    const openOssen = () => select({ view: "ossen", activity: null, channel: null });
+    /** The same agent again. What has become of a new conversation meanwhile is on screen only while nothing covers it. */
+    const returnTo = (view: ShellView) => {
+      const { activeAgent: agent, selection: now } = latest.current;
+      const isCovered = now.view !== "home" || now.activity !== null;
+      const started = agent && isCovered && !now.projectId && !now.composing ? lastConversationWith(agent.slug) : null;
+      select({ view, activity: null, channel: null, conversationId: now.conversationId ?? started });
+    };
+
+    const openOssen = (session?: Partial<Selection["ossen"]>) => {
+      selections.next();
+      setSelection((before) => ({
+        ...before,
+        view: isOssenShown(before, latest.current.activeAgent) ? before.view : "ossen",
+        activity: null,
+        channel: null,
+        ossen: { ...before.ossen, ...session },
+      }));
+    };
 
     const restore = (place: ShellPlace) => {
       const { agents, activeAgent: shownAgent, known } = latest.current;
       const { view } = place;
-      if (place.activity) return select({ activity: "all" });
+      if (place.activity) return select({ view, activity: "all" });
       if (place.channelSlug) {
         const channel = known.find(({ slug }) => slug === place.channelSlug);
         return channel ? openChannel(channel) : void openChannelBySlug(place.channelSlug);
       }
       const agent = agents.find(({ slug }) => slug === place.agentSlug);
       if (agent && agent.slug !== shownAgent?.slug) return showAgent(agent, view);
-      select({ view, activity: null, channel: null });
+      returnTo(view);
     };
 
     return {
       openChannel,
       openChannelBySlug,
       openAgent,
-      openOssen,
+      openAgentAt(agent: AgentConfig, conversationId: string) {
+        if (agent.slug !== ORCHESTRATOR_SLUG) rememberConversation(agent.slug, conversationId);
+        openAgent(agent);
+        change({ conversationId });
+      },
       restore,
-      openHome: () => select({ view: "home", activity: null, channel: null }),
+      openHome: () => returnTo("home"),
       openActivity: (tab: ActivityTab = "all") => select({ activity: tab }),
       /** A view over which the channel stays as it is. */
       openView: (view: ShellView) => select({ view, activity: null }),
@@ -149,29 +177,21 @@ export function useShellSelection(context: ShellContext) {
         select({ view: "crewline", activity: null, channel: null });
         openBoardTask(taskId);
       },
-      closeChannel: () => select({ view: "home", activity: null, channel: null }),
+      /** The user is no longer in the channel. */
+      closeChannel(slug: string) {
+        const { view, channel } = latest.current.selection;
+        if (channel?.channel.slug !== slug) return;
+        if (view === "channels") returnTo("home");
+        else change({ channel: null });
+      },
 
+      openOssen: () => select({ view: "ossen", activity: null, channel: null }),
       openNewOssenChat() {
-        selections.next();
-        setSelection((before) => ({
-          ...before,
-          view: "ossen",
-          activity: null,
-          channel: null,
-          ossen: { conversationId: null, startedId: null, title: "", chatKey: before.ossen.chatKey + 1 },
-        }));
+        const { chatKey } = latest.current.selection.ossen;
+        openOssen({ conversationId: null, startedId: null, title: "", chatKey: chatKey + 1 });
       },
-      openOssenSession(conversationId: string, title: string) {
-        selections.next();
-        setSelection((before) => ({
-          ...before,
-          view: "ossen",
-          activity: null,
-          channel: null,
-          ossen: { ...before.ossen, conversationId, startedId: null, title },
-        }));
-      },
-
+      openOssenSession: (conversationId: string, title: string) =>
+        openOssen({ conversationId, startedId: null, title }),
       onOssenStarted: (startedId: string) =>
         setSelection((before) => ({ ...before, ossen: { ...before.ossen, startedId } })),
 

@@ -13,6 +13,7 @@ import { useWindowEvents } from "./use-window-events";
 type Counts = Record<string, number>;
 
 const EVERY_MS = 15_000;
+const SOON_MS = 1000;
 
 const countsOf = (value: unknown): Counts =>
   Object.fromEntries(
@@ -40,11 +41,15 @@ export function useUnreadCounts() {
   const [activityUnread, setActivityUnread] = useState(0);
   /** Channels read since the last question: its answer does not know of it. */
   const readMeanwhile = useRef(new Set<string>());
+  const openedLast = useRef<string | null>(null);
 
   useEffect(() => {
     let left = false;
+    let soon: ReturnType<typeof setTimeout> | undefined;
     const ignore = () => undefined;
     const load = () => {
+      clearTimeout(soon);
+      soon = undefined;
       readMeanwhile.current.clear();
       fetchActivityUnread().then((count) => left || setActivityUnread(count), ignore);
       fetchChannelUnreads().then((counts) => {
@@ -54,9 +59,16 @@ export function useUnreadCounts() {
     };
     load();
     const stop = pollWhileVisible(load, EVERY_MS, document);
+    // A new message elsewhere need not wait for the next round; many at once are one reason to ask.
+    const unsubscribe = bridge()?.onChannelEvent?.(({ type, slug }) => {
+      if (type !== "message" || slug === openedLast.current || document.visibilityState !== "visible") return;
+      soon ??= setTimeout(load, SOON_MS);
+    });
     return () => {
       left = true;
+      clearTimeout(soon);
       stop();
+      unsubscribe?.();
     };
   }, []);
 
@@ -71,6 +83,7 @@ export function useUnreadCounts() {
 
   const markChannelRead = useCallback((slug: string) => {
     readMeanwhile.current.add(slug);
+    openedLast.current = slug;
     setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug, marked: false }));
   }, []);
   const clearActivityUnread = useCallback(() => setActivityUnread(0), []);

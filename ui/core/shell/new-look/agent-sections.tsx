@@ -28,7 +28,7 @@ export function AgentSections({ model, prefs }: { model: NewLookModel; prefs: Si
           dmActive={!isOssenShown}
           activeProjectId={projectId}
           activeConversationId={conversationId}
-          hideAgentWorkspaces={activeAgent?.slug === ORCHESTRATOR_SLUG}
+          hideAgentWorkspaces={!activeAgent || activeAgent.slug === ORCHESTRATOR_SLUG}
           sidebarPrefs={prefs}
           code={projects.homeNav}
           onSelectAgent={shell.openAgent}

@@ -29,7 +29,7 @@ const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum +
 /** The program's main screen: rail, top bar, sidebar, and what the user has opened. */
 export function NewLookShell(props: NewLookShellProps) {
   const model = useNewLookModel(props);
-  const { shell, lists, known, channelUnreads, activityUnread } = model;
+  const { shell, channels, dms, known, channelUnreads, activityUnread } = model;
   const history = useShellHistory(model);
   const user = getGateUser();
   const [tweaks, setTweak] = useNewLookTweaks();
@@ -65,11 +65,11 @@ export function NewLookShell(props: NewLookShellProps) {
     >
       <Rail
         active={activeAreas(shell)}
-        go={areaActions(shell, lists)}
+        go={areaActions(shell, channels)}
         badges={{
           activity: activityUnread,
-          channels: unreadIn(lists.channels?.filter(isMember) ?? []),
-          dms: unreadIn(lists.dms ?? []),
+          channels: unreadIn(channels?.filter(isMember) ?? []),
+          dms: unreadIn(dms ?? []),
         }}
         crewline={{
           unread: useUnreadWatchEventCount(),

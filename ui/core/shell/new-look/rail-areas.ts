@@ -1,8 +1,7 @@
-import { isMember } from "../../../channels";
+import { type Channel, isMember } from "../../../channels";
 import { goTo } from "../../session";
 import type { RailProps } from "../chrome";
 import type { ShellView } from "../model/shell-view";
-import type { ChannelLists } from "../model/use-channel-lists";
 import type { ShellSelection } from "../model/use-shell-selection";
 
 const WIDE_VIEWS: readonly ShellView[] = ["crewline", "workflows", "apps", "console", "dms"];
@@ -31,13 +30,13 @@ export function activeAreas({ selection }: ShellSelection): RailProps["active"] 
   };
 }
 
-export function areaActions(shell: ShellSelection, lists: ChannelLists): RailProps["go"] {
+export function areaActions(shell: ShellSelection, channels: readonly Channel[] | null): RailProps["go"] {
   return {
     home: shell.openHome,
     ossen: shell.openOssen,
     activity: () => shell.openActivity(),
     channels() {
-      const first = lists.channels?.find(isMember) ?? lists.channels?.[0];
+      const first = channels?.find(isMember) ?? channels?.[0];
       if (shell.selection.channel || !first) shell.openView("channels");
       else shell.openChannel(first);
     },

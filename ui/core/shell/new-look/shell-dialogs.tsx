@@ -52,7 +52,7 @@ export function ShellDialogs({ dialog, setDialog, model, onSwitchClassic, look, 
           onClose={close}
           onCreated={(channel) => {
             close();
-            lists.addChannel(channel);
+            lists.channels.add(channel);
             shell.openChannel(channel);
           }}
         />
@@ -63,7 +63,7 @@ export function ShellDialogs({ dialog, setDialog, model, onSwitchClassic, look, 
           onClose={close}
           onSelected={(dm) => {
             close();
-            lists.addDirectMessage(dm);
+            lists.dms.add(dm);
             shell.openChannel(dm);
           }}
         />

@@ -1,5 +1,5 @@
 import type { UserData } from "@shared/bridge";
-import { lazy, Suspense } from "react";
+import { lazy, Suspense, useEffect } from "react";
 import { type ChannelDraft, queueChannelDraft } from "../../../channels";
 import { PageSpinner } from "../../gate";
 import { DraftsView } from "../../sidebar";
@@ -10,8 +10,18 @@ import { VIEWS } from "../views";
 import { AgentArea } from "./agent-area";
 import type { NewLookModel } from "./use-new-look-model";
 
-const ConsoleHome = lazy(async () => ({ default: (await import("../../../console")).ConsoleHome }));
-const DirectMessagesPage = lazy(async () => ({ default: (await import("../../direct-messages")).DirectMessagesPage }));
+const loadConsole = () => import("../../../console");
+const loadDirectMessages = () => import("../../direct-messages");
+const ConsoleHome = lazy(async () => ({ default: (await loadConsole()).ConsoleHome }));
+const DirectMessagesPage = lazy(async () => ({ default: (await loadDirectMessages()).DirectMessagesPage }));
+
+/** Once the first screen stands, the others are fetched, so that changing to one is as quick the first time. */
+function useFetchedScreens(): void {
+  useEffect(() => {
+    const idle = requestIdleCallback(() => void Promise.all([loadDirectMessages(), loadConsole()]).catch(() => null));
+    return () => cancelIdleCallback(idle);
+  }, []);
+}
 
 export interface ShellMainProps {
   model: NewLookModel;
@@ -20,28 +30,30 @@ export interface ShellMainProps {
 }
 
 /** The screen beside the sidebar, or in its place. */
-export const ShellMain = (props: ShellMainProps) => (
-  <Suspense fallback={<PageSpinner />}>
-    <Area {...props} />
-  </Suspense>
-);
+export function ShellMain(props: ShellMainProps) {
+  useFetchedScreens();
+  return (
+    <Suspense fallback={<PageSpinner />}>
+      <Area {...props} />
+    </Suspense>
+  );
+}
 
 function Area({ model, user, drafts }: ShellMainProps) {
-  const { shell, lists, agents, ossen } = model;
+  const { shell, known, dms, agents, ossen } = model;
   const { view, activity, channel, jumpToken, ossen: session } = shell.selection;
   const channels: Omit<ChannelAreaProps, "channel"> = {
     skin: "new",
     user,
-    known: lists.channels ?? undefined,
+    known: model.channels ?? undefined,
     agents,
     ossen,
     onOpenAgent: shell.openAgent,
   };
 
-  const listed = (slug: string) =>
-    [...(lists.channels ?? []), ...(lists.dms ?? [])].find((other) => other.slug === slug);
+  const listed = (slug: string) => known.find((other) => other.slug === slug);
   const labelFor = (slug: string) => {
-    const dm = lists.dms?.find((other) => other.slug === slug);
+    const dm = dms?.find((other) => other.slug === slug);
     return dm ? { label: directMessageName(dm), dm: true } : { label: listed(slug)?.name ?? slug, dm: false };
   };
   const openDraft = ({ key, target, text }: ChannelDraft) => {
@@ -103,7 +115,7 @@ function Area({ model, user, drafts }: ShellMainProps) {
     case "dms":
       return (
         <DirectMessagesPage
-          dms={lists.dms ?? []}
+          dms={dms ?? []}
           unreads={model.channelUnreads}
           userId={user?.id ?? null}
           onOpen={(dm) => model.onChannelRead(dm.slug)}

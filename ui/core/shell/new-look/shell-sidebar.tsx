@@ -23,7 +23,7 @@ export interface ShellSidebarProps {
 }
 
 export function ShellSidebar({ model, user, account, draftCount, openDialog }: ShellSidebarProps) {
-  const { shell, lists, channelUnreads, activityUnread, onChannelRead } = model;
+  const { shell, lists, channels, dms, channelUnreads, activityUnread, onChannelRead } = model;
   const { view, channel } = shell.selection;
   const [prefs, setPrefs] = useSidebarPrefs();
   const pins = usePins("channel");
@@ -62,7 +62,7 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
         <div className="side-group">
           <SidebarSectionHeader
             label="Direct Messages"
-            count={lists.dms?.length}
+            count={dms?.length}
             open={dmsOpen}
             onToggle={() => setDmsOpen(!dmsOpen)}
             onAdd={() => openDialog("new-message")}
@@ -74,7 +74,7 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
         <div className="side-group">
           <SidebarSectionHeader
             label="Channels"
-            count={lists.channels?.length}
+            count={channels?.length}
             open={channelsOpen}
             onToggle={() => setChannelsOpen(!channelsOpen)}
             onAdd={() => openDialog("create-channel")}
@@ -83,9 +83,9 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
           />
           {channelsOpen && (
             <>
-              {lists.channels ? (
+              {channels ? (
                 <ChannelSidebarList
-                  channels={lists.channels}
+                  channels={channels}
                   pins={pins}
                   unreads={channelUnreads}
                   prefs={prefs}
@@ -95,7 +95,7 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
                   onMarkRead={onChannelRead}
                 />
               ) : (
-                <ListPending lists={lists} />
+                <ListPending list={lists.channels} />
               )}
               <button type="button" className="row notmember" onClick={browse}>
                 <Icon icon={Plus} />
@@ -111,9 +111,9 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
 }
 
 /** A list that is on its way, or did not come. It is asked for again by itself; the button only hastens it. */
-const ListPending = ({ lists }: { lists: NewLookModel["lists"] }) =>
-  lists.failed ? (
-    <button type="button" className="row" onClick={lists.reload}>
+const ListPending = ({ list }: { list: { failed: boolean; reload: () => void } }) =>
+  list.failed ? (
+    <button type="button" className="row" onClick={list.reload}>
       <span className="mark tone-danger">
         <Icon icon={CircleAlert} />
       </span>
@@ -131,11 +131,11 @@ interface DirectMessageRowsProps {
 }
 
 function DirectMessageRows({ model, activeSlug, prefs }: DirectMessageRowsProps) {
-  const { shell, lists, channelUnreads: unreads } = model;
-  if (!lists.dms) return <ListPending lists={lists} />;
-  if (lists.dms.length === 0) return <p className="row faint">No direct messages yet</p>;
+  const { shell, lists, dms, channelUnreads: unreads } = model;
+  if (!dms) return <ListPending list={lists.dms} />;
+  if (dms.length === 0) return <p className="row faint">No direct messages yet</p>;
   const shown = sidebarFilterSort(
-    lists.dms,
+    dms,
     (dm) => ({
       name: directMessageName(dm),
       unread: unreads[dm.slug] ?? 0,

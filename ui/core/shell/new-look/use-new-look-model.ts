@@ -3,7 +3,7 @@ import { type ShellProps, useShellModel } from "../model/use-shell-model";
 
 /** What the new look adds to every shell: projects that are tied to folders on this computer. */
 export function useNewLookModel(props: ShellProps) {
-  const model = useShellModel(props, { opensTasks: true });
+  const model = useShellModel(props, "new");
   const { shell, agents, activeAgent, ossen } = model;
   const projects = useProjectController({
     agents,

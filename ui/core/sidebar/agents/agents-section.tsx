@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp } from "lucide-react";
-import { useMemo, useState } from "react";
+import { useEffect, useState } from "react";
 import { Icon, SearchField } from "../../look";
 import { canActAsAdmin, goTo } from "../../session";
 import {
@@ -32,11 +32,16 @@ export function AgentsSection({ agents, activeSlug, isConversationOpen, onSelect
   const [isOpen, setOpen] = useState(true);
   const [expanded, setExpanded] = useState(isAgentsListExpanded);
   const [search, setSearch] = useState("");
-  // Read when another agent is opened, which is when they change.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the ranks stand in storage
-  const ranks = useMemo(recentAgentRanks, [activeSlug]);
+  // Read once: a list in which the agent that is pressed goes to the top would be hard to use.
+  const [ranks, setRanks] = useState(recentAgentRanks);
 
   const { shown, canExpand } = arrangeAgents({ agents, isPinned: pins.has, ranks, search, expanded });
+  const isActiveShown = activeSlug === null || shown.some(({ slug }) => slug === activeSlug);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only an agent that is opened makes room for itself
+  useEffect(() => {
+    if (!isActiveShown) setRanks(recentAgentRanks());
+  }, [activeSlug]);
+
   const expand = () => {
     setExpanded(!expanded);
     setAgentsListExpanded(!expanded);

@@ -47,19 +47,18 @@ export const ChannelRow = memo(function ChannelRow(props: ChannelRowProps) {
       trailing={
         <>
           {needsYou && <NeedsYouMark />}
-          {isUnread ? (
-            <span className="count">{countBadgeText(unread)}</span>
-          ) : (
-            <span className="members meta">
-              <Icon icon={Users} size="sm" />
-              {member_count}
-            </span>
-          )}
+          {isUnread && <span className="count">{countBadgeText(unread)}</span>}
         </>
       }
       keepsActions={isMenuOpen}
       actions={() => (
         <>
+          {!isUnread && (
+            <span className="members meta">
+              <Icon icon={Users} size="sm" />
+              {member_count}
+            </span>
+          )}
           <PinButton name={name} pinned={pinned} tabStop={false} onToggle={() => actions.current.pins.toggle(slug)} />
           <MoreActionsButton id={slug} name={name} open={isMenuOpen} controls={controls} />
         </>

@@ -1,0 +1,79 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type RunningEngine, startEngine } from "../engine";
+import { type Client, forget, seesText, signIn, startClient } from "./client";
+
+let engine: RunningEngine;
+let engineFolder: string;
+let client: Client;
+
+beforeAll(async () => {
+  engineFolder = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
+  engine = await startEngine({ dataDir: engineFolder, port: 0, quiet: true });
+  client = await startClient({ engineUrl: engine.url });
+  const jonas = engine.people.find((person) => person.role === "admin");
+  if (!jonas) throw new Error("the sample workspace has no administrator");
+  await signIn(client.page, jonas.email, jonas.password);
+  await seesText(client.page, jonas.name);
+});
+
+afterAll(async () => {
+  await client?.stop();
+  if (client) forget(client);
+  await engine?.close();
+  rmSync(engineFolder, { recursive: true, force: true });
+});
+
+async function pressSearchKeys(): Promise<void> {
+  await client.page.keyboard.down("Control");
+  await client.page.keyboard.press("k");
+  await client.page.keyboard.up("Control");
+}
+
+/** Types what a person looks for and, once it is the chosen result, opens it. */
+async function find(text: string, result: string): Promise<void> {
+  const { page } = client;
+  await pressSearchKeys();
+  await page.waitForSelector("[role=dialog] input:focus");
+  await page.keyboard.type(text);
+  await page.waitForFunction(
+    (words: string) => document.querySelector("[role=option][aria-selected=true]")?.textContent?.includes(words),
+    { timeout: 10_000 },
+    result,
+  );
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(() => !document.querySelector("[role=dialog]"));
+}
+
+const seesHeading = (text: string) => client.page.waitForSelector(`::-p-aria([name="${text}"][role="heading"])`);
+const address = () => client.page.evaluate(() => window.location.hash);
+
+test("a person finds a channel, a colleague, a setting and a message by keyboard, and the way back", async () => {
+  const { page } = client;
+  await find("suppl", "#suppliers");
+  await seesHeading("suppliers");
+  await find("tomasz", "Direct message");
+  await seesHeading("Tomasz Wrona");
+  await page.click('[aria-label="Back"]');
+  await seesHeading("suppliers");
+
+  await find("guardr", "Guardrails");
+  await seesHeading("Guardrails");
+  expect(await address()).toBe("#/console/guardrails");
+  await page.goBack();
+  await seesText(page, "Tomasz Wrona");
+  expect(await address()).toBe("#/chat");
+
+  await find("warm socks", "Wim Verstraete");
+  await seesText(page, "The station is right.");
+  await seesHeading("field-support");
+
+  const button = await page.waitForSelector(".topbar-search");
+  await button?.focus();
+  await pressSearchKeys();
+  await page.waitForSelector("[role=dialog] input:focus");
+  await page.keyboard.press("Escape");
+  expect(await button?.evaluate((element) => element === document.activeElement)).toBe(true);
+});
