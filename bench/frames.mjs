@@ -104,7 +104,7 @@ try {
   const client = await openClient(person);
   clients.push(client);
   await waitForSockets(client.page, 1);
-  const few = memoryOf(client.process);
+  const few = memoryOf(client);
   const results = { bare: [], host: [] };
   for (let round = 0; round < rounds; round++) {
     results.host.push(await throughHost(client.page, place));
@@ -121,7 +121,7 @@ try {
   clients.push(busy);
   await waitForSockets(busy.page, channels.length);
   const states = await busy.page.evaluate(() => globalThis.qor.getConnectionStates());
-  console.log(`Host with ${Object.keys(states).length} channels open: ${whole(memoryOf(busy.process))} MB`);
+  console.log(`Host with ${Object.keys(states).length} channels open: ${whole(memoryOf(busy))} MB`);
   console.log(`Host with the sample's channels open: ${whole(few)} MB`);
 } finally {
   for (const client of clients) {

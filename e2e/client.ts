@@ -34,6 +34,8 @@ export interface Client {
   /** Starts the program once more while it runs, as the system does for a link; gives the exit code of that launch. */
   launchAgain(...args: string[]): Promise<number | null>;
   dataFolder: string;
+  /** The host's process. */
+  pid: number | undefined;
 }
 
 /** The real client, headless, with a profile of its own; give `dataFolder` to start the same one again. */
@@ -78,6 +80,7 @@ export async function startClient(options: {
       browser,
       log: () => output,
       dataFolder,
+      pid: launches[0]?.child.pid,
       async stop(signal = "SIGTERM") {
         await browser.disconnect().catch(() => undefined);
         await kill(signal);

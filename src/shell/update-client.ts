@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { chmodSync, createWriteStream, existsSync, mkdirSync, renameSync } from "node:fs";
 import { extname, join } from "node:path";
-import { Readable, Transform } from "node:stream";
+import { Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { z } from "zod";
 import { Emitter } from "./emitter";
@@ -125,7 +125,7 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     mkdirSync(cacheFolder, { recursive: true, mode: 0o700 });
     if (!response.body) throw new Error("The update server sent no installer");
     const total = Number(response.headers.get("content-length")) || 0;
-    await pipeline(Readable.fromWeb(response.body), progressMeter(total), createWriteStream(`${path}.part`));
+    await pipeline(response.body, progressMeter(total), createWriteStream(`${path}.part`));
     renameSync(`${path}.part`, path);
     if (process.platform !== "win32") chmodSync(path, 0o700);
     pending = path;

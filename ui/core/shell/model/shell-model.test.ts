@@ -98,6 +98,17 @@ it("brings an agent back with its own conversation", () => {
   expect(shown(shell)).toBe("home dispatch conv_b");
 });
 
+it("comes back from a channel to the conversation that has begun meanwhile", () => {
+  const shell = openShell();
+  act(() => shell.current.shell.openAgent(almanac));
+  act(() => shell.current.shell.onConversationStarted("conv_new"));
+  act(() => shell.current.shell.openHome());
+  expect(shown(shell)).toBe("home almanac null");
+  act(() => lab && shell.current.shell.openChannel(lab));
+  act(() => shell.current.shell.openHome());
+  expect(shown(shell)).toBe("home almanac conv_new");
+});
+
 it("shows Ossen over a channel, and returns from it to the board that was there before", () => {
   const shell = openShell();
   act(() => lab && shell.current.shell.openChannel(lab));

@@ -1,0 +1,39 @@
+import { act, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, it, vi } from "vitest";
+import { notifyDraftsChanged, saveDraft } from "../../../channels";
+import { DraftsView, useChannelDrafts } from ".";
+
+const KNOWN = new Set(["frost", "dm-1"]);
+
+function Drafts({ onOpen }: { onOpen: () => void }) {
+  const rows = useChannelDrafts(KNOWN);
+  const labelFor = (slug: string) => (slug === "dm-1" ? { label: "Ines", dm: true } : { label: slug, dm: false });
+  return <DraftsView rows={rows} labelFor={labelFor} onOpen={onOpen} />;
+}
+
+const places = () => screen.queryAllByRole("button", { name: /^Open/ }).map((button) => button.ariaLabel);
+
+it("lists drafts of known channels, and goes on at the next one when one is deleted", async () => {
+  saveDraft(localStorage, "dm-1", "newest", 3_000);
+  saveDraft(localStorage, "thread:frost:m1", "second", 2_000);
+  saveDraft(localStorage, "frost", "third", 1_000);
+  saveDraft(localStorage, "unknown", "left out", 4_000);
+  const onOpen = vi.fn();
+  const user = userEvent.setup();
+  render(<Drafts onOpen={onOpen} />);
+  expect(places()).toEqual(["Open draft: Ines", "Open draft: Thread in #frost", "Open draft: #frost"]);
+
+  const focused = () => vi.waitUntil(() => document.activeElement !== document.body && document.activeElement);
+  await user.click(screen.getByRole("button", { name: "Delete draft: Thread in #frost" }));
+  expect(await focused()).toBe(screen.getByRole("button", { name: "Open draft: #frost" }));
+  await user.click(screen.getByRole("button", { name: "Delete draft: #frost" }));
+  await vi.waitFor(() => expect(document.activeElement?.getAttribute("aria-label")).toBe("Open draft: Ines"));
+  await user.click(screen.getByRole("button", { name: "Delete draft: Ines" }));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole("heading", { name: "Drafts" })));
+  expect(screen.getByRole("status").textContent).toContain("No drafts");
+
+  saveDraft(localStorage, "frost", "again");
+  act(notifyDraftsChanged);
+  expect(places()).toEqual(["Open draft: #frost"]);
+});
