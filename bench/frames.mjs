@@ -2,18 +2,13 @@
 // same socket, and what the host needs with 200 channels open.
 //   node bench/frames.mjs [FRAMES]
 import { execFileSync, fork } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { runnerImport } from "vite";
-import { buildAll } from "../scripts/build.mjs";
-import { ensureBrowser, root } from "../scripts/setup.mjs";
+import { onStage, quantile, wait, whole } from "./stage.mjs";
 
 const frames = Number(process.argv[2] ?? 50_000);
-const rounds = 3;
+const rounds = 5;
 const crowd = { email: "crowd@bench.example", password: "two hundred channels", name: "Crowd" };
-const source = async (file) => (await runnerImport(join(root, file), { configFile: false, root })).module;
+const channels = Array.from({ length: 200 }, (_, index) => ({ name: `bench-${index}` }));
 
 /** An agent that writes as fast as the engine can send: the quickest frames that a real channel sees. */
 const mind = {
@@ -26,36 +21,6 @@ const mind = {
   },
 };
 
-process.env.QOR_BROWSER = await ensureBrowser();
-await buildAll();
-const { startEngine } = await source("engine/index.ts");
-const { forget, signIn, startClient } = await source("e2e/client.ts");
-const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-bench-"));
-const channels = Array.from({ length: 200 }, (_, index) => ({ name: `bench-${index}` }));
-const engine = await startEngine({ dataDir, mind, quiet: true, extra: { people: [crowd], channels } });
-
-const ask = async (path, token, body) => {
-  const headers = token ? { Authorization: `Bearer ${token}` } : {};
-  const options = body ? { method: "POST", headers, body: JSON.stringify(body) } : { headers };
-  return (await fetch(engine.url + path, options)).json();
-};
-
-/** A channel of this person in which an agent listens. */
-async function findAgent(token) {
-  for (const { slug } of (await ask("/api/channels", token)).channels) {
-    const { members } = await ask(`/api/channels/${slug}`, token);
-    const agent = members.find(({ member_type }) => member_type === "agent");
-    if (agent) return { slug, call: `@${agent.slug} go` };
-  }
-  throw new Error("no channel has an agent");
-}
-
-async function openClient(person) {
-  const client = await startClient({ engineUrl: engine.url });
-  await signIn(client.page, person.email, person.password);
-  return client;
-}
-
 const waitForSockets = (page, count) =>
   page.waitForFunction(
     async (wanted) => {
@@ -65,12 +30,6 @@ const waitForSockets = (page, count) =>
     { timeout: 60_000, polling: 200 },
     count,
   );
-
-const bareClient = (token, { slug, call }) =>
-  new Promise((resolve) => {
-    const settings = JSON.stringify({ url: engine.url, token, slug, call, frames });
-    fork(fileURLToPath(new URL("bare-client.mjs", import.meta.url)), [settings]).once("message", resolve);
-  });
 
 /** Resolves to the frames a second that a listener of the page has seen. */
 const throughHost = (page, { slug, call }) =>
@@ -95,40 +54,47 @@ const throughHost = (page, { slug, call }) =>
 
 const memoryOf = ({ pid }) =>
   Number(execFileSync("ps", ["-o", "rss=", "-p", String(pid)], { encoding: "utf8" })) / 1024;
-const whole = (number) => Math.round(number).toLocaleString("en");
-const clients = [];
-try {
+
+await onStage({ mind, extra: { people: [crowd], channels } }, async ({ engine, ask, openClient }) => {
   const [person] = engine.people;
   const { token } = await ask("/api/auth/login", null, person);
-  const place = await findAgent(token);
+
+  /** A channel in which an agent listens. */
+  async function findAgent() {
+    for (const { slug } of (await ask("/api/channels", token)).channels) {
+      const { members } = await ask(`/api/channels/${slug}`, token);
+      const agent = members.find(({ member_type }) => member_type === "agent");
+      if (agent) return { slug, call: `@${agent.slug} go` };
+    }
+    throw new Error("no channel has an agent");
+  }
+
+  const bareClient = ({ slug, call }) =>
+    new Promise((resolve) => {
+      const settings = JSON.stringify({ url: engine.url, token, slug, call, frames });
+      fork(fileURLToPath(new URL("bare-client.mjs", import.meta.url)), [settings]).once("message", resolve);
+    });
+
+  const place = await findAgent();
   const client = await openClient(person);
-  clients.push(client);
   await waitForSockets(client.page, 1);
   const few = memoryOf(client);
+  // In turns, so that whatever else the machine does weighs on both.
   const results = { bare: [], host: [] };
   for (let round = 0; round < rounds; round++) {
     results.host.push(await throughHost(client.page, place));
     // The turn's last message and the page's own work with it.
-    await new Promise((resolve) => setTimeout(resolve, 2000));
+    await wait(2000);
   }
   await client.stop();
-  for (let round = 0; round < rounds; round++) results.bare.push(await bareClient(token, place));
-  const [bare, host] = [results.bare, results.host].map((rates) => Math.max(...rates));
+  for (let round = 0; round < rounds; round++) results.bare.push(await bareClient(place));
+  const [bare, host] = [results.bare, results.host].map((rates) => quantile(rates, 0.5));
   console.log(`Bare client: ${whole(bare)} frames a second`);
   console.log(`Through the host to a page: ${whole(host)} frames a second (${whole((host / bare) * 100)} %)`);
 
   const busy = await openClient(crowd);
-  clients.push(busy);
   await waitForSockets(busy.page, channels.length);
   const states = await busy.page.evaluate(() => globalThis.qor.getConnectionStates());
   console.log(`Host with ${Object.keys(states).length} channels open: ${whole(memoryOf(busy))} MB`);
   console.log(`Host with the sample's channels open: ${whole(few)} MB`);
-} finally {
-  for (const client of clients) {
-    await client.stop("SIGKILL");
-    forget(client);
-  }
-  await engine.close();
-  rmSync(dataDir, { recursive: true, force: true });
-}
-process.exit(0);
+});

@@ -74,6 +74,7 @@ export async function startClient(options: {
   try {
     const browser = await attach(port, { timeout: 30_000 });
     const page = await mainPage(browser);
+    page.setDefaultTimeout(20_000);
     await page.setViewport(options.size ?? { width: 1200, height: 800 });
     return {
       page,
@@ -119,7 +120,6 @@ export async function signOut(page: Page): Promise<void> {
 
 /** Waits until a text stands on the page. */
 export async function seesText(page: Page, text: string, timeout = 15_000): Promise<void> {
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden does not count.
   const isSeen = (wanted: string) => document.body.innerText.includes(wanted);
   await page.waitForFunction(isSeen, { timeout, polling: 100 }, text).catch(async () => {
     const shown = await page.evaluate(() => document.body.textContent?.slice(0, 2000));

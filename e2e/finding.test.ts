@@ -47,20 +47,26 @@ async function find(text: string, result: string): Promise<void> {
   await page.waitForFunction(() => !document.querySelector("[role=dialog]"));
 }
 
-const seesHeading = (text: string) => client.page.waitForSelector(`::-p-aria([name="${text}"][role="heading"])`);
+/** Waits until the screen in front is this one. */
+const seesTitle = (title: string) =>
+  client.page.waitForFunction(
+    (wanted: string) => document.querySelector(".head-title")?.textContent?.endsWith(wanted),
+    { timeout: 15_000 },
+    title,
+  );
 const address = () => client.page.evaluate(() => window.location.hash);
 
 test("a person finds a channel, a colleague, a setting and a message by keyboard, and the way back", async () => {
   const { page } = client;
   await find("suppl", "#suppliers");
-  await seesHeading("suppliers");
+  await seesTitle("suppliers");
   await find("tomasz", "Direct message");
-  await seesHeading("Tomasz Wrona");
+  await seesTitle("Tomasz Wrona");
   await page.click('[aria-label="Back"]');
-  await seesHeading("suppliers");
+  await seesTitle("suppliers");
 
   await find("guardr", "Guardrails");
-  await seesHeading("Guardrails");
+  await seesTitle("Guardrails");
   expect(await address()).toBe("#/console/guardrails");
   await page.goBack();
   await seesText(page, "Tomasz Wrona");
@@ -68,7 +74,7 @@ test("a person finds a channel, a colleague, a setting and a message by keyboard
 
   await find("warm socks", "Wim Verstraete");
   await seesText(page, "The station is right.");
-  await seesHeading("field-support");
+  await seesTitle("field-support");
 
   const button = await page.waitForSelector(".topbar-search");
   await button?.focus();

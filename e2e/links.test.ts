@@ -46,10 +46,10 @@ async function submit(address: string, fields: Record<string, string>): Promise<
 }
 
 const channelOnScreen = () =>
-  client.page.$eval(".channel-view .head-title", (title) => title.textContent).catch(() => null);
+  client.page.$eval(".channel-view .head-title", (title) => title.textContent ?? "").catch(() => "");
 
 test("a person signs in with Slack", async () => {
-  await client.page.locator("button ::-p-text(Sign in with Slack)").click();
+  await client.page.locator("button::-p-text(Sign in with Slack)").click();
   const { email, password, name } = jonas;
   const back = await submit(await browser.next(), { email, password });
   expect(await client.launchAgain(back)).toBe(0);
@@ -59,7 +59,7 @@ test("a person signs in with Slack", async () => {
 test("a person connects an account that an agent needs", async () => {
   await openChannel(client.page, "office");
   await write(client.page, "@almanac connect your archive");
-  await client.page.locator("button ::-p-text(Connect Weather Archive)").click();
+  await client.page.locator("button::-p-text(Connect Weather Archive)").click();
   const back = await submit(await browser.next(), { account: "halmwetter" });
   expect(await client.launchAgain(back)).toBe(0);
   await seesText(client.page, "Connected.");

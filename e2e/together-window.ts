@@ -60,3 +60,7 @@ export const countOf = (page: Page, text: string, within = ".channel-messages"):
 
 export const loses = (page: Page, text: string): Promise<unknown> =>
   page.waitForFunction((text: string) => !document.body.innerText.includes(text), WAIT, text);
+
+/** What stands in a text box. */
+export const textIn = (page: Page, box = CHANNEL_BOX): Promise<string> =>
+  page.$eval(box, (box) => (box instanceof HTMLTextAreaElement ? box.value : ""));

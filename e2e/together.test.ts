@@ -101,7 +101,7 @@ test("a deleted message is gone for both, and a pinned one is marked for both", 
 
 test("somebody who joins a channel can write in it at once, and is told of a mention elsewhere", async () => {
   await openChannel(adas, "harvest");
-  await bens.locator('.sidebar .row ::-p-text(harvest)').click();
+  await bens.locator(".sidebar .row ::-p-text(harvest)").click();
   await seesText(bens, "join to send messages");
   await bens.locator("button::-p-text(Join channel)").click();
   await write(bens, "Here I am");

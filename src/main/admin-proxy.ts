@@ -1,6 +1,7 @@
 import type { AdminFetchRequest, SerializedAdminResponse } from "../shared/bridge";
 import type { netFetch } from "./egress";
-import { isRecord, readRecordOrNothing, textOr } from "./ipc-handlers/engine-requests";
+import { readRecordOrNothing, textOr } from "./engine-requests";
+import { isRecord } from "../shared/is-record";
 
 const METHODS = ["GET", "POST", "PUT", "PATCH", "DELETE"];
 const REQUEST_HEADERS = [

@@ -1,4 +1,4 @@
-import { readLinkId } from "./deep-links-segment";
+import { readLinkId } from "./link-id";
 
 export const AGENT_DRAFT_ID_RE = /^[A-Za-z0-9_-]{1,64}$/;
 

@@ -1,8 +1,10 @@
-import type { UserData } from "../shared/bridge";
+import { discardBody } from "./discard-body";
 import { netFetch } from "./egress";
 import { ENGINE_URL } from "./engine-url";
-import { isUser, readRecord } from "./ipc-handlers/engine-requests";
-import { getAuth } from "./local-store";
+import { readRecord } from "./engine-requests";
+import { getAuth, storedUser } from "./local-store";
+
+export { storedUser as currentUser } from "./local-store";
 
 /**
  * Signs the user in to the embedded tools without showing them the user's own token: each gets one that the engine mints
@@ -24,16 +26,6 @@ interface AppToken {
 
 let cache = new Map<string, AppToken>();
 
-/** The signed-in user's record, or null. */
-export function currentUser(): UserData | null {
-  try {
-    const user: unknown = JSON.parse(getAuth("user_data") ?? "null");
-    return isUser(user) && user.id ? user : null;
-  } catch {
-    return null;
-  }
-}
-
 /** Forgets every token. A mint that is under way then belongs to nobody. */
 export function clearIdentity(): void {
   cache = new Map();
@@ -49,7 +41,7 @@ export async function mintAppToken(
   const tokens = cache;
   try {
     const userToken = getAuth("jwt_token");
-    const user = currentUser();
+    const user = storedUser();
     if (!userToken || !user || !appId) return null;
 
     const lifetime = tokenLifetime(ttlSeconds);
@@ -65,7 +57,10 @@ export async function mintAppToken(
       body: JSON.stringify({ audience: appId, scopes, ttlSeconds: lifetime }),
       signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
     });
-    if (!response.ok) return null;
+    if (!response.ok) {
+      discardBody(response);
+      return null;
+    }
     const { token, expiresIn } = await readRecord(response);
     if (typeof token !== "string" || !token || tokens !== cache) return null;
     tokens.set(key, { token, expiresAt: now + (Number(expiresIn) || lifetime) });

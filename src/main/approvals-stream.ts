@@ -14,7 +14,7 @@ export function createApprovalsStream(clock: Clock = systemClock) {
 
   function push(event: StreamEvent): void {
     try {
-      assertNoSecretFields(event, "approvals-stream frame");
+      assertNoSecretFields(event, "ipc:qor:approval-event");
     } catch (error) {
       log.error("[approvals-stream] frame blocked:", messageOf(error));
       return;
@@ -32,7 +32,7 @@ export function createApprovalsStream(clock: Clock = systemClock) {
       request: () => ({
         url: `${access.base}/api/admin/approvals/stream`,
         token: access.token,
-        guard: { authorizedBearer: "approvals-stream" },
+        guard: { authorizedBearer: "admin-token" },
       }),
       onEvent(event) {
         if (asksToReopen(event)) return "reopen";

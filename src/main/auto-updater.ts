@@ -3,10 +3,10 @@ import type { UpdaterState } from "../shared/bridge";
 import { messageOf } from "../shared/message-of";
 import { desktop, type HandlerRegistry, type UpdateDescriptor } from "../shell";
 import { assetPath } from "./app-settings";
-import { sendToRenderer } from "./egress";
 import { log } from "./log";
 import { focusMainWindow } from "./main-app-window";
 import { bestEffort } from "./main-best-effort";
+import { pushToWindows } from "./push-to-windows";
 import { createInstallGate, type InstallGate } from "./update-install-gate";
 import { descriptorPublishesSha256, expectedSha256FromDescriptor, verifyDownloadedArtifact } from "./update-integrity";
 
@@ -37,7 +37,7 @@ export const getState = (): UpdaterState => ({ ...state });
 
 function setState(next: Partial<UpdaterState>): void {
   state = { ...IDLE, ...next };
-  for (const window of desktop().windows()) sendToRenderer(window, "updater-state", getState());
+  pushToWindows("updater-state", getState());
 }
 
 function notify(title: string, body: string, onClick?: () => void): void {

@@ -1,7 +1,7 @@
 import type { AgentLaunchResult, HostReadiness, HostSessionSummary, LocalLaunchStatus } from "../shared/bridge";
 import type { RequestChannel } from "../shared/bridge-channels";
 import type { HandlerRegistry, RequestEvent } from "../shell";
-import { type GetMainWindow, isFromMainWindow } from "./ipc-handlers/main-window-rule";
+import { type GetMainWindow, isFromMainWindow } from "./main-window-rule";
 
 /**
  * The bridge already has members for tools whose host modules are still to be written. Their channels answer from this

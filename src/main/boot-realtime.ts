@@ -1,5 +1,6 @@
 import type { RefreshResult } from "../shared/bridge";
 import { log } from "./log";
+import { hasExpired } from "./token-refresh-timing";
 
 export interface StoredSession {
   storedToken(): string | null;
@@ -52,13 +53,4 @@ export function createRealtimeStart(session: StoredSession): RealtimeStart {
       session.scheduleTokenRefresh();
     },
   };
-}
-
-/** Raises for a token of three parts whose middle cannot be read. */
-function hasExpired(token: string): boolean {
-  const parts = token.split(".");
-  if (parts.length !== 3) return false;
-  const payload: unknown = JSON.parse(Buffer.from(parts[1] ?? "", "base64url").toString());
-  if (typeof payload !== "object" || payload === null || !("exp" in payload) || !payload.exp) return false;
-  return Number(payload.exp) < Math.floor(Date.now() / 1000);
 }

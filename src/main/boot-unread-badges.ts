@@ -31,9 +31,11 @@ export function createUnreadBadges(counter: UnreadCounter, paint: (total: number
   const badges: UnreadBadges = {
     onRead: (slug) => repaintAround(counter.markRead(slug)),
     onReconnect: () => repaintAround(counter.refresh({ force: true })),
+    /** Comes with a sign-out, and before a sign-in, whose credentials are there a moment later. */
     onReset() {
       counter.reset();
       repaint();
+      queueMicrotask(() => repaintAround(counter.refresh({ force: true })));
     },
     onWindowFocus: () => repaintAround(counter.refresh()),
     /** It runs even when the launch began signed out: a later sign-in then needs nothing more. */

@@ -61,6 +61,17 @@ it("opens no window before the admin token has been moved, not even when it is a
   expect([shortcuts.length, desk.app.schemes]).toEqual([1, ["qor"]]);
 });
 
+it("keeps the link of a launch that comes while the key ring is still locked", async () => {
+  const { boot } = await import("./boot");
+  const booted = boot();
+  await vi.waitFor(() => expect(handlers.has("qor:boot-mark")).toBe(true));
+  desk.app.emit("second-instance", ["host.js", "qor://channel/general"]);
+  unlockKeychain();
+  await booted;
+  for (const drained of [true, false]) expect(await ask("qor:deep-link-ready", null)).toEqual({ ok: true, drained });
+  expect(desk.windows[0]?.pushes).toEqual([["qor:navigate-channel", "general", null]]);
+});
+
 it("a second launch quits and leaves the machine as it was", async () => {
   desk.app.hasLock = false;
   await start();

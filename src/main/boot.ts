@@ -13,12 +13,13 @@ import { createUnreadBadges } from "./boot-unread-badges";
 import { resolveCanaryProfile } from "./canary-profile";
 import { setupContextMenu } from "./context-menu";
 import { holdEarlyLink, setupDeepLinks } from "./deep-links";
-import { guardIpcMain, netFetch } from "./egress";
+import { guardIpcMain } from "./egress";
 import { ENGINE_URL } from "./engine-url";
 import { setupExternalLinkGuard } from "./external-link-guard";
+import { failureSentence } from "./failure-sentence";
 import { refreshToken, scheduleTokenRefresh, setupIpc } from "./ipc-handlers";
 import { runIpcSelfCheck } from "./ipc-selfcheck";
-import { getAuth, initDb } from "./local-store";
+import { getAuth, openLocalStore } from "./local-store";
 import { log } from "./log";
 import { bestEffort } from "./main-best-effort";
 import { applyThemeChrome, createWindow, getMainWindow, registerHotkeys } from "./main-window";
@@ -27,8 +28,8 @@ import { ensureStartMenuShortcut } from "./start-menu-shortcut";
 import { currentThemeMode } from "./theme-chrome-mode";
 import { createTray, destroyTray, updateTrayBadge } from "./tray-manager";
 import { createPopover, destroyPopover } from "./tray-popover";
-import { createTrayUnread } from "./unread-total";
-import { disconnectAll, getAuthContext, getUnreadCounts, initWsManager, setUnreadHooks } from "./ws-manager";
+import { trayUnread } from "./tray-unread";
+import { disconnectAll, initWsManager, setUnreadHooks } from "./ws-manager";
 
 export const API_BASE = ENGINE_URL;
 
@@ -37,13 +38,10 @@ const WS_BOOT_STAGGER_MS = 40;
 
 const { mark, flush } = getBootMetrics();
 
-const badges = createUnreadBadges(
-  createTrayUnread({ request: netFetch, getAuth: getAuthContext, getLocalCounts: getUnreadCounts }),
-  (total) => {
-    updateTrayBadge(total);
-    updateTaskbarBadge(total);
-  },
-);
+const badges = createUnreadBadges(trayUnread, (total) => {
+  updateTrayBadge(total);
+  updateTaskbarBadge(total);
+});
 
 const realtime = createRealtimeStart({
   storedToken() {
@@ -62,6 +60,9 @@ const realtime = createRealtimeStart({
 });
 
 let phase2: Phase2 | null = null;
+
+/** What its user has to know once there is a window. */
+let storeTrouble: { message: string; detail: string } | null = null;
 
 /**
  * Starts the host. No window and no socket may exist before the admin token has been moved into its store, and what a
@@ -101,11 +102,7 @@ export async function boot(): Promise<void> {
 async function prepareHost(): Promise<void> {
   mark("app-ready");
   const { requests, theme } = desktop();
-  try {
-    initDb();
-  } catch (error) {
-    log.error("[qor-desktop] DB init failed:", messageOf(error));
-  }
+  openStore();
   mark("db-ready");
   bestEffort(() => theme.setSource(currentThemeMode()));
   theme.onChange(() => {
@@ -113,6 +110,24 @@ async function prepareHost(): Promise<void> {
   });
   registerFirstPaintRequests(requests, () => phase2?.onFirstInteractive());
   await migrateAtBoot();
+}
+
+function openStore(): void {
+  try {
+    const damaged = openLocalStore();
+    if (!damaged) return;
+    log.warn("[qor-desktop] The database was damaged and lies now at", damaged);
+    storeTrouble = {
+      message: "What Tamberlyn keeps on this device was damaged.",
+      detail: `Everything that could still be read is back. You may have to sign in again. The damaged file is kept:\n${damaged}`,
+    };
+  } catch (error) {
+    log.error("[qor-desktop] DB init failed:", messageOf(error));
+    storeTrouble = {
+      message: "Tamberlyn cannot keep anything on this device, so nobody can sign in.",
+      detail: `${failureSentence(error)}\n\nIts data belongs into this folder:\n${desktop().app.folder("userData")}\n\nStart Tamberlyn again when that is possible.`,
+    };
+  }
 }
 
 /** All that a page may ask for is registered before it can ask, so nothing here waits. */
@@ -133,6 +148,8 @@ function openDesktop(): void {
   const window = openMainWindow();
   setupAppMenu();
   const tray = createTray(window);
+  if (storeTrouble)
+    void desktop().showMessageBox({ type: "warning", title: "Tamberlyn", buttons: ["OK"], ...storeTrouble }, window);
   if (!canary.active) registerHotkeys();
   setupDeepLinks(app, getMainWindow, { registerProtocol: !canary.active });
   registerShellRequests(requests);

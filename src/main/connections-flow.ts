@@ -1,12 +1,13 @@
 import type { ConnectionEvent, ConnectStartResult, PublicConnection } from "../shared/bridge";
 import type { HandlerRegistry } from "../shell";
 import { codeFrom, knownCode } from "./connections-flow-codes";
-import { displayText } from "./connections-flow-display-text";
+import { displayText } from "./display-text";
 import { type ConnectionsLink, connectReturnTo, isProviderSlug } from "./connections-link";
 import { netFetch, openExternalUrl, sendToRenderer } from "./egress";
 import { ENGINE_URL } from "./engine-url";
-import { type EngineRecord, isRecord, readRecordOrNothing } from "./ipc-handlers/engine-requests";
-import { type GetMainWindow, isFromMainWindow, liveMainWindow } from "./ipc-handlers/main-window-rule";
+import { readRecordOrNothing } from "./engine-requests";
+import { isRecord, type UnknownRecord } from "../shared/is-record";
+import { type GetMainWindow, isFromMainWindow, liveMainWindow } from "./main-window-rule";
 import { getAuth } from "./local-store";
 
 export { KNOWN_CODES } from "./connections-flow-codes";
@@ -41,7 +42,7 @@ export function createConnectionsFlow({ request, getToken, apiBase, openBrowser,
   /** Tickets whose exchange is under way: the system may deliver one link twice. */
   const inFlight = new Set<string>();
 
-  async function postJson(path: string, body: EngineRecord) {
+  async function postJson(path: string, body: UnknownRecord) {
     const token = getToken();
     if (!token) return failure("not_signed_in");
     let response: Response;
@@ -56,7 +57,7 @@ export function createConnectionsFlow({ request, getToken, apiBase, openBrowser,
     } catch {
       return failure("network");
     }
-    const answer: EngineRecord = await readRecordOrNothing(response).catch(() => ({}));
+    const answer: UnknownRecord = await readRecordOrNothing(response).catch(() => ({}));
     return response.ok ? { ok: true as const, answer } : failure(codeFrom(response.status, answer.error));
   }
 

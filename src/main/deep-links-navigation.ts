@@ -2,7 +2,7 @@ import type { AgentConversationRef, ChannelTarget, ConnectAppRequest } from "../
 import type { PushChannel } from "../shared/bridge-channels";
 import { parseAgentDraftDeepLink } from "./agent-draft-link";
 import { LINK_ID_RE, parseChannelDeepLink } from "./channel-link";
-import { displayText } from "./connections-flow-display-text";
+import { displayText } from "./display-text";
 import { log } from "./log";
 import { parseMissionDeepLink } from "./mission-link";
 import { parseRunDeepLink } from "./run-link";

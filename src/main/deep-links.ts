@@ -4,7 +4,7 @@ import { handleConnectionsLink } from "./connections-flow";
 import { parseConnectionsDeepLink } from "./connections-link";
 import { NAVIGATION_LINKS } from "./deep-links-navigation";
 import { sendToRenderer } from "./egress";
-import { type GetMainWindow, liveMainWindow } from "./ipc-handlers/main-window-rule";
+import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
 import { handleSlackCallback } from "./ipc-handlers/slack-sign-in";
 import { log } from "./log";
 

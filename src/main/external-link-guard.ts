@@ -1,4 +1,5 @@
 import { analyzeLink, type LinkAnalysis } from "../shared/link-safety";
+import { messageOf } from "../shared/message-of";
 import { desktop, type HandlerRegistry, type MessageBoxOptions, type Shell, type ShellWindow } from "../shell";
 import { openExternalUrl } from "./egress";
 import { ENGINE_URL } from "./engine-url";
@@ -62,7 +63,7 @@ export async function openExternalConfirmed(
     await openExternalUrl(analysis.href);
     return true;
   } catch (error) {
-    log.warn("[qor-desktop] External link open failed:", error instanceof Error ? error.message : error);
+    log.warn("[qor-desktop] External link open failed:", messageOf(error));
     return false;
   }
 }

@@ -43,11 +43,19 @@ const SCHEMA = `
   INSERT OR IGNORE INTO dnd_schedule (id) VALUES (1);
 `;
 
+export const DATABASE_FILE = "qor-desktop.db";
+
+export const usualPlace = (): LocalStorePlace => ({
+  folder: desktop().app.folder("userData"),
+  keychain: desktop().keychain,
+});
+
 /** Opens the host's one database. Without a place given, it lies in the user's data folder. */
-export function initDb(place?: LocalStorePlace): Database.Database {
-  const { folder, keychain } = place ?? { folder: desktop().app.folder("userData"), keychain: desktop().keychain };
-  const db = new Database(join(folder, "qor-desktop.db"));
+export function initDb({ folder, keychain } = usualPlace()): Database.Database {
+  const db = new Database(join(folder, DATABASE_FILE));
   try {
+    const state = db.pragma("quick_check(1)", { simple: true });
+    if (state !== "ok") throw new Database.SqliteError(String(state), "SQLITE_CORRUPT");
     db.pragma("journal_mode = WAL");
     db.pragma("foreign_keys = ON");
     db.exec(SCHEMA);

@@ -1,5 +1,5 @@
-import { getAuth } from "./local-store-auth";
 import { getDb } from "./local-store-database";
+import { storedUserId } from "./local-store-user";
 
 export interface OfflineQueueRow {
   id: string;
@@ -13,7 +13,8 @@ export interface OfflineQueueRow {
 export function queueMessage(id: string, slug: string, content: string, parentId?: string | null): void {
   getDb()
     .prepare(
-      "INSERT OR IGNORE INTO offline_queue (id, channel_slug, content, parent_id, user_id) VALUES (?, ?, ?, ?, ?)",
+      `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id) VALUES (?, ?, ?, ?, ?)
+       ON CONFLICT (id) DO NOTHING`,
     )
     .run(id, slug, content, parentId || null, storedUserId());
 }
@@ -35,15 +36,4 @@ export function removeOfflineMessage(id: string): void {
 export function clearOfflineQueue(slug?: string | null): void {
   if (slug) getDb().prepare("DELETE FROM offline_queue WHERE channel_slug = ?").run(slug);
   else getDb().prepare("DELETE FROM offline_queue").run();
-}
-
-function storedUserId(): string | null {
-  const stored = getAuth("user_data");
-  if (!stored) return null;
-  try {
-    const user: unknown = JSON.parse(stored);
-    return typeof user === "object" && user !== null && "id" in user && user.id ? String(user.id) : null;
-  } catch {
-    return null;
-  }
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
@@ -171,5 +171,47 @@ describe("notification preferences", () => {
     reopen();
     expect(store.getDndSchedule()).toMatchObject({ enabled: 1, start_time: "20:00" });
     expect(store.isNotificationsEnabled()).toBe(false);
+  });
+});
+
+describe("a damaged file", () => {
+  const PAGE = 4096;
+  const file = () => join(folder, "qor-desktop.db");
+
+  /** Writes over the pages of the closed file from the given one on. */
+  function damage(page: number, pages: number) {
+    store.getDb().pragma("wal_checkpoint(TRUNCATE)");
+    store.getDb().close();
+    const bytes = readFileSync(file());
+    bytes.fill("rust", page * PAGE, (page + pages) * PAGE);
+    writeFileSync(file(), bytes);
+  }
+
+  function fill() {
+    open();
+    store.setAuth("jwt_token", "a.b.c");
+    store.setDndSchedule({ enabled: 1, start_time: "21:00", end_time: "07:00", days: "mon" });
+    for (let number = 0; number < 500; number++) store.queueMessage(`m${number}`, "general", "x".repeat(200));
+    return store.getDb().pragma("page_count", { simple: true });
+  }
+
+  it("is put aside, and what can be read of it is kept", () => {
+    const pages = Number(fill());
+    damage(pages - 5, 5);
+    const aside = store.openLocalStore({ folder, keychain });
+    expect(store.getAuth("jwt_token")).toBe("a.b.c");
+    expect(store.getDndSchedule().start_time).toBe("21:00");
+    expect(store.getOfflineQueue().length).toBeGreaterThan(100);
+    expect(readFileSync(aside ?? "").length).toBe(pages * PAGE);
+    expect(reopen().pragma("quick_check", { simple: true })).toBe("ok");
+    expect(store.openLocalStore({ folder, keychain })).toBeNull();
+  });
+
+  it("gives way to a new one when nothing can be read", () => {
+    fill();
+    damage(0, 1);
+    expect(store.openLocalStore({ folder, keychain })).toMatch(/damaged/);
+    expect(store.getAuth("jwt_token")).toBeNull();
+    expect(store.getDndSchedule().start_time).toBe("22:00");
   });
 });

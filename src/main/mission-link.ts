@@ -1,4 +1,4 @@
-import { readLinkId } from "./deep-links-segment";
+import { readLinkId } from "./link-id";
 
 export const MISSION_ID_RE = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 

@@ -9,7 +9,7 @@ import { desktop, type NotificationOptions } from "../shell";
 import { assetPath } from "./app-settings";
 import { sendToRenderer } from "./egress";
 import { getActiveChannel } from "./ipc-handlers/active-channel";
-import { getAuth, isChannelMentionOnly, isChannelMuted, isDndActive, isNotificationsEnabled } from "./local-store";
+import { isChannelMentionOnly, isChannelMuted, isDndActive, isNotificationsEnabled, storedUserId } from "./local-store";
 import { focusMainWindow, mainAppWindow } from "./main-app-window";
 import {
   approvalToast,
@@ -61,15 +61,6 @@ function flashMainWindow(): void {
   if (window && !window.isFocused()) window.flashFrame(true);
 }
 
-function currentUserId(): string | null {
-  try {
-    const user: unknown = JSON.parse(getAuth("user_data") ?? "null");
-    return user && typeof user === "object" && "id" in user ? String(user.id) : null;
-  } catch {
-    return null;
-  }
-}
-
 function isBeingViewed(channelSlug: string): boolean {
   const window = mainAppWindow();
   return !!window?.isVisible() && window.isFocused() && getActiveChannel() === channelSlug;
@@ -80,7 +71,7 @@ export function showNotification(channelSlug: string, channelName: string, notif
   if (!urgent && isQuiet()) return;
   if (isChannelMuted(channelSlug)) return;
   if (type === "message" && isChannelMentionOnly(channelSlug)) {
-    const userId = currentUserId();
+    const userId = storedUserId();
     if (!userId || !mentions.includes(userId)) return;
   }
   if (isBeingViewed(channelSlug)) return;

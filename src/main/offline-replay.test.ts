@@ -126,3 +126,12 @@ it("sends a message without a usable key once, and only then forgets it", async 
   ]);
   expect(queue).toMatchObject([{ id: "k" }]);
 });
+
+it("goes on when a message that is out cannot be taken off the queue", async () => {
+  const remove = () => {
+    throw new Error("the disk is full");
+  };
+  const { clock, sent } = connect([row("not a key!"), row("k")], () => null, { remove });
+  await clock.pass(5000);
+  expect(sent).toHaveLength(2);
+});

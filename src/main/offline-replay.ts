@@ -103,10 +103,10 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     entries.delete(row.id);
     try {
       options.transmit(frameOf(row));
+      remove(row.id);
     } catch {
-      return;
+      // What could not be sent, or not be taken off the queue, is there for the next connection.
     }
-    remove(row.id);
   }
 
   function giveUp(id: string, reason: string): void {

@@ -24,14 +24,25 @@ export function renewalDelay(token: string | null, { justRenewed }: { justRenewe
   return justRenewed ? retryDelay(0) : 0;
 }
 
-/** The payload as it stands in the token; nobody has verified its signature. */
+/** Null for a payload that cannot be read, too. */
 export function decodeJWTPayload(token: string): { exp?: unknown } | null {
-  const parts = token.split(".");
-  if (parts.length !== 3 || !parts[1]) return null;
   try {
-    const payload: unknown = JSON.parse(Buffer.from(parts[1], "base64url").toString("utf8"));
-    return typeof payload === "object" ? payload : null;
+    return payloadOf(token);
   } catch {
     return null;
   }
+}
+
+/** Raises for a token of three parts whose middle cannot be read. */
+export function hasExpired(token: string): boolean {
+  const expiry = payloadOf(token)?.exp;
+  return !!expiry && Number(expiry) < Math.floor(Date.now() / 1000);
+}
+
+/** As it stands in the token; nobody has verified its signature. */
+function payloadOf(token: string): { exp?: unknown } | null {
+  const parts = token.split(".");
+  if (parts.length !== 3) return null;
+  const payload: unknown = JSON.parse(Buffer.from(parts[1] ?? "", "base64url").toString("utf8"));
+  return typeof payload === "object" ? payload : null;
 }

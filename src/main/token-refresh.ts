@@ -1,12 +1,13 @@
 import type { RefreshResult } from "../shared/bridge";
 import { messageOf } from "../shared/message-of";
+import { discardBody } from "./discard-body";
 import { sendToRenderer } from "./egress";
 import { ENGINE_URL } from "./engine-url";
 import { initExecutionStreams } from "./exec-stream";
-import { isUser, postToEngine, readRecord } from "./ipc-handlers/engine-requests";
-import { type GetMainWindow, liveMainWindow } from "./ipc-handlers/main-window-rule";
+import { postToEngine, readRecord } from "./engine-requests";
+import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
 import { currentSession } from "./ipc-handlers/session-counter";
-import { getAuth, setAuth } from "./local-store";
+import { getAuth, setAuth, isUser } from "./local-store";
 import { log } from "./log";
 import { renewalDelay, retryDelay, TIMER_LIMIT_MS } from "./token-refresh-timing";
 import { rotateToken } from "./ws-manager";
@@ -31,6 +32,7 @@ export async function refreshToken(getMainWindow: GetMainWindow): Promise<Refres
     const response = await postToEngine("/api/auth/refresh", { token }, REQUEST_TIMEOUT_MS);
     if (isOver()) return passingFailure;
     if (!response.ok) {
+      discardBody(response);
       const invalid = [400, 401, 403].includes(response.status);
       log.warn(`[ipc] Token refresh ${response.status} (${invalid ? "invalid" : "transient"})`);
       return invalid ? refused : passingFailure;

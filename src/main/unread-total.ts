@@ -1,4 +1,5 @@
 import type { UnreadCounts } from "../shared/bridge";
+import { discardBody } from "./discard-body";
 
 export const REFRESH_INTERVAL_MS = 30_000;
 const MIN_REFRESH_GAP_MS = 1000;
@@ -63,7 +64,10 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
         headers: { Authorization: `Bearer ${token}` },
         signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
       });
-      if (!response?.ok) return false;
+      if (!response.ok) {
+        discardBody(response);
+        return false;
+      }
       const answer = parseServerCounts(await response.json());
       if (generation !== startGeneration) return false;
       serverCounts = new Map(Object.entries(answer));
@@ -78,7 +82,7 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
   function counts(): UnreadCounts {
     const local = getLocalCounts() ?? {};
     if (!serverCounts) return { ...local };
-    for (const slug of baseline.keys()) if (!(slug in local)) baseline.delete(slug);
+    for (const slug of baseline.keys()) if (!Object.hasOwn(local, slug)) baseline.delete(slug);
     const merged = new Map(serverCounts);
     for (const [slug, count] of Object.entries(local)) {
       // A count below its baseline was read meanwhile and has begun anew.

@@ -1,5 +1,5 @@
 import type { WorkObjectRef } from "../shared/bridge";
-import { readLinkId } from "./deep-links-segment";
+import { readLinkId } from "./link-id";
 
 export const WORK_OBJECT_ID_RE = { approval: /^[A-Za-z0-9_-]{1,80}$/, deliverable: /^[A-Za-z0-9_-]{4,64}$/ };
 

@@ -1,9 +1,11 @@
 import { getToken } from "../admin-token";
 import { secretsForApp } from "../app-secret-store";
+import { discardBody } from "../discard-body";
 import { netFetch } from "../egress";
 import { ENGINE_URL } from "../engine-url";
 import { getAuth } from "../local-store";
-import { isRecord, readRecord } from "./engine-requests";
+import { readRecord } from "../engine-requests";
+import { isRecord } from "../../shared/is-record";
 
 type Outcome = { ok: true } | { ok: false; error: string };
 
@@ -34,6 +36,7 @@ export async function materializeApp(appId: unknown): Promise<Outcome> {
     const path = `/api/admin/registry/${encodeURIComponent(id)}/materialize`;
     const response = await askRegistry(path, listed.credential, { method: "POST", body });
     if (!response) return failure("Network error materializing the app agent");
+    discardBody(response);
     if (!response.ok) {
       const hint = response.status === 404 ? " (deploy the brenholt materialize endpoint first)" : "";
       return failure(`Materialize failed (HTTP ${response.status})${hint}`);

@@ -5,21 +5,24 @@ import { ENGINE_URL } from "../engine-url";
 import { closeTraceStream, initExecutionStreams, openTraceStream } from "../exec-stream";
 import { getAuth } from "../local-store";
 import { log } from "../log";
+import { bestEffort } from "../main-best-effort";
 import { isClientRequestId } from "../stream-cursor";
 import { getPopover } from "../tray-popover";
+import { trayUnread } from "../tray-unread";
 import {
   disconnectChannel,
   getConnectionStates,
-  getUnreadCounts,
   markChannelRead,
   refreshChannels,
   sendToChannel,
 } from "../ws-manager";
 import { setActiveChannel } from "./active-channel";
-import { isRecord, readRecord } from "./engine-requests";
-import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
+import { readRecord } from "../engine-requests";
+import { isRecord } from "../../shared/is-record";
+import { type GetMainWindow, liveMainWindow } from "../main-window-rule";
 
 const OK = { ok: true };
+const LIST_TIMEOUT_MS = 15_000;
 
 /** What a page may send to a channel as it stands. The engine checks who may do it; a message has a request of its own. */
 export const ALLOWED_WS_EVENTS: ReadonlySet<unknown> = new Set([
@@ -44,7 +47,7 @@ export const ALLOWED_WS_EVENTS: ReadonlySet<unknown> = new Set([
 
 export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
   registry.handle("qor:get-channels", listChannels);
-  registry.handle("qor:get-unread-counts", () => getUnreadCounts());
+  registry.handle("qor:get-unread-counts", () => trayUnread.counts());
   registry.handle("qor:get-connection-states", () => getConnectionStates());
   registry.handle("qor:refresh-channels", async (_event, options: unknown) => {
     const token = getAuth("jwt_token");
@@ -97,7 +100,8 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
       window.focus();
       sendToRenderer(window, "qor:navigate-channel", slug);
     }
-    hidePopover();
+    const popover = getPopover();
+    if (popover?.isVisible()) bestEffort(() => popover.hide());
     return OK;
   });
 
@@ -117,7 +121,10 @@ async function listChannels(): Promise<unknown[]> {
   const token = getAuth("jwt_token");
   if (!token) return [];
   try {
-    const response = await netFetch(`${ENGINE_URL}/api/channels`, { headers: { Authorization: `Bearer ${token}` } });
+    const response = await netFetch(`${ENGINE_URL}/api/channels`, {
+      headers: { Authorization: `Bearer ${token}` },
+      signal: AbortSignal.timeout(LIST_TIMEOUT_MS),
+    });
     const { channels } = await readRecord(response);
     return Array.isArray(channels) ? channels : [];
   } catch {
@@ -147,13 +154,4 @@ export function messageFrame(
 
 function isCommand(event: unknown): event is ChannelCommand {
   return isRecord(event) && !!event.type;
-}
-
-function hidePopover(): void {
-  try {
-    const popover = getPopover();
-    if (popover && !popover.isDestroyed() && popover.isVisible()) popover.hide();
-  } catch {
-    // The main window has moved on already; a popover that stays open closes when it loses the focus.
-  }
 }

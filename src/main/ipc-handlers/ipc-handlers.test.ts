@@ -363,6 +363,16 @@ describe("signing out", () => {
     expect([stored().token, store.getAuth("admin_token")]).toEqual([null, "machine"]);
     await connected();
   });
+
+  it("leaves no approvals stream behind that was only being opened", async () => {
+    const { setToken, clearToken } = await import("../admin-token");
+    await setToken("token-of-the-machine");
+    const opening = call("qor:open-approvals-stream");
+    await call("qor:logout");
+    expect(await opening).toEqual({ ok: false, error: "No admin token" });
+    expect(received).toEqual([]);
+    await clearToken();
+  });
 });
 
 describe("channels", () => {

@@ -23,7 +23,7 @@ import {
   showRunNotification,
   showScheduledNotification,
 } from "../notification-manager";
-import { isRecord } from "./engine-requests";
+import { isRecord } from "../../shared/is-record";
 
 const OK = { ok: true };
 

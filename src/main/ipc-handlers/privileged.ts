@@ -17,7 +17,8 @@ import { netFetch } from "../egress";
 import { ENGINE_URL } from "../engine-url";
 import { materializeApp } from "./app-materialize";
 import { CREWLINE_APP, handBearerToShell } from "./crewline-bearer";
-import { assertTrustedAdminRenderer, type GetMainWindow } from "./main-window-rule";
+import { currentSession } from "./session-counter";
+import { assertTrustedAdminRenderer, type GetMainWindow } from "../main-window-rule";
 
 /** The requests that need a credential which no page may see. The host does the work; the answer carries none. */
 export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
@@ -57,8 +58,11 @@ export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: 
   handle("qor:app-materialize", materializeApp);
 
   handle("qor:open-approvals-stream", async () => {
+    const session = currentSession();
     const token = await getToken();
-    return token ? openApprovalsStream(token, ENGINE_URL) : { ok: false, error: "No admin token" };
+    // Whoever signs out while the store is read must not leave a stream behind.
+    if (!token || session !== currentSession()) return { ok: false, error: "No admin token" };
+    return openApprovalsStream(token, ENGINE_URL);
   });
   registry.handle("qor:close-approvals-stream", () => {
     closeApprovalsStream();

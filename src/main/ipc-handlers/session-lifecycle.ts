@@ -12,7 +12,7 @@ import { performLogoutWipe } from "../logout-hygiene";
 import { scheduleTokenRefresh, stopTokenRefresh } from "../token-refresh";
 import { destroyAllViews } from "../view-registry";
 import { disconnectAll, initWsManager, resetWsAuthState } from "../ws-manager";
-import type { GetMainWindow } from "./main-window-rule";
+import type { GetMainWindow } from "../main-window-rule";
 import { currentSession, nextSession } from "./session-counter";
 
 export interface NewSession {

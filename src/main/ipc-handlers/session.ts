@@ -1,12 +1,12 @@
 import type { AuthResult, LogoutResult, RendererAuth } from "../../shared/bridge";
-import { messageOf } from "../../shared/message-of";
 import type { HandlerRegistry } from "../../shell";
 import { currentUser } from "../app-identity-broker";
-import { getAuth } from "../local-store";
+import { failureSentence } from "../failure-sentence";
+import { getAuth, isUser } from "../local-store";
 import { log } from "../log";
 import { renewForPage } from "../token-refresh";
-import { isUser, postToEngine, readRecord, textOr } from "./engine-requests";
-import type { GetMainWindow } from "./main-window-rule";
+import { postToEngine, readRecord, textOr } from "../engine-requests";
+import type { GetMainWindow } from "../main-window-rule";
 import { endSession, persistSession } from "./session-lifecycle";
 import { startSlackSignIn } from "./slack-sign-in";
 
@@ -32,7 +32,7 @@ async function login(email: unknown, password: unknown, getMainWindow: GetMainWi
     await persistSession({ token, user }, getMainWindow);
     return { success: true, token, user };
   } catch (error) {
-    return { success: false, error: messageOf(error) };
+    return { success: false, error: failureSentence(error) };
   }
 }
 

@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { AuthResult } from "../../shared/bridge";
-import { messageOf } from "../../shared/message-of";
 import { openExternalUrl } from "../egress";
 import { ENGINE_URL } from "../engine-url";
-import { isUser, postToEngine, readRecordOrNothing, textOr } from "./engine-requests";
-import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
+import { failureSentence } from "../failure-sentence";
+import { postToEngine, readRecordOrNothing, textOr } from "../engine-requests";
+import { isUser } from "../local-store";
+import { type GetMainWindow, liveMainWindow } from "../main-window-rule";
 import { persistSession } from "./session-lifecycle";
 
 const REQUEST_TIMEOUT_MS = 30_000;
@@ -39,7 +40,7 @@ export async function startSlackSignIn(): Promise<AuthResult> {
     await openExternalUrl(authorizeUrl);
     return await result;
   } catch (error) {
-    return failure(messageOf(error));
+    return failure(failureSentence(error));
   }
 }
 
@@ -75,7 +76,7 @@ export async function handleSlackCallback(url: string, getMainWindow: GetMainWin
   try {
     pending.finish(await exchange(url, pending.codeVerifier, getMainWindow));
   } catch (error) {
-    pending.finish(failure(messageOf(error)));
+    pending.finish(failure(failureSentence(error)));
   }
 }
 

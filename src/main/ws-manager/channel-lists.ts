@@ -1,7 +1,8 @@
 import { abortAfter, type Clock } from "../clock";
 import { discardBody } from "../discard-body";
 import { netFetch } from "../egress";
-import { type EngineRecord, isRecord, readRecordOrNothing, textOr } from "../ipc-handlers/engine-requests";
+import { readRecordOrNothing, textOr } from "../engine-requests";
+import { isRecord, type UnknownRecord } from "../../shared/is-record";
 import type { PoolSession } from "./pool-session";
 
 const LIST_TIMEOUT_MS = 15_000;
@@ -39,7 +40,7 @@ async function readList(
   kind: "channels" | "dms",
   { base, token }: PoolSession,
   clock: Clock,
-): Promise<EngineRecord[] | null> {
+): Promise<UnknownRecord[] | null> {
   const limit = abortAfter(clock, LIST_TIMEOUT_MS);
   try {
     const response = await netFetch(`${base}/api/${kind}`, {
@@ -59,7 +60,7 @@ async function readList(
   }
 }
 
-function listed(channel: EngineRecord, isDm: boolean, ...names: unknown[]): ListedChannel {
+function listed(channel: UnknownRecord, isDm: boolean, ...names: unknown[]): ListedChannel {
   const slug = textOr(channel.slug, "");
   const name = names.find((candidate) => typeof candidate === "string" && candidate);
   return { slug, name: textOr(name, slug), id: textOr(channel.id, slug), isDm };

@@ -1,6 +1,6 @@
 import { assertMigrationSettled } from "../admin-token";
 import type { TimerHandle } from "../clock";
-import type { GetMainWindow } from "../ipc-handlers/main-window-rule";
+import type { GetMainWindow } from "../main-window-rule";
 import { reconnectDelay } from "../reconnect-backoff";
 import { readChannelLists } from "./channel-lists";
 import type { SocketPool } from "./socket-pool";
@@ -36,12 +36,16 @@ export class ChannelSync {
   }
 
   refresh(token: string, base: string, getMainWindow: GetMainWindow, options: ResyncOptions = {}): Promise<void> {
-    const start = () => this.init(token, base, getMainWindow);
-    if (options.force === true) return this.track((this.resync ?? Promise.resolve()).catch(() => {}).then(start));
-    if (this.resync) return this.resync;
-    const isFresh = this.pool.clock.now() - this.lastResyncAt < MOUNT_RESYNC_TTL_MS;
-    if (options.slug && this.pool.entries.has(options.slug) && isFresh) return Promise.resolve();
-    return this.track(start());
+    if (options.force !== true) {
+      if (this.resync) return this.resync;
+      const isFresh = this.pool.clock.now() - this.lastResyncAt < MOUNT_RESYNC_TTL_MS;
+      if (options.slug && this.pool.entries.has(options.slug) && isFresh) return Promise.resolve();
+    }
+    return this.track(
+      this.resync
+        ? this.initAfter(this.resync, token, base, getMainWindow)
+        : this.init(token, base, getMainWindow),
+    );
   }
 
   /** Open sockets outlive the token that they were opened with; only what comes next needs the new one. */
@@ -55,7 +59,26 @@ export class ChannelSync {
     for (const entry of [...entries.values()]) if (entry.status === "unavailable") this.pool.reconnect(entry);
   }
 
-  cancelRetry(): void {
+  /** Nobody of the next session may wait for a run of this one. */
+  endSession(): void {
+    this.cancelRetry();
+    this.resync = null;
+  }
+
+  /** By the time the other run has ended, the user may have signed out or their token may have been renewed. */
+  private async initAfter(
+    run: Promise<void>,
+    token: string,
+    base: string,
+    getMainWindow: GetMainWindow,
+  ): Promise<void> {
+    const { pool } = this;
+    const { generation } = pool;
+    await run.catch(() => {});
+    if (pool.generation === generation) await this.init(pool.session.token || token, base, getMainWindow);
+  }
+
+  private cancelRetry(): void {
     this.pool.clock.clearTimer(this.retryTimer);
     this.retryTimer = null;
   }

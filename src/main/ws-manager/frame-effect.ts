@@ -1,4 +1,5 @@
-import { type EngineRecord, isRecord, textOr } from "../ipc-handlers/engine-requests";
+import { textOr } from "../engine-requests";
+import { isRecord, type UnknownRecord } from "../../shared/is-record";
 import type { ChannelNotification } from "../notification-manager";
 
 export interface FrameEffect {
@@ -18,7 +19,7 @@ const NOTHING: FrameEffect = { countsAsUnread: false, notification: null };
  * What a channel's frame means for somebody who is not looking. Frames that were missed while offline still count, but
  * stay quiet: a reconnect must not fire a burst of notifications. An agent that waits for an answer is heard all the same.
  */
-export function effectOfFrame(frame: EngineRecord, isDm: boolean, reader: FrameReader): FrameEffect {
+export function effectOfFrame(frame: UnknownRecord, isDm: boolean, reader: FrameReader): FrameEffect {
   const notify = (notification: ChannelNotification): FrameEffect => ({ countsAsUnread: false, notification });
   const agent = textOr(frame.agentSlug, "");
 
@@ -54,7 +55,7 @@ export function effectOfFrame(frame: EngineRecord, isDm: boolean, reader: FrameR
   }
 }
 
-function messageNotification(frame: EngineRecord, isDm: boolean): ChannelNotification {
+function messageNotification(frame: UnknownRecord, isDm: boolean): ChannelNotification {
   return {
     type: "message",
     authorName: textOrNull(frame.authorName),

@@ -1,8 +1,7 @@
 import { messageOf } from "../../shared/message-of";
-import { currentUser } from "../app-identity-broker";
-import { type EngineRecord, isRecord } from "../ipc-handlers/engine-requests";
-import { liveMainWindow } from "../ipc-handlers/main-window-rule";
-import { isAgentDemoted } from "../local-store";
+import { isRecord, type UnknownRecord } from "../../shared/is-record";
+import { liveMainWindow } from "../main-window-rule";
+import { isAgentDemoted, storedUserId } from "../local-store";
 import { log } from "../log";
 import type { showNotification } from "../notification-manager";
 import { pushToWindows } from "../push-to-windows";
@@ -16,8 +15,7 @@ export interface FrameAudience {
   notify: typeof showNotification;
 }
 
-const reader = { userId: () => textOf(currentUser()?.id), isAgentDemoted };
-const textOf = (id: unknown) => (id === undefined ? null : String(id));
+const reader = { userId: storedUserId, isAgentDemoted };
 
 /** Takes what comes on a channel's socket: each frame reaches the pages once, and in the stream's order. */
 export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: ChannelPoolEntry, text: string): void {
@@ -48,7 +46,7 @@ export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: C
 }
 
 /** Null for what is no JSON object. */
-function parseFrame(text: string): EngineRecord | null {
+function parseFrame(text: string): UnknownRecord | null {
   try {
     const frame: unknown = JSON.parse(text);
     return isRecord(frame) ? frame : null;
@@ -58,7 +56,7 @@ function parseFrame(text: string): EngineRecord | null {
 }
 
 /** A queue that cannot be written to must not keep the frame from the pages; the message is then sent again under its key. */
-function settleQueuedSend(entry: ChannelPoolEntry, frame: EngineRecord): void {
+function settleQueuedSend(entry: ChannelPoolEntry, frame: UnknownRecord): void {
   try {
     entry.replay?.onFrame(frame);
   } catch (error) {
@@ -66,7 +64,7 @@ function settleQueuedSend(entry: ChannelPoolEntry, frame: EngineRecord): void {
   }
 }
 
-function announce(pool: SocketPool, audience: FrameAudience, entry: ChannelPoolEntry, frame: EngineRecord): void {
+function announce(pool: SocketPool, audience: FrameAudience, entry: ChannelPoolEntry, frame: UnknownRecord): void {
   const { slug, channelName, isDm } = entry;
   const { countsAsUnread, notification } = effectOfFrame(frame, isDm, reader);
   if (countsAsUnread && !isViewed(pool, audience, slug)) entry.unreadCount++;

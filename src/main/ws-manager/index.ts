@@ -1,7 +1,7 @@
 import type { ChannelCommand, RefreshResult } from "../../shared/bridge";
 import { type Clock, systemClock } from "../clock";
 import { getActiveChannel } from "../ipc-handlers/active-channel";
-import type { GetMainWindow } from "../ipc-handlers/main-window-rule";
+import type { GetMainWindow } from "../main-window-rule";
 import { showNotification } from "../notification-manager";
 import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
 import { receiveFrame } from "./frame-intake";
@@ -38,7 +38,7 @@ export function createWsManager(clock: Clock = systemClock) {
     disconnectChannel: (slug: string) => pool.disconnectChannel(slug),
     /** For a sign-out and the end of the program. */
     disconnectAll() {
-      sync.cancelRetry();
+      sync.endSession();
       pool.disconnectAll();
     },
     /** For another session or user: nothing that went wrong before counts any more. */

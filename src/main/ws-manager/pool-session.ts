@@ -1,4 +1,4 @@
-import type { GetMainWindow } from "../ipc-handlers/main-window-rule";
+import type { GetMainWindow } from "../main-window-rule";
 
 /** Whose channels these are, and where. Shared by the parts of the pool, and empty of a token after a sign-out. */
 export interface PoolSession {

@@ -3,7 +3,7 @@ import { messageOf } from "../../shared/message-of";
 import { abortAfter, type Clock } from "../clock";
 import { discardBody } from "../discard-body";
 import { netFetch } from "../egress";
-import { readRecord } from "../ipc-handlers/engine-requests";
+import { readRecord } from "../engine-requests";
 import { log } from "../log";
 import { createLimiter, retryAfterFromResponse } from "../reconnect-backoff";
 import type { PoolSession } from "./pool-session";

@@ -364,6 +364,15 @@ describe("an end in the middle", () => {
     await late;
     expect(pool.getConnectionStates()).toEqual({});
   });
+
+  it("of the session brings nothing back for a view that was waiting for another's lists", async () => {
+    const refresh = (options: object) => pool.refreshChannels("jwt", server.url, () => window, options);
+    const views = [refresh({ slug: "general" }), refresh({ force: true })];
+    pool.disconnectAll();
+    await Promise.all(views);
+    await clock.pass(0);
+    expect([pool.getAuthContext(), pool.getConnectionStates()]).toEqual([null, {}]);
+  });
 });
 
 describe("what is written without a connection", () => {

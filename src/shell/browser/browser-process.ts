@@ -2,10 +2,9 @@ import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import type { Browser, CDPSession, Connection, Protocol } from "puppeteer-core";
 import { findBrowser } from "../find-browser";
-import type { Rect } from "../types";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
-import { forgetTypedTexts, writeFirstPreferences } from "./preferences";
+import { type FirstWindow, forgetTypedTexts, writePreferences } from "./preferences";
 
 const OPEN_TRIES = 2;
 const START_TIMEOUT_MS = 30_000;
@@ -29,12 +28,6 @@ export interface OpenedPage {
   targetId: string;
   /** "closed" by its user or by us; "lost" with the whole browser. */
   ended: Promise<"closed" | "lost">;
-}
-
-export interface PageRequest {
-  title: string;
-  backgroundColor: string;
-  bounds: Partial<Rect>;
 }
 
 interface Running {
@@ -65,21 +58,18 @@ export class BrowserProcess {
     return this.options.isHeadless;
   }
 
-  async openPage(request: PageRequest): Promise<OpenedPage> {
+  async openPage(window: FirstWindow): Promise<OpenedPage> {
     for (let tries = 0; tries < OPEN_TRIES; tries++) {
-      const page = await this.tryToOpen(request);
+      const page = await this.tryToOpen(window);
       if (page) return page;
     }
     throw new Error("The browser opened none");
   }
 
   /** Null when the browser that was asked has ended instead. */
-  private async tryToOpen({ title, backgroundColor, bounds }: PageRequest): Promise<OpenedPage | null> {
+  private async tryToOpen(window: FirstWindow): Promise<OpenedPage | null> {
     const key = randomUUID();
-    const url = placeholderUrl({ key, title, backgroundColor });
-    const { width, height, x: left, y: top } = bounds;
-    const hasSize = width !== undefined && height !== undefined;
-    const hasPlace = left !== undefined && top !== undefined;
+    const url = placeholderUrl(window, key);
     let give: (page: OpenedPage | null) => void = () => {};
     const opened = new Promise<OpenedPage | null>((resolve) => {
       give = resolve;
@@ -88,18 +78,14 @@ export class BrowserProcess {
     this.expected.set(key, give);
     try {
       if (this.options.isHeadless) {
-        const { root } = await this.start([]);
-        const place = { ...(hasSize && { width, height }), ...(hasPlace && { left, top }) };
-        await root.send("Target.createTarget", { url, newWindow: true, ...place });
+        const { root } = await this.start(window, []);
+        const { width, height, x: left, y: top } = window.bounds;
+        await root.send("Target.createTarget", { url, newWindow: true, width, height, left, top });
       } else {
-        const flags = [
-          `--app=${url}`,
-          ...(hasSize ? [`--window-size=${width},${height}`] : []),
-          ...(hasPlace ? [`--window-position=${left},${top}`] : []),
-        ];
+        const flag = `--app=${url}`;
         const isRunning = this.running !== null;
-        await this.start(flags);
-        if (isRunning) this.handOver(flags, () => give(null));
+        await this.start(window, [flag]);
+        if (isRunning) this.handOver(flag, () => give(null));
       }
       return await opened;
     } finally {
@@ -112,8 +98,8 @@ export class BrowserProcess {
    * The same program started again hands its command line to the one that runs on the profile. Where none runs any more it
    * ends by itself, since nobody holds the other end of its pipe.
    */
-  private handOver(flags: string[], onNobody: () => void): void {
-    const args = [`--user-data-dir=${this.options.profile}`, "--remote-debugging-pipe", ...sandboxFlags(), ...flags];
+  private handOver(flag: string, onNobody: () => void): void {
+    const args = [`--user-data-dir=${this.options.profile}`, "--remote-debugging-pipe", ...sandboxFlags(), flag];
     const child = spawn(this.path(), args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] });
     for (const end of child.stdio) end?.destroy();
     child.on("error", onNobody);
@@ -126,9 +112,9 @@ export class BrowserProcess {
     return path;
   }
 
-  private start(flags: string[]): Promise<Running> {
+  private start(window: FirstWindow, flags: string[]): Promise<Running> {
     if (!this.running) {
-      this.running = this.launch(flags);
+      this.running = this.launch(window, flags);
       this.running.catch(() => {
         this.running = null;
       });
@@ -136,13 +122,13 @@ export class BrowserProcess {
     return this.running;
   }
 
-  private async launch(flags: string[]): Promise<Running> {
+  private async launch(window: FirstWindow, flags: string[]): Promise<Running> {
     await this.closing;
     const own = this.running;
     this.deaths = this.deaths.filter((at) => performance.now() - at < DEATHS_WITHIN_MS);
     if (this.deaths.length > DEATHS_BORNE) throw new Error("The browser keeps ending by itself");
     const { default: puppeteer } = await import("puppeteer-core");
-    writeFirstPreferences(this.options.profile, !this.options.isHeadless);
+    writePreferences(this.options.profile, window, !this.options.isHeadless);
     forgetTypedTexts(this.options.profile);
     const isDark = this.options.isDark();
     const browser = await puppeteer.launch({

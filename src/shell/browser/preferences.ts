@@ -1,8 +1,11 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { z } from "zod";
+import type { Rect } from "../types";
+import { type FirstLook, windowName } from "./placeholder";
 
-/** What no flag turns off. The browser keeps the file itself once it has run. */
-const PREFERENCES = {
+/** What no flag turns off. */
+const FIRST = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
@@ -11,11 +14,51 @@ const PREFERENCES = {
   translate: { enabled: false },
 };
 
-export function writeFirstPreferences(profile: string, asksWhereToSave: boolean): void {
+const placeShape = z.looseObject({ left: z.number(), top: z.number() });
+const fileShape = z.looseObject({
+  browser: z.looseObject({ app_window_placement: z.record(z.string(), placeShape).default({}) }).prefault({}),
+});
+
+export interface FirstWindow extends FirstLook {
+  bounds: Partial<Rect>;
+}
+
+/** Where a window that has never stood anywhere opens, before it is moved to its place. */
+const CORNER = { x: 10, y: 10, width: 360, height: 480 };
+
+/**
+ * The browser keeps the file itself while it runs. It opens each window where the last one of its name stood, so the place
+ * of the first one is written down beforehand, and nobody sees it jump.
+ */
+export function writePreferences(profile: string, { kind, bounds }: FirstWindow, asksWhereToSave: boolean): void {
   const path = join(profile, "Default", "Preferences");
-  if (existsSync(path)) return;
+  const preferences = readPreferences(path) ?? {
+    ...FIRST,
+    ...fileShape.parse({}),
+    download: { prompt_for_download: asksWhereToSave },
+  };
+  const places = preferences.browser.app_window_placement;
+  const place = ({ x: left, y: top, width, height }: Rect) => ({
+    left,
+    top,
+    right: left + width,
+    bottom: top + height,
+    maximized: false,
+  });
+  places[windowName("popover")] ??= place(CORNER);
+  const { left: x, top: y } = places[windowName(kind)] ?? { left: CORNER.x, top: CORNER.y };
+  places[windowName(kind)] = place({ ...CORNER, x, y, ...bounds });
   mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
-  writeFileSync(path, JSON.stringify({ ...PREFERENCES, download: { prompt_for_download: asksWhereToSave } }));
+  writeFileSync(path, JSON.stringify(preferences));
+}
+
+/** Null before the first run, and for a file that the browser itself would begin anew. */
+function readPreferences(path: string): z.infer<typeof fileShape> | null {
+  try {
+    return fileShape.parse(JSON.parse(readFileSync(path, "utf8")));
+  } catch {
+    return null;
+  }
 }
 
 /** The browser keeps what was typed into each page, to restore it after a crash. The next user must not find it. */

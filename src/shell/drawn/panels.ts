@@ -1,7 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
 import { letFail } from "../browser/live-page";
-import { PRODUCT_NAME } from "../shell-settings";
 import type { MenuItem, MessageBoxOptions } from "../types";
 import type { DesktopWindow } from "../windows/desktop-window";
 import { itemAt, menuHtml } from "./menu-html";
@@ -12,8 +11,8 @@ import { PageScriptError, ShellWorld } from "./shell-world";
 import { type Panel, type PanelAnswer, showPanel } from "./show-panel";
 
 const RELOAD_PAUSE_MS = 50;
-const ALONE = { width: 460, height: 260 };
 const BACKGROUND = { dark: "#0c0f14", light: "#ffffff" };
+const ALONE = { width: 460, height: 260 };
 
 /** Shows one panel after the other to the same user and gives each answer; null once the place it stood in is gone. */
 export type Ask = (panel: Pick<Panel, "html" | "staysFor">) => Promise<PanelAnswer | null>;
@@ -64,7 +63,7 @@ export class Panels {
 
   private async converseAlone<Result>(talk: (ask: Ask, isAlone: boolean) => Promise<Result>): Promise<Result> {
     const backgroundColor = BACKGROUND[this.isDark() ? "dark" : "light"];
-    const opened: OpenedPage = await this.browser.openPage({ title: PRODUCT_NAME, backgroundColor, bounds: ALONE });
+    const opened: OpenedPage = await this.browser.openPage({ kind: "box", backgroundColor, bounds: ALONE });
     const world = new ShellWorld(opened.session, opened.targetId);
     await opened.session.send("Runtime.runIfWaitingForDebugger");
     const ended = opened.ended.then(() => null);

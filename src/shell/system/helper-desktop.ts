@@ -34,6 +34,7 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
   const clicks = new Map<number, (() => void) | undefined>();
   const shortcuts = new Map<number, () => void>();
   let lastId = 0;
+  const lastLines = new Map<string, string>();
 
   function start(): (line: string) => void {
     const [program, args] = helperCommand();
@@ -46,9 +47,20 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
     return (line) => child.stdin.write(line);
   }
 
+  const lineOf = (fields: (string | number)[]) =>
+    `${fields.map((field) => String(field).replace(/[\t\r\n]+/g, " ")).join("\t")}\n`;
+
   function tell(...fields: (string | number)[]): void {
     write ??= start();
-    write(`${fields.map((field) => String(field).replace(/[\t\r\n]+/g, " ")).join("\t")}\n`);
+    write(lineOf(fields));
+  }
+
+  /** For what the host sets again and again. */
+  function tellChange(kind: string, ...fields: (string | number)[]): void {
+    const line = lineOf(fields);
+    if (lastLines.get(kind) === line) return;
+    lastLines.set(kind, line);
+    tell(kind, ...fields);
   }
 
   function hear([event, ...fields]: string[]): void {
@@ -66,12 +78,12 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
   return {
     createTray(path) {
       tray = new DesktopTray(path, (state) => {
-        if (!state) return tell("icon", "", "", "");
+        if (!state) return tellChange("icon", "", "", "");
         menu = state.menu;
-        tell("icon", state.icon, state.toolTip, state.title);
+        tellChange("icon", state.icon, state.toolTip, state.title);
         const entry = (item: MenuItem, at: number) =>
           item.type === "separator" ? [at, 1, "-"] : [at, item.enabled === false ? 0 : 1, menuLabel(item)];
-        tell("menu", ...menu.flatMap(entry));
+        tellChange("menu", ...menu.flatMap(entry));
       });
       return tray;
     },
@@ -107,7 +119,7 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
     setBadge(image, description) {
       const pid = browserPid();
       if (!pid || process.platform !== "win32") return;
-      tell("badge", pid, image?.width ?? 0, image ? Buffer.from(image.pixels).toString("base64") : "", description);
+      tellChange("badge", pid, image?.width ?? 0, image ? Buffer.from(image.pixels).toString("base64") : "", description);
     },
     isDark: isSystemDark,
     end() {

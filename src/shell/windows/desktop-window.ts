@@ -127,12 +127,14 @@ export class DesktopWindow implements ShellWindow {
 
   private async openPage(): Promise<void> {
     const { browser, engineUrl } = this.around;
-    const { title, bridge: hasBridge, policy } = this.options;
+    const { kind, bridge: hasBridge, policy } = this.options;
     const { backgroundColor } = this;
-    const page = await browser.openPage({ title, backgroundColor, bounds: this.place });
+    const page = await browser.openPage({ kind, backgroundColor, bounds: this.place });
     const { session, targetId } = page;
     const frame = new WindowFrame(session);
     if (this.isGone) return frame.close();
+    // The browser opens a further window where the last one of its kind stood.
+    frame.setBounds(this.place);
     const isOwnAddress = (url: string) => withoutFragment(url) === withoutFragment(this.page.address());
     const guard = new PageGuard(targetId, policy, isOwnAddress, this.around.bearerFor(this));
     const refusedSchemes = INLINE_DOCUMENTS.filter((url) => !policy.allowNavigation({ url, isMainFrame: false }));
@@ -146,8 +148,6 @@ export class DesktopWindow implements ShellWindow {
       grantPermissions(session, policy, this.page.address()),
       live.start(),
     ]);
-    // The browser opens a further window where the last one stood.
-    frame.setBounds(this.place);
     if (this.zoomLevel) frame.setZoom(this.zoomLevel);
     if (!this.isShown) this.putAway();
     await this.navigate(live, this.page.address());

@@ -48,13 +48,11 @@ function createDraft(key?: string): ComposerDraft {
   const content = createStore<DraftContent>(() => ({ text: "", images: [] }));
   const changeImages: ComposerDraft["changeImages"] = (change) =>
     content.setState(({ images }) => ({ images: change(images) }));
-  const draft: ComposerDraft = {
+  return {
     content,
     setText(text, skin) {
       content.setState({ text });
-      // A send that fails after somebody else has signed in must not leave its text among their drafts.
-      if (key === undefined || drafts.get(key) !== draft) return;
-      if (text === known || !store(key, text, skin)) return;
+      if (key === undefined || text === known || !store(key, text, skin)) return;
       known = text;
       if (skin === "new") notifyDraftsChanged();
     },
@@ -75,7 +73,6 @@ function createDraft(key?: string): ComposerDraft {
       content.setState({ text });
     },
   };
-  return draft;
 }
 
 const drafts = new Map<string, ComposerDraft>();

@@ -25,6 +25,9 @@ export function followChannelPresence(): void {
   });
 }
 
+/** Whether the channel had a connection since the page began, now or earlier. */
+export const hasBeenConnected = (slug: string): boolean => lastKnown.has(slug);
+
 export function lastKnownPresence(slug: string): Presence {
   const { connectionCount, onlineUsers, reachabilityEnabled } = lastKnown.get(slug) ?? INITIAL_CHANNEL_STATE;
   return { connectionCount, onlineUsers, reachabilityEnabled };

@@ -1,6 +1,8 @@
 import { requestJson } from "@core";
-import { useCallback, useEffect, useState } from "react";
-import { type ChannelMember, type ChannelMessage, isOptimisticId, type ReadMarker } from "../record";
+import { useCallback, useEffect, useRef, useState } from "react";
+import type { ChannelRealtime } from "../realtime";
+import { type ChannelMember, isOptimisticId, type ReadMarker } from "../record";
+import { useWhenBack } from "./use-when-back";
 
 /** Others have seldom read a message before this time has passed. */
 const READ_MARKERS_DELAY_MS = 2_000;
@@ -16,12 +18,21 @@ const isDetail = (answer: unknown): answer is DetailAnswer =>
 const hasMarkers = (answer: unknown): answer is { markers: ReadMarker[] } =>
   isRecord(answer) && "markers" in answer && Array.isArray(answer.markers);
 
+export interface ChannelDetailOptions {
+  slug: string;
+  isMember: boolean;
+  userId: string;
+  realtime: Pick<ChannelRealtime, "messages" | "connected" | "onlineUsers">;
+}
+
 /** Who is in the channel, and how far they have read. Each request that fails leaves what is known. */
-export function useChannelDetail(slug: string, isMember: boolean, messages: ChannelMessage[], userId: string) {
+export function useChannelDetail({ slug, isMember, userId, realtime }: ChannelDetailOptions) {
+  const { messages, connected, onlineUsers } = realtime;
   const path = `/api/channels/${encodeURIComponent(slug)}`;
   const [members, setMembers] = useState<ChannelMember[]>([]);
   const [lastReadAt, setLastReadAt] = useState<string | null>(null);
   const [readMarkers, setReadMarkers] = useState<ReadMarker[]>([]);
+  const [failed, setFailed] = useState(false);
 
   const loadMarkers = useCallback(
     async (signal?: AbortSignal) => {
@@ -30,22 +41,35 @@ export function useChannelDetail(slug: string, isMember: boolean, messages: Chan
     },
     [path],
   );
+  const loadDetail = useCallback(
+    async (signal?: AbortSignal) => {
+      const answer = await requestJson(path, { signal }).catch(() => null);
+      if (signal?.aborted) return null;
+      const detail = isDetail(answer) ? answer : null;
+      setFailed(detail === null);
+      if (detail) setMembers(detail.members ?? []);
+      return detail;
+    },
+    [path],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: somebody who joins sees more of the channel
   useEffect(() => {
     const leave = new AbortController();
-    const { signal } = leave;
-    void loadMarkers(signal);
-    requestJson(path, { signal }).then(
-      (answer) => {
-        if (!isDetail(answer) || signal.aborted) return;
-        setMembers(answer.members ?? []);
-        setLastReadAt(answer.lastReadAt ?? null);
-      },
-      () => undefined,
-    );
+    void loadMarkers(leave.signal);
+    void loadDetail(leave.signal).then((detail) => detail && setLastReadAt(detail.lastReadAt ?? null));
     return () => leave.abort();
-  }, [path, isMember, loadMarkers]);
+  }, [isMember, loadDetail, loadMarkers]);
+  useWhenBack(connected, failed, () => void loadDetail());
+
+  // Nobody tells of people who join, but they are soon seen online.
+  const asked = useRef(new Set<string>());
+  useEffect(() => {
+    const isNew = (id: string) => !asked.current.has(id) && members.every((member) => member.member_id !== id);
+    const strangers = members.length ? [...onlineUsers.keys()].filter(isNew) : [];
+    for (const id of strangers) asked.current.add(id);
+    if (strangers.length) void loadDetail();
+  }, [members, onlineUsers, loadDetail]);
 
   const ownMessages = messages.filter((message) => message.authorId === userId && !isOptimisticId(message.id)).length;
   useEffect(() => {

@@ -8,6 +8,7 @@ import {
   mergeMessageHistory,
   parseMessageHistory,
 } from "../record";
+import { useWhenBack } from "./use-when-back";
 
 /** A channel that the user only reads has no live frames. */
 const READER_REFRESH_MS = 15_000;
@@ -71,6 +72,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
 
   const { connectionState, cursorReplay, historyResync } = realtime;
   useHistoryResync(connectionState, cursorReplay, historyResync, reload);
+  useWhenBack(connectionState === "connected", state.failed, reload);
 
   useEffect(() => {
     if (isMember) return;

@@ -4,6 +4,7 @@ import { type Artifact, useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
 import { tellChannelLeft, useChannelSocket } from "../realtime";
+import { hasBeenConnected } from "../realtime/channel-presence";
 import {
   type AskAgentItem,
   type Channel,
@@ -77,14 +78,14 @@ export function useChannelScreen(props: ChannelViewProps) {
     onDigestGenerated: setLatestDigest,
   });
   const { messages, connected } = realtime;
-  const [hasConnected, setHasConnected] = useState(connected);
+  const [hasConnected, setHasConnected] = useState(() => hasBeenConnected(slug));
   if (connected && !hasConnected) setHasConnected(true);
   useEffect(() => {
     void bridge()?.setActiveChannel?.(slug);
     return () => void bridge()?.setActiveChannel?.(null);
   }, [slug]);
 
-  const detail = useChannelDetail(slug, joined, messages, userId);
+  const detail = useChannelDetail({ slug, isMember: joined, userId, realtime });
   const { members } = detail;
   const history = useChannelHistory(slug, joined, realtime);
   const known = useKnownChannels(props.knownChannels);

@@ -1,8 +1,10 @@
-import { useEffect, useState } from "react";
+import { lazy, Suspense, useEffect, useState } from "react";
 import { type ArtifactViewMode, ChannelMarkdown } from "../../agents";
 import { useLoaded } from "../look";
 import { loadPreview } from "./artifact-content";
 import { ArtifactFailure } from "./artifact-failure";
+
+const PdfPages = lazy(async () => ({ default: (await import("./pdf-pages")).PdfPages }));
 
 export interface ArtifactPreviewProps {
   id: string;
@@ -16,7 +18,11 @@ export function ArtifactPreview({ id, title, mode }: ArtifactPreviewProps) {
   if (!preview) return <p role="status">Loading…</p>;
   if ("file" in preview) {
     if (preview.mode === "image") return <PictureOf file={preview.file} title={title} />;
-    return <ArtifactFailure>This PDF cannot be shown here yet. Download it to read it.</ArtifactFailure>;
+    return (
+      <Suspense fallback={<p role="status">Loading…</p>}>
+        <PdfPages file={preview.file} />
+      </Suspense>
+    );
   }
   return (
     <>

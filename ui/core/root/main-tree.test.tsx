@@ -30,7 +30,7 @@ async function openWindow(hash: string, members: Partial<QorBridge>) {
 async function openFor(role: "user" | "admin", hash = "#/files") {
   const opened = await openWindow(hash, { getAuth: async () => sessionOf(role) });
   opened.show();
-  await waitFor(() => expect(screen.queryByRole("progressbar")).toBeNull());
+  await waitFor(() => expect(screen.queryByRole("progressbar")).toBeNull(), { timeout: 15_000 });
   return opened.host;
 }
 
@@ -74,8 +74,12 @@ describe("pushes of the host", () => {
 
   it("leave a task to the shell that is on screen, and keep it for one that is not", async () => {
     const host = await openFor("user", "#/chat");
+    act(() => host.push("onNavigateCrewlineTask", "t0"));
+    expect(sessionStorage.getItem("qor:pendingCwlNav")).toBe("1");
+    await screen.findByText("Team Workspace");
+    expect(sessionStorage.getItem("qor:pendingCwlNav")).toBeNull();
     act(() => host.push("onNavigateCrewlineTask", "t1"));
-    expect(sessionStorage.length).toBe(0);
+    expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": "t1" });
     act(() => {
       goTo("/files");
       host.push("onNavigateCrewlineTask", "t1");

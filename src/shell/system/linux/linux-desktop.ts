@@ -28,6 +28,7 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
   const clicks = new Map<number, () => void>();
   const shortcuts = new Set<() => void>();
   let icon: StatusIcon | null = null;
+  let badgeCount = 0;
 
   /** Does its work once the bus is there; the first failure of each kind is told. */
   function use(lacks: string, work: (bus: SessionBus) => Promise<unknown>): void {
@@ -122,6 +123,8 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
     flash: (on) => badge({ urgent: new Variant("b", on) }),
     setBadge(image, description) {
       const count = Number.parseInt(description, 10) || 0;
+      if (count === badgeCount) return;
+      badgeCount = count;
       badge({ count: new Variant("x", count), "count-visible": new Variant("b", image !== null && count > 0) });
     },
     isDark,

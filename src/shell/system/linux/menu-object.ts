@@ -28,9 +28,12 @@ export class MenuObject implements BusObject {
     private readonly choose: (item: MenuItem) => void,
   ) {}
 
+  /** The host sets the menu again and again; the desktop hears of it only when there is something new to draw. */
   setItems(submenu: MenuItem[]): void {
+    const isNew = JSON.stringify(submenu) !== JSON.stringify(this.items[0]?.submenu);
     this.items = [{ submenu }];
     for (const item of this.items) this.items.push(...(item.submenu ?? []));
+    if (!isNew) return;
     this.revision++;
     this.bus.emit(MENU_PATH, `${INTERFACE}.LayoutUpdated`, "ui", [this.revision, 0]);
   }

@@ -2,6 +2,7 @@ import type { UserData } from "@shared/bridge";
 import { lazy, Suspense, useEffect } from "react";
 import { type ChannelDraft, queueChannelDraft } from "../../../channels";
 import { PageSpinner } from "../../gate";
+import { runWhenVisibleAfter } from "../../session";
 import { DraftsView } from "../../sidebar";
 import { ChannelArea, type ChannelAreaProps } from "../channel-area";
 import { directMessageName, withShownName } from "../model/channel-lists";
@@ -15,11 +16,13 @@ const loadDirectMessages = () => import("../../direct-messages");
 const ConsoleHome = lazy(async () => ({ default: (await loadConsole()).ConsoleHome }));
 const DirectMessagesPage = lazy(async () => ({ default: (await loadDirectMessages()).DirectMessagesPage }));
 
+const SETTLED_MS = 1500;
+
 /** Once the first screen stands, the others are fetched, so that changing to one is as quick the first time. */
 function useFetchedScreens(): void {
   useEffect(() => {
-    const idle = requestIdleCallback(() => void Promise.all([loadDirectMessages(), loadConsole()]).catch(() => null));
-    return () => cancelIdleCallback(idle);
+    const fetchAll = () => void Promise.all([loadDirectMessages(), loadConsole()]).catch(() => undefined);
+    return runWhenVisibleAfter(fetchAll, SETTLED_MS, document);
   }, []);
 }
 

@@ -81,7 +81,7 @@ export function AgentsSection({ agents, activeSlug, isConversationOpen, onSelect
               onTogglePin={() => pins.toggle(agent.slug)}
             />
           ))}
-          {shown.length === 0 && search.trim() && <p className="row faint">No agents match</p>}
+          {shown.length === 0 && search.trim() && <p className="side-note">No agents match</p>}
           {canExpand && (
             <div className="side-more">
               <button

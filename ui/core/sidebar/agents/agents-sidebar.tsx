@@ -67,7 +67,15 @@ export function AgentsSidebar(props: AgentsSidebarProps) {
             addTitle="New conversation"
             dataKey="conversations"
           />
-          {isOpen && <ConversationList {...conversations} projectId={null} searchable empty="No conversations yet" />}
+          {isOpen && (
+            <ConversationList
+              key={activeAgent?.id}
+              {...conversations}
+              projectId={null}
+              searchable
+              empty="No conversations yet"
+            />
+          )}
         </div>
       )}
     </>

@@ -50,7 +50,6 @@ export const ChannelRow = memo(function ChannelRow(props: ChannelRowProps) {
           {isUnread && <span className="count">{countBadgeText(unread)}</span>}
         </>
       }
-      keepsActions={isMenuOpen}
       actions={() => (
         <>
           {!isUnread && (

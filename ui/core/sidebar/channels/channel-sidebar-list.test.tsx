@@ -7,10 +7,8 @@ import { installFakeHost } from "../../session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const setChannelMuted = vi.fn(async () => ({ ok: true }) as const);
 installFakeHost({
-  setChannelMuted,
-  getNotifPrefs: async () => [{ channel_slug: "quiet", muted: 1, mention_only: 0 }],
+  getNotifPrefs: async () => [{ channel_slug: "quiet", muted: 1, mention_only: 0, channel_name: null, updated_at: 0 }],
 });
 const { ChannelSidebarList } = await import(".");
 const { usePins } = await import("../../shell/stores");
@@ -23,35 +21,38 @@ const CHANNELS = [
   { id: "c3", slug: "public", name: "public", is_member: 0 },
 ];
 
-function open(props: Partial<Parameters<typeof ChannelSidebarList>[0]> = {}) {
+type ListProps = Parameters<typeof ChannelSidebarList>[0];
+
+const List = (props: Omit<ListProps, "pins">) => (
+  <>
+    <ChannelSidebarList pins={usePins("channel")} {...props} />
+    <ToastHost />
+  </>
+);
+
+function open(props: Partial<ListProps> = {}) {
   const onOpen = vi.fn();
-  const onMarkRead = vi.fn();
-  const List = () => (
-    <>
-      <ChannelSidebarList
-        channels={CHANNELS}
-        pins={usePins("channel")}
-        unreads={{ frost: 12, public: 3 }}
-        prefs={{ filter: "all", sort: "default" }}
-        activeSlug={null}
-        userId="usr_1"
-        onOpen={onOpen}
-        onMarkRead={onMarkRead}
-        {...props}
-      />
-      <ToastHost />
-    </>
+  render(
+    <List
+      channels={CHANNELS}
+      unreads={{ frost: 12, public: 3 }}
+      prefs={{ filter: "all", sort: "default" }}
+      activeSlug={null}
+      userId="usr_1"
+      onOpen={onOpen}
+      onMarkRead={() => undefined}
+      {...props}
+    />,
   );
-  render(<List />);
-  return { user: userEvent.setup(), onOpen, onMarkRead };
+  return { user: userEvent.setup(), onOpen };
 }
 
 const row = (name: string | RegExp) => screen.getByRole("button", { name });
-const rows = () => screen.getAllByRole("button").map((button) => button.getAttribute("aria-label"));
+const rows = () => [...document.querySelectorAll(".row")].map(({ ariaLabel }) => ariaLabel);
 const entries = () => screen.getAllByRole("menuitem").map(({ textContent }) => textContent);
 
 it.each([
-  [/frost/, ["Mark as read", "Pin to top", "Mute channel", "Copy link", "Leave channel"]],
+  [/^frost/, ["Mark as read", "Pin to top", "Mute channel", "Copy link", "Leave channel"]],
   ["quiet", ["Pin to top", "Unmute channel", "Copy link", "Leave channel"]],
   ["public", ["Pin to top", "Copy link"]],
 ])("offers for %s what can be done with it", async (name, expected) => {
@@ -87,7 +88,7 @@ it("keeps a channel that the user could not leave", async () => {
   window.addEventListener("qor:channel-left", left);
   const { user } = open();
   const leave = async () => {
-    await user.pointer({ keys: "[MouseRight]", target: row(/frost/) });
+    await user.pointer({ keys: "[MouseRight]", target: row(/^frost/) });
     await user.click(screen.getByRole("menuitem", { name: "Leave channel" }));
     await user.click(within(screen.getByRole("dialog")).getByRole("button", { name: "Leave channel" }));
   };

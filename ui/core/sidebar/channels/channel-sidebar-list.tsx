@@ -37,7 +37,7 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
   /** Counts of a channel that the user is not in are not theirs. */
   const unreadOf = (channel: SidebarChannel) => (isMember(channel) ? (unreads[channel.slug] ?? 0) : 0);
 
-  if (channels.length === 0) return <p className="row faint">No channels yet</p>;
+  if (channels.length === 0) return <p className="side-note">No channels yet</p>;
   const shown = sidebarFilterSort(
     channels,
     (channel) => ({
@@ -60,7 +60,7 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
 
   return (
     <>
-      {shown.length === 0 && <p className="row faint">No unread channels</p>}
+      {shown.length === 0 && <p className="side-note">No unread channels</p>}
       {shown.map((channel) => (
         <ChannelRow
           key={channel.id}

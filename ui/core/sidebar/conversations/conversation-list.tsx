@@ -3,6 +3,7 @@ import { Bones, SearchField } from "../../look";
 import { normaliseRenameTitle, pickNeighbourId, type SidebarPrefs } from "../../shell/stores";
 import { DeleteConfirm } from "../rows/delete-confirm";
 import { SidebarFailure } from "../rows/sidebar-failure";
+import { useLatest } from "../rows/use-latest";
 import { useRowMenu } from "../rows/use-row-menu";
 import { arrangeConversations, type Conversation, firstConversations } from "./conversation";
 import { ConversationMenu } from "./conversation-menu";
@@ -28,9 +29,10 @@ export interface ConversationListProps {
   empty: string;
 }
 
-/** The conversations with an agent, to search and to keep in order. */
+/** The conversations with an agent, to search and to keep in order. Another agent or project needs another list. */
 export function ConversationList(props: ConversationListProps) {
   const { agentId, projectId, activeConversationId: activeId, sidebarPrefs, limit = Infinity, before } = props;
+  const latest = useLatest(props);
   const search = useConversationSearch();
   const conversations = useConversations({ agentId, projectId, query: search.query, activeId });
   const { loaded, writes } = conversations;
@@ -44,11 +46,11 @@ export function ConversationList(props: ConversationListProps) {
   const shown = showsAll || search.query ? rows : firstConversations(rows, limit, activeId);
   const focusAfterRemoval = useFocusAfterRemoval(loaded.value);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another list has other rows
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another search has other rows
   useEffect(() => {
     controls.close();
     setRenaming(null);
-  }, [agentId, projectId, search.query, controls]);
+  }, [search.query, controls]);
 
   const focusBeside = (id: string) =>
     focusAfterRemoval(
@@ -63,7 +65,8 @@ export function ConversationList(props: ConversationListProps) {
     conversations.remove(conversation, () => {
       focusBeside(conversation.id);
       props.onConversationDeleted?.(conversation.id);
-      if (conversation.id === activeId) props.onNewConversation();
+      // The user may have opened another one since.
+      if (latest.current?.activeConversationId === conversation.id) latest.current.onNewConversation();
     });
 
   const now: ConversationActions = {
@@ -164,7 +167,7 @@ interface ListNoteProps {
 function ListNote({ loaded, isEmpty, text }: ListNoteProps) {
   if (loaded.error) return <SidebarFailure onRetry={() => void loaded.reload()}>{loaded.error}</SidebarFailure>;
   if (loaded.loading && loaded.value === undefined) return <Bones count={3} label="Loading…" />;
-  return isEmpty && loaded.value !== undefined && <p className="row faint">{text}</p>;
+  return isEmpty && loaded.value !== undefined && <p className="side-note">{text}</p>;
 }
 
 /** Gives the focus to the row beside one that goes, or to the head of the list, once the row is gone. */
@@ -175,8 +178,9 @@ function useFocusAfterRemoval(rows: unknown) {
     if (!next.current) return;
     const { id } = next.current;
     next.current = null;
-    const row = id && document.querySelector<HTMLElement>(`[data-convo-id="${CSS.escape(id)}"]`);
-    (row || document.querySelector<HTMLElement>('[data-sec-key="conversations"]'))?.focus();
+    const rowsNow = [...document.querySelectorAll<HTMLElement>("[data-convo-id]")];
+    const row = rowsNow.find(({ dataset }) => dataset["convoId"] === id);
+    (row ?? document.querySelector<HTMLElement>('[data-sec-key="conversations"]'))?.focus();
   }, [rows]);
   return (id: string | null) => {
     next.current = { id };

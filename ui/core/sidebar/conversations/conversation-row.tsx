@@ -51,7 +51,6 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       unread={unread}
       data-convo-id={id}
       trailing={unread && <span className="dot" role="img" aria-label="Unread" />}
-      keepsActions={isMenuOpen}
       actions={
         isRenaming
           ? undefined

@@ -1,5 +1,4 @@
-import type { SidebarPrefs } from "../../shell/stores";
-import { isDefaultSidebarPrefs } from "../../shell/stores";
+import { isDefaultSidebarPrefs, type SidebarPrefs } from "../../shell/stores";
 import { listOf, recordOf, textOf } from "../../shell/stores/record-of";
 import { sidebarFilterSort } from "../rows/sidebar-filter-sort";
 
@@ -12,6 +11,8 @@ export interface Conversation {
   status: string;
   unread: boolean;
 }
+
+export const conversationPath = (id: string): string => `/api/conversations/${encodeURIComponent(id)}`;
 
 export const conversationName = ({ title }: Conversation): string => title || "Untitled";
 

@@ -1,7 +1,13 @@
 import { useState } from "react";
 import { useLoaded, useWrites } from "../../look";
 import { requestJson } from "../../session";
-import { type Conversation, detectUnreadSupport, normaliseConversationList, type UnreadSupport } from "./conversation";
+import {
+  type Conversation,
+  conversationPath,
+  detectUnreadSupport,
+  normaliseConversationList,
+  type UnreadSupport,
+} from "./conversation";
 import { useReadMarks } from "./use-read-marks";
 
 export interface ConversationsOf {
@@ -16,8 +22,6 @@ function listPath({ agentId, projectId, query }: { agentId: string; projectId: s
   const search = new URLSearchParams({ ...(query && { q: query }), ...(projectId && { projectId }) }).toString();
   return `/api/conversations/${query ? "search" : "agent"}/${encodeURIComponent(agentId)}${search && `?${search}`}`;
 }
-
-export const conversationPath = (id: string) => `/api/conversations/${encodeURIComponent(id)}`;
 
 const withChange = (id: string, change: Partial<Conversation>) => (list: Conversation[]) =>
   list.map((conversation) => (conversation.id === id ? { ...conversation, ...change } : conversation));

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef } from "react";
 import type { Loaded, Writes } from "../../look";
 import { requestJson } from "../../session";
 import { onAgentReplyFinished } from "./agent-replies";
-import type { Conversation, UnreadSupport } from "./conversation";
+import { type Conversation, conversationPath, type UnreadSupport } from "./conversation";
 
 interface ReadMarksOptions {
   loaded: Loaded<Conversation[]>;
@@ -12,7 +12,7 @@ interface ReadMarksOptions {
 }
 
 const putUnread = (id: string, unread: boolean) =>
-  requestJson(`/api/conversations/${encodeURIComponent(id)}/read`, {
+  requestJson(`${conversationPath(id)}/read`, {
     method: "PUT",
     json: { unread },
     failure: "Could not mark the conversation as unread.",

@@ -15,6 +15,7 @@ import { OverlayLayer } from "../../overlay";
 import { RequestError, requestJson } from "../../session";
 import { type DirectMessage, isChannel } from "../../shell/model/channel-lists";
 import { listOf, recordOf, textOf } from "../../shell/stores/record-of";
+import { useLatest } from "../rows/use-latest";
 
 interface ListedPerson {
   id: string;
@@ -57,7 +58,8 @@ export const NewDirectMessageDialog = (props: NewDirectMessageDialogProps) => (
   </OverlayLayer>
 );
 
-function PersonPicker({ onClose, onSelected }: NewDirectMessageDialogProps) {
+function PersonPicker(props: NewDirectMessageDialogProps) {
+  const latest = useLatest(props);
   const [search, setSearch] = useState("");
   const wanted = useDeferredValue(search.toLowerCase());
   const people = useLoaded("people", fetchPeople);
@@ -73,7 +75,7 @@ function PersonPicker({ onClose, onSelected }: NewDirectMessageDialogProps) {
           <Icon icon={PencilLine} />
         </span>
         <h2 className="grow">New message</h2>
-        <IconButton icon={X} label="Close" onClick={onClose} />
+        <IconButton icon={X} label="Close" onClick={props.onClose} />
       </header>
       <div className="new-message-find">
         <SearchField
@@ -97,7 +99,7 @@ function PersonPicker({ onClose, onSelected }: NewDirectMessageDialogProps) {
               type="button"
               className="item"
               disabled={running()}
-              onClick={() => void write(id, () => startConversation(id), onSelected)}
+              onClick={() => void write(id, () => startConversation(id), (dm) => latest.current?.onSelected(dm))}
             >
               <Avatar id={id} name={name} image={image} />
               <span className="item-body">

@@ -43,7 +43,6 @@ export function ProjectRow(props: ProjectRowProps) {
         className={mergeClassNames(active && itemOpen && "open")}
         data-testid="project-row"
         trailing={needsYou && <NeedsYouMark />}
-        keepsActions={isNewMenuOpen}
         actions={() => (
           <>
             <IconButton

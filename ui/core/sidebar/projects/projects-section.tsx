@@ -4,6 +4,7 @@ import { Bones, Row } from "../../look";
 import { SIDEBAR_CONVERSATION_LIMIT } from "../../shell/stores";
 import { ConversationList, type ConversationListProps } from "../conversations/conversation-list";
 import { DeleteConfirm } from "../rows/delete-confirm";
+import { useLatest } from "../rows/use-latest";
 import { SidebarFailure } from "../rows/sidebar-failure";
 import { SidebarSectionHeader } from "../rows/sidebar-section-header";
 import { CodeBindingRow } from "./code-binding-row";
@@ -44,7 +45,7 @@ export function ProjectsSection(props: ProjectsSectionProps) {
         addTitle="New project"
         dataKey="projects"
       />
-      {isOpen && !hidesProjects && <ProjectRows {...props} isNaming={isNaming} endNaming={() => setNaming(false)} />}
+      {isOpen && !hidesProjects && <ProjectRows key={props.agentId} {...props} isNaming={isNaming} endNaming={() => setNaming(false)} />}
       {isOpen && code && code.otherRows.length > 0 && (
         <>
           <p className="side-caption">{hidesProjects ? "Folders on this computer" : "Other agents"}</p>
@@ -70,6 +71,7 @@ interface ProjectRowsProps extends ProjectsSectionProps {
 
 function ProjectRows(props: ProjectRowsProps) {
   const { agentId, activeProjectId, code, isNaming, endNaming, onProjectChange, onProjectSettings } = props;
+  const latest = useLatest(props);
   const { loaded, writes, create, remove } = useAgentProjects(agentId);
   const needingYou = useProjectsNeedingYou();
   const [newMenu, setNewMenu] = useState<{ projectId: string; anchor: HTMLElement } | null>(null);
@@ -90,7 +92,7 @@ function ProjectRows(props: ProjectRowsProps) {
             agentId &&
             create(name, (project) => {
               endNaming();
-              onProjectChange(project.id);
+              latest.current?.onProjectChange(project.id);
             })
           }
         />
@@ -139,7 +141,9 @@ function ProjectRows(props: ProjectRowsProps) {
           onCancel={() => setDeleting(null)}
           onConfirm={() => {
             setDeleting(null);
-            remove(deleting, () => deleting.id === activeProjectId && onProjectChange(null));
+            remove(deleting, () => {
+              if (latest.current?.activeProjectId === deleting.id) latest.current.onProjectChange(null);
+            });
           }}
         />
       )}

@@ -1,4 +1,4 @@
-import type { RequestEvent, ShellWindow } from "../../shell";
+import type { RequestEvent, ShellWindow } from "../shell";
 
 export type GetMainWindow = () => ShellWindow | null | undefined;
 

@@ -1,0 +1,59 @@
+// What every benchmark stands on: the built client, an engine of its own and the person who uses both.
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { buildAll } from "../scripts/build.mjs";
+import { ensureBrowser, ensurePackages, root } from "../scripts/setup.mjs";
+
+await ensurePackages();
+await buildAll();
+process.env.QOR_BROWSER = await ensureBrowser();
+const { runnerImport } = await import("vite");
+
+/** Loads one of the project's TypeScript modules. */
+export const source = async (file) => (await runnerImport(join(root, file), { configFile: false, root })).module;
+
+export const whole = (number) => Math.round(number).toLocaleString("en");
+export const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** The value below which the given share of the numbers lies: 0.5 gives the median. */
+export const quantile = (numbers, share) => {
+  const sorted = [...numbers].sort((a, b) => a - b);
+  return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * share))];
+};
+
+/** Runs the benchmark with an engine and clients that end with it, however it ends. */
+export async function onStage(engineOptions, run) {
+  const { startEngine } = await source("engine/index.ts");
+  const { forget, seesText, signIn, startClient } = await source("e2e/client.ts");
+  const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-bench-"));
+  const engine = await startEngine({ dataDir, quiet: true, ...engineOptions });
+  const clients = [];
+
+  const ask = async (path, token, body) => {
+    const headers = token ? { Authorization: `Bearer ${token}` } : {};
+    const options = body ? { method: "POST", headers, body: JSON.stringify(body) } : { headers };
+    return (await fetch(engine.url + path, options)).json();
+  };
+  const openClient = async (person, options) => {
+    const client = await startClient({ engineUrl: engine.url, ...options });
+    clients.push(client);
+    if (person) await signIn(client.page, person.email, person.password);
+    return client;
+  };
+
+  let code = 0;
+  try {
+    await run({ engine, ask, openClient, seesText });
+  } catch (error) {
+    console.error(error);
+    code = 1;
+  }
+  for (const client of clients) {
+    await client.stop("SIGKILL");
+    forget(client);
+  }
+  await engine.close();
+  rmSync(dataDir, { recursive: true, force: true });
+  process.exit(code);
+}

@@ -1,0 +1,78 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type RunningEngine, startEngine } from "../engine";
+import { builtInMind } from "../engine/agents/built-in-mind";
+import { Engine } from "../engine/engine";
+import { type Client, forget, seesText, signIn, startClient } from "./client";
+
+/** Two pages, each filled with black. */
+const DOCUMENT = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 200 100]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Contents 5 0 R>> endobj
+4 0 obj <</Type /Page /Parent 2 0 R /Contents 5 0 R>> endobj
+5 0 obj <</Length 18>> stream
+0 0 200 100 re f
+
+endstream endobj
+trailer <</Root 1 0 R>>
+`;
+
+let engine: RunningEngine;
+let engineFolder: string;
+let client: Client;
+
+beforeAll(async () => {
+  engineFolder = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
+  const options = { dataDir: engineFolder, port: 0, quiet: true };
+  const sample = await startEngine(options);
+  await sample.close();
+  const [owner] = sample.people;
+  if (!owner) throw new Error("nobody can sign in");
+  const store = new Engine(engineFolder, builtInMind, 1);
+  const ownerId = store.people.byEmail(owner.email)?.id ?? null;
+  const file = { kind: "pdf", agentId: null, traceId: null, ownerId } as const;
+  store.artifacts.add({ ...file, id: "art_two_pages", title: "Readings", content: Buffer.from(DOCUMENT) });
+  store.artifacts.add({ ...file, id: "art_damaged", title: "Damaged", content: Buffer.from("%PDF-1.4 and no more") });
+  await store.close();
+  engine = await startEngine(options);
+  client = await startClient({ engineUrl: engine.url });
+  await signIn(client.page, owner.email, owner.password);
+  await seesText(client.page, owner.name);
+});
+
+afterAll(async () => {
+  await client?.stop();
+  if (client) forget(client);
+  await engine?.close();
+  rmSync(engineFolder, { recursive: true, force: true });
+});
+
+const open = (id: string) =>
+  client.page.evaluate(
+    (artifact) => void window.dispatchEvent(new CustomEvent("qor:artifact-record-open", { detail: { id: artifact } })),
+    id,
+  );
+
+test("a document's pages are drawn; one that cannot be drawn says so and can still be saved", async () => {
+  const { page } = client;
+  await open("art_two_pages");
+  await page.waitForFunction(() => {
+    const isBlack = (paper: HTMLCanvasElement) =>
+      paper
+        .getContext("2d")
+        ?.getImageData(paper.width / 2, paper.height / 2, 1, 1)
+        .data.join() === "0,0,0,255";
+    const pages = [...document.querySelectorAll<HTMLCanvasElement>("[role=dialog] canvas")];
+    return pages.length === 2 && pages.every(isBlack);
+  });
+
+  await open("art_damaged");
+  await seesText(page, "Invalid PDF structure.");
+  const saved = page.waitForResponse((answer) => answer.url().endsWith("/art_damaged/content"));
+  await page.click('[aria-label="Download"]');
+  expect((await saved).status()).toBe(200);
+  await page.waitForSelector("[role=alert]");
+});

@@ -1,0 +1,141 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type RunningEngine, startEngine } from "../engine";
+import { type Client, forget, seesText, signIn, signOut, startClient } from "./client";
+import {
+  CHANNEL_BOX,
+  choose,
+  countOf,
+  messageWith,
+  openChannel,
+  pressOn,
+  THREAD_BOX,
+  textIn,
+  type,
+  write,
+} from "./together-window";
+import { startWire, type Wire } from "./wire";
+
+const ada = { name: "Ada Lind", email: "ada@test.example", password: "correct horse" };
+const ben = { name: "Ben Oduya", email: "ben@test.example", password: "battery staple" };
+
+const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
+let engine: RunningEngine;
+let wire: Wire;
+let client: Client;
+const clients: Client[] = [];
+
+beforeAll(async () => {
+  const extra = { people: [ada, ben], channels: [{ name: "greenhouse" }, { name: "harvest" }] };
+  engine = await startEngine({ dataDir, isEmpty: true, quiet: true, extra });
+  wire = await startWire(engine.url);
+  client = await startClient({ engineUrl: wire.url });
+  clients.push(client);
+  await signIn(client.page, ada.email, ada.password);
+});
+
+/** Each test begins with an empty box. */
+beforeEach(async () => {
+  await openChannel(client.page, "greenhouse");
+  await client.page.locator(CHANNEL_BOX).fill("");
+});
+
+afterAll(async () => {
+  await client?.stop();
+  if (client) forget(client);
+  await wire?.cut();
+  await engine?.close();
+  rmSync(dataDir, { recursive: true, force: true });
+});
+
+test("what is half written waits in its channel, a changed message as well", async () => {
+  const { page } = client;
+  await write(page, "The fans run at night");
+  const message = await messageWith(page, "The fans run at night");
+  await type(page, "And who pays");
+  await pressOn(message, "More actions");
+  await choose(page, "Edit message");
+  await page.locator(".edit-box").fill("The fans run at night only");
+  await openChannel(page, "harvest");
+  expect(await textIn(page)).toBe("");
+  await openChannel(page, "greenhouse");
+  expect(await textIn(page)).toBe("And who pays");
+  expect(await textIn(page, ".edit-box")).toBe("The fans run at night only");
+  await page.locator(".edit-box").click();
+  await page.keyboard.press("Enter");
+  await seesText(page, "(edited)");
+});
+
+test("a program that is killed has what was typed when it starts again, and sends what was on its way", async () => {
+  await type(client.page, " for this?");
+  wire.stall();
+  await client.page.keyboard.press("Enter");
+  await type(client.page, "Nobody answers");
+  await client.stop("SIGKILL");
+  await wire.cut();
+  await wire.mend();
+  client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder });
+  clients[0] = client;
+  await openChannel(client.page, "greenhouse");
+  expect(await textIn(client.page)).toBe("Nobody answers");
+  await messageWith(client.page, "And who pays for this?");
+  await seesText(client.page, "1 online");
+  expect(await countOf(client.page, "And who pays for this?")).toBe(1);
+});
+
+test("a reply that failed is still there after another channel, and can be sent again", async () => {
+  const { page } = client;
+  await pressOn(await messageWith(page, "And who pays for this?"), "Reply in thread");
+  await seesText(page, "No replies yet");
+  await wire.cut();
+  await seesText(page, "Reconnecting...");
+  await page.locator(".also").click();
+  await write(page, "The growers do", THREAD_BOX);
+  await seesText(page, "Failed to send");
+  await openChannel(page, "harvest");
+  await openChannel(page, "greenhouse");
+  await wire.mend();
+  await seesText(page, "1 online");
+  await pressOn(await messageWith(page, "And who pays for this?"), "Reply in thread");
+  await page.locator("button::-p-text(Retry)").click();
+  await seesText(page, "replied to a thread");
+  await seesText(page, "1 reply");
+});
+
+test("a full storage does not stand in the way of writing", async () => {
+  const { page } = client;
+  await page.evaluate(() => {
+    for (let size = 1 << 22; size; size >>= 1)
+      try {
+        for (let part = 0; ; part++) localStorage.setItem(`ballast-${size}-${part}`, "x".repeat(size));
+      } catch {
+        // Smaller pieces may still fit.
+      }
+  });
+  await type(page, "Nothing fits any more");
+  await openChannel(page, "harvest");
+  await openChannel(page, "greenhouse");
+  expect(await textIn(page)).toBe("Nothing fits any more");
+  await page.keyboard.press("Tab");
+  await write(page, "!");
+  await messageWith(page, "Nothing fits any more!");
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith("ballast")) localStorage.removeItem(key);
+  });
+});
+
+test("drafts wait for who wrote them while somebody else uses the program", async () => {
+  const { page } = client;
+  await type(page, "Only Ada knows this");
+  await signOut(page);
+  await signIn(page, ben.email, ben.password);
+  await openChannel(page, "greenhouse");
+  expect(await textIn(page)).toBe("");
+  await type(page, "Ben was here");
+  await signOut(page);
+  await signIn(page, ada.email, ada.password);
+  await openChannel(page, "greenhouse");
+  expect(await textIn(page)).toBe("Only Ada knows this");
+});
