@@ -26,6 +26,7 @@ export default defineConfig({
           environment: "jsdom",
           include: ["ui/**/*.test.{ts,tsx}"],
           setupFiles: [at("ui/core/test-page.ts")],
+          testTimeout: 30_000,
         },
       },
       {

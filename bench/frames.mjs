@@ -1,14 +1,23 @@
-// How many frames a second get from the engine's channel socket through the host to a page, beside a bare client on the
-// same socket, and what the host needs with 200 channels open.
-//   node bench/frames.mjs [FRAMES]
+// How many frames a second get from the engine's channel socket through the host to a page, beside a bare client on a
+// socket of the same engine, and what the host needs with 200 channels open.
+//   node bench/frames.mjs [FRAMES] [ROUNDS]
 import { execFileSync, fork } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import { onStage, quantile, wait, whole } from "./stage.mjs";
 
 const frames = Number(process.argv[2] ?? 50_000);
-const rounds = 5;
-const crowd = { email: "crowd@bench.example", password: "two hundred channels", name: "Crowd" };
-const channels = Array.from({ length: 200 }, (_, index) => ({ name: `bench-${index}` }));
+const rounds = Number(process.argv[3] ?? 7);
+const password = "two hundred channels";
+const [reader, bare, crowd] = ["reader", "bare", "crowd"].map((name) => ({
+  email: `${name}@bench.example`,
+  password,
+  name,
+}));
+const channels = [
+  { name: "read", members: [reader.email] },
+  { name: "bare", members: [bare.email] },
+  ...Array.from({ length: 200 }, (_, index) => ({ name: `crowd-${index}`, members: [crowd.email] })),
+];
 
 /** An agent that writes as fast as the engine can send: the quickest frames that a real channel sees. */
 const mind = {
@@ -32,9 +41,9 @@ const waitForSockets = (page, count) =>
   );
 
 /** Resolves to the frames a second that a listener of the page has seen. */
-const throughHost = (page, { slug, call }) =>
+const throughHost = (page, call) =>
   page.evaluate(
-    (channel, text, expected) =>
+    (text, expected) =>
       new Promise((resolve) => {
         let seen = 0;
         let begin = 0;
@@ -45,9 +54,8 @@ const throughHost = (page, { slug, call }) =>
           stop();
           resolve(seen / ((performance.now() - begin) / 1000));
         });
-        globalThis.qor.sendMessage(channel, text);
+        globalThis.qor.sendMessage("read", text);
       }),
-    slug,
     call,
     frames,
   );
@@ -55,46 +63,40 @@ const throughHost = (page, { slug, call }) =>
 const memoryOf = ({ pid }) =>
   Number(execFileSync("ps", ["-o", "rss=", "-p", String(pid)], { encoding: "utf8" })) / 1024;
 
-await onStage({ mind, extra: { people: [crowd], channels } }, async ({ engine, ask, openClient }) => {
-  const [person] = engine.people;
-  const { token } = await ask("/api/auth/login", null, person);
-
-  /** A channel in which an agent listens. */
-  async function findAgent() {
-    for (const { slug } of (await ask("/api/channels", token)).channels) {
-      const { members } = await ask(`/api/channels/${slug}`, token);
-      const agent = members.find(({ member_type }) => member_type === "agent");
-      if (agent) return { slug, call: `@${agent.slug} go` };
-    }
-    throw new Error("no channel has an agent");
+await onStage({ mind, extra: { people: [reader, bare, crowd], channels } }, async ({ engine, ask, openClient }) => {
+  /** Brings an agent into the person's channel; gives the person's token and the words that call the agent. */
+  async function callAgent(person, channel) {
+    const { token } = await ask("/api/auth/login", null, person);
+    const { members } = await ask("/api/directory/people?q=&type=agent&limit=1", token);
+    await ask(`/api/channels/${channel}/members`, token, { memberId: members[0].id, memberType: "agent" });
+    const room = await ask(`/api/channels/${channel}`, token);
+    return { token, call: `@${room.members.find(({ member_type }) => member_type === "agent").slug} go` };
   }
 
-  const bareClient = ({ slug, call }) =>
+  const bareClient = (settings) =>
     new Promise((resolve) => {
-      const settings = JSON.stringify({ url: engine.url, token, slug, call, frames });
-      fork(fileURLToPath(new URL("bare-client.mjs", import.meta.url)), [settings]).once("message", resolve);
+      const program = fileURLToPath(new URL("bare-client.mjs", import.meta.url));
+      fork(program, [JSON.stringify({ url: engine.url, slug: "bare", frames, ...settings })]).once("message", resolve);
     });
 
-  const place = await findAgent();
-  const client = await openClient(person);
+  const [atHost, atBare] = [await callAgent(reader, "read"), await callAgent(bare, "bare")];
+  const client = await openClient(reader);
   await waitForSockets(client.page, 1);
   const few = memoryOf(client);
-  // In turns, so that whatever else the machine does weighs on both.
-  const results = { bare: [], host: [] };
+  const shares = [];
+  // One right after the other, so that whatever else the machine does weighs on both.
   for (let round = 0; round < rounds; round++) {
-    results.host.push(await throughHost(client.page, place));
+    const direct = await bareClient(atBare);
+    const host = await throughHost(client.page, atHost.call);
+    shares.push(host / direct);
+    console.log(`${whole(host)} frames a second, a bare client ${whole(direct)}: ${whole((host / direct) * 100)} %`);
     // The turn's last message and the page's own work with it.
     await wait(2000);
   }
+  console.log(`In the middle: ${whole(quantile(shares, 0.5) * 100)} % of a bare client`);
   await client.stop();
-  for (let round = 0; round < rounds; round++) results.bare.push(await bareClient(place));
-  const [bare, host] = [results.bare, results.host].map((rates) => quantile(rates, 0.5));
-  console.log(`Bare client: ${whole(bare)} frames a second`);
-  console.log(`Through the host to a page: ${whole(host)} frames a second (${whole((host / bare) * 100)} %)`);
 
   const busy = await openClient(crowd);
-  await waitForSockets(busy.page, channels.length);
-  const states = await busy.page.evaluate(() => globalThis.qor.getConnectionStates());
-  console.log(`Host with ${Object.keys(states).length} channels open: ${whole(memoryOf(busy))} MB`);
-  console.log(`Host with the sample's channels open: ${whole(few)} MB`);
+  await waitForSockets(busy.page, 200);
+  console.log(`Host with one channel: ${whole(few)} MB; with 200: ${whole(memoryOf(busy))} MB`);
 });

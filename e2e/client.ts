@@ -31,6 +31,8 @@ export interface Client {
   log(): string;
   /** Ends the program as its user would, or at once with "SIGKILL"; what it stored stays. */
   stop(signal?: NodeJS.Signals): Promise<void>;
+  /** Finds the window again after the browser under it has ended. */
+  attachAgain(): Promise<void>;
   /** Starts the program once more while it runs, as the system does for a link; gives the exit code of that launch. */
   launchAgain(...args: string[]): Promise<number | null>;
   dataFolder: string;
@@ -71,23 +73,33 @@ export async function startClient(options: {
     for (const { child } of launches) child.kill(signal);
     await Promise.all(launches.map(({ ended }) => ended));
   };
-  try {
-    const browser = await attach(port, { timeout: 30_000 });
+  const ending = Promise.all(launches.map(({ ended }) => ended)).then((codes) => {
+    throw new Error(`it ended with the code ${codes}`);
+  });
+  ending.catch(() => {});
+  const attachToWindow = async () => {
+    const browser = await Promise.race([attach(port, { timeout: 30_000 }), ending]);
     const page = await mainPage(browser);
     page.setDefaultTimeout(20_000);
     await page.setViewport(options.size ?? { width: 1200, height: 800 });
-    return {
-      page,
-      browser,
+    return { browser, page };
+  };
+  try {
+    const client: Client = {
+      ...(await attachToWindow()),
       log: () => output,
       dataFolder,
       pid: launches[0]?.child.pid,
+      async attachAgain() {
+        Object.assign(client, await attachToWindow());
+      },
       async stop(signal = "SIGTERM") {
-        await browser.disconnect().catch(() => undefined);
+        await client.browser.disconnect().catch(() => undefined);
         await kill(signal);
       },
       launchAgain: (...args) => launch(args).ended,
     };
+    return client;
   } catch (error) {
     await kill("SIGKILL");
     throw new Error(`the client did not start: ${error instanceof Error ? error.message : error}\n${output}`);

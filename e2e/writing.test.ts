@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -27,9 +27,17 @@ let wire: Wire;
 let client: Client;
 const clients: Client[] = [];
 
+const start = (port = 0) =>
+  startEngine({
+    dataDir,
+    port,
+    isEmpty: true,
+    quiet: true,
+    extra: { people: [ada, ben], channels: [{ name: "greenhouse" }, { name: "harvest" }] },
+  });
+
 beforeAll(async () => {
-  const extra = { people: [ada, ben], channels: [{ name: "greenhouse" }, { name: "harvest" }] };
-  engine = await startEngine({ dataDir, isEmpty: true, quiet: true, extra });
+  engine = await start();
   wire = await startWire(engine.url);
   client = await startClient({ engineUrl: wire.url });
   clients.push(client);
@@ -69,7 +77,7 @@ test("what is half written waits in its channel, a changed message as well", asy
 });
 
 test("a program that is killed has what was typed when it starts again, and sends what was on its way", async () => {
-  await type(client.page, " for this?");
+  await type(client.page, "And who pays for this?");
   wire.stall();
   await client.page.keyboard.press("Enter");
   await type(client.page, "Nobody answers");
@@ -138,4 +146,17 @@ test("drafts wait for who wrote them while somebody else uses the program", asyn
   await signIn(page, ada.email, ada.password);
   await openChannel(page, "greenhouse");
   expect(await textIn(page)).toBe("Only Ada knows this");
+});
+
+test("a session that has died under the window takes nothing along", async () => {
+  const { page } = client;
+  await type(page, "Written before the card");
+  await engine.close();
+  const secrets = join(dataDir, "secrets.json");
+  writeFileSync(secrets, JSON.stringify({ ...JSON.parse(readFileSync(secrets, "utf8")), tokenKey: "a".repeat(64) }));
+  engine = await start(Number(new URL(engine.url).port));
+  await seesText(page, "Enter your email and password to continue");
+  await signIn(page, ada.email, ada.password);
+  await openChannel(page, "greenhouse");
+  expect(await textIn(page)).toBe("Written before the card");
 });

@@ -1,7 +1,7 @@
 import type { AdminFetchRequest, SerializedAdminResponse } from "../shared/bridge";
+import { isRecord } from "../shared/is-record";
 import type { netFetch } from "./egress";
 import { readRecordOrNothing, textOr } from "./engine-requests";
-import { isRecord } from "../shared/is-record";
 
 const METHODS = ["GET", "POST", "PUT", "PATCH", "DELETE"];
 const REQUEST_HEADERS = [

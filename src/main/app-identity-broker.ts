@@ -1,7 +1,7 @@
 import { discardBody } from "./discard-body";
 import { netFetch } from "./egress";
-import { ENGINE_URL } from "./engine-url";
 import { readRecord } from "./engine-requests";
+import { ENGINE_URL } from "./engine-url";
 import { getAuth, storedUser } from "./local-store";
 
 export { storedUser as currentUser } from "./local-store";

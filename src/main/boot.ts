@@ -1,10 +1,10 @@
-import { messageOf } from "../shared/message-of";
-import { desktop } from "../shell";
+import { desktop, type MessageBoxOptions } from "../shell";
 import { migrateAtBoot } from "./admin-token";
 import { setupAppMenu } from "./app-menu";
 import { APP_USER_MODEL_ID } from "./app-settings";
 import { initAutoUpdater, setupUpdaterIpc } from "./auto-updater";
 import { cancelAll, closeAllComputerViewers, registerAwaitedModules, stopAllLocalLaunches } from "./awaited-modules";
+import { openStoreAtBoot } from "./boot-local-store";
 import { getBootMetrics } from "./boot-metrics";
 import { createRealtimeStart } from "./boot-realtime";
 import { registerFirstPaintRequests, registerShellRequests } from "./boot-requests";
@@ -16,10 +16,9 @@ import { holdEarlyLink, setupDeepLinks } from "./deep-links";
 import { guardIpcMain } from "./egress";
 import { ENGINE_URL } from "./engine-url";
 import { setupExternalLinkGuard } from "./external-link-guard";
-import { failureSentence } from "./failure-sentence";
 import { refreshToken, scheduleTokenRefresh, setupIpc } from "./ipc-handlers";
 import { runIpcSelfCheck } from "./ipc-selfcheck";
-import { getAuth, openLocalStore } from "./local-store";
+import { getAuth } from "./local-store";
 import { log } from "./log";
 import { bestEffort } from "./main-best-effort";
 import { applyThemeChrome, createWindow, getMainWindow, registerHotkeys } from "./main-window";
@@ -62,7 +61,7 @@ const realtime = createRealtimeStart({
 let phase2: Phase2 | null = null;
 
 /** What its user has to know once there is a window. */
-let storeTrouble: { message: string; detail: string } | null = null;
+let storeTrouble: MessageBoxOptions | null = null;
 
 /**
  * Starts the host. No window and no socket may exist before the admin token has been moved into its store, and what a
@@ -102,7 +101,7 @@ export async function boot(): Promise<void> {
 async function prepareHost(): Promise<void> {
   mark("app-ready");
   const { requests, theme } = desktop();
-  openStore();
+  storeTrouble = openStoreAtBoot();
   mark("db-ready");
   bestEffort(() => theme.setSource(currentThemeMode()));
   theme.onChange(() => {
@@ -110,24 +109,6 @@ async function prepareHost(): Promise<void> {
   });
   registerFirstPaintRequests(requests, () => phase2?.onFirstInteractive());
   await migrateAtBoot();
-}
-
-function openStore(): void {
-  try {
-    const damaged = openLocalStore();
-    if (!damaged) return;
-    log.warn("[qor-desktop] The database was damaged and lies now at", damaged);
-    storeTrouble = {
-      message: "What Tamberlyn keeps on this device was damaged.",
-      detail: `Everything that could still be read is back. You may have to sign in again. The damaged file is kept:\n${damaged}`,
-    };
-  } catch (error) {
-    log.error("[qor-desktop] DB init failed:", messageOf(error));
-    storeTrouble = {
-      message: "Tamberlyn cannot keep anything on this device, so nobody can sign in.",
-      detail: `${failureSentence(error)}\n\nIts data belongs into this folder:\n${desktop().app.folder("userData")}\n\nStart Tamberlyn again when that is possible.`,
-    };
-  }
 }
 
 /** All that a page may ask for is registered before it can ask, so nothing here waits. */
@@ -148,8 +129,7 @@ function openDesktop(): void {
   const window = openMainWindow();
   setupAppMenu();
   const tray = createTray(window);
-  if (storeTrouble)
-    void desktop().showMessageBox({ type: "warning", title: "Tamberlyn", buttons: ["OK"], ...storeTrouble }, window);
+  if (storeTrouble) void desktop().showMessageBox(storeTrouble, window);
   if (!canary.active) registerHotkeys();
   setupDeepLinks(app, getMainWindow, { registerProtocol: !canary.active });
   registerShellRequests(requests);

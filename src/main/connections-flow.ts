@@ -1,14 +1,14 @@
 import type { ConnectionEvent, ConnectStartResult, PublicConnection } from "../shared/bridge";
+import { isRecord, type UnknownRecord } from "../shared/is-record";
 import type { HandlerRegistry } from "../shell";
 import { codeFrom, knownCode } from "./connections-flow-codes";
-import { displayText } from "./display-text";
 import { type ConnectionsLink, connectReturnTo, isProviderSlug } from "./connections-link";
+import { displayText } from "./display-text";
 import { netFetch, openExternalUrl, sendToRenderer } from "./egress";
-import { ENGINE_URL } from "./engine-url";
 import { readRecordOrNothing } from "./engine-requests";
-import { isRecord, type UnknownRecord } from "../shared/is-record";
-import { type GetMainWindow, isFromMainWindow, liveMainWindow } from "./main-window-rule";
+import { ENGINE_URL } from "./engine-url";
 import { getAuth } from "./local-store";
+import { type GetMainWindow, isFromMainWindow, liveMainWindow } from "./main-window-rule";
 
 export { KNOWN_CODES } from "./connections-flow-codes";
 

@@ -4,9 +4,9 @@ import { handleConnectionsLink } from "./connections-flow";
 import { parseConnectionsDeepLink } from "./connections-link";
 import { NAVIGATION_LINKS } from "./deep-links-navigation";
 import { sendToRenderer } from "./egress";
-import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
 import { handleSlackCallback } from "./ipc-handlers/slack-sign-in";
 import { log } from "./log";
+import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
 
 /**
  * Every `qor://` address comes in here. Anything on the machine can open one, so it is checked before a page hears of it,

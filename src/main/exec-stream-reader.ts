@@ -1,6 +1,6 @@
+import { isRecord } from "../shared/is-record";
 import { discardBody } from "./discard-body";
 import { type FetchGuard, netFetch } from "./egress";
-import { isRecord } from "../shared/is-record";
 import { retryAfterFromResponse } from "./reconnect-backoff";
 
 export type StreamEvent = Record<string, unknown>;

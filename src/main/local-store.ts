@@ -3,5 +3,5 @@ export * from "./local-store-auth";
 export { getDb, initDb, type LocalStorePlace } from "./local-store-database";
 export * from "./local-store-notifications";
 export * from "./local-store-queue";
-export * from "./local-store-user";
 export { openLocalStore } from "./local-store-repair";
+export * from "./local-store-user";

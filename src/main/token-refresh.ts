@@ -2,13 +2,13 @@ import type { RefreshResult } from "../shared/bridge";
 import { messageOf } from "../shared/message-of";
 import { discardBody } from "./discard-body";
 import { sendToRenderer } from "./egress";
+import { postToEngine, readRecord } from "./engine-requests";
 import { ENGINE_URL } from "./engine-url";
 import { initExecutionStreams } from "./exec-stream";
-import { postToEngine, readRecord } from "./engine-requests";
-import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
 import { currentSession } from "./ipc-handlers/session-counter";
-import { getAuth, setAuth, isUser } from "./local-store";
+import { getAuth, isUser, setAuth } from "./local-store";
 import { log } from "./log";
+import { type GetMainWindow, liveMainWindow } from "./main-window-rule";
 import { renewalDelay, retryDelay, TIMER_LIMIT_MS } from "./token-refresh-timing";
 import { rotateToken } from "./ws-manager";
 

@@ -10,7 +10,7 @@ import { createKeychain, fileKeyStore, systemKeyStore } from "./keychain";
 import { PageMenus } from "./page-menus";
 import { RequestRegistry } from "./requests";
 import { DesktopApp } from "./shell-app";
-import { readSettings, type ShellOptions } from "./shell-settings";
+import { PRODUCT_NAME, readSettings, type ShellOptions } from "./shell-settings";
 import { writeSystemClipboard } from "./system/clipboard";
 import { absentDesktop, type DesktopServices } from "./system/desktop-services";
 import { helperDesktop } from "./system/helper-desktop";
@@ -27,6 +27,8 @@ import type { PageBearer } from "./windows/page-guard";
 import { proposedName, readResource } from "./windows/page-resources";
 
 const THEME_PATIENCE_MS = 500;
+/** What the system needs to show a notification of a program that then ends. */
+const FAREWELL_MS = 1_000;
 const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
 
 /** The desktop that the host runs on. Nothing is shown, and no browser runs, before the first window is. */
@@ -153,7 +155,13 @@ export function createShell(options: ShellOptions): Shell {
     },
     flash: (_window, on) => services.flash(on),
     setOverlayIcon: (_window, icon, description) => services.setBadge(icon, description),
-    notice,
+    didNotOpen({ message, cause }) {
+      const sentence = `The window did not open: ${message}`;
+      notice(cause instanceof Error ? `${sentence} (${cause.message.trim()})` : sentence);
+      services.notify({ title: PRODUCT_NAME, body: sentence });
+      // Without a single window nobody could do anything with the program, not even end it.
+      if (!browser.version) setTimeout(() => app.quit(1), FAREWELL_MS);
+    },
     changed() {
       for (const window of open) if (window.isDestroyed()) open.delete(window);
       if (!front()) app.allWindowsClosed();

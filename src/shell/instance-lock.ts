@@ -25,14 +25,19 @@ function socketPath(folder: string): string {
  * leaves nothing stale behind, and of two simultaneous starts exactly one gets it.
  */
 function takeLock(folder: string): Database.Database | null {
-  const file = new Database(join(folder, "instance.lock"), { timeout: 0 });
+  const path = join(folder, "instance.lock");
+  const file = new Database(path, { timeout: 0 });
   try {
     file.exec("BEGIN EXCLUSIVE");
     return file;
   } catch (error) {
     file.close();
-    if (error instanceof Database.SqliteError && error.code.startsWith("SQLITE_BUSY")) return null;
-    throw error;
+    const code = error instanceof Database.SqliteError ? error.code : "";
+    if (code.startsWith("SQLITE_BUSY")) return null;
+    if (code !== "SQLITE_NOTADB") throw error;
+    // The file was damaged; it holds nothing but the lock, and nobody can have taken that.
+    rmSync(path);
+    return takeLock(folder);
   }
 }
 

@@ -1,11 +1,11 @@
+import { isRecord } from "../../shared/is-record";
 import { getToken } from "../admin-token";
 import { secretsForApp } from "../app-secret-store";
 import { discardBody } from "../discard-body";
 import { netFetch } from "../egress";
+import { readRecord } from "../engine-requests";
 import { ENGINE_URL } from "../engine-url";
 import { getAuth } from "../local-store";
-import { readRecord } from "../engine-requests";
-import { isRecord } from "../../shared/is-record";
 
 type Outcome = { ok: true } | { ok: false; error: string };
 

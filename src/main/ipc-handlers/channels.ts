@@ -1,25 +1,19 @@
 import type { ChannelCommand, SendResult } from "../../shared/bridge";
+import { isRecord } from "../../shared/is-record";
 import type { HandlerRegistry } from "../../shell";
 import { netFetch, sendToRenderer } from "../egress";
+import { readRecord } from "../engine-requests";
 import { ENGINE_URL } from "../engine-url";
 import { closeTraceStream, initExecutionStreams, openTraceStream } from "../exec-stream";
 import { getAuth } from "../local-store";
 import { log } from "../log";
 import { bestEffort } from "../main-best-effort";
+import { type GetMainWindow, liveMainWindow } from "../main-window-rule";
 import { isClientRequestId } from "../stream-cursor";
 import { getPopover } from "../tray-popover";
 import { trayUnread } from "../tray-unread";
-import {
-  disconnectChannel,
-  getConnectionStates,
-  markChannelRead,
-  refreshChannels,
-  sendToChannel,
-} from "../ws-manager";
+import { disconnectChannel, getConnectionStates, markChannelRead, refreshChannels, sendToChannel } from "../ws-manager";
 import { setActiveChannel } from "./active-channel";
-import { readRecord } from "../engine-requests";
-import { isRecord } from "../../shared/is-record";
-import { type GetMainWindow, liveMainWindow } from "../main-window-rule";
 
 const OK = { ok: true };
 const LIST_TIMEOUT_MS = 15_000;

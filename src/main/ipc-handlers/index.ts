@@ -1,18 +1,18 @@
 import type { HandlerRegistry } from "../../shell";
 import { registerConnectionsIpc } from "../connections-flow";
 import { drainPendingDeepLink } from "../deep-links";
+import type { GetMainWindow } from "../main-window-rule";
 import { refreshToken } from "../token-refresh";
 import { setAuthRefreshHandler } from "../ws-manager";
 import { registerChannelsIpc } from "./channels";
 import { handBearerToShell } from "./crewline-bearer";
-import type { GetMainWindow } from "../main-window-rule";
 import { registerNotificationsIpc } from "./notifications";
 import { registerPrivilegedIpc } from "./privileged";
 import { registerSessionIpc } from "./session";
 
+export type { GetMainWindow } from "../main-window-rule";
 export { refreshToken, scheduleTokenRefresh } from "../token-refresh";
 export { getActiveChannel } from "./active-channel";
-export type { GetMainWindow } from "../main-window-rule";
 export { handleSlackCallback } from "./slack-sign-in";
 
 /** Registers the pages' way in: sign-in, channels, notifications and everything that needs a credential of the host. */

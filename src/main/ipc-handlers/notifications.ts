@@ -5,6 +5,7 @@ import type {
   RunNotifyRequest,
   ScheduledNotifyRequest,
 } from "../../shared/bridge";
+import { isRecord } from "../../shared/is-record";
 import type { HandlerRegistry } from "../../shell";
 import {
   getDemotedAgents,
@@ -23,7 +24,6 @@ import {
   showRunNotification,
   showScheduledNotification,
 } from "../notification-manager";
-import { isRecord } from "../../shared/is-record";
 
 const OK = { ok: true };
 

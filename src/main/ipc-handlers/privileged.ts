@@ -15,10 +15,10 @@ import {
 } from "../awaited-modules";
 import { netFetch } from "../egress";
 import { ENGINE_URL } from "../engine-url";
+import { assertTrustedAdminRenderer, type GetMainWindow } from "../main-window-rule";
 import { materializeApp } from "./app-materialize";
 import { CREWLINE_APP, handBearerToShell } from "./crewline-bearer";
 import { currentSession } from "./session-counter";
-import { assertTrustedAdminRenderer, type GetMainWindow } from "../main-window-rule";
 
 /** The requests that need a credential which no page may see. The host does the work; the answer carries none. */
 export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {

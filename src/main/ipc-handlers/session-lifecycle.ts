@@ -9,10 +9,10 @@ import { closeAllStreams, initExecutionStreams } from "../exec-stream";
 import { clearUserAuth, setAuth } from "../local-store";
 import { log } from "../log";
 import { performLogoutWipe } from "../logout-hygiene";
+import type { GetMainWindow } from "../main-window-rule";
 import { scheduleTokenRefresh, stopTokenRefresh } from "../token-refresh";
 import { destroyAllViews } from "../view-registry";
 import { disconnectAll, initWsManager, resetWsAuthState } from "../ws-manager";
-import type { GetMainWindow } from "../main-window-rule";
 import { currentSession, nextSession } from "./session-counter";
 
 export interface NewSession {

@@ -1,12 +1,12 @@
 import type { AuthResult, LogoutResult, RendererAuth } from "../../shared/bridge";
 import type { HandlerRegistry } from "../../shell";
 import { currentUser } from "../app-identity-broker";
+import { postToEngine, readRecord, textOr } from "../engine-requests";
 import { failureSentence } from "../failure-sentence";
 import { getAuth, isUser } from "../local-store";
 import { log } from "../log";
-import { renewForPage } from "../token-refresh";
-import { postToEngine, readRecord, textOr } from "../engine-requests";
 import type { GetMainWindow } from "../main-window-rule";
+import { renewForPage } from "../token-refresh";
 import { endSession, persistSession } from "./session-lifecycle";
 import { startSlackSignIn } from "./slack-sign-in";
 

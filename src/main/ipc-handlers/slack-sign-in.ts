@@ -1,9 +1,9 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { AuthResult } from "../../shared/bridge";
 import { openExternalUrl } from "../egress";
+import { postToEngine, readRecordOrNothing, textOr } from "../engine-requests";
 import { ENGINE_URL } from "../engine-url";
 import { failureSentence } from "../failure-sentence";
-import { postToEngine, readRecordOrNothing, textOr } from "../engine-requests";
 import { isUser } from "../local-store";
 import { type GetMainWindow, liveMainWindow } from "../main-window-rule";
 import { persistSession } from "./session-lifecycle";

@@ -1,8 +1,8 @@
+import { isRecord, type UnknownRecord } from "../../shared/is-record";
 import { abortAfter, type Clock } from "../clock";
 import { discardBody } from "../discard-body";
 import { netFetch } from "../egress";
 import { readRecordOrNothing, textOr } from "../engine-requests";
-import { isRecord, type UnknownRecord } from "../../shared/is-record";
 import type { PoolSession } from "./pool-session";
 
 const LIST_TIMEOUT_MS = 15_000;

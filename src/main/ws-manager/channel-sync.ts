@@ -42,9 +42,7 @@ export class ChannelSync {
       if (options.slug && this.pool.entries.has(options.slug) && isFresh) return Promise.resolve();
     }
     return this.track(
-      this.resync
-        ? this.initAfter(this.resync, token, base, getMainWindow)
-        : this.init(token, base, getMainWindow),
+      this.resync ? this.initAfter(this.resync, token, base, getMainWindow) : this.init(token, base, getMainWindow),
     );
   }
 

@@ -1,5 +1,5 @@
-import { textOr } from "../engine-requests";
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
+import { textOr } from "../engine-requests";
 import type { ChannelNotification } from "../notification-manager";
 
 export interface FrameEffect {

@@ -1,8 +1,8 @@
-import { messageOf } from "../../shared/message-of";
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
-import { liveMainWindow } from "../main-window-rule";
+import { messageOf } from "../../shared/message-of";
 import { isAgentDemoted, storedUserId } from "../local-store";
 import { log } from "../log";
+import { liveMainWindow } from "../main-window-rule";
 import type { showNotification } from "../notification-manager";
 import { pushToWindows } from "../push-to-windows";
 import { effectOfFrame } from "./frame-effect";

@@ -107,9 +107,14 @@ export class BrowserProcess {
   }
 
   private path(): string {
-    const path = this.options.browserPath ?? findBrowser();
-    if (!path) throw new Error("No Chromium, Chrome, Edge or Brave is installed");
-    return path;
+    const { browserPath } = this.options;
+    const path = findBrowser({ ...process.env, QOR_BROWSER: browserPath ?? undefined });
+    if (path) return path;
+    throw new Error(
+      browserPath
+        ? `There is no browser at ${browserPath}.`
+        : "Tamberlyn needs Chromium, Chrome, Edge or Brave. Install one of them and start Tamberlyn again.",
+    );
   }
 
   private start(window: FirstWindow, flags: string[]): Promise<Running> {
@@ -131,8 +136,9 @@ export class BrowserProcess {
     writePreferences(this.options.profile, window, !this.options.isHeadless);
     forgetTypedTexts(this.options.profile);
     const isDark = this.options.isDark();
-    const browser = await puppeteer.launch({
-      executablePath: this.path(),
+    const path = this.path();
+    const starting = puppeteer.launch({
+      executablePath: path,
       ignoreDefaultArgs: true,
       args: [...launchFlags({ ...this.options, isDark }), ...flags],
       env: launchEnvironment(isDark),
@@ -145,6 +151,9 @@ export class BrowserProcess {
       handleSIGTERM: false,
       handleSIGHUP: false,
       timeout: START_TIMEOUT_MS,
+    });
+    const browser = await starting.catch((cause) => {
+      throw new Error(`${path} does not start. Open it by itself to see why.`, { cause });
     });
     this.pid = browser.process()?.pid ?? null;
     browser.on("disconnected", () => {

@@ -59,6 +59,7 @@ menu button { display: flex; align-items: center; gap: 16px; width: 100%; height
 menu button:focus { background: var(--selected, light-dark(#e1e5eb, #252a33)); outline: none; }
 menu .label { flex: 1; }
 menu .hint { color: var(--text-3, light-dark(#5e6570, #8c919a)); font-size: var(--fs-meta, 12px); }
+menu .hint:empty { display: none; }
 menu hr { height: 1px; margin: 4px 0; border: 0; background: var(--line, light-dark(#e1e4e9, #22272e)); }
 menu menu { display: none; left: 100%; top: -5px; }
 menu li:focus-within > menu { display: block; }

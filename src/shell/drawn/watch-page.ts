@@ -69,7 +69,9 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
     const link = event.composedPath()[0]?.closest?.("a[href]");
     const opensNew =
       event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || link?.target === "_blank";
-    if (!event.isTrusted || event.defaultPrevented || !opensNew || typeof link?.href !== "string") return;
+    const isMenuClick = event.button === 2;
+    if (!event.isTrusted || event.defaultPrevented || isMenuClick || !opensNew || typeof link?.href !== "string")
+      return;
     event.preventDefault();
     tell(["popup", link.href]);
   };

@@ -119,7 +119,7 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
     setBadge(image, description) {
       const pid = browserPid();
       if (!pid || process.platform !== "win32") return;
-      tellChange("badge", pid, image?.width ?? 0, image ? Buffer.from(image.pixels).toString("base64") : "", description);
+      tell("badge", pid, image?.width ?? 0, image ? Buffer.from(image.pixels).toString("base64") : "", description);
     },
     isDark: isSystemDark,
     end() {

@@ -34,7 +34,7 @@ export interface WindowSurroundings {
   openDevTools(targetId: string): void;
   flash(window: DesktopWindow, on: boolean): void;
   setOverlayIcon(window: DesktopWindow, icon: RawImage | null, description: string): void;
-  notice(sentence: string): void;
+  didNotOpen(error: Error): void;
   /** A window was closed, hidden or destroyed. */
   changed(): void;
 }
@@ -204,7 +204,7 @@ export class DesktopWindow implements ShellWindow {
     this.open().catch((error) => {
       if (error instanceof LoadError) return;
       this.markHidden();
-      this.around.notice(`The window did not open: ${error.message}`);
+      this.around.didNotOpen(error);
     });
   }
 

@@ -1,7 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { ANY_POLICY, click, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
 
 const asked: string[] = [];
@@ -96,6 +96,8 @@ test("brings the page back from a document that it made itself, which gets no br
 });
 
 test("opens no window for the page, by script or by link, and tells the address", async () => {
+  const { x, y } = await inPage<{ x: number; y: number }>(window, "link.getBoundingClientRect().toJSON()");
+  await click(window, x + 2, y + 2, "right");
   expect(await inPage(window, `String(open("relative.html")) + open("${origin}/d")`)).toBe("nullnull");
   await sessionOf(window).send("Runtime.evaluate", { expression: "link.focus()" });
   await sessionOf(window).send("Input.dispatchKeyEvent", {

@@ -16,7 +16,7 @@ const APP_ID = /^[a-z0-9]+([._-][a-z0-9]+)*$/i;
 const emit = (name: string, detail: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }));
 
 /** The new shell on screen takes some of the pushes itself. At the start its address is there long before it is. */
-const isShellShown = () => document.querySelector(".shell") !== null;
+const isShellShown = () => window.location.hash.startsWith("#/chat") && document.querySelector(".shell") !== null;
 
 function openChannel(slug: string, target: ChannelTarget | null | undefined): void {
   const messageId = target?.messageId ?? null;

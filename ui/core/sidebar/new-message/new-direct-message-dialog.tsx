@@ -99,7 +99,13 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
               type="button"
               className="item"
               disabled={running()}
-              onClick={() => void write(id, () => startConversation(id), (dm) => latest.current?.onSelected(dm))}
+              onClick={() =>
+                void write(
+                  id,
+                  () => startConversation(id),
+                  (dm) => latest.current?.onSelected(dm),
+                )
+              }
             >
               <Avatar id={id} name={name} image={image} />
               <span className="item-body">

@@ -4,9 +4,9 @@ import { Bones, Row } from "../../look";
 import { SIDEBAR_CONVERSATION_LIMIT } from "../../shell/stores";
 import { ConversationList, type ConversationListProps } from "../conversations/conversation-list";
 import { DeleteConfirm } from "../rows/delete-confirm";
-import { useLatest } from "../rows/use-latest";
 import { SidebarFailure } from "../rows/sidebar-failure";
 import { SidebarSectionHeader } from "../rows/sidebar-section-header";
+import { useLatest } from "../rows/use-latest";
 import { CodeBindingRow } from "./code-binding-row";
 import { codeWorkspaceSlot, useProjectCodeSessions, useProjectsNeedingYou } from "./code-workspace-slot";
 import { NewProjectField } from "./new-project-field";
@@ -45,7 +45,9 @@ export function ProjectsSection(props: ProjectsSectionProps) {
         addTitle="New project"
         dataKey="projects"
       />
-      {isOpen && !hidesProjects && <ProjectRows key={props.agentId} {...props} isNaming={isNaming} endNaming={() => setNaming(false)} />}
+      {isOpen && !hidesProjects && (
+        <ProjectRows key={props.agentId} {...props} isNaming={isNaming} endNaming={() => setNaming(false)} />
+      )}
       {isOpen && code && code.otherRows.length > 0 && (
         <>
           <p className="side-caption">{hidesProjects ? "Folders on this computer" : "Other agents"}</p>
