@@ -129,7 +129,10 @@ function openDesktop(): void {
   const window = openMainWindow();
   setupAppMenu();
   const tray = createTray(window);
-  if (storeTrouble) void desktop().showMessageBox(storeTrouble, window);
+  const stopWaiting = window.on("loaded", () => {
+    stopWaiting();
+    if (storeTrouble) void desktop().showMessageBox(storeTrouble, window);
+  });
   if (!canary.active) registerHotkeys();
   setupDeepLinks(app, getMainWindow, { registerProtocol: !canary.active });
   registerShellRequests(requests);

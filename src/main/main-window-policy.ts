@@ -1,10 +1,10 @@
 import type { PagePolicy } from "../shell";
 import { isWebUrl, rendererContext } from "./app-settings";
-import { isAllowedSubframeNavigation, isTrustedRendererUrl } from "./mcp-app-security";
+import { isAllowedSubframeNavigation, isTrustedRendererUrl, shouldGrantRendererPermission } from "./mcp-app-security";
 
 /**
  * The rules of every window whose pages hold the bridge: they never leave the application's own page, open no window
- * and hold no browser permission. A web address that they asked for goes to `openInBrowser`.
+ * and may only write texts to the clipboard. A web address that they asked for goes to `openInBrowser`.
  */
 export function appPagePolicy(openInBrowser: (url: string) => void): PagePolicy {
   const openWebUrl = (url: string) => {
@@ -18,6 +18,7 @@ export function appPagePolicy(openInBrowser: (url: string) => void): PagePolicy 
     },
     onPopup: openWebUrl,
     onNavigationRefused: openWebUrl,
-    allowPermission: () => false,
+    // The browser knows one answer for all windows of the profile, so they may not differ.
+    allowPermission: (request) => shouldGrantRendererPermission({ ...request, ...rendererContext() }),
   };
 }

@@ -127,13 +127,13 @@ describe("a page with the bridge", () => {
     expect(desk.boxes).toHaveLength(4);
   });
 
-  it("may write the clipboard from the main window and holds no other permission", () => {
+  it("may write the clipboard and holds no other permission, the popover like the main window", () => {
     const grants = (window: TestWindow, permission: string, isMainFrame = true, requestingUrl = entry) =>
       window.options.policy.allowPermission({ permission, isMainFrame, requestingUrl });
     expect(grants(main, "clipboard-sanitized-write")).toBe(true);
     expect(grants(main, "clipboard-sanitized-write", false)).toBe(false);
     expect(grants(main, "media")).toBe(false);
-    expect(grants(popover, "clipboard-sanitized-write")).toBe(false);
+    expect(grants(popover, "clipboard-sanitized-write")).toBe(true);
   });
 });
 

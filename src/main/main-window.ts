@@ -3,14 +3,13 @@ import { pathToFileURL } from "node:url";
 import { messageOf } from "../shared/message-of";
 import { desktop, type ShellWindow } from "../shell";
 import { assertMigrationSettled } from "./admin-token";
-import { assetPath, devServerUrl, rendererContext, rendererEntryPath } from "./app-settings";
+import { assetPath, devServerUrl, rendererEntryPath } from "./app-settings";
 import { getBootMetrics } from "./boot-metrics";
 import { loadUrl } from "./egress";
 import { openExternalConfirmed } from "./external-link-guard";
 import { log } from "./log";
 import { bestEffort } from "./main-best-effort";
 import { appPagePolicy } from "./main-window-policy";
-import { shouldGrantRendererPermission } from "./mcp-app-security";
 import { TITLEBAR, WINDOW_BG } from "./theme-chrome";
 import { currentChromeKey } from "./theme-chrome-mode";
 import { applyPopoverTheme } from "./tray-popover";
@@ -40,10 +39,7 @@ export function createWindow({ onFocus }: { onFocus: () => void }): ShellWindow 
     backgroundColor: WINDOW_BG[chromeKey],
     icon,
     bridge: true,
-    policy: {
-      ...appPagePolicy((url) => void openExternalConfirmed(window, url)),
-      allowPermission: (request) => shouldGrantRendererPermission({ ...request, ...rendererContext() }),
-    },
+    policy: appPagePolicy((url) => void openExternalConfirmed(window, url)),
   });
   mainWindow = window;
   bestEffort(() => window.setTitleBarOverlay(TITLEBAR[chromeKey]));

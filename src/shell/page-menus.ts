@@ -73,6 +73,7 @@ export class PageMenus {
     } else if (message[0] === "menu-bar") {
       if (this.applicationMenu.length) this.popup(this.applicationMenu, window, { x: 0, y: 0 }, true);
     } else if (message[0] === "zoom") window.zoom(message[1]);
+    else if (message[0] === "quit") this.quit();
     else if (message[0] === "popup") window.popupAsked(message[1]);
   }
 }

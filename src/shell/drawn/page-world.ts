@@ -58,6 +58,19 @@ export interface PageEvent {
   composedPath(): PageElement[];
 }
 
+export interface PageRange {
+  readonly collapsed: boolean;
+  cloneRange(): PageRange;
+}
+
+export interface PageSelection {
+  readonly rangeCount: number;
+  getRangeAt(index: number): PageRange;
+  removeAllRanges(): void;
+  addRange(range: PageRange): void;
+  toString(): string;
+}
+
 export interface PageWorld {
   readonly top: unknown;
   readonly location: { readonly protocol: string };
@@ -68,7 +81,7 @@ export interface PageWorld {
     hasFocus(): boolean;
     createElement(name: string): PageElement;
     querySelector(selector: string): PageElement | null;
-    getSelection(): { toString(): string } | null;
+    getSelection(): PageSelection | null;
     addEventListener(type: string, listener: (event: PageEvent) => void): void;
   };
   readonly innerWidth: number;

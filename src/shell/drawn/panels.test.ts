@@ -144,6 +144,17 @@ test("a menu runs the chosen entry, with submenus and standard roles", async () 
   await eventually(async () => expect(await inPage(window, "String(getSelection())")).toBe("some words"));
 });
 
+test("a menu copies the text that was selected when it opened", async () => {
+  await inPage(
+    window,
+    `copied = null; document.oncopy = () => { copied = String(getSelection()) }; field.blur(); getSelection().selectAllChildren(own)`,
+  );
+  desk.shell.popupMenu([{ role: "copy" }], { window, x: 5, y: 5 });
+  await panelShown();
+  await press(window, "Enter");
+  await eventually(async () => expect(await inPage(window, "copied")).toBe("own menu"));
+});
+
 test("saves under a chosen name and asks before it replaces a file", async () => {
   const folder = join(desk.folder, "files");
   mkdirSync(join(folder, "inner"), { recursive: true });

@@ -45,6 +45,10 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
   page.tamberlynPanel?.remove();
   page.tamberlynPanel = host;
 
+  // Taking the focus drops what is selected in the text, which an entry of a menu may be about to copy.
+  const selection = document.getSelection();
+  const selected = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null;
+
   return new Promise((resolve) => {
     const dialog = root.querySelector("dialog");
     const finish = (answer: string | null) => {
@@ -54,6 +58,11 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
         // Closing gives the focus back to where it was.
         dialog?.close?.();
         host.remove();
+        // A field brings its own selection back with the focus.
+        if (selected && !selected.collapsed) {
+          selection?.removeAllRanges();
+          selection?.addRange(selected);
+        }
         if (page.tamberlynPanel === host) page.tamberlynPanel = undefined;
       }
       resolve(answer === null ? null : { answer, text });

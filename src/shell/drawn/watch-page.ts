@@ -7,6 +7,7 @@ export type FromPage =
   | ["menu", target: Omit<ContextMenuTarget, "page" | "window">]
   | ["menu-bar"]
   | ["zoom", step: -1 | 0 | 1]
+  | ["quit"]
   | ["popup", url: string];
 
 /**
@@ -87,6 +88,10 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
     const key = event.key.toLowerCase();
     if (browserKeys.test(`${hasCommand ? "ctrl+" : ""}${event.shiftKey ? "shift+" : ""}${key}`)) event.preventDefault();
     const step = { "+": 1, "=": 1, "-": -1, "0": 0 }[key];
+    if (hasCommand && !event.shiftKey && !event.altKey && key === "q") {
+      event.preventDefault();
+      tell(["quit"]);
+    }
     if (!hasCommand || (step !== 1 && step !== -1 && step !== 0)) return;
     event.preventDefault();
     tell(["zoom", step]);

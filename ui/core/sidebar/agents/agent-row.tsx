@@ -25,7 +25,7 @@ export function AgentRow({ agent, state, pinned, requested, onSelect, onTogglePi
       label={
         <>
           <span className="mono">{name}</span>
-          {locked ? ` · ${access}` : <AgentMeta {...agent} />}
+          {locked ? <span className="meta"> · {access}</span> : <AgentMeta {...agent} />}
         </>
       }
       title={locked ? "Restricted agent — click to request access (#250)" : undefined}
