@@ -1,65 +1,40 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "puppeteer-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { type RunningEngine, startEngine } from "../engine";
-import { askHost, type Client, fill, forget, seesText, signIn, signOut, startClient } from "./client";
+import { afterAll, expect, test } from "vitest";
+import { askHost, fill, seesText, signIn, signOut } from "./client";
+import { eventually, Stage } from "./stage";
 import { systemBrowser } from "./system-browser";
 import { CHANNEL_BOX, openChannel, type } from "./together-window";
-import { startWire, type Wire } from "./wire";
 
 const secretField = '[aria-label="Admin secret"]';
 const person = (name: string) => ({ name, email: `${name}@test.example`, password: `${name}'s password` });
 const [ada, bo] = [person("Ada"), person("Bo")];
 
-const engineFolder = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
 const browser = systemBrowser();
-let engine: RunningEngine;
-let wire: Wire;
-let client: Client;
+const stage = new Stage(
+  { isEmpty: true, extra: { people: [ada, bo], channels: [{ name: "lab", members: [ada.email, bo.email] }] } },
+  { env: browser.env },
+);
+afterAll(browser.forget);
 
-beforeAll(async () => {
-  const extra = { people: [ada, bo], channels: [{ name: "lab", members: [ada.email, bo.email] }] };
-  engine = await startEngine({ dataDir: engineFolder, isEmpty: true, quiet: true, extra });
-  wire = await startWire(engine.url);
-  client = await startClient({ engineUrl: wire.url, env: browser.env });
-});
-
-afterAll(async () => {
-  await client?.stop();
-  if (client) forget(client);
-  browser.forget();
-  await wire?.cut();
-  await engine?.close();
-  rmSync(engineFolder, { recursive: true, force: true });
-});
-
-const openConsole = (page: Page) =>
-  page.evaluate(() => {
-    location.hash = "#/console";
-  });
-const agentsFor = async (page: Page) => (await askHost(page, "adminFetch", { path: "/api/admin/agents" })).status;
+const askForAgents = async () => (await askHost(stage.page, "adminFetch", { path: "/api/admin/agents" })).status;
 const whenConnected = (isConnected: boolean) =>
-  vi.waitFor(
-    async () => {
-      const { lab } = await askHost(client.page, "getConnectionStates");
-      expect(lab === "connected").toBe(isConnected);
-    },
-    { timeout: 20_000 },
-  );
+  eventually(async () => {
+    const { lab } = await askHost(stage.page, "getConnectionStates");
+    expect(lab === "connected").toBe(isConnected);
+  });
 
 /** What the engine has in the channel, as its author and the text. */
 async function messagesInLab(): Promise<string[]> {
-  const login = await fetch(`${engine.url}/api/auth/login`, { method: "POST", body: JSON.stringify(bo) });
+  const login = await fetch(`${stage.engine.url}/api/auth/login`, { method: "POST", body: JSON.stringify(bo) });
   const headers = { Authorization: `Bearer ${(await login.json()).token}` };
-  const { messages } = await (await fetch(`${engine.url}/api/channels/lab/messages`, { headers })).json();
+  const { messages } = await (await fetch(`${stage.engine.url}/api/channels/lab/messages`, { headers })).json();
   return messages.map((message: Record<string, unknown>) => `${message.author_name}: ${message.content}`);
 }
 
 /** The files of the client's folder that hold one of these texts. */
 function filesWith(...texts: string[]): string[] {
-  const files = readdirSync(client.dataFolder, { recursive: true, withFileTypes: true }).filter((file) =>
+  const files = readdirSync(stage.client.dataFolder, { recursive: true, withFileTypes: true }).filter((file) =>
     file.isFile(),
   );
   const paths = files.map((file) => join(file.parentPath, file.name));
@@ -73,30 +48,32 @@ let adminToken = "";
 const forms = () => [adminToken, Buffer.from(adminToken).toString("base64")];
 
 test("a person becomes an administrator with the secret, and is still one after a restart", async () => {
-  await signIn(client.page, ada.email, ada.password);
-  await seesText(client.page, ada.name);
-  await openConsole(client.page);
-  await fill(client.page, secretField, "not the secret");
-  await client.page.keyboard.press("Enter");
-  await seesText(client.page, "Invalid admin secret");
-  expect(await agentsFor(client.page)).toBe(401);
+  await signIn(stage.page, ada.email, ada.password);
+  await seesText(stage.page, ada.name);
+  await stage.page.evaluate(() => {
+    location.hash = "#/console";
+  });
+  await fill(stage.page, secretField, "not the secret");
+  await stage.page.keyboard.press("Enter");
+  await seesText(stage.page, "Invalid admin secret");
+  expect(await askForAgents()).toBe(401);
 
-  const before = wire.received().length;
-  await fill(client.page, secretField, engine.adminSecret);
-  await client.page.keyboard.press("Enter");
-  await client.page.waitForSelector(secretField, { hidden: true });
-  adminToken = /"token":"([^"]+)"/.exec(wire.received().slice(before))?.[1] ?? "";
+  const before = stage.wire.received().length;
+  await fill(stage.page, secretField, stage.engine.adminSecret);
+  await stage.page.keyboard.press("Enter");
+  await stage.page.waitForSelector(secretField, { hidden: true });
+  adminToken = /"token":"([^"]+)"/.exec(stage.wire.received().slice(before))?.[1] ?? "";
   expect(adminToken).not.toBe("");
 
-  await client.stop();
-  client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder, env: browser.env });
-  await seesText(client.page, ada.name);
-  expect(await agentsFor(client.page)).toBe(200);
+  await stage.client.stop();
+  await stage.startAgain();
+  await seesText(stage.page, ada.name);
+  expect(await askForAgents()).toBe(200);
 });
 
 test("a page that has got hold of the administrator's token can send it nowhere", async () => {
   await whenConnected(true);
-  const { page } = client;
+  const { client, page, wire } = stage;
   const refused = /egress-guard/;
   for (const form of forms()) {
     expect(await askHost(page, "login", ada.email, form)).toMatchObject({ error: expect.stringMatching(refused) });
@@ -113,29 +90,29 @@ test("a page that has got hold of the administrator's token can send it nowhere"
 });
 
 test("who signs out leaves nothing that the next person could see or send", async () => {
-  const { token = "" } = (await askHost(client.page, "getAuth")) ?? {};
-  const inTheBox = () => client.page.$eval(CHANNEL_BOX, (box) => box instanceof HTMLTextAreaElement && box.value);
-  await openChannel(client.page, "lab");
-  await type(client.page, "half a thought");
-  await wire.cut();
+  const { token = "" } = (await askHost(stage.page, "getAuth")) ?? {};
+  const inTheBox = () => stage.page.$eval(CHANNEL_BOX, (box) => box instanceof HTMLTextAreaElement && box.value);
+  await openChannel(stage.page, "lab");
+  await type(stage.page, "half a thought");
+  await stage.wire.cut();
   await whenConnected(false);
-  expect(await askHost(client.page, "sendMessage", "lab", "written offline")).toMatchObject({ queued: true });
-  await signOut(client.page);
-  expect(await askHost(client.page, "getAuth")).toBeNull();
-  await wire.mend();
+  expect(await askHost(stage.page, "sendMessage", "lab", "written offline")).toMatchObject({ queued: true });
+  await signOut(stage.page);
+  expect(await askHost(stage.page, "getAuth")).toBeNull();
+  await stage.wire.mend();
 
-  await signIn(client.page, bo.email, bo.password);
-  await openChannel(client.page, "lab");
+  await signIn(stage.page, bo.email, bo.password);
+  await openChannel(stage.page, "lab");
   expect(await inTheBox()).toBe("");
-  await askHost(client.page, "sendMessage", "lab", "hello");
-  await vi.waitFor(async () => expect(await messagesInLab()).toEqual(["Bo: hello"]));
-  await signOut(client.page);
+  await askHost(stage.page, "sendMessage", "lab", "hello");
+  await eventually(async () => expect(await messagesInLab()).toEqual(["Bo: hello"]));
+  await signOut(stage.page);
 
-  await signIn(client.page, ada.email, ada.password);
-  await vi.waitFor(async () => expect(await messagesInLab()).toEqual(["Bo: hello", "Ada: written offline"]));
-  await openChannel(client.page, "lab");
+  await signIn(stage.page, ada.email, ada.password);
+  await eventually(async () => expect(await messagesInLab()).toEqual(["Bo: hello", "Ada: written offline"]));
+  await openChannel(stage.page, "lab");
   expect(await inTheBox()).toBe("half a thought");
-  await signOut(client.page);
-  await client.stop();
-  expect(filesWith(token, adminToken, engine.adminSecret, ada.password, ada.email)).toEqual([]);
+  await signOut(stage.page);
+  await stage.client.stop();
+  expect(filesWith(token, adminToken, stage.engine.adminSecret, ada.password, ada.email)).toEqual([]);
 });

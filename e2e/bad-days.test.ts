@@ -1,85 +1,98 @@
+import { execFileSync } from "node:child_process";
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { type RunningEngine, startEngine } from "../engine";
-import { type Client, forget, seesText, signIn, startClient } from "./client";
-import { startWire, type Wire } from "./wire";
+import { expect, test } from "vitest";
+import { seesText, signIn } from "./client";
+import { eventually, Stage } from "./stage";
 
 const ada = { name: "Ada", email: "ada@test.example", password: "correct horse" };
-
-const engineFolder = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
-let engine: RunningEngine;
-let wire: Wire;
-let client: Client;
-
-beforeAll(async () => {
-  const extra = { people: [ada], channels: [{ name: "lab", members: [ada.email] }] };
-  engine = await startEngine({ dataDir: engineFolder, isEmpty: true, quiet: true, extra });
-  wire = await startWire(engine.url);
-  client = await startClient({ engineUrl: wire.url });
-});
-
-afterAll(async () => {
-  await client?.stop();
-  if (client) forget(client);
-  await wire?.cut();
-  await engine?.close();
-  rmSync(engineFolder, { recursive: true, force: true });
-});
-
-const startAgain = async () => {
-  client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder });
-};
+const stage = new Stage({ isEmpty: true, extra: { people: [ada], channels: [{ name: "lab", members: [ada.email] }] } });
+const signInAsAda = () => signIn(stage.page, ada.email, ada.password);
 
 /** Boxes are the shell's own and hidden from the page's scripts, but not from those who have the screen read to them. */
 const seesBox = (text: string) =>
-  vi.waitFor(async () => expect(JSON.stringify(await client.page.accessibility.snapshot())).toContain(text), {
-    timeout: 15_000,
-  });
+  eventually(async () => expect(JSON.stringify(await stage.page.accessibility.snapshot())).toContain(text));
 
 test("the engine cannot be reached, or takes its time", async () => {
-  await wire.cut();
-  await signIn(client.page, ada.email, ada.password);
-  await seesText(client.page, "Could not reach the server. Check your connection and try again.");
+  await stage.wire.cut();
+  await signInAsAda();
+  await seesText(stage.page, "Could not reach the server. Check your connection and try again.");
 
-  await wire.mend();
-  wire.stall();
-  await signIn(client.page, ada.email, ada.password);
-  await seesText(client.page, "Signing in...");
-  await wire.mend();
-  await seesText(client.page, ada.name);
+  await stage.wire.mend();
+  stage.wire.stall();
+  await signInAsAda();
+  await seesText(stage.page, "Signing in...");
+  await stage.wire.mend();
+  await seesText(stage.page, ada.name);
 });
 
 test("the browser under the window dies: the window comes back, signed in", async () => {
-  const root = await client.browser.target().createCDPSession();
+  const { browser } = stage.client;
+  const root = await browser.target().createCDPSession();
   root.send("Browser.crash").catch(() => {});
-  await new Promise((resolve) => client.browser.once("disconnected", resolve));
-  await client.attachAgain();
-  await seesText(client.page, ada.name);
+  await new Promise((resolve) => browser.once("disconnected", resolve));
+  await stage.client.attachAgain();
+  await seesText(stage.page, ada.name);
 });
 
-test("the program is killed and started again at once", async () => {
-  await client.stop("SIGKILL");
-  await startAgain();
-  await seesText(client.page, ada.name);
+test("the program is killed, and started again at once while the engine answers nothing", async () => {
+  await stage.client.stop("SIGKILL");
+  stage.wire.stall();
+  await stage.startAgain();
+  await seesText(stage.page, ada.name);
+  await stage.wire.mend();
 });
 
-test("the database is damaged", async () => {
-  await client.stop();
-  const files = () => readdirSync(client.dataFolder).filter((name) => name.startsWith("qor-desktop.db"));
-  for (const name of files()) writeFileSync(join(client.dataFolder, name), "rust".repeat(4096));
-  await startAgain();
+test("what the program keeps on disk is damaged", async () => {
+  const { dataFolder } = stage.client;
+  const databases = () => readdirSync(dataFolder).filter((name) => name.startsWith("qor-desktop.db"));
+  await stage.client.stop();
+  for (const name of [...databases(), "secrets.v1.json", "instance.lock"])
+    writeFileSync(join(dataFolder, name), "rust".repeat(4096));
+  await stage.startAgain();
   await seesBox("was damaged");
-  expect(files().join()).toContain("damaged");
-  await client.page.keyboard.press("Enter");
-  await signIn(client.page, ada.email, ada.password);
-  await seesText(client.page, ada.name);
+  expect(databases().join()).toContain("damaged");
+  await stage.page.keyboard.press("Enter");
+  await signInAsAda();
+  await seesText(stage.page, ada.name);
+  await stage.page.evaluate(() => {
+    location.hash = "#/console";
+  });
+  await seesText(stage.page, "Secure storage on this device was reset or is locked");
+});
+
+test("the disk is full", async ({ skip }) => {
+  const dataFolder = mkdtempSync(join(tmpdir(), "tamberlyn-tiny-"));
+  try {
+    execFileSync("mount", ["-t", "tmpfs", "-o", "size=64m", "tmpfs", dataFolder], { stdio: "ignore" });
+  } catch {
+    rmSync(dataFolder, { recursive: true });
+    skip("only root can make a small disk");
+  }
+  const filler = join(dataFolder, "filler");
+  const fillUp = () => expect(() => writeFileSync(filler, Buffer.alloc(2 ** 26))).toThrow("ENOSPC");
+  let client = await stage.start({ dataFolder });
+  try {
+    fillUp();
+    await signIn(client.page, ada.email, ada.password);
+    await seesText(client.page, "The disk is full. Make room on it and try again.");
+    rmSync(filler);
+    await signIn(client.page, ada.email, ada.password);
+    await seesText(client.page, ada.name);
+    fillUp();
+    await client.stop();
+    client = await stage.start({ dataFolder });
+    await seesText(client.page, ada.name);
+  } finally {
+    await client.stop();
+    execFileSync("umount", ["--lazy", dataFolder]);
+    rmSync(dataFolder, { recursive: true });
+  }
 });
 
 test("there is no browser", async () => {
-  const env = { QOR_BROWSER: "/nowhere/chromium" };
-  const failure = await startClient({ engineUrl: wire.url, env }).catch(String);
+  const failure = await stage.start({ env: { QOR_BROWSER: "/nowhere/chromium" } }).catch(String);
   expect(failure).toContain("it ended with the code 1");
   expect(failure).toContain("There is no browser at /nowhere/chromium.");
 });

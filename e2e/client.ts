@@ -40,8 +40,7 @@ export interface Client {
   pid: number | undefined;
 }
 
-/** The real client, headless, with a profile of its own; give `dataFolder` to start the same one again. */
-export async function startClient(options: {
+export interface ClientOptions {
   engineUrl: string;
   dataFolder?: string;
   args?: string[];
@@ -49,7 +48,10 @@ export async function startClient(options: {
   twin?: string[];
   env?: Record<string, string>;
   size?: { width: number; height: number };
-}): Promise<Client> {
+}
+
+/** The real client, headless, with a profile of its own; give `dataFolder` to start the same one again. */
+export async function startClient(options: ClientOptions): Promise<Client> {
   const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), "tamberlyn-client-"));
   const port = await freePort();
   const env = {

@@ -5,9 +5,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build } from "vite";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { WebSocketServer } from "ws";
 import type { GuardSettings } from "./guard-program";
+import { eventually } from "./stage";
 import { systemBrowser } from "./system-browser";
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -94,13 +95,10 @@ test("no way out of the host lets a registered secret through, in any of its for
     ...["page-push", "answer", "failure", "bare-failure"],
     ...["browser-hand-off", "page-load", "download", "log", "log-of-error"],
   ];
-  await vi.waitFor(
-    () => {
-      const missing = ways.filter((way) => !everything().includes(`${way}=harmless`));
-      expect(missing, "what may leave arrives").toEqual([]);
-    },
-    { timeout: 15_000 },
-  );
+  await eventually(() => {
+    const missing = ways.filter((way) => !everything().includes(`${way}=harmless`));
+    expect(missing, "what may leave arrives").toEqual([]);
+  });
   expect(forms.filter((form) => everything().includes(form))).toEqual([]);
   expect(everything()).toContain("log=[redacted:guarded]");
 });

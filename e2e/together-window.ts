@@ -30,18 +30,19 @@ export async function write(page: Page, text: string, box = CHANNEL_BOX): Promis
   await page.keyboard.press("Enter");
 }
 
-/** The row of the message that holds the text, in the channel or within another part of the page. */
-export async function messageWith(
-  page: Page,
-  text: string,
-  within = ".channel-messages",
-): Promise<ElementHandle<Element>> {
-  const find = (text: string, within: string) =>
-    [...document.querySelectorAll(`${within} .msg`)].find((row) => row.textContent?.includes(text));
-  const row = (await page.waitForFunction(find, WAIT, text, within)).asElement();
-  if (!row) throw new Error(`no message with "${text}"`);
-  return row as ElementHandle<Element>;
+/** The first of the elements that holds the text. */
+export async function findWith(page: Page, selector: string, text: string): Promise<ElementHandle<Element>> {
+  const has = (element: Element, text: string) => element.textContent?.includes(text) === true;
+  const isThere = (selector: string, text: string) =>
+    [...document.querySelectorAll(selector)].some((element) => element.textContent?.includes(text));
+  await page.waitForFunction(isThere, WAIT, selector, text);
+  for (const element of await page.$$(selector)) if (await element.evaluate(has, text)) return element;
+  return findWith(page, selector, text);
 }
+
+/** The row of a message, in the channel or within another part of the page. */
+export const messageWith = (page: Page, text: string, within = ".channel-messages") =>
+  findWith(page, `${within} .msg`, text);
 
 /** Presses a button that the row of a message offers while the pointer is on it. */
 export async function pressOn(row: ElementHandle<Element>, label: string): Promise<void> {

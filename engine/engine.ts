@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { ActionControl } from "./agents/action-control";
 import type { AgentMind } from "./agents/agent-mind";
 import { AgentTurns } from "./agents/agent-turns";
 import { Grants } from "./agents/grants";
@@ -39,6 +40,7 @@ export class Engine {
   readonly lists: Lists;
   readonly connectors: Connectors;
   readonly boards: Boards;
+  readonly actionControl: ActionControl;
   readonly grants: Grants;
   /** Agents at work: in channels, in conversations and on tasks. */
   readonly turns: AgentTurns;
@@ -76,7 +78,8 @@ export class Engine {
     this.lists = new Lists(this);
     this.connectors = new Connectors(this);
     this.boards = new Boards(this);
-    this.grants = new Grants(this.store);
+    this.actionControl = new ActionControl(this.store);
+    this.grants = new Grants(this.store, this.actionControl);
     this.turns = new AgentTurns(this);
     this.chats = new Chats(this);
     this.taskWork = new TaskWork(this);

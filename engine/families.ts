@@ -5,6 +5,7 @@ import { registerSettings } from "./account/settings";
 import { registerSignIn } from "./account/sign-in";
 import { registerSlackSignIn } from "./account/slack-sign-in";
 import { registerWorkspaceMcp } from "./account/workspace-mcp";
+import { registerActionControl } from "./agents/action-control-routes";
 import { registerAgents } from "./agents/agent-routes";
 import { registerApprovals } from "./agents/approval-routes";
 import { registerGrants } from "./agents/grant-routes";
@@ -68,6 +69,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerAgents,
   registerApprovals,
   registerGrants,
+  registerActionControl,
   registerUiActions,
   registerConversations,
   registerHomeConversations,

@@ -4,6 +4,7 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Person } from "../people/people";
+import type { ActionControl } from "./action-control";
 import type { Approval } from "./approvals";
 import type { Caller } from "./tools";
 
@@ -40,7 +41,10 @@ export const grantStatus = ({ revoked, uses, max_uses, expires_at }: Grant) =>
 export class Grants {
   private readonly grants: Records<Grant>;
 
-  constructor(store: Store) {
+  constructor(
+    store: Store,
+    private readonly control: ActionControl,
+  ) {
     this.grants = recordsOf(store, "grant");
   }
 
@@ -73,6 +77,8 @@ export class Grants {
     if (approval.status !== "pending") throw refuse("approval_not_pending", "This request was already decided.");
     if (approval.tool_name !== "invoke_mcp_tool") throw refuse("not_grantable", "This request cannot be granted.");
     if (approval.scope_label === "destructive") throw refuse("destructive_ungrantable", "Destructive actions ask.");
+    if (this.control.rulingOn(approval.tool_name, approval.tool_args) !== "auto")
+      throw refuse("workspace_requires_approval", "The workspace has every call of this kind approved.");
     if (approval.principal_id !== person.id)
       throw refuse("not_principal", "Only the person this action runs for can grant it.");
     if (person.role !== "admin") throw refuse("not_approver", "Only who can approve this action can grant it.");

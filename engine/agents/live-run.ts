@@ -167,9 +167,12 @@ export class LiveRun {
         result: "Nothing was changed: only reading is allowed here.",
         isError: true,
       });
+    const ruling = this.engine.actionControl.rulingOn(toolName, args);
+    if (ruling === "deny")
+      return Promise.resolve({ approved: false, result: "The workspace does not allow this action.", isError: true });
     const caller = { ...this.origin, traceId: this.id };
-    if (approvals.isNeeded(agent.id, toolName) && !this.engine.grants.use(caller, toolName, args))
-      return this.askForApproval(toolName, args, callId, options);
+    const isFree = !approvals.isNeeded(agent.id, toolName) || this.engine.grants.use(caller, toolName, args);
+    if (ruling === "approve" || !isFree) return this.askForApproval(toolName, args, callId, options);
     return this.run(toolName, args, callId);
   }
 

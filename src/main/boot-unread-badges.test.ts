@@ -4,6 +4,7 @@ import { createTrayUnread } from "./unread-total";
 
 let requests: number;
 let unreads: Record<string, number>;
+let localCounts: Record<string, number>;
 let painted: number[];
 let badges: UnreadBadges;
 
@@ -11,6 +12,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   requests = 0;
   unreads = { general: 2, dev: 1 };
+  localCounts = {};
   painted = [];
   const counter = createTrayUnread({
     async request() {
@@ -18,7 +20,7 @@ beforeEach(() => {
       return Response.json({ unreads });
     },
     getAuth: () => ({ token: "t", base: "http://engine.example" }),
-    getLocalCounts: () => ({}),
+    getLocalCounts: () => localCounts,
   });
   badges = createUnreadBadges(counter, (total) => painted.push(total));
 });
@@ -44,4 +46,12 @@ it("shows a read at once and what was read elsewhere when the window gets the fo
   badges.onWindowFocus();
   await vi.advanceTimersByTimeAsync(0);
   expect(painted.at(-1)).toBe(0);
+});
+
+it("never shows missed messages twice after a reconnect", async () => {
+  badges.onReconnect();
+  localCounts = { general: 2, dev: 1 };
+  badges.onReconnect();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([requests, Math.max(...painted), painted.at(-1)]).toEqual([2, 3, 3]);
 });

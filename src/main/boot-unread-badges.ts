@@ -5,6 +5,7 @@ const REPAINT_MS = 5_000;
 export interface UnreadCounter {
   total(): number;
   refresh(options?: { force?: boolean }): Promise<boolean>;
+  settled(): Promise<void>;
   markRead(slug: string): Promise<boolean>;
   reset(): void;
 }
@@ -22,10 +23,10 @@ export interface UnreadBadges {
 export function createUnreadBadges(counter: UnreadCounter, paint: (total: number) => void): UnreadBadges {
   let timers: NodeJS.Timeout[] = [];
   const repaint = () => paint(counter.total());
-  /** What is known at once is shown at once; the engine's answer follows. */
+  /** What is known at once is shown at once; the engine's answer follows, unless it has been asked again meanwhile. */
   const repaintAround = (answer: Promise<unknown>) => {
     repaint();
-    void answer.then(repaint);
+    void answer.then(counter.settled).then(repaint);
   };
 
   const badges: UnreadBadges = {

@@ -74,6 +74,11 @@ export function assertScannableBody(body: unknown, context: string): void {
   assertNoSecret(text, context);
 }
 
+/** A list, or a record as JSON gives it: most of what is looked through, and none of the special kinds. */
+function isPlain(value: object): boolean {
+  return Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype;
+}
+
 function isStreamLike(value: object): boolean {
   return (
     value instanceof Blob || value instanceof ReadableStream || value instanceof Readable || value instanceof FormData
@@ -93,17 +98,19 @@ export function assertNoSecretFields(payload: unknown, context: string): void {
 
   const scan = (value: unknown, level: number): void => {
     if (value === null || value === undefined) return;
-    const text = scannableText(value);
-    if (text !== null) assertNoSecret(text, context);
-    if (text !== null || typeof value !== "object") return;
-    if (value instanceof Headers) {
-      for (const [name, header] of value) {
-        checkName("header", name, header);
-        assertNoSecret(header, context);
+    if (typeof value !== "object" || !isPlain(value)) {
+      const text = scannableText(value);
+      if (text !== null) assertNoSecret(text, context);
+      if (text !== null || typeof value !== "object") return;
+      if (value instanceof Headers) {
+        for (const [name, header] of value) {
+          checkName("header", name, header);
+          assertNoSecret(header, context);
+        }
+        return;
       }
-      return;
+      if (isStreamLike(value)) throw unscannable(value, context);
     }
-    if (isStreamLike(value)) throw unscannable(value, context);
     if (visited.has(value)) return;
     visited.add(value);
     if (level > MAX_SCAN_DEPTH)

@@ -4,5 +4,5 @@ import { sendToRenderer } from "./egress";
 
 /** The tray popover and the chat widgets show what the main window shows, so each window hears everything. */
 export function pushToWindows(channel: PushChannel, payload: unknown): void {
-  for (const window of desktop().windows()) sendToRenderer(window, channel, payload);
+  sendToRenderer(desktop().everyPage, channel, payload);
 }

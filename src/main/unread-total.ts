@@ -16,6 +16,8 @@ export interface TrayUnreadOptions {
 export interface TrayUnread {
   /** True when an answer of the engine was taken over. */
   refresh(options?: { force?: boolean }): Promise<boolean>;
+  /** Ends when the engine has answered all that was asked of it. */
+  settled(): Promise<void>;
   counts(): UnreadCounts;
   total(): number;
   markRead(slug: string): Promise<boolean>;
@@ -95,6 +97,9 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
 
   return {
     refresh,
+    async settled() {
+      while (inFlight) await inFlight;
+    },
     counts,
     total: () => Object.values(counts()).reduce((sum, count) => sum + count, 0),
     markRead(slug) {

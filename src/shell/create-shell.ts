@@ -1,6 +1,7 @@
 import { rm, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { Push } from "./bridge/push";
 import { BrowserProcess } from "./browser/browser-process";
 import { type BridgeRequest, letFail } from "./browser/live-page";
 import { askFolder, askSavePath } from "./drawn/file-dialogs";
@@ -81,11 +82,13 @@ export function createShell(options: ShellOptions): Shell {
   const services = desktopServices();
 
   function desktopServices(): DesktopServices {
-    if (settings.isHeadless) return absentDesktop();
+    const { isHeadless, desktopBus } = settings;
+    if (isHeadless && !desktopBus) return absentDesktop();
     const choose = (item: MenuItem) => menus.run(item, front());
     if (process.platform !== "linux") return helperDesktop({ notice, choose, browserPid: () => browser.pid });
     const systemIsDark = (isDark: boolean) => theme.setSystemDark(isDark);
-    return linuxDesktop({ env: options.env ?? process.env, notice, choose, systemIsDark });
+    const env = desktopBus ? { DBUS_SESSION_BUS_ADDRESS: desktopBus } : (options.env ?? process.env);
+    return linuxDesktop({ env, notice, choose, systemIsDark });
   }
 
   async function readSystemTheme(): Promise<void> {
@@ -179,6 +182,13 @@ export function createShell(options: ShellOptions): Shell {
       return window;
     },
     windows: () => [...open],
+    everyPage: {
+      isDestroyed: () => !open.size,
+      send(channel, ...args) {
+        const push = new Push(channel, args);
+        for (const { page } of open) page.take(push);
+      },
+    },
     focusedWindow: focused,
     windowOf: ofPage,
     showMessageBox: (box, over) => panels.messageBox(box, own(over)),

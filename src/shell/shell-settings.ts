@@ -29,6 +29,7 @@ export interface ShellSettings {
   engineUrl: string | null;
   keyringFile: string | null;
   updateFeed: string | null;
+  desktopBus: string | null;
 }
 
 export const homeFolder = (env: NodeJS.ProcessEnv) => env.HOME || env.USERPROFILE || homedir();
@@ -56,5 +57,6 @@ export function readSettings(options: ShellOptions): ShellSettings {
     engineUrl: env.QOR_ENGINE_URL || null,
     keyringFile: env.QOR_KEYRING_FILE || null,
     updateFeed: env.QOR_UPDATE_FEED || null,
+    desktopBus: (process.platform === "linux" && env.QOR_DESKTOP_BUS) || null,
   };
 }

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { installDesktop } from "./index";
+import { desktop, installDesktop } from "./index";
 import type {
   Keychain,
   MenuItem,
@@ -192,6 +192,12 @@ export class TestDesktop {
           decrypt: (bytes) => bytes.toString("utf8"),
         }),
         windows: () => this.windows,
+        everyPage: {
+          isDestroyed: () => false,
+          send: (...push) => {
+            for (const { page } of desktop().windows()) if (!page.isDestroyed()) page.send(...push);
+          },
+        },
         focusedWindow: () => this.focused,
         createWindow: (options) => this.open(options),
         createTray: (icon) => {

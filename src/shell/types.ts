@@ -285,6 +285,8 @@ export interface Shell {
   requests: HandlerRegistry;
   createWindow(options: WindowOptions): ShellWindow;
   windows(): ShellWindow[];
+  /** The pages of all windows as one: what it is sent reaches each of them. */
+  readonly everyPage: Pick<ShellPage, "send" | "isDestroyed">;
   focusedWindow(): ShellWindow | null;
   windowOf(page: ShellPage): ShellWindow | null;
   /** Gives the index of the chosen button; closing the box counts as `cancelId`. */

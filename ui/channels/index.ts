@@ -1,5 +1,4 @@
-import { followWriter } from "./drafts";
-import { followChannelPresence } from "./realtime/channel-presence";
+import { followChannels } from "./realtime/background";
 
 /** What the other groups of pages use of channels. */
 export * from "./ask-agent";
@@ -14,6 +13,5 @@ export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
 export * from "./top-bar/code-slot";
 export * from "./view";
 
-// The host connects the channels soon after the pages are there, and says only then who is online.
-followChannelPresence();
-followWriter();
+// The host connects the channels soon after the pages are there, whatever is on screen.
+followChannels();

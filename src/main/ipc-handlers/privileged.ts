@@ -15,6 +15,7 @@ import {
 } from "../awaited-modules";
 import { netFetch } from "../egress";
 import { ENGINE_URL } from "../engine-url";
+import { failureSentence } from "../failure-sentence";
 import { assertTrustedAdminRenderer, type GetMainWindow } from "../main-window-rule";
 import { materializeApp } from "./app-materialize";
 import { CREWLINE_APP, handBearerToShell } from "./crewline-bearer";
@@ -29,7 +30,11 @@ export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: 
     });
 
   const { getToken, setToken } = adminToken;
-  handle("qor:admin-login", (secret: string) => loginAdmin(secret, { base: ENGINE_URL, netFetch, setToken }));
+  handle("qor:admin-login", (secret: string) =>
+    loginAdmin(secret, { base: ENGINE_URL, netFetch, setToken }).catch((error) => {
+      throw new Error(failureSentence(error));
+    }),
+  );
   handle("qor:admin-fetch", (request: AdminFetchRequest) =>
     proxyAdminFetch(request, { base: ENGINE_URL, netFetch, getToken }),
   );

@@ -22,8 +22,19 @@ export function makeCodec(toBase64: (bytes: Uint8Array) => string, fromBase64: (
     if (value[1] === "b") return fromBase64(value.slice(2));
     return value[1] === "t" ? value.slice(2) : undefined;
   }
+  /** Nearly every message is, and is written several times faster without the replacer. */
+  function isPlainJson(value: unknown, level: number): boolean {
+    if (typeof value === "string") return !value.startsWith(sign);
+    if (typeof value !== "object" || value === null) return true;
+    // A record that contains itself ends here, and the replacer's walk names the fault.
+    if (value instanceof Uint8Array || "toJSON" in value || level > 100) return false;
+    const isList = Array.isArray(value);
+    for (const item of isList ? value : Object.values(value))
+      if ((isList && item === undefined) || !isPlainJson(item, level + 1)) return false;
+    return true;
+  }
   return {
-    encode: (value) => JSON.stringify(value, pack),
+    encode: (value) => (isPlainJson(value, 0) ? JSON.stringify(value) : JSON.stringify(value, pack)),
     // Nearly every message does without, and a plain parse is several times faster.
     decode: (text) => (text.includes("\\u0001") ? JSON.parse(text, unpack) : JSON.parse(text)),
   };

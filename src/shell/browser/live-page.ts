@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { CDPSession, Protocol } from "puppeteer-core";
 import { bridgeScript, codec } from "../bridge/bridge-script";
+import { Outbox } from "../bridge/outbox";
 import type { ToHost, ToPage } from "../bridge/page-bridge";
 import { Emitter } from "../emitter";
 import type { ConsoleEntry } from "../types";
@@ -66,9 +67,7 @@ export class LivePage {
   readonly sessions = new Set<CDPSession>();
   /** False while the window still shows the placeholder that it opened on. */
   private hasBegun = false;
-  private context: { id: number; uniqueId: string } | null = null;
-  private outbox: string[] = [];
-  private isSending = false;
+  private context: { id: number; uniqueId: string; outbox: Outbox } | null = null;
   private readonly binding = `q${randomBytes(8).toString("hex")}`;
   private readonly receiver = `r${randomBytes(8).toString("hex")}`;
 
@@ -81,13 +80,19 @@ export class LivePage {
   ) {
     session.on("Runtime.executionContextCreated", ({ context }) => {
       if (!this.hasBegun || !context.auxData?.isDefault || context.auxData.frameId !== mainFrameId) return;
-      this.context = { id: context.id, uniqueId: context.uniqueId };
+      const { id, uniqueId } = context;
+      const outbox = new Outbox(this.receiver, (expression) =>
+        session.send("Runtime.evaluate", { expression, uniqueContextId: uniqueId, silent: true }),
+      );
+      this.context = { id, uniqueId, outbox };
       this.events.emit("document-started", undefined);
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextUniqueId }) => {
-      if (this.context?.uniqueId === executionContextUniqueId) this.leaveDocument();
+      if (this.context?.uniqueId === executionContextUniqueId) this.context = null;
     });
-    session.on("Runtime.executionContextsCleared", () => this.leaveDocument());
+    session.on("Runtime.executionContextsCleared", () => {
+      this.context = null;
+    });
     session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
       // The browser offers the binding to every frame; only the page itself is answered.
       if (name === this.binding && executionContextId === this.context?.id) this.receive(payload);
@@ -179,29 +184,11 @@ export class LivePage {
   }
 
   post(message: ToPage): void {
-    if (!this.context) return;
-    this.outbox.push(codec.encode(message));
-    if (this.isSending) return;
-    this.isSending = true;
-    setImmediate(() => void this.flush());
+    if (this.context) this.postEncoded(codec.encode(message));
   }
 
-  private leaveDocument(): void {
-    this.context = null;
-    this.outbox = [];
-  }
-
-  /** One message at a time is under way: what comes meanwhile goes together in the next, so a busy page gets few. */
-  private async flush(): Promise<void> {
-    while (this.context && this.outbox.length) {
-      const expression = `${this.receiver}(${JSON.stringify(`[${this.outbox.join()}]`)})`;
-      this.outbox = [];
-      const { uniqueId } = this.context;
-      await this.session
-        .send("Runtime.evaluate", { expression, uniqueContextId: uniqueId, silent: true })
-        .catch(() => {});
-    }
-    this.isSending = false;
+  postEncoded(message: string): void {
+    this.context?.outbox.add(message);
   }
 
   private receive(payload: string): void {

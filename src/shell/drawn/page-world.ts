@@ -25,10 +25,10 @@ export interface PageElement {
   innerHTML: string;
   append(...nodes: PageElement[]): void;
   remove(): void;
-  focus(): void;
+  focus(options?: { preventScroll?: boolean; focusVisible?: boolean }): void;
+  matches(selector: string): boolean;
   select?(): void;
   showModal?(): void;
-  close?(): void;
   closest(selector: string): PageElement | null;
   querySelector(selector: string): PageElement | null;
   querySelectorAll(selector: string): Iterable<PageElement>;
@@ -76,6 +76,7 @@ export interface PageWorld {
   readonly location: { readonly protocol: string };
   stop(): void;
   readonly document: {
+    readonly activeElement: PageElement | null;
     readonly documentElement: PageElement;
     readonly visibilityState: "visible" | "hidden";
     hasFocus(): boolean;

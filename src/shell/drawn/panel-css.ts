@@ -63,7 +63,9 @@ menu .hint:empty { display: none; }
 menu hr { height: 1px; margin: 4px 0; border: 0; background: var(--line, light-dark(#e1e4e9, #22272e)); }
 menu menu { display: none; left: 100%; top: -5px; }
 menu li:focus-within > menu { display: block; }
-menu[data-bar] { display: flex; width: 100vw; padding: 0 8px; border-width: 0 0 1px; border-radius: 0; box-shadow: none; }
+menu[data-bar] { display: flex; width: 100vw; padding: 0 8px; border-width: 0 0 1px; background: var(--chrome, light-dark(#f6f7f9, #11151c)); border-radius: 0; box-shadow: none; }
+/* As high as the bar at the top of the pages, which it covers. */
+menu[data-bar] > li > button { height: 39px; }
 menu[data-bar] > li > menu { left: 0; top: 100%; }
 
 .files { display: grid; grid-template-rows: auto auto minmax(0, 1fr) auto auto; height: min(480px, 100vh - 66px); }

@@ -147,11 +147,11 @@ test("a menu runs the chosen entry, with submenus and standard roles", async () 
 test("a menu copies the text that was selected when it opened", async () => {
   await inPage(
     window,
-    `copied = null; document.oncopy = () => { copied = String(getSelection()) }; field.blur(); getSelection().selectAllChildren(own)`,
+    `copied = null; document.oncopy = () => { copied = String(getSelection()) }; own.tabIndex = 0; own.focus(); getSelection().selectAllChildren(own)`,
   );
   desk.shell.popupMenu([{ role: "copy" }], { window, x: 5, y: 5 });
   await panelShown();
-  await press(window, "Enter");
+  await click(window, 20, 20);
   await eventually(async () => expect(await inPage(window, "copied")).toBe("own menu"));
 });
 

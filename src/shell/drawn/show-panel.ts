@@ -45,7 +45,9 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
   page.tamberlynPanel?.remove();
   page.tamberlynPanel = host;
 
-  // Taking the focus drops what is selected in the text, which an entry of a menu may be about to copy.
+  // What had the focus gets it back as it had it. On the way, the text that an entry of a menu is to copy loses its selection.
+  const focused = document.activeElement;
+  const focusVisible = focused?.matches(":focus-visible");
   const selection = document.getSelection();
   const selected = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : null;
 
@@ -55,9 +57,8 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       observer.disconnect();
       const text = root.querySelector("input")?.value ?? "";
       if (answer === null || !panel.staysFor || !answer.startsWith(panel.staysFor)) {
-        // Closing gives the focus back to where it was.
-        dialog?.close?.();
         host.remove();
+        focused?.focus({ preventScroll: true, focusVisible });
         // A field brings its own selection back with the focus.
         if (selected && !selected.collapsed) {
           selection?.removeAllRanges();

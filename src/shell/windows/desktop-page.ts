@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { BRIDGE_SUBSCRIPTIONS } from "../../shared/bridge-channels";
 import type { ToPage } from "../bridge/page-bridge";
+import { Push } from "../bridge/push";
 import { type LivePage, letFail } from "../browser/live-page";
 import type { ShellPage } from "../types";
 
@@ -58,9 +59,13 @@ export class DesktopPage implements ShellPage {
   }
 
   send(channel: string, ...args: unknown[]): void {
-    if (this.live?.hasDocument) this.live.post(["push", channel, args]);
+    this.take(new Push(channel, args));
+  }
+
+  take(push: Push): void {
+    if (this.live?.hasDocument) this.live.postEncoded(push.encoded());
     // Whoever clicks a notification while the window is closed wants to get to what it tells of.
-    else if (this.isComing && NAVIGATION_CHANNELS.has(channel)) this.early.push(["held", channel, args]);
+    else if (this.isComing && NAVIGATION_CHANNELS.has(push.channel)) this.early.push(["held", push.channel, push.args]);
   }
 
   async loadUrl(url: string): Promise<void> {

@@ -19,14 +19,16 @@ export interface LiveTurnIndicatorProps {
   starting?: boolean;
   connectionLost?: boolean;
   waiting?: boolean;
+  /** What it waits for is the answer to a question. */
+  asks?: boolean;
   skin?: UiMode;
   onStop?: () => void;
 }
 
 const SHOWN_LOG = 8;
 
-const WARNINGS: Partial<Record<LivenessState, (seconds: number) => string>> = {
-  waiting: () => "waiting for your approval",
+const WARNINGS: Partial<Record<LivenessState, (seconds: number, asks?: boolean) => string>> = {
+  waiting: (_, asks) => (asks ? "waiting for your answer" : "waiting for your approval"),
   "connection-lost": (seconds) => `connection lost — no signal for ${seconds}s…`,
   "no-signal": (seconds) => `no signal for ${seconds}s…`,
 };
@@ -50,7 +52,7 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
     formatElapsed(now - startedAt),
     step ? `step ${step}${maxSteps ? `/${maxSteps}` : ""}` : null,
     tool || (activity === "streaming" ? "streaming…" : "thinking…"),
-    WARNINGS[state]?.(silentForSec),
+    WARNINGS[state]?.(silentForSec, props.asks),
   ].filter(Boolean);
 
   return (

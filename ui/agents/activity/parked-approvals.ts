@@ -1,4 +1,4 @@
-/** Something in a channel that waits for a person: an approval, or a permission request. */
+/** Something in a channel that waits for a person: an approval, a question, or a permission request. */
 export interface ParkEntry {
   key: string;
   /** Absent when nobody knows which agent waits. */
@@ -11,9 +11,17 @@ export interface ParkedApproval {
 }
 
 const APPROVAL = "park:";
+const QUESTION = "ask:";
 const NONE: readonly ParkEntry[] = [];
 
 export const parkKey = (approvalId: string): string => APPROVAL + approvalId;
+export const questionParkKey = (requestId: string): string => QUESTION + requestId;
+
+export const parkedApprovalIds = (entries: readonly ParkEntry[]): string[] =>
+  entries.flatMap(({ key }) => (key.startsWith(APPROVAL) ? key.slice(APPROVAL.length) : []));
+
+export const hasParkedQuestionFor = (entries: readonly ParkEntry[], agentSlug: string): boolean =>
+  entries.some((entry) => entry.key.startsWith(QUESTION) && entry.agentSlug === agentSlug);
 
 export const hasParkedApprovalFor = (entries: readonly ParkEntry[], agentSlug: string): boolean =>
   entries.some((entry) => !entry.agentSlug || entry.agentSlug === agentSlug);

@@ -1,6 +1,6 @@
 import { localStore } from "@core";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { DRAFT_KEY_PREFIX, notifyDraftsChanged, onOtherWriter, saveDraft } from "../drafts";
+import { DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
 import type { Skin } from "../record";
 import { attachableImages, type PendingImage, readImage } from "./pending-image";
 
@@ -83,5 +83,3 @@ export function openComposerDraft(key?: string): ComposerDraft {
   drafts.set(key, draft);
   return draft;
 }
-
-onOtherWriter(() => drafts.clear());

@@ -189,6 +189,14 @@ it("takes a text that another screen hands over, and the focus as soon as there 
   expect(box().value).toBe("@ann-1 ");
 });
 
+it("lets the user go on writing when another channel takes the place of this one", async () => {
+  const { change, user } = open();
+  await user.click(box());
+  change({ connected: false, draftKey: "orders" });
+  change({ connected: true, draftKey: "orders" });
+  await waitFor(() => expect(document.activeElement).toBe(box()));
+});
+
 it("attaches a pasted image, and leaves other pastes to the box", async () => {
   loadImages();
   const { user } = open({ draftKey: undefined });

@@ -1,5 +1,8 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 
+/** A box that had the focus has gone with its channel: who writes goes on in the channel that takes its place. */
+let isHandedOn = false;
+
 /** Gives a function that focuses the text box as soon as it can take the focus. */
 export function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, connected: boolean): () => void {
   /** "again": the box had the focus when the connection went, which disables it. */
@@ -15,6 +18,14 @@ export function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, connecte
     });
   }, [box]);
 
+  useLayoutEffect(() => {
+    if (isHandedOn) wanted.current = "again";
+    isHandedOn = false;
+    const own = box.current;
+    return () => {
+      isHandedOn = document.activeElement === own;
+    };
+  }, [box]);
   useLayoutEffect(() => {
     if (!connected && document.activeElement === box.current) wanted.current ??= "again";
   }, [box, connected]);

@@ -3,4 +3,3 @@ export * from "./draft-labels";
 export * from "./queued-drafts";
 export * from "./saved-drafts";
 export * from "./unsent-texts";
-export * from "./writer";

@@ -1,6 +1,6 @@
 import { localStore } from "@core";
 
-export const UNSENT_KEY_PREFIX = "qor:unsent:";
+const UNSENT_KEY_PREFIX = "qor:unsent:";
 
 /** What storage refused, for as long as the page lives. */
 const refused = new Map<string, string>();
@@ -13,5 +13,3 @@ export function keepUnsentText(name: string, text: string | null): void {
 
 export const unsentText = (name: string): string | null =>
   refused.get(name) ?? localStore.get(UNSENT_KEY_PREFIX + name);
-
-export const forgetRefusedTexts = (): void => refused.clear();

@@ -10,6 +10,7 @@ import {
 import { ConnectionNeededCard } from "./connection-needed-card";
 import { LiveTurns } from "./live-turns";
 import type { MessageRowContext } from "./message-list-row";
+import { ParkedApprovalCards } from "./parked-approval-cards";
 import { StreamingAgents } from "./streaming-agent";
 import { TypingLine } from "./typing-line";
 
@@ -33,6 +34,12 @@ export function LiveTail(props: LiveTailProps) {
   const { skin, channelSlug: slug, handlers } = context;
   const connections = useConnectionCards(slug);
   const stopped = useStoppedEffectCards(slug);
+  // An agent at work has a line of its own, which says more than that it types.
+  const atWork = new Set(
+    context.members?.flatMap(({ member_id, slug: agent }) =>
+      workingTurns.some((turn) => turn.agentSlug === agent) ? member_id : [],
+    ),
+  );
   return (
     <>
       <StreamingAgents
@@ -65,6 +72,7 @@ export function LiveTail(props: LiveTailProps) {
             onDecision={(action) => onRespondToClaudePermission(key, action === "approve" ? "allow" : "deny")}
           />
         ))}
+      <ParkedApprovalCards slug={slug} />
       <LiveTurns
         slug={slug}
         turns={workingTurns.filter((turn) => !turn.parentId)}
@@ -81,7 +89,7 @@ export function LiveTail(props: LiveTailProps) {
           />
         ))}
       <TypingLine
-        users={[...props.typingUsers.values()].filter((user) => !user.parentId)}
+        users={Array.from(props.typingUsers).flatMap(([id, user]) => (user.parentId || atWork.has(id) ? [] : user))}
         does={skin === "new" ? " is typing…" : " is typing..."}
       />
     </>

@@ -1,6 +1,12 @@
 import { useVisibleInterval } from "@core";
 import { useReducer } from "react";
-import { type AgentTurnView, hasParkedApprovalFor, LiveTurnIndicator, useParkedApprovals } from "../../agents";
+import {
+  type AgentTurnView,
+  hasParkedApprovalFor,
+  hasParkedQuestionFor,
+  LiveTurnIndicator,
+  useParkedApprovals,
+} from "../../agents";
 import type { Skin } from "../record";
 
 const TICK_MS = 1_000;
@@ -31,6 +37,7 @@ export function LiveTurns({ slug, turns, skin, onStopAgent }: LiveTurnsProps) {
       starting={turn.starting}
       connectionLost={turn.connectionLost}
       waiting={hasParkedApprovalFor(parked, turn.agentSlug)}
+      asks={hasParkedQuestionFor(parked, turn.agentSlug)}
       skin={skin}
       onStop={onStopAgent && (() => onStopAgent(turn.agentSlug, turn.parentId))}
     />

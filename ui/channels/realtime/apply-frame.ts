@@ -19,6 +19,19 @@ function withSession(state: ChannelSocketState, id: string, change: (known: Agen
   return known ? { sessions: withEntry(state.sessions, id, change(known)) } : state;
 }
 
+/** Null when all stay, so that nothing is drawn again. */
+function without<T>(entries: ReadonlyMap<string, T>, isSettled: (entry: T) => boolean): Map<string, T> | null {
+  const left = [...entries].filter(([, entry]) => !isSettled(entry));
+  return left.length < entries.size ? new Map(left) : null;
+}
+
+/** What was answered or decided has had its time once people write on. */
+function withoutSettled({ pendingAskUsers, pendingPermissions }: ChannelSocketState): Change {
+  const asks = without(pendingAskUsers, (ask) => ask.resolved === true);
+  const permissions = without(pendingPermissions, (prompt) => prompt.status !== "pending");
+  return { ...(asks && { pendingAskUsers: asks }), ...(permissions && { pendingPermissions: permissions }) };
+}
+
 /** What a frame changes in the channel's state by itself. Timers, sends and prompts belong to their own modules. */
 export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, now = Date.now()): Change {
   switch (frame.type) {
@@ -37,6 +50,8 @@ export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, n
         }),
       };
 
+    case "message":
+      return frame.authorType === "user" && !frame.parentId ? withoutSettled(state) : state;
     case "message_edited": {
       const { messageId, content, editedAt = new Date(now).toISOString() } = frame;
       return {

@@ -1,12 +1,19 @@
 import { bridge, newClientRequestId, refreshUserToken } from "@core";
 import type { ChannelCommand, ChannelEvent, ConnectionChange } from "@shared/bridge";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { type AskUserAnswer, parkKey, setParkedApproval, syncParkedApprovals, toAskUserResponse } from "../../agents";
+import {
+  type AskUserAnswer,
+  parkKey,
+  questionParkKey,
+  setParkedApproval,
+  syncParkedApprovals,
+  toAskUserResponse,
+} from "../../agents";
 import { type ChannelMessage, isOptimisticId } from "../record";
 import { applyFrame } from "./apply-frame";
+import { backgroundState, followChannels, openPermissionRequests } from "./background";
 import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame, parsePendingApprovalRef } from "./channel-frames";
-import { followChannelPresence, lastKnownPresence } from "./channel-presence";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE, withEntry, withoutEntry } from "./channel-socket-state";
 import { recordConnectionCard } from "./connection-cards";
 import { createMessageSends, type MessageAuthor } from "./message-sends";
@@ -19,6 +26,7 @@ import { createTimers } from "./timers";
 
 export const TYPING_TTL_MS = 3_000;
 export const TOOL_RESULT_TTL_MS = 3_000;
+const TYPING_LAG_MS = 600;
 const OFFLINE_AFTER_DROPS = 3;
 const MAX_PENDING_APPROVALS = 200;
 
@@ -62,7 +70,7 @@ export interface ChannelSocket {
 
 /** One channel as its screen sees it. The host owns the socket; this keeps what its frames say and sends commands. */
 export function createChannelSocket(slug: string): ChannelSocket {
-  const store = createStore<ChannelSocketState>(() => ({ ...INITIAL_CHANNEL_STATE, ...lastKnownPresence(slug) }));
+  const store = createStore<ChannelSocketState>(() => backgroundState(slug));
   const { getState, setState } = store;
   const tracker = createStreamSeqTracker();
   const commands = createPendingCommandStore();
@@ -120,12 +128,20 @@ export function createChannelSocket(slug: string): ChannelSocket {
     if (sends.refuse(text, clientRequestId)) commands.settle(clientRequestId);
   };
 
+  // An agent that has asked stands still: that is no lost connection, however long it takes.
+  store.subscribe(({ pendingAskUsers }, before) => {
+    if (pendingAskUsers === before.pendingAskUsers) return;
+    for (const { requestId, agentSlug, resolved } of pendingAskUsers.values())
+      if (agentSlug) setParkedApproval(slug, questionParkKey(requestId), !resolved, agentSlug);
+  });
+
   const stopTyping = (typist: string) =>
     setState((state) =>
       state.typingUsers.has(typist) ? { typingUsers: withoutEntry(state.typingUsers, typist) } : state,
     );
   const noteTyping = ({ userId: typist, userName, parentId }: LiveFrameOf<"typing">) => {
-    if (typist === user.id) return;
+    // The sign lags behind the keys: right after a message it still speaks of that message.
+    if (typist === user.id || fading.has(`wrote:${typist}`)) return;
     setState(({ typingUsers }) => ({ typingUsers: withEntry(typingUsers, typist, { name: userName, parentId }) }));
     const name = `typing:${typist}`;
     if (!fading.has(name)) fading.start(name, TYPING_TTL_MS, () => stopTyping(typist));
@@ -146,6 +162,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
         return onRefusal(frame);
       case "message":
         sends.receive(frame);
+        if (frame.authorType === "user") fading.start(`wrote:${frame.authorId}`, TYPING_LAG_MS, () => undefined);
         return stopTyping(frame.authorId);
       case "typing":
         return noteTyping(frame);
@@ -265,7 +282,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
       const { onChannelEvent, onConnectionChange: onChange } = bridge() ?? {};
       if (!slug || !onChannelEvent) return () => undefined;
       let stopped = false;
-      followChannelPresence();
+      followChannels();
       void checkConnection(() => stopped).catch(() => undefined);
 
       const onEvent = (event: ChannelEvent) => {
@@ -284,6 +301,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
       };
       const unsubscribe = [onChannelEvent(onEvent), onChange?.(onConnectionChange)];
       sends.restore();
+      for (const request of openPermissionRequests(slug)) prompts.ask(request);
       return () => {
         stopped = true;
         for (const end of unsubscribe) end?.();

@@ -1,4 +1,4 @@
-import { fetchWithTimeout } from "@core";
+import { bridge, fetchWithTimeout } from "@core";
 
 /** From which message on the user marked a channel unread. */
 export interface MarkedUnread {
@@ -39,8 +39,13 @@ export function setMarkedUnreadFrom(slug: string, messageId: string, send: Fetch
   );
 }
 
-export function markChannelActivityRead(slug: string, send: Fetch = fetchWithTimeout): Promise<boolean> {
-  return succeeds(send(`/api/channels/${encodeURIComponent(slug)}/activity/mark-read`, { method: "POST" }));
+export async function markChannelActivityRead(slug: string, send: Fetch = fetchWithTimeout): Promise<boolean> {
+  const isRead = await succeeds(
+    send(`/api/channels/${encodeURIComponent(slug)}/activity/mark-read`, { method: "POST" }),
+  );
+  // The host counts for tray and taskbar, and asks the engine anew.
+  if (isRead) void bridge()?.markRead?.(slug);
+  return isRead;
 }
 
 /** Null without a mark, and when the engine could not be asked. */

@@ -20,13 +20,18 @@ const host = installFakeHost({
   refreshChannels: async () => ({ ok: true }),
 });
 const { useChannelSocket } = await import("./use-channel-socket");
+const { clearUserAuth } = await import("@core");
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
   vi.clearAllMocks();
   engine.answer([]);
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  clearUserAuth();
+  localStorage.clear();
+});
 afterAll(engine.stop);
 
 function openChannel(options: Partial<ChannelSocketOptions> = {}) {
@@ -214,6 +219,28 @@ describe("the connection", () => {
     await expect(result.current.editMessage("m1", "  ")).resolves.toBe(false);
     expect(sentFrames("message_edit")).toHaveLength(2);
   });
+});
+
+it("finds a channel again as it was left: what is not sent, what an agent has written, what it asks", async () => {
+  const left = openChannel();
+  const [failed, sending] = [left.send("Late"), left.send("On its way")];
+  left.frame("error", { error: "idempotency_conflict", clientRequestId: failed });
+  left.frame("agent_token", { agentSlug: "coder", text: "I have " });
+  left.frame("claude_permission_request", { requestId: "a", agentSlug: "coder", toolName: "bash" });
+  left.unmount();
+  host.push("onChannelEvent", { type: "agent_token", slug: "general", agentSlug: "coder", text: "read it." });
+  sendMessage.mockClear();
+
+  const { result, rows, frame } = openChannel();
+  expect(rows()).toEqual([
+    ["_opt_", "failed"],
+    ["_opt_", "sending"],
+  ]);
+  expect(sendMessage.mock.calls.map(([, text, , , key]) => [text, key])).toEqual([["On its way", sending]]);
+  expect(result.current.streamingAgents.get("coder")?.text).toBe("I have read it.");
+  expect(result.current.pendingPermissions.size).toBe(1);
+  frame("command_ack", ack(sending));
+  expect(openChannel().rows()).toEqual([["_opt_", "failed"]]);
 });
 
 describe("a coding agent that asks for a tool", () => {

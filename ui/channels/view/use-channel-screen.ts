@@ -4,7 +4,7 @@ import { type Artifact, useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
 import { tellChannelLeft, useChannelSocket } from "../realtime";
-import { hasBeenConnected } from "../realtime/channel-presence";
+import { hasBeenConnected } from "../realtime/background";
 import {
   type AskAgentItem,
   type Channel,

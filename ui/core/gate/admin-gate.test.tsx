@@ -11,9 +11,11 @@ interface Situation {
   /** What the engine answers to the host's admin token. */
   probe?: number;
   login?: boolean;
+  /** Why the host could not even ask about the secret. */
+  failure?: string;
 }
 
-async function enterConsole({ role = "user", status, probe = 200, login = false }: Situation) {
+async function enterConsole({ role = "user", status, probe = 200, login = false, failure }: Situation) {
   vi.resetModules();
   const members: Partial<QorBridge> = {
     getAuth: async () => ({ token: "mine", user: { id: "u", name: "Ada", email: "a@b.example", role } }),
@@ -25,7 +27,10 @@ async function enterConsole({ role = "user", status, probe = 200, login = false 
       ...status,
     }),
     adminFetch: async () => ({ status: probe, statusText: "", headers: [], body: new Uint8Array() }),
-    adminLogin: async () => (login ? { success: true } : { success: false, error: "no" }),
+    adminLogin: async () => {
+      if (failure) throw new Error(failure);
+      return login ? { success: true } : { success: false, error: "no" };
+    },
   };
   installFakeHost(members);
   const { AdminGate } = await import("./index");
@@ -70,12 +75,13 @@ describe("AdminGate", () => {
     expect(await screen.findByText("The console")).toBeTruthy();
   });
 
-  it.each<[Partial<AdminTokenStatus>, string]>([
+  it.each<[Situation, string]>([
     [{}, "Invalid admin secret"],
-    [{ state: "locked" }, "Secure storage on this device is locked"],
-    [{ state: "unreachable", migration: "skipped-unreachable" }, "This device has no usable keychain"],
-  ])("says why it stays closed: %o", async (status, reason) => {
-    await enterConsole({ status });
+    [{ failure: "Could not reach the server." }, "Could not reach the server."],
+    [{ status: { state: "locked" } }, "Secure storage on this device is locked"],
+    [{ status: { state: "unreachable", migration: "skipped-unreachable" } }, "This device has no usable keychain"],
+  ])("says why it stays closed: %o", async (situation, reason) => {
+    await enterConsole(situation);
     const secret = await screen.findByPlaceholderText("Admin secret...");
     await userEvent.type(secret, "open{Enter}");
     expect((await screen.findByRole("alert")).textContent).toContain(reason);

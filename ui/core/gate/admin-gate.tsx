@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { Button } from "../look";
 import {
+  getAdminLoginFailure,
   getAdminTokenStatus,
   getUserToken,
   hasAdminSession,
@@ -33,7 +34,7 @@ function refusalText(): string {
   }
   return getAdminTokenStatus()?.migration === "skipped-unreachable"
     ? "This device has no usable keychain, so the admin session cannot be saved."
-    : "Invalid admin secret";
+    : (getAdminLoginFailure() ?? "Invalid admin secret");
 }
 
 /** Lets administrators into the console, and asks everybody else for the admin secret. */

@@ -82,7 +82,7 @@ describe("the sign-in card", () => {
     );
     const { getGateUser } = await signedOut(login);
     const email = await screen.findByRole("textbox", { name: "Email" });
-    expect(document.activeElement).toBe(email);
+    await waitFor(() => expect(document.activeElement).toBe(email));
     await userEvent.type(email, " ada@example.com ");
     await userEvent.type(screen.getByPlaceholderText("Password"), "wrong{Enter}");
     expect((await screen.findByRole("alert")).textContent).toBe("Invalid email or password");

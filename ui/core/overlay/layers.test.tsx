@@ -105,6 +105,29 @@ describe("layers", () => {
     hidden.remove();
   });
 
+  it.each([
+    { what: "a button in the dialog", drop: () => undefined },
+    { what: "nothing, as its button was switched off", drop: () => button("Save").blur() },
+  ])("returns the focus when the screen takes a dialog away, from $what", ({ drop }) => {
+    const page = (open: boolean) => (
+      <>
+        <button type="button">Edit</button>
+        {open && (
+          <OverlayLayer kind="modal" label="Editor" onClose={() => undefined}>
+            <button type="button">Save</button>
+          </OverlayLayer>
+        )}
+      </>
+    );
+    const { rerender } = render(page(false));
+    button("Edit").focus();
+    rerender(page(true));
+    expect(document.activeElement).toBe(button("Save"));
+    drop();
+    rerender(page(false));
+    expect(document.activeElement).toBe(button("Edit"));
+  });
+
   it("gives Escape to a question in front of a dialog", async () => {
     const user = userEvent.setup();
     render(

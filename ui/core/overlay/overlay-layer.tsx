@@ -77,7 +77,9 @@ export function OverlayLayer(props: OverlayLayerProps) {
       first.focus();
     }
     return () => {
-      const holdsFocus = dialog.contains(document.activeElement);
+      const focused = document.activeElement;
+      // A button that was switched off while its action ran has dropped the focus.
+      const holdsFocus = focused === document.body || dialog.contains(focused);
       liftInert();
       // The screen took the dialog away by itself, after a save for one: the keyboard goes on where it was.
       if (!closed.current && holdsFocus) focusAgain(latest.current.returnFocusTo ?? focusedBefore);

@@ -16,6 +16,7 @@ const CHANNELS = [
   { id: "c1", slug: "Lab-frost", name: "Frost lab" },
   { id: "c2", slug: "orders", name: "" },
   { id: "c3", name: "without a slug" },
+  { id: "c4", slug: "directory", name: "directory" },
   { id: "d1", slug: "dm-1", name: "dm-1", peer_id: "u2", peer_name: "Ines Haverkamp" },
 ];
 const AGENTS = [
@@ -114,13 +115,16 @@ describe("the search of the new look", () => {
     expect(localStorage.getItem("qor:search:recent")).toBe('["frost"]');
   });
 
-  it("opens the channel that was typed, not a page in which the letters only come in order", async () => {
+  it.each([
+    { typed: "lab", before: "Disable Capability Library", opens: "Lab-frost" },
+    { typed: "directory", before: "People directory", opens: "directory" },
+  ])("opens the channel that $typed means, though $before stands before it", async ({ typed, before, opens }) => {
     const user = await openPalette();
     await screen.findByText("Ines Haverkamp");
-    await user.keyboard("lab");
-    expect(labels().slice(0, 2)).toEqual(["Disable Capability Library", "Frost lab"]);
+    await user.keyboard(typed);
+    expect(labels()[0]).toBe(before);
     await user.keyboard("{Enter}");
-    expect(sessionStorage.getItem("qor:pendingChannel")).toBe("Lab-frost");
+    expect(sessionStorage.getItem("qor:pendingChannel")).toBe(opens);
   });
 
   it("takes a typed channel as the place to search, and Backspace takes it away without a letter", async () => {

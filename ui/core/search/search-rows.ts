@@ -180,13 +180,16 @@ export function buildPaletteSearchRows(search: PaletteSearch): PaletteSearchRow[
 const PLACES: readonly SearchRowKind[] = ["page", "command", "channel", "person", "agent"];
 
 /**
- * The first place that holds what was typed as it stands. Pages come before channels, also those in which only the
- * letters come in order; Enter must not open one of them in place of the channel that was meant.
+ * The place that has what was typed as its name, else the first that holds it as it stands. Pages and commands come
+ * before channels, also those in which only the letters come in order; Enter must not open one of them in place of the
+ * channel that was meant.
  */
 export function findTyped(rows: readonly PaletteSearchRow[], query: string): PaletteSearchRow | undefined {
   const typed = foldForMatch(query.trim());
+  if (!typed) return undefined;
   const holds = ({ label, hint = "" }: PaletteSearchRow) => foldForMatch(`${label} ${hint}`).includes(typed);
-  return typed ? rows.find((row) => PLACES.includes(row.kind) && holds(row)) : undefined;
+  const found = rows.filter((row) => PLACES.includes(row.kind) && holds(row));
+  return found.find(({ label }) => foldForMatch(label) === typed) ?? found[0];
 }
 
 /** What a user should know about the results. */

@@ -8,6 +8,7 @@ import { isUserAdmin, userHeaders } from "./user-auth";
 /** The host keeps the admin token; a page only knows whether there is one. */
 let status: AdminTokenStatus | null = null;
 let present = false;
+let undecided: string | null = null;
 
 const PROXIED = { [ADMIN_PROXY_HEADER]: "1" };
 
@@ -22,6 +23,8 @@ const unreachable = (migration: string): AdminTokenStatus => ({
 });
 
 export const hasAdminSession = (): boolean => present;
+/** Why the last sign-in came to no decision about the secret; null when there was one. */
+export const getAdminLoginFailure = (): string | null => undecided;
 export const getAdminTokenStatus = (): AdminTokenStatus | null => status;
 
 /** Opens screens, menu items and polls for administrators. The engine checks the right again at every request. */
@@ -47,10 +50,12 @@ export async function initAdminSession(): Promise<void> {
 
 /** The secret goes to the host alone, which trades it for a token and keeps that. */
 export async function loginAdminSession(secret: string): Promise<boolean> {
+  undecided = null;
   try {
     present = (await bridge()?.adminLogin?.(secret))?.success === true;
-  } catch {
+  } catch (error) {
     present = false;
+    undecided = error instanceof Error ? error.message : String(error);
   }
   if (!present) return false;
   try {

@@ -6,6 +6,9 @@ import { clearUserAuth, getUserToken, initAuth, refreshSession, setUserData, use
 const isUser = (value: unknown): value is UserData =>
   typeof value === "object" && value !== null && "id" in value && typeof value.id === "string";
 
+/** Somebody may be waiting for the screen behind this, and no answer in time changes nothing. */
+const PATIENCE_MS = 5_000;
+
 /**
  * Whether the page may go on as signed in. Only a session that the engine calls invalid signs anybody out; a time-out or
  * a fault of the engine never does.
@@ -14,7 +17,11 @@ export async function verifyUserAuth(): Promise<boolean> {
   if (!getUserToken() && !(await initAuth())) return false;
   const asked = getUserToken();
   try {
-    const response = await fetchWithTimeout("/api/auth/me", { headers: userHeaders(), _noAuthRetry: true });
+    const response = await fetchWithTimeout("/api/auth/me", {
+      headers: userHeaders(),
+      timeout: PATIENCE_MS,
+      _noAuthRetry: true,
+    });
     const body: unknown = response.ok ? await response.json() : null;
     // Somebody else may have signed in while the engine was thinking.
     if (getUserToken() !== asked) return getUserToken() !== null;

@@ -23,7 +23,7 @@ const Loading = () => (
 export function ChatPage() {
   const [mode, setMode] = useUiMode();
   const { agentId } = useParams();
-  const { agents, activeAgent, setActiveAgent, updateAgent, loading } = useAgents(agentId);
+  const { agents, activeAgent, setActiveAgent, updateAgent, loading, failed, reload } = useAgents(agentId);
   const { channelUnreads, activityUnread, markChannelRead, clearActivityUnread } = useUnreadCounts();
   useCrewlineNotificationsPoller();
   useRunNotifier();
@@ -34,6 +34,7 @@ export function ChatPage() {
     activeAgent,
     onAgentSelect: setActiveAgent,
     onAgentUpdated: updateAgent,
+    agentList: { failed, reload },
     channelUnreads,
     activityUnread,
     onChannelRead: markChannelRead,

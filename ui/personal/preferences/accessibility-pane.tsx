@@ -11,9 +11,7 @@ export function AccessibilityPane({ tweaks, setTweak }: LookChoiceProps) {
       <PreferenceRow
         label="Allow animations"
         hint={
-          reducedMotion
-            ? "Off: your system asks for reduced motion."
-            : "Turn off to remove transitions and motion."
+          reducedMotion ? "Off: your system asks for reduced motion." : "Turn off to remove transitions and motion."
         }
       >
         <PreferenceSwitch

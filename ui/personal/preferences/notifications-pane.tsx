@@ -1,5 +1,6 @@
 import { Chip, Field, FieldNote } from "@core";
 import type { ChannelListEntry } from "@shared/bridge";
+import { Fragment } from "react";
 import { DND_WEEKDAYS, hasDay, toggleDay } from "./dnd-schedule";
 import { PreferenceRow, PreferenceSwitch } from "./preference-controls";
 import { RunSteeringToggle } from "./run-steering-toggle";
@@ -20,29 +21,27 @@ export function NotificationsPane() {
       >
         <PreferenceSwitch label="Notifications" checked={enabled} onChange={setEnabled} />
       </PreferenceRow>
-      {failed && <FieldNote error>Could not save. Try again.</FieldNote>}
       <RunSteeringToggle />
       <fieldset className="pref-group" disabled={!enabled} aria-disabled={!enabled}>
         <DoNotDisturb {...notifications} />
         <Channels {...notifications} />
       </fieldset>
+      {failed && (
+        <FieldNote error className="pref-failed">
+          Could not save. Try again.
+        </FieldNote>
+      )}
     </>
   );
 }
 
+const TIMES = [
+  { field: "start_time", label: "From" },
+  { field: "end_time", label: "To" },
+] as const;
+
 function DoNotDisturb({ settings: { schedule }, setSchedule }: Settings) {
   const isOn = Boolean(schedule.enabled);
-  const time = (field: "start_time" | "end_time", label: string) => (
-    <label className="meta pref-time">
-      {label}{" "}
-      <Field
-        type="time"
-        className="fit"
-        value={schedule[field]}
-        onChange={(event) => setSchedule({ [field]: event.target.value })}
-      />
-    </label>
-  );
   return (
     <>
       <PreferenceRow label="Do Not Disturb" hint="Mute notifications on a schedule.">
@@ -53,7 +52,7 @@ function DoNotDisturb({ settings: { schedule }, setSchedule }: Settings) {
         />
       </PreferenceRow>
       {isOn && (
-        <div className="pref when">
+        <div className="pref">
           {/* biome-ignore lint/a11y/useSemanticElements: a fieldset's legend would break the name out of the line */}
           <span className="days" role="group" aria-label="Days">
             {DND_WEEKDAYS.map(({ key, letter, name }) => (
@@ -68,8 +67,20 @@ function DoNotDisturb({ settings: { schedule }, setSchedule }: Settings) {
               </Chip>
             ))}
           </span>
-          {time("start_time", "From")}
-          {time("end_time", "To")}
+          <span className="pref-times">
+            {TIMES.map(({ field, label }) => (
+              <Fragment key={field}>
+                <span className="meta">{label}</span>
+                <Field
+                  type="time"
+                  className="fit"
+                  aria-label={label}
+                  value={schedule[field]}
+                  onChange={(event) => setSchedule({ [field]: event.target.value })}
+                />
+              </Fragment>
+            ))}
+          </span>
         </div>
       )}
     </>
@@ -91,13 +102,12 @@ function Channels({ settings: { channels, rows }, setChannelFlag }: Settings) {
       {channels.map((channel) => (
         <div key={channel.slug} className="pref pair">
           <span className="pref-text cut" title={channel.name}>
-            # {channel.name}
+            {channel["type"] !== "dm" && "# "}
+            {channel.name}
           </span>
           {CHANNEL_SWITCHES.map(({ flag, text, nameOf }) => (
             <span key={flag} className="pref-switch">
-              <span className="meta" aria-hidden>
-                {text}
-              </span>
+              <span className="meta">{text}</span>
               <PreferenceSwitch
                 label={nameOf(channel.name)}
                 checked={isOn(channel, flag)}

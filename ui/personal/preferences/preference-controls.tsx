@@ -22,7 +22,7 @@ export const PreferenceRow = ({ label, hint, className, children, ...rest }: Pre
   <div className={mergeClassNames("pref", className)} {...rest}>
     <div className="pref-text">
       <span>{label}</span>
-      {hint && <span className="meta">{hint}</span>}
+      {hint && <div className="meta">{hint}</div>}
     </div>
     {children}
   </div>

@@ -61,7 +61,7 @@ export class SessionBus {
   /** The name that the bus gave this program. */
   name = "";
 
-  private constructor(private readonly socket: Socket) {
+  constructor(private readonly socket: Socket) {
     socket.on("data", (bytes) => this.receive(bytes));
     socket.on("close", () => {
       for (const { reject } of this.waiting.values()) reject(new Error("The message bus has ended"));

@@ -64,7 +64,8 @@ export function Rail({ active, go, badges, crewline, missions, onTheme }: RailPr
   const isAdmin = canActAsAdmin();
   const areas = AREA_KEYS.filter((key) => (key !== "missions" || missions) && (isAdmin || !ADMIN_AREAS.includes(key)));
   const visible = useRailOverflow(group, areas.length);
-  const badgeOf = (key: RailArea): number => ({ ...badges, crewline: crewline.unread })[key as "activity"] ?? 0;
+  const counts: Partial<Record<RailArea, number>> = { ...badges, crewline: crewline.unread };
+  const badgeOf = (key: RailArea) => counts[key] ?? 0;
 
   const buttonOf = (key: RailArea) => {
     if (key === "crewline") {

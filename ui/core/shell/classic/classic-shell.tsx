@@ -1,7 +1,7 @@
 import { LogOut, PanelLeftOpen } from "lucide-react";
 import { useState } from "react";
 import { getGateUser } from "../../gate";
-import { EmptyState, IconButton, mergeClassNames } from "../../look";
+import { EmptyState, FailedState, IconButton, mergeClassNames } from "../../look";
 import { bridge } from "../../session";
 import { useIsDarkTheme } from "../../theme";
 import { StatusPopover } from "../about/status-popover";
@@ -22,7 +22,7 @@ export interface ClassicShellProps extends ShellProps {
 /** The main screen as it was before the new look. */
 export function ClassicShell(props: ClassicShellProps) {
   const model = useShellModel(props, "classic");
-  const { shell, lists, agents, activeAgent, channelUnreads, activityUnread } = model;
+  const { shell, lists, agents, agentList, activeAgent, channelUnreads, activityUnread } = model;
   const { view, activity, channel, projectId, conversationId } = shell.selection;
   const [sidebarOpen, setSidebarOpen] = useState(true);
   /** A channel opened from the home sidebar leaves it as it is. */
@@ -41,7 +41,11 @@ export function ClassicShell(props: ClassicShellProps) {
   if (!activeAgent) {
     return (
       <main className="tq classic screen" data-theme={theme}>
-        <EmptyState>No agents found. Create agents via Admin API.</EmptyState>
+        {agentList.failed ? (
+          <FailedState onRetry={agentList.reload}>Could not load the agents.</FailedState>
+        ) : (
+          <EmptyState>No agents found. Create agents via Admin API.</EmptyState>
+        )}
       </main>
     );
   }

@@ -21,11 +21,12 @@ const [lab, office, orders] = CHANNELS;
 
 /** The shell without its screens. */
 function openShell(first: AgentConfig[] = [almanac, dispatch]) {
-  const { result, rerender } = renderHook(
+  const { result, rerender, unmount } = renderHook(
     ({ agents }) => {
       const [activeAgent, onAgentSelect] = useState<AgentConfig | null>(agentOf("ossen-orchestrator"));
       const ignore = () => {};
-      const props = { agents, activeAgent, onAgentSelect, onAgentUpdated: ignore, onChannelRead: ignore };
+      const agentList = { failed: false, reload: ignore };
+      const props = { agents, activeAgent, onAgentSelect, onAgentUpdated: ignore, onChannelRead: ignore, agentList };
       const model = useShellModel({ ...props, channelUnreads: {}, activityUnread: 0 }, "new");
       return { ...model, history: useShellHistory(model) };
     },
@@ -36,6 +37,7 @@ function openShell(first: AgentConfig[] = [almanac, dispatch]) {
       return result.current;
     },
     list: (agents: AgentConfig[]) => rerender({ agents }),
+    close: unmount,
   };
 }
 
@@ -135,6 +137,25 @@ it("opens the channel that was asked for before the shell was there", async () =
   expect({ ...sessionStorage }).toEqual({});
   await waitFor(() => expect(shown(shell)).toBe("orders"));
   expect(shell.current.shell.selection.channel?.messageId).toBe("cmsg_1");
+});
+
+it("finds what was open before a screen without a shell, unless that asked for something else or nobody is signed in", async () => {
+  const first = openShell();
+  act(() => lab && first.current.shell.openChannel(lab));
+  first.close();
+  const second = openShell();
+  expect(shown(second)).toBe("lab");
+  act(() => second.current.shell.openAgent(dispatch));
+  second.close();
+  const third = openShell();
+  expect(shown(third)).toBe("home dispatch null");
+  third.close();
+  sessionStorage.setItem("qor:pendingChannel", "orders");
+  const fourth = openShell();
+  await waitFor(() => expect(shown(fourth)).toBe("orders"));
+  fourth.close();
+  clearUserAuth();
+  expect(shown(openShell())).toBe("Ossen");
 });
 
 it("keeps a link to an agent until the agent is listed", () => {

@@ -1,9 +1,11 @@
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { requestJson } from "../../session";
 import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG, parseAgents } from "../stores";
 import { useRefreshOnFocus } from "./use-refresh-on-focus";
 
 const GENERAL_SLUG = "general";
+/** After this the rest of the screen no longer waits for the list; it comes when the server gets round to it. */
+const PATIENCE_MS = 5_000;
 
 /** The agent to begin with: the wanted one, else one that the user may talk to. */
 export function pickAgent(agents: readonly AgentConfig[], wanted: string): AgentConfig | null {
@@ -23,6 +25,12 @@ export function useAgents(wantedSlug: string | undefined) {
   const [agents, setAgents] = useState<readonly AgentConfig[]>([]);
   const [activeAgent, setActiveAgent] = useState<AgentConfig | null>(null);
   const [loading, setLoading] = useState(true);
+  const [failed, setFailed] = useState(false);
+
+  useEffect(() => {
+    const timer = setTimeout(setLoading, PATIENCE_MS, false);
+    return () => clearTimeout(timer);
+  }, []);
 
   const loaders = useMemo(() => {
     let isFirst = true;
@@ -38,9 +46,13 @@ export function useAgents(wantedSlug: string | undefined) {
         .then(
           (list) => {
             take(list);
+            setFailed(false);
             return true;
           },
-          () => false,
+          () => {
+            setFailed(true);
+            return false;
+          },
         )
         .finally(() => setLoading(false));
     return [load];
@@ -52,5 +64,10 @@ export function useAgents(wantedSlug: string | undefined) {
     setActiveAgent((before) => (before?.id === agent.id ? agent : before));
   }, []);
 
-  return { agents, activeAgent, setActiveAgent, updateAgent, loading };
+  const reload = useCallback(() => {
+    setFailed(false);
+    for (const load of loaders) void load();
+  }, [loaders]);
+
+  return { agents, activeAgent, setActiveAgent, updateAgent, loading, failed: failed && agents.length === 0, reload };
 }

@@ -2,8 +2,9 @@ import { useMemo, useState } from "react";
 import type { Skin } from "../../../channels";
 import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG } from "../stores";
 import { useAgentPanel } from "./use-agent-panel";
-import { useChannelLists } from "./use-channel-lists";
+import { type ListStatus, useChannelLists } from "./use-channel-lists";
 import { useEmbeddedViews } from "./use-embedded-views";
+import { usePlaceToReturnTo } from "./use-place-to-return-to";
 import { useShellHandOffs } from "./use-shell-hand-offs";
 import { isOssenShown, useShellSelection } from "./use-shell-selection";
 
@@ -13,6 +14,8 @@ export interface ShellProps {
   activeAgent: AgentConfig | null;
   onAgentSelect: (agent: AgentConfig) => void;
   onAgentUpdated: (agent: AgentConfig) => void;
+  /** Whether there are no agents because they could not be loaded. */
+  agentList: ListStatus;
   /** By channel slug. */
   channelUnreads: Readonly<Record<string, number>>;
   activityUnread: number;
@@ -33,6 +36,7 @@ export function useShellModel(props: ShellProps, skin: Skin) {
 
   const ossen = agents.find(({ slug }) => slug === ORCHESTRATOR_SLUG) ?? BUILT_IN_ORCHESTRATOR;
   useShellHandOffs({ shell, agents, ossen, lists, skin });
+  usePlaceToReturnTo(shell, agents, activeAgent);
   const [isOssenLive, setOssenLive] = useState(false);
 
   return {

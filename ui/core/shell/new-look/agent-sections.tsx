@@ -2,11 +2,12 @@ import { AgentsSidebar } from "../../sidebar";
 import { openProjectSettings } from "../dialogs";
 import { ORCHESTRATOR_SLUG, type SidebarPrefs } from "../stores";
 import { VIEWS } from "../views";
+import { ListPending } from "./list-pending";
 import type { NewLookModel } from "./use-new-look-model";
 
 /** Ossen and the agents, in the views that are about them. */
 export function AgentSections({ model, prefs }: { model: NewLookModel; prefs: SidebarPrefs }) {
-  const { shell, agents, activeAgent, ossen, isOssenShown, isOssenLive, projects } = model;
+  const { shell, agents, agentList, activeAgent, ossen, isOssenShown, isOssenLive, projects } = model;
   const { view, ossen: session, projectId, conversationId } = shell.selection;
   if (view !== "home" && view !== "ossen") return null;
   return (
@@ -21,7 +22,13 @@ export function AgentSections({ model, prefs }: { model: NewLookModel; prefs: Si
         onNewChat={shell.openNewOssenChat}
         onSelect={shell.openOssenSession}
       />
-      {view === "home" && (
+      {view === "home" && agentList.failed && (
+        <div className="side-group">
+          <h2 className="sec sec-label">Agents</h2>
+          <ListPending list={agentList} />
+        </div>
+      )}
+      {view === "home" && !agentList.failed && (
         <AgentsSidebar
           agents={agents.filter(({ slug }) => slug !== ORCHESTRATOR_SLUG)}
           activeAgent={activeAgent}

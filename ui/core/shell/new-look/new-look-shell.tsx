@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import { isMember } from "../../../channels";
+import type { PreferenceSectionId } from "../../../personal";
 import { getGateUser } from "../../gate";
 import { accentAttribute, mergeClassNames, tweakCssVariables, useNewLookTweaks } from "../../look";
 import { goTo } from "../../session";
@@ -7,7 +8,6 @@ import { useChannelDrafts } from "../../sidebar";
 import { useIsDarkTheme } from "../../theme";
 import { UpdateCard } from "../about/update-card";
 import { type AccountActions, LiveRegion, Rail, TopBar, usePreferencesHotkey } from "../chrome";
-import type { PreferenceSection } from "../dialogs";
 import { logOut } from "../log-out";
 import { useShellHistory } from "../model/use-shell-history";
 import type { ShellProps } from "../model/use-shell-model";
@@ -36,9 +36,9 @@ export function NewLookShell(props: NewLookShellProps) {
   const drafts = useChannelDrafts(useMemo(() => new Set(known.map(({ slug }) => slug)), [known]));
 
   const [dialog, setDialog] = useState<ShellDialog | null>(null);
-  const [section, setSection] = useState<PreferenceSection>("appearance");
+  const [section, setSection] = useState<PreferenceSectionId>("appearance");
   const prefs = usePreferencesHotkey();
-  const openPreferences = (wanted: PreferenceSection) => {
+  const openPreferences = (wanted: PreferenceSectionId) => {
     setDialog(null);
     setSection(wanted);
     prefs.openPrefs();
@@ -91,7 +91,9 @@ export function NewLookShell(props: NewLookShellProps) {
         model={model}
         onSwitchClassic={props.onSwitchClassic}
         look={{ tweaks, setTweak }}
-        preferences={{ ...prefs, section }}
+        user={user}
+        account={account}
+        preferences={{ ...prefs, section, setSection }}
       />
       <UpdateCard />
       <LiveRegion />

@@ -1,8 +1,10 @@
+import type { UserData } from "@shared/bridge";
+import { AppearancePanel, type PreferenceSectionId, PreferencesModal } from "../../../personal";
 import { ClaudeCodeAccessDialog, SetPasswordDialog } from "../../account";
 import type { NewLookTweaks, SetTweak } from "../../look";
 import { NewDirectMessageDialog } from "../../sidebar";
-import type { PreferencesHotkey } from "../chrome";
-import { AppearancePanel, CreateChannelModal, type PreferenceSection, PreferencesModal } from "../dialogs";
+import type { AccountActions, PreferencesHotkey } from "../chrome";
+import { CreateChannelModal } from "../dialogs";
 import type { NewLookModel } from "./use-new-look-model";
 
 export type ShellDialog = "appearance" | "password" | "claude-code" | "create-channel" | "new-message";
@@ -13,34 +15,37 @@ export interface ShellDialogsProps {
   model: NewLookModel;
   onSwitchClassic: () => void;
   look: { tweaks: NewLookTweaks; setTweak: SetTweak };
-  preferences: PreferencesHotkey & { section: PreferenceSection };
+  user: UserData | null;
+  account: AccountActions;
+  preferences: PreferencesHotkey & { section: PreferenceSectionId; setSection: (section: PreferenceSectionId) => void };
 }
 
 /** What opens over the shell. One at a time. */
-export function ShellDialogs({ dialog, setDialog, model, onSwitchClassic, look, preferences }: ShellDialogsProps) {
+export function ShellDialogs(props: ShellDialogsProps) {
+  const { dialog, setDialog, model, onSwitchClassic, look, user, account, preferences } = props;
   const { shell, lists } = model;
   const close = () => setDialog(null);
-  const openAppearance = () => {
-    preferences.closePrefs();
-    setDialog("appearance");
-  };
 
   if (preferences.open) {
-    const { section, closePrefs } = preferences;
-    return <PreferencesModal initialSection={section} onClose={closePrefs} onAppearance={openAppearance} />;
+    return (
+      <PreferencesModal
+        {...look}
+        user={user}
+        account={account}
+        initialSection={preferences.section}
+        onSection={preferences.setSection}
+        returnFocusTo={preferences.trigger}
+        onClose={() => {
+          preferences.closePrefs();
+          close();
+        }}
+      />
+    );
   }
   switch (dialog) {
     case "appearance":
       return (
-        <AppearancePanel
-          {...look}
-          onSwitchClassic={onSwitchClassic}
-          onMore={() => {
-            preferences.openPrefs();
-            close();
-          }}
-          onClose={close}
-        />
+        <AppearancePanel {...look} onSwitchClassic={onSwitchClassic} onMore={account.onPreferences} onClose={close} />
       );
     case "password":
       return <SetPasswordDialog onClose={close} />;

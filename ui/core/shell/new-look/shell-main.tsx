@@ -2,11 +2,13 @@ import type { UserData } from "@shared/bridge";
 import { lazy, Suspense, useEffect } from "react";
 import { type ChannelDraft, queueChannelDraft } from "../../../channels";
 import { PageSpinner } from "../../gate";
+import { Bones, FailedState } from "../../look";
 import { runWhenVisibleAfter } from "../../session";
 import { DraftsView } from "../../sidebar";
 import { ChannelArea, type ChannelAreaProps } from "../channel-area";
 import { directMessageName, withShownName } from "../model/channel-lists";
 import { NEW_CHAT_COMMANDS } from "../model/slash-commands";
+import type { ListStatus } from "../model/use-channel-lists";
 import { VIEWS } from "../views";
 import { AgentArea } from "./agent-area";
 import type { NewLookModel } from "./use-new-look-model";
@@ -41,6 +43,12 @@ export function ShellMain(props: ShellMainProps) {
     </Suspense>
   );
 }
+
+const DirectMessagesPending = ({ list }: { list: ListStatus }) => (
+  <main className="screen" aria-label="Direct messages">
+    {list.failed ? <FailedState onRetry={list.reload}>Could not load your direct messages.</FailedState> : <Bones />}
+  </main>
+);
 
 function Area({ model, user, drafts }: ShellMainProps) {
   const { shell, known, dms, agents, ossen } = model;
@@ -116,9 +124,10 @@ function Area({ model, user, drafts }: ShellMainProps) {
     case "drafts":
       return <DraftsView rows={drafts} labelFor={labelFor} onOpen={openDraft} />;
     case "dms":
+      if (!dms) return <DirectMessagesPending list={model.lists.dms} />;
       return (
         <DirectMessagesPage
-          dms={dms ?? []}
+          dms={dms}
           unreads={model.channelUnreads}
           userId={user?.id ?? null}
           onOpen={(dm) => model.onChannelRead(dm.slug)}

@@ -1,7 +1,7 @@
 import type { UserData } from "@shared/bridge";
-import { Bell, CircleAlert, LogOut, Plus, Search } from "lucide-react";
+import { Bell, LogOut, Plus, Search } from "lucide-react";
 import { useState } from "react";
-import { Avatar, Bones, Icon, IconButton, Kbd, Row } from "../../look";
+import { Avatar, Icon, IconButton, Kbd, Row } from "../../look";
 import { Tooltip } from "../../overlay";
 import { goTo } from "../../session";
 import { ChannelSidebarList, QuickLinks, SidebarSectionHeader, sidebarFilterSort } from "../../sidebar";
@@ -9,6 +9,7 @@ import { type AccountActions, openPalette, SidebarFilterMenu } from "../chrome";
 import { directMessageName } from "../model/channel-lists";
 import { countBadgeText, type SidebarPrefs, usePins, useSidebarPrefs } from "../stores";
 import { AgentSections } from "./agent-sections";
+import { ListPending } from "./list-pending";
 import type { ShellDialog } from "./shell-dialogs";
 import type { NewLookModel } from "./use-new-look-model";
 
@@ -109,20 +110,6 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
     </aside>
   );
 }
-
-/** A list that is on its way, or did not come. It is asked for again by itself; the button only hastens it. */
-const ListPending = ({ list }: { list: { failed: boolean; reload: () => void } }) =>
-  list.failed ? (
-    <button type="button" className="row" onClick={list.reload}>
-      <span className="mark tone-danger">
-        <Icon icon={CircleAlert} />
-      </span>
-      <span className="grow cut">Could not load</span>
-      <span className="strong">Retry</span>
-    </button>
-  ) : (
-    <Bones count={4} />
-  );
 
 interface DirectMessageRowsProps {
   model: NewLookModel;

@@ -1,0 +1,92 @@
+import { bridge, onUserAuthCleared } from "@core";
+import { applyFrame } from "./apply-frame";
+import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
+import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
+import { permissionKey } from "./permission-prompts";
+
+type PermissionRequest = LiveFrameOf<"claude_permission_request">;
+
+interface Known {
+  state: ChannelSocketState;
+  /** By the JSON text of the request id: those that nobody has answered. */
+  permissions: Map<string, PermissionRequest>;
+}
+
+const FOLLOWED: readonly string[] = [
+  "connected",
+  "presence",
+  "cursor_expired",
+  "agent_token",
+  "agent_tool_call",
+  "agent_tool_result",
+  "agent_complete",
+  "claude_permission_request",
+  "claude_permission_resolved",
+  "claude_permission_cancelled",
+  "session_created",
+  "session_updated",
+  "session_step",
+  "session_complete",
+  "session_deleted",
+] satisfies ChannelLiveFrame["type"][];
+
+/**
+ * The host hands over the frames of all channels. Some are said only once, long before anybody looks at the channel:
+ * who is there, what an agent has written so far, what it may not do without leave. They are kept for its screen.
+ */
+const channels = new Map<string, Known>();
+let follows = false;
+
+export function followChannels(): void {
+  const subscribe = bridge()?.onChannelEvent;
+  if (follows || !subscribe) return;
+  follows = true;
+  onUserAuthCleared(() => channels.clear());
+  subscribe((event) => {
+    const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
+    if (frame) note(event.slug, frame);
+  });
+}
+
+function note(slug: string, frame: ChannelLiveFrame): void {
+  const known = channels.get(slug) ?? { state: INITIAL_CHANNEL_STATE, permissions: new Map() };
+  channels.set(slug, known);
+  // What was written meanwhile is missing: the rest would begin in the middle of a sentence.
+  const hasGap =
+    frame.type === "cursor_expired" || (frame.type === "connected" && typeof frame.resumeSince !== "number");
+  const { streamingAgents, activeToolCalls } = INITIAL_CHANNEL_STATE;
+  const before = hasGap ? { ...known.state, streamingAgents, activeToolCalls } : known.state;
+  known.state = { ...before, ...applyFrame(before, frame) };
+
+  if (frame.type === "claude_permission_request") known.permissions.set(permissionKey(frame.requestId), frame);
+  for (const [key, request] of known.permissions) if (isSettledBy(frame, key, request)) known.permissions.delete(key);
+}
+
+function isSettledBy(frame: ChannelLiveFrame, key: string, { agentSlug, sessionId, session_id }: PermissionRequest) {
+  switch (frame.type) {
+    case "claude_permission_resolved":
+    case "claude_permission_cancelled":
+      return permissionKey(frame.requestId) === key;
+    case "agent_complete":
+      return !agentSlug || agentSlug === frame.agentSlug;
+    case "session_complete":
+    case "session_deleted":
+      return (sessionId ?? session_id) === frame.sessionId;
+    default:
+      return false;
+  }
+}
+
+/** Whether the channel had a connection since the page began, now or earlier. */
+export const hasBeenConnected = (slug: string): boolean => channels.has(slug);
+
+/** What a screen of the channel begins with. */
+export function backgroundState(slug: string): ChannelSocketState {
+  const state = channels.get(slug)?.state ?? INITIAL_CHANNEL_STATE;
+  const running = [...state.activeToolCalls].filter(([, call]) => call.result === undefined);
+  return { ...state, connected: false, activeToolCalls: new Map(running) };
+}
+
+export const openPermissionRequests = (slug: string): PermissionRequest[] => [
+  ...(channels.get(slug)?.permissions.values() ?? []),
+];
