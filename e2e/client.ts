@@ -127,8 +127,7 @@ export async function signIn(page: Page, email: string, password: string): Promi
 }
 
 export async function signOut(page: Page): Promise<void> {
-  const button = await page.waitForSelector('[aria-label="Log out"], button::-p-text(Log out)');
-  await button?.click();
+  await page.locator('[aria-label="Log out"]').click();
   await seesText(page, "Enter your email and password to continue");
 }
 

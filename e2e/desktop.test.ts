@@ -10,7 +10,7 @@ import { CHANNEL_BOX, messageWith, openChannel, write } from "./together-window"
 
 const ada = { name: "Ada Lind", email: "ada@test.example", password: "correct horse" };
 const ben = { name: "Ben Oduya", email: "ben@test.example", password: "battery staple" };
-const channels = [{ name: "greenhouse", messages: 3 }, { name: "harvest" }, { name: "orchard" }];
+const channels = [{ name: "greenhouse" }, { name: "harvest" }, { name: "orchard" }];
 const hasDesktop = process.platform === "linux";
 
 const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));

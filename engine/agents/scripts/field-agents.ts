@@ -8,7 +8,7 @@ export const fieldAgents: Record<string, Script[]> = {
       when: /too warm|4\.2\.1|offset|neighbou?r/i,
       async run(stage) {
         stage.step(1, 3);
-        await say(stage, "I compare every station with the three next to it. ");
+        await say(stage, "I compare every station with the three next to it.\n\n");
         await stage.callTool("compare_neighbours", { firmware: "4.2.1", from: "20:00", to: "06:00" });
         stage.step(2, 3);
         await stage.callTool("read_offset_table", { version: 7 });

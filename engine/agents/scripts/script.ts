@@ -8,7 +8,7 @@ export interface Script {
 
 /** Writes a text word by word, as a model would. */
 export async function say(stage: Stage, text: string): Promise<void> {
-  for (const word of text.match(/\s*\S+/g) ?? []) {
+  for (const word of text.split(/(?<=\s)(?=\S)/)) {
     stage.write(word);
     await stage.pause(40);
   }

@@ -5,7 +5,7 @@ import { visibleText } from "./visible-text";
 export type SafeLinkProps = ComponentProps<"a">;
 
 /**
- * A link out of the program. The host gets the words of the link too: it asks before it opens an address, and warns when
+ * A link out of the program, whose address shows on hover. The host gets the words of the link too: it asks before it opens an address, and warns when
  * the words name another one.
  */
 export function SafeLink({ href, children, className, onClick, ...rest }: SafeLinkProps) {
@@ -20,7 +20,7 @@ export function SafeLink({ href, children, className, onClick, ...rest }: SafeLi
     void openExternalLink(url, visibleText(children));
   };
   return (
-    <a {...rest} className={className} href={url} target="_blank" rel="noopener noreferrer" onClick={open}>
+    <a title={url} {...rest} className={className} href={url} target="_blank" rel="noopener noreferrer" onClick={open}>
       {children}
     </a>
   );

@@ -1,6 +1,6 @@
-import { IconButton, Kbd, Menu } from "@core";
+import { IconButton, Kbd, Menu, useMenuButton } from "@core";
 import { ArrowUp, AtSign, ImageUp, Paperclip, Smile, SquareSlash } from "lucide-react";
-import { useId, useRef, useState } from "react";
+import { useId, useRef } from "react";
 import { EmojiPopoverLayer } from "../emoji";
 import { FormattingToggle, FormattingToolbar, keepFocus, replaceSelection, type TextEdit } from "../formatting";
 import { slashInsertText } from "../mentions";
@@ -55,28 +55,15 @@ export function NewComposer({ composer }: { composer: Composer }) {
 }
 
 function AttachButton({ composer: { connected, fileInput } }: { composer: Composer }) {
-  const button = useRef<HTMLButtonElement>(null);
-  const [open, setOpen] = useState(false);
+  const { button, menu } = useMenuButton();
   return (
     <>
-      <IconButton
-        ref={button}
-        icon={Paperclip}
-        label="Attach"
-        data-cm-attach=""
-        aria-haspopup="menu"
-        aria-expanded={open}
-        disabled={!connected}
-        onClick={() => setOpen(!open)}
-      />
-      {open && button.current && (
+      <IconButton icon={Paperclip} label="Attach" disabled={!connected} {...button} />
+      {menu && (
         <Menu
           label="Attach"
-          anchor={button.current}
           placement="top-start"
-          returnFocusTo={button.current}
-          ignoreSelector="[data-cm-attach]"
-          onClose={() => setOpen(false)}
+          {...menu}
           items={[
             {
               key: "upload",

@@ -1,4 +1,4 @@
-import { OverlayLayer, SearchField, Select, TabPanel, Tabs, useLayerClose } from "@core";
+import { Dialog, SearchField, Select, TabPanel, Tabs } from "@core";
 import { Hash, Lock } from "lucide-react";
 import { useContext, useMemo, useState } from "react";
 import { ChannelMembersPanel } from "../members/channel-members-panel";
@@ -12,7 +12,6 @@ import { ComingTab } from "../view/coming-tab";
 import { AboutTab, type AboutTabProps } from "./about-tab";
 import { ChannelAgentsTab, type ChannelAgentsTabProps } from "./channel-agents-tab";
 import { type DetailsTab, detailsTabsFor, mayEditChannel, resolveDetailsTab } from "./details-tabs";
-import { DialogHead } from "./dialog-parts";
 import "./details.css";
 
 const KINDS: readonly { value: MemberKind; label: string }[] = [
@@ -35,7 +34,7 @@ export interface ChannelDetailsDialogProps
 
 /** The facts of a channel and, for those who may, its administration. */
 export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
-  const { channel, returnFocusTo, onClose } = props;
+  const { channel, isMember, returnFocusTo, onClose } = props;
   const profiles = useContext(ProfileOpenContext);
   // A profile opens beside the messages, which the dialog would hide.
   const closingProfiles = useMemo(
@@ -49,8 +48,10 @@ export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
     [profiles, onClose],
   );
   return (
-    <OverlayLayer
-      kind="modal"
+    <Dialog
+      icon={channel.is_private ? Lock : Hash}
+      title={channel.name}
+      aside={isMember && <NotificationSelect slug={channel.slug} />}
       label={`Channel details: ${channel.name}`}
       returnFocusTo={returnFocusTo}
       onClose={onClose}
@@ -59,22 +60,18 @@ export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
       <ProfileOpenContext value={closingProfiles}>
         <Details {...props} />
       </ProfileOpenContext>
-    </OverlayLayer>
+    </Dialog>
   );
 }
 
 function Details(props: ChannelDetailsDialogProps) {
-  const { channel, members, currentUser, isMember, onClose } = props;
-  const { close } = useLayerClose();
+  const { channel, members, currentUser, onClose } = props;
   const mayEdit = mayEditChannel(channel, currentUser, members);
   const tabs = detailsTabsFor(members, mayEdit);
   const [wanted, setWanted] = useState(props.initialTab);
   const tab = resolveDetailsTab(tabs, wanted);
   return (
     <>
-      <DialogHead icon={channel.is_private ? Lock : Hash} title={channel.name} onClose={() => close(true)}>
-        {isMember && <NotificationSelect slug={channel.slug} />}
-      </DialogHead>
       <Tabs id="channel-details" label="Channel details" tabs={tabs} value={tab} onChange={setWanted} />
       <TabPanel id="channel-details" value={tab} className="scroll details-body">
         {tab === "about" && <AboutTab {...props} mayEdit={mayEdit} onGone={onClose} />}

@@ -1,7 +1,6 @@
-import { Button, Field, Labelled, OverlayLayer, useLayerClose, useWrites } from "@core";
+import { Button, Dialog, DialogLine, Field, Labelled, useLayerClose, useWrites } from "@core";
 import { MessageSquareText } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { DialogHead, DialogLine } from "./dialog-parts";
 
 export const TOPIC_MAX_CHARS = 250;
 
@@ -13,9 +12,9 @@ export interface EditTopicDialogProps {
 }
 
 export const EditTopicDialog = (props: EditTopicDialogProps) => (
-  <OverlayLayer kind="modal" label="Edit topic" onClose={props.onClose}>
+  <Dialog icon={MessageSquareText} title="Edit topic" onClose={props.onClose}>
     <TopicForm {...props} />
-  </OverlayLayer>
+  </Dialog>
 );
 
 function TopicForm({ topic, onSave }: EditTopicDialogProps) {
@@ -30,7 +29,6 @@ function TopicForm({ topic, onSave }: EditTopicDialogProps) {
   };
   return (
     <form onSubmit={save}>
-      <DialogHead icon={MessageSquareText} title="Edit topic" onClose={cancel} />
       <DialogLine>
         <Labelled label="Topic" error={writes.error}>
           <Field

@@ -1,5 +1,4 @@
-import { Button, Field, IconButton, isComposingKeyEvent, Labelled, OverlayLayer, useLayerClose } from "@core";
-import { X } from "lucide-react";
+import { Button, Dialog, Field, isComposingKeyEvent, Labelled, useLayerClose } from "@core";
 import { type KeyboardEvent, useState } from "react";
 import { validateLinkUrl } from "./link";
 import "./formatting.css";
@@ -11,9 +10,9 @@ export interface AddLinkDialogProps {
 }
 
 export const AddLinkDialog = ({ onClose, ...form }: AddLinkDialogProps) => (
-  <OverlayLayer kind="modal" label="Add link" onClose={onClose}>
+  <Dialog title="Add link" onClose={onClose}>
     <LinkForm {...form} />
-  </OverlayLayer>
+  </Dialog>
 );
 
 function LinkForm({ initialText, onSave }: Omit<AddLinkDialogProps, "onClose">) {
@@ -35,10 +34,6 @@ function LinkForm({ initialText, onSave }: Omit<AddLinkDialogProps, "onClose">) 
         if (checked.ok) onSave(label, checked.url);
       }}
     >
-      <div className="dialog-head">
-        <h2 className="grow">Add link</h2>
-        <IconButton icon={X} label="Close" onClick={cancel} />
-      </div>
       <div className="link-fields">
         <Labelled label="Text">
           <Field

@@ -4,8 +4,10 @@ import {
   Bones,
   Button,
   bridge,
+  Dialog,
+  DialogError,
+  DialogLine,
   Icon,
-  OverlayLayer,
   Row,
   SearchField,
   TextArea,
@@ -14,7 +16,6 @@ import {
 } from "@core";
 import { Check, Forward, Hash, Lock, PencilLine } from "lucide-react";
 import { useEffect, useState } from "react";
-import { DialogError, DialogHead, DialogLine } from "../details/dialog-parts";
 import type { ChannelMessage } from "../record";
 import { type ForwardDestination, findDestinations, loadForwardDestinations } from "./forward-destinations";
 import { forwardedText, quotableText } from "./forwarded-text";
@@ -71,8 +72,7 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
   const found = findDestinations(destinations ?? [], query);
 
   return (
-    <OverlayLayer kind="modal" label="Forward message" onClose={onClose} className="forward-dialog">
-      <DialogHead icon={Forward} title="Forward message" onClose={onClose} />
+    <Dialog icon={Forward} title="Forward message" onClose={onClose} className="forward-dialog">
       {outcome && <Banner icon={Check}>{outcome}</Banner>}
       <DialogLine icon={PencilLine}>
         <TextArea
@@ -120,7 +120,7 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
           Forward
         </Button>
       </div>
-    </OverlayLayer>
+    </Dialog>
   );
 }
 

@@ -1,8 +1,18 @@
-import { Button, cutText, ListStates, OverlayLayer, requestJson, Select, useLoaded, useWrites } from "@core";
+import {
+  Button,
+  cutText,
+  Dialog,
+  DialogError,
+  DialogLine,
+  ListStates,
+  requestJson,
+  Select,
+  useLoaded,
+  useWrites,
+} from "@core";
 import { ListPlus } from "lucide-react";
 import { useState } from "react";
 import { z } from "zod";
-import { DialogError, DialogHead, DialogLine } from "../details/dialog-parts";
 import { inOurWords } from "../members/in-our-words";
 import { QuotedMessage } from "./quoted-message";
 
@@ -50,8 +60,7 @@ export function SaveToListDialog(props: SaveToListDialogProps) {
     );
   };
   return (
-    <OverlayLayer kind="modal" label="Save to List" onClose={onClose}>
-      <DialogHead icon={ListPlus} title="Save to List" onClose={onClose} />
+    <Dialog icon={ListPlus} title="Save to List" onClose={onClose}>
       <QuotedMessage>{messageContent}</QuotedMessage>
       <ListStates
         loaded={loaded}
@@ -78,6 +87,6 @@ export function SaveToListDialog(props: SaveToListDialogProps) {
           Save
         </Button>
       </div>
-    </OverlayLayer>
+    </Dialog>
   );
 }

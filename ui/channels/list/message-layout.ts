@@ -1,4 +1,11 @@
-import { type ChannelMessage, isBroadcastReply, isOptimisticId, type ReadMarker, type Skin } from "../record";
+import {
+  type ChannelMessage,
+  isBroadcastReply,
+  isOptimisticId,
+  isStoredId,
+  type ReadMarker,
+  type Skin,
+} from "../record";
 
 /** A message of the same author within this time continues the one before. */
 export const GROUP_WINDOW_MS = 60_000;
@@ -42,7 +49,10 @@ export function unreadBoundaryIndex(
 ): number {
   const marked = unreadFromId ? messages.findIndex((message) => message.id === unreadFromId) : -1;
   if (marked !== -1 || !unreadSince || dismissed) return marked;
-  return messages.findIndex((message) => message.createdAt > unreadSince && message.authorId !== userId);
+  // Notes of this program are no news from others.
+  return messages.findIndex(
+    ({ id, createdAt, authorId }) => createdAt > unreadSince && authorId !== userId && isStoredId(id),
+  );
 }
 
 export interface ReadReceipt {

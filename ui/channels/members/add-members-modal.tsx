@@ -2,8 +2,10 @@ import {
   AgentRing,
   Avatar,
   Button,
+  Dialog,
+  DialogError,
+  DialogLine,
   EmptyState,
-  OverlayLayer,
   RequestError,
   Row,
   requestJson,
@@ -14,7 +16,6 @@ import {
 } from "@core";
 import { Bot, User, UserPlus } from "lucide-react";
 import { useEffect, useState } from "react";
-import { DialogError, DialogHead, DialogLine } from "../details/dialog-parts";
 import type { DirectoryPerson } from "./people-directory";
 import { usePeopleDirectory } from "./use-people-directory";
 import "./members.css";
@@ -60,8 +61,7 @@ export function AddMembersModal({ channelSlug, existingMemberIds, onClose, onAdd
   };
 
   return (
-    <OverlayLayer kind="modal" label="Add Members" onClose={onClose} className="picker-dialog">
-      <DialogHead icon={UserPlus} title="Add Members" onClose={onClose} />
+    <Dialog icon={UserPlus} title="Add Members" onClose={onClose} className="picker-dialog">
       <Tabs id="add-members" label="Who to add" tabs={TABS} value={type} onChange={choose} />
       <TabPanel id="add-members" value={type} className="picker-body">
         <DialogLine>
@@ -116,6 +116,6 @@ export function AddMembersModal({ channelSlug, existingMemberIds, onClose, onAdd
         </div>
         <DialogError>{writes.error}</DialogError>
       </TabPanel>
-    </OverlayLayer>
+    </Dialog>
   );
 }

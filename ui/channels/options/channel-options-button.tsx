@@ -1,6 +1,6 @@
-import { announce, IconButton, Menu } from "@core";
+import { announce, IconButton, Menu, useMenuButton } from "@core";
 import { Check, Ellipsis } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect } from "react";
 import { type ChannelOptionsProps, type CopiedPart, channelOptionsItems } from "./channel-options";
 import { useCopied } from "./use-copied";
 
@@ -8,8 +8,7 @@ const COPIED_TEXTS: Record<CopiedPart, string> = { name: "Name copied", link: "L
 
 /** The menu of the channel on screen. */
 export function ChannelOptionsButton(props: ChannelOptionsProps) {
-  const button = useRef<HTMLButtonElement>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, menu } = useMenuButton();
   const { copied, copy } = useCopied<CopiedPart>();
   useEffect(() => {
     if (copied) announce(COPIED_TEXTS[copied]);
@@ -17,24 +16,17 @@ export function ChannelOptionsButton(props: ChannelOptionsProps) {
   return (
     <>
       <IconButton
-        ref={button}
         icon={copied ? Check : Ellipsis}
         className={copied ? "tone-ok" : undefined}
         label="Channel options"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        data-channel-menu-trigger=""
-        onClick={() => setOpen(!isOpen)}
+        {...button}
       />
-      {isOpen && button.current && (
+      {menu && (
         <Menu
           label="Channel options"
-          anchor={button.current}
           placement="bottom-end"
-          returnFocusTo={button.current}
-          ignoreSelector="[data-channel-menu-trigger]"
-          onClose={() => setOpen(false)}
           items={channelOptionsItems({ ...props, copy })}
+          {...menu}
         />
       )}
     </>

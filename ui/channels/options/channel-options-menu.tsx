@@ -5,10 +5,11 @@ import {
   type MenuItem,
   mergeClassNames,
   OverlayLayer,
+  useMenuButton,
   useOverlayPosition,
 } from "@core";
 import { Check, Ellipsis } from "lucide-react";
-import { Fragment, isValidElement, useRef, useState } from "react";
+import { Fragment, isValidElement, useRef } from "react";
 import { useToolbarRovingFocus } from "../message-actions/use-toolbar-roving-focus";
 import { type ChannelOptionsProps, type CopiedPart, channelOptionsItems } from "./channel-options";
 import { notificationLevelItems, PLAIN_LEVEL_OPTIONS } from "./notification-level";
@@ -19,27 +20,13 @@ const COPIED_LABELS: Record<CopiedPart, string> = { name: "Copied name", link: "
 
 /** The classic look's menu of the channel on screen, with its notifications in the same list. */
 export function ChannelOptionsMenu(props: ChannelOptionsProps) {
-  const button = useRef<HTMLButtonElement>(null);
-  const [isOpen, setOpen] = useState(false);
+  const { button, menu } = useMenuButton();
   return (
     <>
-      <IconButton
-        ref={button}
-        icon={Ellipsis}
-        label="Channel options"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        data-channel-menu-trigger=""
-        onClick={() => setOpen(!isOpen)}
-      />
-      {isOpen && button.current && (
-        <OverlayLayer
-          kind="popover"
-          returnFocusTo={button.current}
-          ignoreSelector="[data-channel-menu-trigger]"
-          onClose={() => setOpen(false)}
-        >
-          <OpenMenu {...props} anchor={button.current} onClose={() => setOpen(false)} />
+      <IconButton icon={Ellipsis} label="Channel options" {...button} />
+      {menu && (
+        <OverlayLayer kind="popover" {...menu}>
+          <OpenMenu {...props} {...menu} />
         </OverlayLayer>
       )}
     </>

@@ -1,8 +1,18 @@
-import { Button, Field, Labelled, OverlayLayer, Select, type SelectOption, TextArea, useWrites } from "@core";
+import {
+  Button,
+  Dialog,
+  DialogError,
+  DialogLine,
+  Field,
+  Labelled,
+  Select,
+  type SelectOption,
+  TextArea,
+  useWrites,
+} from "@core";
 import { Bot, SlidersHorizontal, SquareCheckBig, SquareKanban, TextAlignStart, Type, User } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { CREWLINE_BOARD_STATUSES } from "../../agents";
-import { DialogError, DialogHead, DialogLine } from "../details/dialog-parts";
 import { assigneeOptions, ownerOptions } from "./agent-choices";
 import type { CrewlineAgent, CrewlineBoard } from "./crewline-client";
 import {
@@ -64,10 +74,13 @@ export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
   const title = task ? "Edit Task" : "New Task";
 
   return (
-    <OverlayLayer kind="modal" label={title} onClose={onClose} className="task-dialog">
-      <DialogHead icon={SquareCheckBig} title={title} onClose={onClose}>
-        <span className="meta mono">{task?.key}</span>
-      </DialogHead>
+    <Dialog
+      icon={SquareCheckBig}
+      title={title}
+      aside={task && <span className="meta mono">{task.key}</span>}
+      onClose={onClose}
+      className="task-dialog"
+    >
       <form onSubmit={save}>
         <div className="scroll task-form">
           {boards.length > 0 && (
@@ -133,6 +146,6 @@ export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
           </Button>
         </div>
       </form>
-    </OverlayLayer>
+    </Dialog>
   );
 }

@@ -1,6 +1,5 @@
-import { Icon, IconButton, Menu } from "@core";
+import { Icon, IconButton, Menu, useMenuButton } from "@core";
 import { Bell, BellRing, Ellipsis, Hash, Link } from "lucide-react";
-import { useState } from "react";
 import type { ThreadFollow } from "./use-thread-follow";
 
 export interface ThreadHeaderProps {
@@ -15,7 +14,7 @@ export interface ThreadHeaderProps {
 /** The head of a thread's pane, between its ways out. */
 export function ThreadHeader({ channelSlug, follow, canCopyLink, linkCopied, onCopyLink }: ThreadHeaderProps) {
   const { following, pending, toggle } = follow;
-  const [menuAt, setMenuAt] = useState<HTMLElement | null>(null);
+  const { button, menu } = useMenuButton();
   const actions = [
     { key: "copy", label: "Copy link to thread", icon: Link, disabled: !canCopyLink, onSelect: onCopyLink },
     ...(following === null
@@ -52,22 +51,9 @@ export function ThreadHeader({ channelSlug, follow, canCopyLink, linkCopied, onC
         icon={Ellipsis}
         label="Thread actions"
         tooltip={linkCopied ? "Link copied!" : "Thread actions"}
-        aria-haspopup="menu"
-        aria-expanded={menuAt !== null}
-        data-thread-menu-trigger=""
-        onClick={({ currentTarget }) => setMenuAt((at) => (at ? null : currentTarget))}
+        {...button}
       />
-      {menuAt && (
-        <Menu
-          label="Thread actions"
-          items={actions}
-          anchor={menuAt}
-          placement="bottom-end"
-          ignoreSelector="[data-thread-menu-trigger]"
-          returnFocusTo={menuAt}
-          onClose={() => setMenuAt(null)}
-        />
-      )}
+      {menu && <Menu label="Thread actions" placement="bottom-end" items={actions} {...menu} />}
     </>
   );
 }

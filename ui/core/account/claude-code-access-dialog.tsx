@@ -1,10 +1,9 @@
 import { KeyRound, SquareTerminal, Trash2 } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { Bones, Button, Checkbox, Field, FieldNote, Icon, IconButton, ListStates, useLoaded, useWrites } from "../look";
-import { askConfirm, OverlayLayer } from "../overlay";
+import { askConfirm, Dialog } from "../overlay";
 import { claudeMcpAddCommand } from "../shell/stores";
 import { CopyLine } from "./copy-line";
-import { DialogHead } from "./dialog-head";
 import {
   createPersonalApiKey,
   fetchPersonalApiKeys,
@@ -22,12 +21,11 @@ export interface ClaudeCodeAccessDialogProps {
 /** Makes and revokes the keys with which Claude Code reads the user's messages. */
 export function ClaudeCodeAccessDialog({ onClose }: ClaudeCodeAccessDialogProps) {
   return (
-    <OverlayLayer kind="modal" label="Claude Code access" className="claude-access" onClose={onClose}>
-      <DialogHead icon={SquareTerminal} title="Claude Code access" onClose={onClose} />
+    <Dialog icon={SquareTerminal} title="Claude Code access" className="claude-access" onClose={onClose}>
       <div className="claude-access-body scroll">
         <PersonalKeys />
       </div>
-    </OverlayLayer>
+    </Dialog>
   );
 }
 

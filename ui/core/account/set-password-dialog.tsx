@@ -1,10 +1,9 @@
 import { KeyRound } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { Button, Field, FieldNote, type FieldProps, Labelled, useLoaded, useWrites } from "../look";
-import { OverlayLayer } from "../overlay";
+import { Dialog } from "../overlay";
 import { requestJson } from "../session";
 import { recordOf } from "../shell/stores/record-of";
-import { DialogHead } from "./dialog-head";
 import "./account.css";
 
 const SHORTEST = 8;
@@ -31,8 +30,7 @@ export function SetPasswordDialog({ onClose }: SetPasswordDialogProps) {
   const [isDone, setDone] = useState(false);
   const title = hasPassword ? "Change password" : "Set a password";
   return (
-    <OverlayLayer kind="modal" label={title} onClose={onClose}>
-      <DialogHead icon={KeyRound} title={isDone ? "Password set" : title} onClose={onClose} />
+    <Dialog icon={KeyRound} title={isDone ? "Password set" : title} label={title} onClose={onClose}>
       {isDone ? (
         <>
           <p className="account-text" role="status">
@@ -47,7 +45,7 @@ export function SetPasswordDialog({ onClose }: SetPasswordDialogProps) {
       ) : (
         <PasswordForm hasPassword={hasPassword} onDone={() => setDone(true)} />
       )}
-    </OverlayLayer>
+    </Dialog>
   );
 }
 

@@ -1,6 +1,7 @@
 export * from "./ask";
 export { isComposingKeyEvent, useImeComposition } from "./composition";
 export * from "./confirm-dialog";
+export * from "./dialog";
 export { type LayerKind, pushEscapeLayer, registerEscapeListener } from "./escape-stack";
 export * from "./focus-trap-dialog";
 export * from "./menu";
@@ -11,4 +12,5 @@ export { computeOverlayPlacement, type OverlayPlacement } from "./overlay-placem
 export { OverlayPortal } from "./overlay-portal";
 export { getOverlayRoot } from "./overlay-root";
 export { Tooltip, type TooltipProps } from "./tooltip";
+export { useMenuButton } from "./use-menu-button";
 export { type OverlayAnchor, useOverlayPosition } from "./use-overlay-position";

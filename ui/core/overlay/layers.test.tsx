@@ -8,18 +8,19 @@ import { FocusTrapDialog } from "./focus-trap-dialog";
 import { Menu } from "./menu";
 import { OverlayLayer } from "./overlay-layer";
 import { Tooltip } from "./tooltip";
+import { useMenuButton } from "./use-menu-button";
 
 const ITEMS = ["Apple", "Avocado", "Banana"].map((label) => ({ key: label, label }));
 
 /** A button that opens a menu, as screens have them. */
 function MenuButton({ name, items = ITEMS }: { name: string; items?: { key: string; label: string }[] }) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const { button, menu } = useMenuButton();
   return (
     <>
-      <button type="button" onClick={(event) => setAnchor(event.currentTarget)}>
+      <button type="button" {...button}>
         {name}
       </button>
-      {anchor && <Menu label={`${name} menu`} items={items} anchor={anchor} onClose={() => setAnchor(null)} />}
+      {menu && <Menu label={`${name} menu`} items={items} {...menu} />}
     </>
   );
 }
@@ -147,6 +148,15 @@ describe("layers", () => {
 });
 
 describe("menu", () => {
+  it("closes by the button that opened it", async () => {
+    const user = userEvent.setup();
+    render(<MenuButton name="Fruit" />);
+    await user.click(button("Fruit"));
+    expect(button("Fruit").getAttribute("aria-expanded")).toBe("true");
+    await user.click(button("Fruit"));
+    expect(screen.queryByRole("menu")).toBeNull();
+  });
+
   it("finds items by typing, and starts anew after a pause", async () => {
     const user = userEvent.setup();
     const now = vi.spyOn(Date, "now").mockReturnValue(0);

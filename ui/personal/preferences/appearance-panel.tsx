@@ -1,5 +1,5 @@
-import { Button, Icon, IconButton, type LookFont, OverlayLayer } from "@core";
-import { Palette, X } from "lucide-react";
+import { Button, Dialog, type LookFont } from "@core";
+import { Palette } from "lucide-react";
 import type { ReactNode } from "react";
 import { AccentChoice, CornersChoice, DensityChoice, type LookChoiceProps, ThemeChoice } from "./look-choices";
 import { PreferenceSelect } from "./preference-controls";
@@ -23,14 +23,7 @@ export interface AppearancePanelProps extends LookChoiceProps {
 /** The look at a glance. The window stays in sight, so that each choice can be judged at once. */
 export function AppearancePanel({ onSwitchClassic, onMore, onClose, ...look }: AppearancePanelProps) {
   return (
-    <OverlayLayer kind="modal" label="Appearance" className="tq-tweaks" scrimClassName="tweaks-scrim" onClose={onClose}>
-      <header className="dialog-head">
-        <span className="mark">
-          <Icon icon={Palette} />
-        </span>
-        <h2 className="grow">Appearance</h2>
-        <IconButton icon={X} label="Close" onClick={onClose} />
-      </header>
+    <Dialog icon={Palette} title="Appearance" className="tq-tweaks" scrimClassName="tweaks-scrim" onClose={onClose}>
       <div className="tweaks">
         <Choice caption="Theme">
           <ThemeChoice />
@@ -62,7 +55,7 @@ export function AppearancePanel({ onSwitchClassic, onMore, onClose, ...look }: A
         )}
         <Button onClick={onSwitchClassic}>Back to Classic</Button>
       </footer>
-    </OverlayLayer>
+    </Dialog>
   );
 }
 

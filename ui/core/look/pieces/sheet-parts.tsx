@@ -10,11 +10,12 @@ import {
   SquareCheck,
   Trash2,
 } from "lucide-react";
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { askConfirm, askText, showNotice } from "../../overlay/ask";
 import { Menu } from "../../overlay/menu";
 import { type MenuItem, MenuRows } from "../../overlay/menu-rows";
 import { QuestionCard } from "../../overlay/question-dialog";
+import { useMenuButton } from "../../overlay/use-menu-button";
 import { EmptyState, FailedState } from "../blank";
 import { Bones } from "../bones";
 import { Busy } from "../busy";
@@ -68,13 +69,12 @@ function SheetPart({ title, column, children }: { title: string; column?: boolea
 
 /** Opens the real ones, to try them with keyboard and pointer. */
 function TryThem() {
-  const opener = useRef<HTMLButtonElement>(null);
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const { button, menu } = useMenuButton();
   const told = (answer: unknown) => showToast(`Answered: ${answer}`, { tone: "ok" });
   const confirm = { title: "Delete message?", message: "This cannot be undone.", variant: "destructive" } as const;
   return (
     <div className="acts">
-      <Button small ref={opener} id="try-menu" onClick={() => setAnchor(anchor ? null : opener.current)}>
+      <Button small {...button}>
         Menu
       </Button>
       <Button small onClick={async () => told(await askConfirm(confirm))}>
@@ -92,13 +92,11 @@ function TryThem() {
       >
         Toast
       </Button>
-      {anchor && (
+      {menu && (
         <Menu
           label="Message actions"
           items={MESSAGE_ACTIONS.map((item) => ({ ...item, onSelect: () => told(item.key) }))}
-          anchor={anchor}
-          ignoreSelector="#try-menu"
-          onClose={() => setAnchor(null)}
+          {...menu}
         />
       )}
     </div>

@@ -1,7 +1,7 @@
 import type { UserData } from "@shared/bridge";
 import { Bell, Bookmark, KeyRound, LogOut, Settings, SquareTerminal } from "lucide-react";
 import { Avatar } from "../../look";
-import { Menu, type MenuItem, type OverlayPlacement } from "../../overlay";
+import { Menu, type MenuItem, type MenuProps } from "../../overlay";
 
 export interface AccountActions {
   onPreferences: () => void;
@@ -27,25 +27,19 @@ export function AccountMenuItems(actions: AccountActions): MenuItem[] {
   ];
 }
 
-export interface AccountMenuProps {
+export interface AccountMenuProps extends Omit<MenuProps, "label" | "header" | "items"> {
   user: Pick<UserData, "id" | "name" | "email">;
-  anchor: HTMLElement;
   actions: AccountActions;
-  onClose: () => void;
-  placement?: OverlayPlacement;
-  ignoreSelector?: string;
 }
 
 export function AccountMenu(props: AccountMenuProps) {
-  const { user, anchor, actions, onClose, placement = "right-end", ignoreSelector = ".rail-avatar" } = props;
+  const { user, actions, placement = "right-end", ignoreSelector = ".rail-avatar", ...menu } = props;
   return (
     <Menu
       label="Account"
-      anchor={anchor}
       placement={placement}
       ignoreSelector={ignoreSelector}
-      returnFocusTo={anchor}
-      onClose={onClose}
+      {...menu}
       header={
         <div className="account-head">
           <Avatar id={user.id || user.email} name={user.name} />

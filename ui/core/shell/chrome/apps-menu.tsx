@@ -1,7 +1,6 @@
 import { Blocks, LayoutGrid, Library, Store } from "lucide-react";
-import { useRef, useState } from "react";
 import { IconButton } from "../../look";
-import { Menu, type MenuItem } from "../../overlay";
+import { Menu, type MenuItem, useMenuButton } from "../../overlay";
 import { goTo } from "../../session";
 import { isFeatureEnabled, openAppFromChat, useAppRailItems } from "../stores";
 import { RailButton } from "./rail-button";
@@ -17,8 +16,7 @@ export interface AppsMenuProps {
 /** The installed apps, and where more of them come from. */
 export function AppsMenu({ variant = "header", skin = "classic", active, footer }: AppsMenuProps) {
   const apps = useAppRailItems();
-  const trigger = useRef<HTMLButtonElement>(null);
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const { button, menu } = useMenuButton();
   const inRail = variant === "rail";
   if (!inRail && apps.length === 0) return null;
 
@@ -37,13 +35,6 @@ export function AppsMenu({ variant = "header", skin = "classic", active, footer 
       ? [{ key: "library", label: "Capability Library", icon: Library, onSelect: () => goTo("/library") }]
       : []),
   ];
-  const button = {
-    ref: trigger,
-    "data-apps-menu": "",
-    "aria-haspopup": "menu" as const,
-    "aria-expanded": anchor !== null,
-    onClick: () => setAnchor(anchor ? null : trigger.current),
-  };
 
   return (
     <>
@@ -52,14 +43,11 @@ export function AppsMenu({ variant = "header", skin = "classic", active, footer 
       ) : (
         <IconButton icon={LayoutGrid} label="Open app" size={skin === "new" ? "sm" : "md"} {...button} />
       )}
-      {anchor && (
+      {menu && (
         <Menu
           label="Apps"
-          anchor={anchor}
           placement={inRail ? "right-start" : "bottom-end"}
-          ignoreSelector="[data-apps-menu]"
-          returnFocusTo={anchor}
-          onClose={() => setAnchor(null)}
+          {...menu}
           header={
             <>
               <div className="tq-menu-caption">Apps</div>

@@ -14,10 +14,10 @@ import {
   Target,
   Workflow,
 } from "lucide-react";
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { ProductMark } from "../../gate";
 import { Count } from "../../look";
-import { Menu, Tooltip } from "../../overlay";
+import { Menu, Tooltip, useMenuButton } from "../../overlay";
 import { canActAsAdmin } from "../../session";
 import type { CrewlineWatchEvent } from "../notices";
 import { AppsMenu } from "./apps-menu";
@@ -105,7 +105,7 @@ interface MoreAreasProps {
 
 /** The areas for which a low window has no room. */
 function MoreAreas({ areas }: MoreAreasProps) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const { button, menu } = useMenuButton();
   return (
     <>
       <RailButton
@@ -113,19 +113,13 @@ function MoreAreas({ areas }: MoreAreasProps) {
         label="More"
         active={areas.some(({ active }) => active)}
         badge={areas.reduce((sum, { badge }) => sum + badge, 0)}
-        data-more-areas=""
-        aria-haspopup="menu"
-        aria-expanded={anchor !== null}
-        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
+        {...button}
       />
-      {anchor && (
+      {menu && (
         <Menu
           label="More"
-          anchor={anchor}
           placement="right-start"
-          ignoreSelector="[data-more-areas]"
-          returnFocusTo={anchor}
-          onClose={() => setAnchor(null)}
+          {...menu}
           items={areas.map(({ key, badge, active, go }) => ({
             key,
             label: AREAS[key].label,

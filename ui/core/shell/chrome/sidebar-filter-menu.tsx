@@ -1,7 +1,6 @@
 import { ListFilter } from "lucide-react";
-import { useState } from "react";
 import { IconButton } from "../../look";
-import { Menu, type MenuItem } from "../../overlay";
+import { Menu, type MenuItem, useMenuButton } from "../../overlay";
 import { isDefaultSidebarPrefs, type SidebarPrefs } from "../stores";
 
 const CHOICES: { label: string; caption?: string; prefs: Partial<SidebarPrefs> }[] = [
@@ -18,7 +17,7 @@ export interface SidebarFilterMenuProps {
 
 /** What the sidebar lists, and in which order. */
 export function SidebarFilterMenu({ prefs, onChange }: SidebarFilterMenuProps) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const { button, menu } = useMenuButton();
   const items: MenuItem[] = CHOICES.map(({ label, caption, prefs: choice }, at) => ({
     key: label,
     label,
@@ -30,15 +29,7 @@ export function SidebarFilterMenu({ prefs, onChange }: SidebarFilterMenuProps) {
   }));
   return (
     <span className="filter-menu">
-      <IconButton
-        icon={ListFilter}
-        label="Filter and sort"
-        tooltipPlacement="bottom-end"
-        data-sidebar-filter=""
-        aria-haspopup="menu"
-        aria-expanded={anchor !== null}
-        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
-      />
+      <IconButton icon={ListFilter} label="Filter and sort" tooltipPlacement="bottom-end" {...button} />
       {!isDefaultSidebarPrefs(prefs) && (
         <>
           <span className="dot" aria-hidden="true" />
@@ -47,17 +38,7 @@ export function SidebarFilterMenu({ prefs, onChange }: SidebarFilterMenuProps) {
           </span>
         </>
       )}
-      {anchor && (
-        <Menu
-          label="Filter and sort"
-          anchor={anchor}
-          placement="bottom-end"
-          ignoreSelector="[data-sidebar-filter]"
-          returnFocusTo={anchor}
-          onClose={() => setAnchor(null)}
-          items={items}
-        />
-      )}
+      {menu && <Menu label="Filter and sort" placement="bottom-end" items={items} {...menu} />}
     </span>
   );
 }

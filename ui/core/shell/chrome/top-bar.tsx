@@ -1,8 +1,7 @@
 import type { UserData } from "@shared/bridge";
 import { ArrowLeft, ArrowRight, Search } from "lucide-react";
-import { useState } from "react";
 import { Avatar, Icon, IconButton, Kbd } from "../../look";
-import { Tooltip } from "../../overlay";
+import { Tooltip, useMenuButton } from "../../overlay";
 import { type AccountActions, AccountMenu } from "./account-menu";
 import { openPalette } from "./open-palette";
 
@@ -45,31 +44,15 @@ export function TopBar({ nav, user, account }: TopBarProps) {
 }
 
 function AccountButton({ user, actions }: { user: NonNullable<TopBarProps["user"]>; actions: AccountActions }) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const { button, menu } = useMenuButton();
   return (
     <>
       <Tooltip label={`${user.name} — account`} placement="bottom-end">
-        <button
-          type="button"
-          className="tq-tb-avatar"
-          aria-label={`${user.name} — account, online`}
-          aria-haspopup="menu"
-          aria-expanded={anchor !== null}
-          onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
-        >
+        <button type="button" className="tq-tb-avatar" aria-label={`${user.name} — account, online`} {...button}>
           <Avatar id={user.id || user.email} name={user.name} online />
         </button>
       </Tooltip>
-      {anchor && (
-        <AccountMenu
-          user={user}
-          anchor={anchor}
-          actions={actions}
-          placement="bottom-end"
-          ignoreSelector=".tq-tb-avatar"
-          onClose={() => setAnchor(null)}
-        />
-      )}
+      {menu && <AccountMenu user={user} actions={actions} placement="bottom-end" {...menu} />}
     </>
   );
 }

@@ -1,7 +1,7 @@
-import { Hash, X } from "lucide-react";
+import { Hash } from "lucide-react";
 import { type FormEvent, type KeyboardEvent, useState } from "react";
-import { Button, Checkbox, Field, FieldNote, Icon, IconButton, Labelled, TextArea, useWrites } from "../../look";
-import { isComposingKeyEvent, OverlayLayer } from "../../overlay";
+import { Button, Checkbox, Field, FieldNote, Labelled, TextArea, useWrites } from "../../look";
+import { Dialog, isComposingKeyEvent } from "../../overlay";
 import { requestJson } from "../../session";
 import { isChannel, type ListedChannel } from "../model/channel-lists";
 import { recordOf } from "../stores/record-of";
@@ -19,9 +19,9 @@ function parseCreated(answer: unknown): ListedChannel {
 }
 
 export const CreateChannelModal = ({ onClose, onCreated }: CreateChannelModalProps) => (
-  <OverlayLayer kind="modal" label="Create Channel" onClose={onClose}>
+  <Dialog icon={Hash} title="Create Channel" onClose={onClose}>
     <ChannelForm onClose={onClose} onCreated={onCreated} />
-  </OverlayLayer>
+  </Dialog>
 );
 
 function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
@@ -48,13 +48,6 @@ function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
 
   return (
     <form onSubmit={submit} onKeyDown={keepComposedEnter}>
-      <header className="dialog-head">
-        <span className="mark">
-          <Icon icon={Hash} />
-        </span>
-        <h2 className="grow">Create Channel</h2>
-        <IconButton icon={X} label="Close" onClick={onClose} />
-      </header>
       <div className="dialog-fields">
         <Labelled label="Channel name">
           <Field

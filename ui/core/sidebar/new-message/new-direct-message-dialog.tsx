@@ -1,17 +1,7 @@
-import { PencilLine, X } from "lucide-react";
+import { PencilLine } from "lucide-react";
 import { useDeferredValue, useState } from "react";
-import {
-  Avatar,
-  EmptyState,
-  FieldNote,
-  Icon,
-  IconButton,
-  ListStates,
-  SearchField,
-  useLoaded,
-  useWrites,
-} from "../../look";
-import { OverlayLayer } from "../../overlay";
+import { Avatar, EmptyState, FieldNote, ListStates, SearchField, useLoaded, useWrites } from "../../look";
+import { Dialog } from "../../overlay";
 import { RequestError, requestJson } from "../../session";
 import { type DirectMessage, isChannel } from "../../shell/model/channel-lists";
 import { listOf, recordOf, textOf } from "../../shell/stores/record-of";
@@ -53,9 +43,9 @@ export interface NewDirectMessageDialogProps {
 
 /** Picks a person to write to. */
 export const NewDirectMessageDialog = (props: NewDirectMessageDialogProps) => (
-  <OverlayLayer kind="modal" label="New message" className="new-message" onClose={props.onClose}>
+  <Dialog icon={PencilLine} title="New message" className="new-message" onClose={props.onClose}>
     <PersonPicker {...props} />
-  </OverlayLayer>
+  </Dialog>
 );
 
 function PersonPicker(props: NewDirectMessageDialogProps) {
@@ -70,13 +60,6 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
   const empty = search.trim() ? "Try a different name or email." : "There’s no one else in your workspace yet.";
   return (
     <>
-      <header className="dialog-head">
-        <span className="mark">
-          <Icon icon={PencilLine} />
-        </span>
-        <h2 className="grow">New message</h2>
-        <IconButton icon={X} label="Close" onClick={props.onClose} />
-      </header>
       <div className="new-message-find">
         <SearchField
           label="Search people"

@@ -1,0 +1,55 @@
+import { type LucideIcon, X } from "lucide-react";
+import type { ReactNode } from "react";
+import { FieldNote } from "../look/field-note";
+import { Icon } from "../look/icon";
+import { IconButton } from "../look/icon-button";
+import { OverlayLayer, type OverlayLayerProps, useLayerClose } from "./overlay-layer";
+
+interface DialogHeadProps {
+  icon?: LucideIcon;
+  title: string;
+  /** Stands beside the title. */
+  aside?: ReactNode;
+}
+
+export interface DialogProps extends DialogHeadProps, Omit<OverlayLayerProps, "kind" | "role"> {}
+
+/** A dialog with its name and the way out on top. Its answers stand in a `dialog-acts` at the end, the filled one last. */
+export const Dialog = ({ icon, title, aside, children, ...layer }: DialogProps) => (
+  <OverlayLayer kind="modal" label={title} {...layer}>
+    <DialogHead icon={icon} title={title} aside={aside} />
+    {children}
+  </OverlayLayer>
+);
+
+function DialogHead({ icon, title, aside }: DialogHeadProps) {
+  const { close } = useLayerClose();
+  return (
+    <header className="dialog-head">
+      {icon && (
+        <span className="mark">
+          <Icon icon={icon} />
+        </span>
+      )}
+      <h2 className="cut">{title}</h2>
+      <span className="grow">{aside}</span>
+      <IconButton icon={X} label="Close" onClick={() => close(true)} />
+    </header>
+  );
+}
+
+/** A line of a dialog: its sign in the gutter, its field so that the words in it stand on the edge. */
+export const DialogLine = ({ icon, children }: { icon?: LucideIcon; children: ReactNode }) => (
+  <div className="dialog-line">
+    <span className="mark">{icon && <Icon icon={icon} />}</span>
+    {children}
+  </div>
+);
+
+/** Why the last answer did not work. */
+export const DialogError = ({ children }: { children: ReactNode }) =>
+  children && (
+    <div className="dialog-words">
+      <FieldNote error>{children}</FieldNote>
+    </div>
+  );
