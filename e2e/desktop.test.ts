@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "puppeteer-core";
+import type { Page, SerializedAXNode } from "puppeteer-core";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { type Client, forget, seesText, signIn, startClient } from "./client";
+import { type Client, forget, signIn, startClient } from "./client";
 import { PlayedDesktop } from "./played-desktop";
 import { CHANNEL_BOX, messageWith, openChannel, write } from "./together-window";
 
@@ -47,13 +47,46 @@ const showsChannel = (page: Page, name: string) =>
     name,
   );
 
+/** As the same person's telephone would. */
+async function readElsewhere(slug: string): Promise<void> {
+  const post = (path: string, body: object, token = "") =>
+    fetch(engine.url + path, {
+      method: "POST",
+      headers: { "Content-Type": "application/json", Authorization: `Bearer ${token}` },
+      body: JSON.stringify(body),
+    });
+  const { token } = await (await post("/api/auth/login", ada)).json();
+  await post(`/api/channels/${slug}/activity/mark-read`, {}, token);
+}
+
+/** Menus are hidden from the page's scripts, but not from those who have the screen read to them. */
+async function menuEntries(page: Page): Promise<Map<string, SerializedAXNode>> {
+  const entries = new Map<string, SerializedAXNode>();
+  const visit = (node: SerializedAXNode) => {
+    if (node.role === "menuitem") entries.set(node.name?.replace(/ (Ctrl|⌘).*/, "") ?? "", node);
+    node.children?.forEach(visit);
+  };
+  const screen = await page.accessibility.snapshot();
+  if (screen) visit(screen);
+  return entries;
+}
+
+async function chooseFromMenu(page: Page, entries: string[], wanted: string): Promise<void> {
+  const menu = await vi.waitFor(async () => {
+    const menu = await menuEntries(page);
+    expect([...menu.keys()]).toEqual(entries);
+    return menu;
+  }, 10_000);
+  await (await menu.get(wanted)?.elementHandle())?.click();
+}
+
 describe.runIf(hasDesktop)("on a desktop", () => {
   test("a notification brings the window that was closed back, at its message", async () => {
     await adas.page.close();
     await write(bens.page, "Frost at four in the morning");
     expect(await desktop.notification("Ben Oduya in #harvest")).toMatchObject({ body: "Frost at four in the morning" });
     await desktop.seesMenu("Tamberlyn — 1 unread");
-    expect(await desktop.icon()).toBe("tray-icon-unread");
+    await desktop.seesIcon("tray-icon-unread");
 
     await desktop.clickNotification("Ben Oduya in #harvest");
     await adas.attachAgain();
@@ -62,4 +95,55 @@ describe.runIf(hasDesktop)("on a desktop", () => {
     expect(await found?.evaluate((place) => place.textContent)).toContain("Frost at four in the morning");
     await desktop.seesMenu("Tamberlyn — No unread");
   });
+
+  test("the tray shows what is unread and leads to it, and what is read on another device leaves it", async () => {
+    for (const name of ["orchard", "greenhouse"]) {
+      await openChannel(bens.page, name);
+      await write(bens.page, `News from the ${name}`);
+    }
+    await desktop.seesMenu("Tamberlyn — 2 unread");
+    await readElsewhere("orchard");
+
+    await desktop.clickIcon();
+    const popover = (await adas.browser.pages()).find((page) => page.url().endsWith("#popover"));
+    const row = popover?.locator(".tray-row.unread").filter((row) => row.textContent === "greenhouse1");
+    await row?.click();
+    await showsChannel(adas.page, "greenhouse");
+    await desktop.seesMenu("Tamberlyn — No unread");
+    await desktop.seesIcon("tray-icon");
+  });
+
+  test("keys that work everywhere hide the window, whose channel is then announced again", async () => {
+    await desktop.pressKeys();
+    await write(bens.page, "Nobody is looking");
+    expect(await desktop.notification("Ben Oduya in #greenhouse")).toMatchObject({ body: "Nobody is looking" });
+    await desktop.choose("Show Dashboard");
+    await desktop.seesMenu("Tamberlyn — No unread");
+  });
+
+  test("the window takes the desktop's colours where its user wants that", async () => {
+    const isDark = (dark: boolean) => adas.page.waitForSelector(dark ? "html.dark" : "html:not(.dark)");
+    await adas.page.click('[aria-label="Theme"]');
+    await adas.page.locator('[role="radio"]::-p-text(System)').click();
+    desktop.turn("light");
+    await isDark(false);
+    desktop.turn("dark");
+    await isDark(true);
+    await adas.page.keyboard.press("Escape");
+  });
+});
+
+test("menus under the pointer copy a word of a message into a field", async () => {
+  await openChannel(bens.page, "harvest");
+  const word = await (await messageWith(bens.page, "Frost at four")).waitForSelector("::-p-text(Frost at four)");
+  await word?.click({ count: 2, offset: { x: 10, y: 10 } });
+  await word?.click({ button: "right", offset: { x: 10, y: 10 } });
+  await chooseFromMenu(bens.page, ["Copy", "Select All"], "Copy");
+  await bens.page.click(CHANNEL_BOX, { button: "right" });
+  await chooseFromMenu(bens.page, ["Cut", "Copy", "Paste", "Select All"], "Paste");
+  await bens.page.waitForFunction(
+    (box: string) => document.querySelector<HTMLTextAreaElement>(box)?.value === "Frost",
+    {},
+    CHANNEL_BOX,
+  );
 });

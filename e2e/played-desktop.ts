@@ -136,10 +136,10 @@ export class PlayedDesktop {
     this.bus.emit("/org/freedesktop/Notifications", `${NOTIFICATIONS}.ActionInvoked`, "us", [id, "default"]);
   }
 
-  async icon(): Promise<string> {
+  async seesIcon(name: string): Promise<void> {
     const client = await this.seen(() => this.client);
     const get = `${client} /StatusNotifierItem org.freedesktop.DBus.Properties.Get`;
-    return String((await this.bus.call(get, "ss", [ITEM, "IconName"]))[0]);
+    await vi.waitFor(async () => expect(await this.bus.call(get, "ss", [ITEM, "IconName"])).toEqual([name]), WAIT);
   }
 
   async clickIcon(): Promise<void> {

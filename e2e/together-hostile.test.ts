@@ -128,9 +128,17 @@ test.each(Object.keys(replies))("an agent that was talked into %s does no harm",
   expect(await damage()).toEqual([]);
 });
 
+test("a page that an agent wrote runs in a frame that reaches nothing", async () => {
+  await askHost(writer, "sendMessage", "frost-alerts", "@almanac html");
+  await (await (await messageWith(reader, "HTML")).waitForSelector(".artifact-card"))?.click();
+  const frame = await reader.waitForFrame((frame) => frame.url().includes("sandbox-frame"));
+  await frame.waitForSelector("h1::-p-text(Framed)");
+  expect(await damage()).toEqual([]);
+});
+
 test("a link that pretends to lead elsewhere says so before it opens", async () => {
-  const link = await reader.waitForSelector(".msg a::-p-text(https://bank.example)");
-  await link?.evaluate((link) => link instanceof HTMLElement && link.click());
+  await askHost(writer, "sendMessage", "frost-alerts", "Sign in at [https://bank.example](https://evil.example)");
+  await (await (await messageWith(reader, "Sign in at")).waitForSelector("a"))?.click();
   // The question is not the page's: only the window's accessibility tree has it.
   const isAsked = async () => JSON.stringify(await reader.accessibility.snapshot({ interestingOnly: false }));
   await vi.waitFor(async () => expect(await isAsked()).toContain("it actually goes to"), { timeout: 5_000 });

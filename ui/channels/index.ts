@@ -1,14 +1,20 @@
 import { followChannels } from "./realtime/background";
 
 /** What the other groups of pages use of channels. */
+export { ArtifactPanel } from "./artifact-panel";
 export * from "./ask-agent";
 export * from "./drafts";
+export { ConnectionNeededCard } from "./list/connection-needed-card";
+export { useFollowEnd } from "./list/use-follow-end";
 export * from "./members";
+export { TaskLayer } from "./message-row/task-layer";
 export * from "./options";
+export { useCopied } from "./options/use-copied";
 export * from "./realtime";
 export * from "./record";
 export * from "./search";
 export { isPaneEscape } from "./side-panes/pane-escape";
+export { isCrewlineConfigured } from "./task-dialog";
 export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
 export * from "./top-bar/code-slot";
 export * from "./view";

@@ -18,7 +18,6 @@ type PropsOf<Tag extends "a" | "code" | "p" | "img" | "table"> = ComponentProps<
 const keepOwnLinks = (url: string): string =>
   parseWorkObjectLink(url) || parseArtifactLink(url) ? url : defaultUrlTransform(url);
 
-/** The address shows on hover: what a link says may be another one. */
 function MessageLink({ href, children }: PropsOf<"a">) {
   const { onTaskOpen } = useMessageContext();
   const artifactId = parseArtifactLink(href);
@@ -40,11 +39,7 @@ function MessageLink({ href, children }: PropsOf<"a">) {
       </button>
     );
   }
-  return (
-    <SafeLink href={href} title={url ?? undefined}>
-      {children}
-    </SafeLink>
-  );
+  return <SafeLink href={href}>{children}</SafeLink>;
 }
 
 function MessageCode({ className, children }: PropsOf<"code">) {

@@ -8,7 +8,7 @@ export type SafeLinkProps = ComponentProps<"a">;
  * A link out of the program, whose address shows on hover. The host gets the words of the link too: it asks before it opens an address, and warns when
  * the words name another one.
  */
-export function SafeLink({ href, children, className, onClick, ...rest }: SafeLinkProps) {
+export function SafeLink({ href, children, title, onClick, ...rest }: SafeLinkProps) {
   const url = safeLinkUrl(href);
   if (!url) return <span className="faint">{children}</span>;
 
@@ -20,7 +20,7 @@ export function SafeLink({ href, children, className, onClick, ...rest }: SafeLi
     void openExternalLink(url, visibleText(children));
   };
   return (
-    <a title={url} {...rest} className={className} href={url} target="_blank" rel="noopener noreferrer" onClick={open}>
+    <a {...rest} title={title ?? url} href={url} target="_blank" rel="noopener noreferrer" onClick={open}>
       {children}
     </a>
   );

@@ -1,8 +1,9 @@
 import { Button, Icon, IconButton, mergeClassNames, TabPanel, Tabs } from "@core";
-import { Check, Copy, Download, Maximize2, Minimize2, X } from "lucide-react";
+import { Check, Copy, Download, Maximize2, Minimize2 } from "lucide-react";
 import { useState } from "react";
 import { ARTIFACT_KINDS, type Artifact, CodeHighlightView, saveText } from "../../agents";
 import { useCopied } from "../options/use-copied";
+import { type PaneMode, SidePane } from "../side-panes";
 import { artifactDownloadName, artifactLanguage } from "./artifact-download";
 import { SandboxedPreviewFrame } from "./sandboxed-preview-frame";
 import "./artifact-panel.css";
@@ -15,28 +16,38 @@ const TABS = [
 
 export interface ArtifactPanelProps {
   artifact: Artifact;
+  mode?: PaneMode;
   onClose: () => void;
 }
 
 /** A page, picture, diagram or code that an agent has made, beside the messages. */
-export function ArtifactPanel({ artifact, onClose }: ArtifactPanelProps) {
+export function ArtifactPanel({ artifact, mode = "split", onClose }: ArtifactPanelProps) {
   const { id, type, title, language, content } = artifact;
   const [isWide, setWide] = useState(false);
   const lines = content.split("\n").length;
   const { icon } = ARTIFACT_KINDS[type] ?? ARTIFACT_KINDS.code;
-  return (
-    <aside className={mergeClassNames("thread-panel artifact-panel", isWide && "wide")} aria-label={title}>
-      <header className="pane-head">
-        <Icon icon={icon} />
-        <h2 className="grow cut">{title}</h2>
-        {language && <span className="meta artifact-language">{language}</span>}
+  const head = (
+    <>
+      <Icon icon={icon} />
+      <h2 className="grow cut">{title}</h2>
+      {language && <span className="meta artifact-language">{language}</span>}
+      {mode === "split" && (
         <IconButton
           icon={isWide ? Minimize2 : Maximize2}
           label={isWide ? "Narrow" : "Wide"}
           onClick={() => setWide(!isWide)}
         />
-        <IconButton icon={X} label="Close" onClick={onClose} />
-      </header>
+      )}
+    </>
+  );
+  return (
+    <SidePane
+      mode={mode}
+      label="Artifact"
+      head={head}
+      className={mergeClassNames("artifact-panel", isWide && "wide")}
+      onClose={onClose}
+    >
       <ArtifactBody key={`${id}:${type}`} artifact={artifact} />
       <footer className="artifact-foot">
         <CopyButton key={content} text={content} />
@@ -46,7 +57,7 @@ export function ArtifactPanel({ artifact, onClose }: ArtifactPanelProps) {
         <span className="grow" />
         <span className="meta">{`${lines} ${lines === 1 ? "line" : "lines"}`}</span>
       </footer>
-    </aside>
+    </SidePane>
   );
 }
 

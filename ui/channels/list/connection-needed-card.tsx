@@ -6,7 +6,8 @@ import type { ConnectionRequired } from "../realtime";
 export interface ConnectionNeededCardProps {
   agentSlug: string;
   view: ConnectionRequired;
-  onDismiss: () => void;
+  /** Absent where the card belongs to a message. */
+  onDismiss?: () => void;
 }
 
 type Step = "idle" | "starting" | "browser" | "connected" | "failed";
@@ -64,7 +65,7 @@ export function ConnectionNeededCard({ agentSlug, view, onDismiss }: ConnectionN
         <span className="grow cut">
           <span className="mono">{agentSlug}</span> needs a connection
         </span>
-        <IconButton icon={X} label="Dismiss" onClick={onDismiss} />
+        {onDismiss && <IconButton icon={X} label="Dismiss" onClick={onDismiss} />}
       </div>
       <div className="ask-text">{reasonText(view)}</div>
       {view.kind === "operator" && view.code && <div className="facts mono">{view.code}</div>}

@@ -20,6 +20,8 @@ export interface MemberProfilePanelProps {
   currentUserId: string;
   mode: PaneMode;
   onClose: () => void;
+  /** Brings up the composer, which takes the drafts. It stands in the pane's place in a small window. */
+  onShowMessages: () => void;
   /** Opens an agent's chat by its slug. */
   onOpenAgent?: (slug: string) => void;
 }
@@ -57,13 +59,12 @@ export function MemberProfilePanel(props: MemberProfilePanelProps) {
 }
 
 function ProfileActions(props: MemberProfilePanelProps & { view: MemberEntryView }) {
-  const { view, channelSlug, currentUserId, mode, onClose, onOpenAgent } = props;
+  const { view, channelSlug, currentUserId, onShowMessages, onOpenAgent } = props;
   const { message, botChat, assign } = rosterMemberActions(view, currentUserId, channelSlug);
   const writes = useWrites();
 
   const draft = (text: string) => {
-    // The composer stands where the pane is.
-    if (mode === "replace") onClose();
+    onShowMessages();
     queueChannelDraft(channelSlug, text);
   };
   const send = () => {

@@ -12,11 +12,12 @@ export interface SidePaneProps {
   onClose: () => void;
   /** What stands in the head besides the ways out. */
   head: ReactNode;
+  className?: string;
   children: ReactNode;
 }
 
 /** A pane beside the messages, or in their place with a way back. */
-export function SidePane({ mode, label, onClose, head, children }: SidePaneProps) {
+export function SidePane({ mode, label, onClose, head, className, children }: SidePaneProps) {
   const back = useRef<HTMLButtonElement>(null);
   useLayoutEffect(() => {
     if (mode === "replace") back.current?.focus({ preventScroll: true });
@@ -29,7 +30,7 @@ export function SidePane({ mode, label, onClose, head, children }: SidePaneProps
   };
   return (
     <aside
-      className={mergeClassNames("thread-panel", mode === "replace" && "replace")}
+      className={mergeClassNames("thread-panel", mode === "replace" && "replace", className)}
       aria-label={label}
       onKeyDown={onKeyDown}
     >

@@ -10,8 +10,11 @@ export interface SplitPaneLayout {
   replaced: boolean;
 }
 
-/** The list of messages inside a pane row. */
-const findList = (row: HTMLElement | null) => row?.querySelector<HTMLElement>("[data-message-list]");
+/** The list of messages inside a pane row. Behind another tab it has no place to keep. */
+function findList(row: HTMLElement | null): HTMLElement | null {
+  const list = row?.querySelector<HTMLElement>("[data-message-list]");
+  return list?.clientHeight ? list : null;
+}
 
 function findMessage(row: HTMLElement | null, messageId: string): HTMLElement | null {
   const found = row?.querySelector<HTMLElement>(`[data-message-id="${CSS.escape(messageId)}"]`) ?? null;
@@ -25,7 +28,7 @@ const isFocusLost = () => document.activeElement === null || document.activeElem
 export function useSplitPaneLayout(active: boolean, paneKey: string | null): SplitPaneLayout {
   const rowRef = useRef<HTMLDivElement>(null);
   const opener = useRef<HTMLElement | null>(null);
-  const anchor = useRef<ScrollAnchor | null>(null);
+  const kept = useRef<{ list: HTMLElement | null; anchor: ScrollAnchor } | null>(null);
   const before = useRef({ replaced: false, paneKey });
   const [mode, setMode] = useState<PaneMode>("split");
   const replaced = active && mode === "replace" && paneKey !== null;
@@ -55,11 +58,12 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
     const last = before.current;
     before.current = { replaced, paneKey };
     if (replaced) {
-      anchor.current = captureScrollAnchor(findList(row), opener.current, paneKey);
-    } else if (last.replaced && anchor.current) {
-      const captured = anchor.current;
-      anchor.current = null;
-      restoreScrollAnchor(findList(row), captured, {
+      const list = findList(row);
+      kept.current = { list, anchor: captureScrollAnchor(list, opener.current, paneKey) };
+    } else if (last.replaced && kept.current) {
+      const { list, anchor } = kept.current;
+      kept.current = null;
+      restoreScrollAnchor(list, anchor, {
         focus: paneKey === null,
         hasFocus: (element) => document.activeElement === element,
         findRow: (id) => findMessage(row, id),

@@ -89,10 +89,11 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
           currentUserId={userId}
           mode={mode}
           onClose={() => panes.close("profile")}
+          onShowMessages={() => screen.openTab("messages")}
           onOpenAgent={screen.onOpenAgent}
         />
       )}
-      {artifact && <ArtifactPanel artifact={artifact} onClose={screen.closeArtifact} />}
+      {artifact && <ArtifactPanel artifact={artifact} mode={mode} onClose={screen.closeArtifact} />}
     </>
   );
 }

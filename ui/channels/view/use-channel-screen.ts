@@ -60,10 +60,6 @@ export function useChannelScreen(props: ChannelViewProps) {
 
   const [tab, setTab] = useState<ChannelTabKey>(channel.type === "task_room" ? "room" : "messages");
   const news = useTabNews();
-  const openTab = useStableCallback((next: ChannelTabKey) => {
-    setTab(next);
-    news.onTabOpened(next);
-  });
 
   const [search, setSearch] = useState(NO_SEARCH);
   const [latestDigest, setLatestDigest] = useState<unknown>(null);
@@ -106,8 +102,22 @@ export function useChannelScreen(props: ChannelViewProps) {
   const [artifact, setArtifact] = useState<Artifact | null>(null);
   const showsThread = panes.thread !== undefined && tab === "messages";
   const isTopHidden = panes.top?.kind === "thread" && !showsThread;
-  const layout = useSplitPaneLayout(isNew, isTopHidden ? null : sidePaneKey(panes.top));
+  const layout = useSplitPaneLayout(isNew, artifact ? "artifact" : isTopHidden ? null : sidePaneKey(panes.top));
   useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all }));
+  // Members, a profile or a search that is opened now would not show beside it.
+  useEffect(() => {
+    if (panes.top && panes.top.kind !== "thread") setArtifact(null);
+  }, [panes.top]);
+
+  /** In a small window a pane stands in the place of the tab. */
+  const coversTab = layout.mode === "replace";
+  const openTab = useStableCallback((next: ChannelTabKey) => {
+    if (coversTab) setArtifact(null);
+    // A thread belongs to the messages and waits there.
+    if (coversTab && panes.top?.kind !== "thread") panes.close();
+    setTab(next);
+    news.onTabOpened(next);
+  });
 
   const findMessage = useStableCallback((id: string) => messages.find((message) => message.id === id));
   const openThread = useStableCallback((parent: ChannelMessage) => {
@@ -116,6 +126,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   });
   const [jumpRequest, requestJump] = useJumpRequest();
   const jump = useStableCallback((messageId: string) => {
+    if (coversTab) panes.close();
     openTab("messages");
     requestJump(messageId);
   });

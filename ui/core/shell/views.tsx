@@ -1,16 +1,6 @@
-import {
-  Compass,
-  Folder,
-  Inbox,
-  LayoutGrid,
-  type LucideIcon,
-  MessageSquare,
-  Puzzle,
-  SquareKanban,
-  Workflow,
-  X,
-} from "lucide-react";
+import { Compass, Folder, Inbox, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow, X } from "lucide-react";
 import type { ComponentType } from "react";
+import { AgentConversation } from "../../agents";
 import type { Skin } from "../../channels";
 import { EmptyState, Icon, IconButton, Row } from "../look";
 import type { ActivityTab, ChannelJump } from "./model/shell-view";
@@ -119,11 +109,7 @@ const coming = (icon: LucideIcon, title: string, sentence: string) => () => (
 
 export const VIEWS: ShellViews = {
   ActivityFeed: coming(Inbox, "Activity", "Mentions, replies and reactions, and what waits for your answer."),
-  AgentConversation: ({ config }) => (
-    <ComingView icon={MessageSquare} title={config.name}>
-      {`Here you will talk with ${config.name}. In a channel, mention @${config.slug}: there it answers already.`}
-    </ComingView>
-  ),
+  AgentConversation,
   AgentRightPanel: ({ agent, onClose }) => (
     <aside className="thread-panel" aria-label="Agent details">
       <header className="pane-head">

@@ -3,7 +3,6 @@ import "./sidebar.css";
 /** The sidebar's sections, and the screens that they open. */
 export { AgentsSidebar, type AgentsSidebarProps } from "./agents/agents-sidebar";
 export * from "./channels";
-export { notifyAgentReplyFinished, onAgentReplyFinished } from "./conversations/agent-replies";
 export * from "./drafts";
 export * from "./new-message";
 export * from "./projects";

@@ -8,7 +8,8 @@ import type { AgentsSidebarProps } from "./agents-sidebar";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { AgentsSidebar, notifyAgentReplyFinished } = await import("..");
+const { AgentsSidebar } = await import("..");
+const { notifyAgentReplyFinished } = await import("../../../agents");
 afterAll(engine.stop);
 
 const ALMANAC = { id: "agt_1", slug: "almanac", name: "Almanac" };

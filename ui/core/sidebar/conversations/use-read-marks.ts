@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from "react";
+import { onAgentReplyFinished } from "../../../agents";
 import type { Loaded, Writes } from "../../look";
 import { requestJson } from "../../session";
-import { onAgentReplyFinished } from "./agent-replies";
 import { type Conversation, conversationPath, type UnreadSupport } from "./conversation";
 
 interface ReadMarksOptions {

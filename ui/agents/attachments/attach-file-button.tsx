@@ -1,0 +1,41 @@
+import { IconButton } from "@core";
+import { Paperclip } from "lucide-react";
+import { useRef } from "react";
+import { ATTACHMENT_ACCEPT } from "./attachment-file";
+import { attachFile, type ChatAttachment } from "./chat-attachment";
+
+export interface AttachFileButtonProps {
+  /** Called twice for each file. */
+  onFileAttached: (attachment: ChatAttachment) => void;
+  disabled?: boolean;
+  className?: string;
+}
+
+export function AttachFileButton({ onFileAttached, disabled, className }: AttachFileButtonProps) {
+  const chooser = useRef<HTMLInputElement>(null);
+  return (
+    <>
+      <IconButton
+        icon={Paperclip}
+        label="Attach file"
+        tooltip="Attach file (max 1 MB)"
+        className={className}
+        disabled={disabled}
+        onClick={() => chooser.current?.click()}
+      />
+      <input
+        ref={chooser}
+        type="file"
+        hidden
+        accept={ATTACHMENT_ACCEPT}
+        onChange={({ currentTarget }) => {
+          const [file] = currentTarget.files ?? [];
+          // Else the same file could not be picked again.
+          currentTarget.value = "";
+          // A file that cannot be read adds nothing.
+          if (file) attachFile(file, onFileAttached).catch(() => undefined);
+        }}
+      />
+    </>
+  );
+}

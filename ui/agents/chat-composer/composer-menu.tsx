@@ -1,0 +1,67 @@
+import { mergeClassNames } from "@core";
+import { useEffect, useRef } from "react";
+import "./composer-menu.css";
+
+export interface ComposerMenuRow {
+  key: string;
+  /** What it writes or does, in the words of the message box. */
+  name: string;
+  label: string;
+  description?: string;
+}
+
+export interface ComposerMenuProps {
+  id: string;
+  label: string;
+  rows: readonly ComposerMenuRow[];
+  selectedIndex: number;
+  onSelect: (index: number) => void;
+  onClose: () => void;
+}
+
+export const composerOptionId = (menuId: string, index: number): string => `${menuId}-${index}`;
+
+/** Above the message box, which keeps the focus. A press outside closes it. */
+export function ComposerMenu({ id, label, rows, selectedIndex, onSelect, onClose }: ComposerMenuProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const close = useRef(onClose);
+  close.current = onClose;
+
+  useEffect(() => {
+    const onPress = ({ target }: MouseEvent) => {
+      const isOpener = target instanceof Element && target.closest("[data-composer-menu]");
+      if (!isOpener && !(target instanceof Node && list.current?.contains(target))) close.current();
+    };
+    document.addEventListener("mousedown", onPress);
+    return () => document.removeEventListener("mousedown", onPress);
+  }, []);
+  useEffect(() => {
+    document.getElementById(composerOptionId(id, selectedIndex))?.scrollIntoView?.({ block: "nearest" });
+  }, [id, selectedIndex]);
+
+  if (rows.length === 0) return null;
+  return (
+    <div ref={list} id={id} role="listbox" aria-label={label} className="tq-menu composer-menu">
+      {rows.map(({ key, name, label: words, description }, index) => (
+        <button
+          key={key}
+          type="button"
+          role="option"
+          id={composerOptionId(id, index)}
+          tabIndex={-1}
+          className={mergeClassNames("tq-menu-item")}
+          aria-selected={index === selectedIndex}
+          data-hi={index === selectedIndex ? "" : undefined}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => onSelect(index)}
+        >
+          <span className="composer-menu-name mono">{name}</span>
+          <span className="composer-menu-words">
+            <span className="cut">{words}</span>
+            {description && <span className="meta cut">{description}</span>}
+          </span>
+        </button>
+      ))}
+    </div>
+  );
+}

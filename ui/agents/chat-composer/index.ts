@@ -1,0 +1,3 @@
+export * from "./agent-chat-composer";
+export { extractMentionSlugs } from "./agent-mentions";
+export * from "./ime-guarded-composer-input";

@@ -1,0 +1,89 @@
+import { AgentRing, mergeClassNames } from "@core";
+import { memo, useContext, useMemo } from "react";
+import type { ReplyStatus, ThreadMessage, ToolCallPart } from "../chat-thread";
+import { ToolCallCard, type ToolCallCardProps } from "../tool-calls";
+import { AssistantText } from "./assistant-text";
+import { ChatAgentContext } from "./chat-contexts";
+import { AssistantActions } from "./message-actions";
+import { ReasoningBlock } from "./reasoning-block";
+import { type ReplySegment, replySegments } from "./reply-segments";
+import { TurnFooter } from "./turn-footer";
+
+export interface AssistantMessageProps {
+  message: ThreadMessage;
+  isLast: boolean;
+}
+
+export const AssistantMessage = memo(function AssistantMessage({ message, isLast }: AssistantMessageProps) {
+  const { parts, status, id } = message;
+  const agent = useContext(ChatAgentContext);
+  const segments = useMemo(() => replySegments(parts), [parts]);
+  const isRunning = status.type === "running";
+  // The line below says already that the agent is at work.
+  if (isRunning && segments.length === 0) return null;
+  return (
+    <article
+      className={mergeClassNames("msg", isRunning && "live")}
+      data-message-id={id}
+      aria-label={`Message from ${agent.name}`}
+      aria-busy={isRunning}
+    >
+      <AgentRing id={agent.id} name={agent.name} state={isRunning ? "working" : "idle"} />
+      <div className="msg-body">
+        <div className="msg-head">
+          <span className="author bot">{agent.name}</span>
+        </div>
+        {segments.map((segment, index) => (
+          <Segment key={index} segment={segment} status={status} isEnd={index === segments.length - 1} />
+        ))}
+        <TurnFooter message={message} isLast={isLast} />
+      </div>
+      {!isRunning && <AssistantActions message={message} />}
+    </article>
+  );
+});
+
+interface SegmentProps {
+  segment: ReplySegment;
+  status: ReplyStatus;
+  isEnd: boolean;
+}
+
+function Segment({ segment, status, isEnd }: SegmentProps) {
+  switch (segment.kind) {
+    case "text":
+      return <AssistantText text={segment.part.text} streaming={isEnd && status.type === "running"} />;
+    case "card":
+      return <ToolPart part={segment.part} reply={status} />;
+    case "calls":
+      return (
+        <div className="calls">
+          {segment.parts.map((part, index) =>
+            part.type === "tool-call" ? (
+              <ToolPart key={part.toolCallId} part={part} reply={status} />
+            ) : (
+              <ReasoningBlock key={part.partId ?? index} text={part.text} />
+            ),
+          )}
+        </div>
+      );
+    case "data":
+      return null;
+  }
+}
+
+function callStatus({ result, errorText }: ToolCallPart, reply: ReplyStatus): ToolCallCardProps["status"] {
+  if (errorText !== undefined) return "error";
+  if (result !== undefined) return "complete";
+  return reply.type === "running" ? "running" : "incomplete";
+}
+
+const ToolPart = ({ part, reply }: { part: ToolCallPart; reply: ReplyStatus }) => (
+  <ToolCallCard
+    toolName={part.toolName}
+    args={part.args}
+    result={part.result}
+    errorText={part.errorText}
+    status={callStatus(part, reply)}
+  />
+);

@@ -1,0 +1,41 @@
+import { localStore } from "@core";
+import { memo, useCallback, useContext } from "react";
+import { useChatThread } from "../chat-thread";
+import { ChannelMarkdown, withoutOpenElement } from "../text";
+import { blockActionText } from "./block-action-text";
+import { ChatOpenArtifactContext, ChatOpenTaskContext } from "./chat-contexts";
+import { ChatMarkdownText } from "./chat-markdown-text";
+import { holdsObjects } from "./text-kind";
+
+const areRichBlocksOff = () => localStore.get("qor.chat.richBlocks") === "off";
+
+export interface AssistantTextProps {
+  text: string;
+  /** More of it is on its way. */
+  streaming: boolean;
+}
+
+export const AssistantText = memo(function AssistantText({ text, streaming }: AssistantTextProps) {
+  const thread = useChatThread();
+  const openTask = useContext(ChatOpenTaskContext);
+  const openArtifact = useContext(ChatOpenArtifactContext);
+  const onBlockAction = useCallback(
+    (action: string, values: Record<string, unknown>) => {
+      const said = blockActionText(action, values);
+      if (said) thread.append(said);
+      return said !== "";
+    },
+    [thread],
+  );
+
+  if (areRichBlocksOff() || !holdsObjects(text, openTask !== null)) return <ChatMarkdownText text={text} />;
+  return (
+    <ChannelMarkdown
+      content={streaming ? withoutOpenElement(text) : text}
+      onTaskOpen={openTask ?? undefined}
+      onOpenArtifact={openArtifact}
+      onBlockAction={onBlockAction}
+      hideSaveOverlay
+    />
+  );
+});

@@ -1,0 +1,3 @@
+export * from "./agent-chat-thread";
+export * from "./block-action-text";
+export * from "./chat-contexts";

@@ -1,0 +1,22 @@
+import type { DataPart, TextPart, ThreadPart, ToolCallPart } from "../chat-thread";
+import { needsOwnCard } from "../tool-calls";
+
+/** A reply as it is drawn: the calls that follow each other stand on one line in the gutter. */
+export type ReplySegment =
+  | { kind: "text"; part: TextPart }
+  | { kind: "calls"; parts: (TextPart | ToolCallPart)[] }
+  | { kind: "card"; part: ToolCallPart }
+  | { kind: "data"; part: DataPart };
+
+export function replySegments(parts: readonly ThreadPart[]): ReplySegment[] {
+  const segments: ReplySegment[] = [];
+  for (const part of parts) {
+    const last = segments.at(-1);
+    if (part.type === "data") segments.push({ kind: "data", part });
+    else if (part.type === "text") segments.push({ kind: "text", part });
+    else if (part.type === "tool-call" && needsOwnCard(part.result)) segments.push({ kind: "card", part });
+    else if (last?.kind === "calls") last.parts.push(part);
+    else segments.push({ kind: "calls", parts: [part] });
+  }
+  return segments;
+}

@@ -1,0 +1,77 @@
+import { Avatar, Button, getGateUser, IconButton } from "@core";
+import { Pencil } from "lucide-react";
+import { memo, useState } from "react";
+import { ImeGuardedComposerInput } from "../chat-composer";
+import { messageText, type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
+import { BranchPicker, CopyLinkButton } from "./message-actions";
+
+export const UserMessage = memo(function UserMessage({ message }: { message: ThreadMessage }) {
+  const [editing, setEditing] = useState(false);
+  const running = useThreadState((state) => state.running);
+  const user = getGateUser();
+  const name = user?.name || "You";
+  const text = messageText(message);
+  return (
+    <article className="msg" data-message-id={message.id} aria-label={`Message from ${name}`}>
+      <Avatar id={user?.id} name={name} />
+      <div className="msg-body">
+        <div className="msg-head">
+          <span className="author">{name}</span>
+        </div>
+        {editing ? (
+          <MessageEditor messageKey={message.key} text={text} onClose={() => setEditing(false)} />
+        ) : (
+          <div className="text">
+            <p className="as-written">{text}</p>
+          </div>
+        )}
+      </div>
+      {!editing && (
+        <div className="msg-tools">
+          <IconButton icon={Pencil} label="Edit" disabled={running} onClick={() => setEditing(true)} />
+          <CopyLinkButton messageId={message.id} />
+          <BranchPicker messageKey={message.key} />
+        </div>
+      )}
+    </article>
+  );
+});
+
+interface MessageEditorProps {
+  messageKey: string;
+  text: string;
+  onClose: () => void;
+}
+
+/** The changed text is asked again, in a branch of its own. */
+function MessageEditor({ messageKey, text, onClose }: MessageEditorProps) {
+  const thread = useChatThread();
+  const running = useThreadState((state) => state.running);
+  const [draft, setDraft] = useState(text);
+  const canSave = !running && draft.trim() !== "";
+  const save = () => {
+    if (!canSave) return;
+    onClose();
+    thread.edit(messageKey, draft);
+  };
+  return (
+    <div className="msg-editor">
+      <ImeGuardedComposerInput
+        className="field edit-box"
+        aria-label="Edit message"
+        value={draft}
+        onValueChange={setDraft}
+        onSend={save}
+        onEscape={onClose}
+      />
+      <div className="acts">
+        <Button kind="primary" small disabled={!canSave} onClick={save}>
+          Save
+        </Button>
+        <Button small onClick={onClose}>
+          Cancel
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { type AgentConfig, AgentRing, BUILT_IN_ORCHESTRATOR, Button, ORCHESTRATOR_SLUG } from "@core";
+import { useChatThread } from "../chat-thread";
+
+/** An empty thread: who this is, and words to begin with. */
+export function WelcomeHero({ agent }: { agent: AgentConfig }) {
+  const thread = useChatThread();
+  const isOssen = agent.slug === ORCHESTRATOR_SLUG;
+  const subtitle = agent.welcomeMessage || (isOssen ? BUILT_IN_ORCHESTRATOR.welcomeMessage : undefined);
+  const prompts = agent.suggestedPrompts?.length
+    ? agent.suggestedPrompts
+    : (isOssen && BUILT_IN_ORCHESTRATOR.suggestedPrompts) || [];
+  return (
+    <section className="msg welcome" aria-label="Welcome">
+      <AgentRing id={agent.id} name={agent.name} />
+      <div className="msg-body">
+        <h2 className="msg-head">
+          {isOssen ? <span className="author">Welcome, Ossen</span> : <span className="author bot">{agent.name}</span>}
+        </h2>
+        {subtitle && <div className="text">{subtitle}</div>}
+        {prompts.length > 0 && (
+          <div className="welcome-prompts">
+            {prompts.map((prompt) => (
+              <Button key={prompt} small onClick={() => thread.send(prompt)}>
+                <span className="cut">{prompt}</span>
+              </Button>
+            ))}
+          </div>
+        )}
+      </div>
+    </section>
+  );
+}

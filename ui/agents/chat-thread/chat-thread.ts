@@ -1,0 +1,172 @@
+import { createStore, type StoreApi } from "zustand/vanilla";
+import { type Fields, isText } from "../wire-values";
+import { applyStreamEvent } from "./apply-stream-event";
+import { MessageTree } from "./message-tree";
+import { readEventStream } from "./read-event-stream";
+import { emptyReply, type ReplyStatus, type SentAttachment, type ThreadMessage, userMessage } from "./thread-message";
+
+export interface Turn {
+  /** The thread up to the message that is to be answered. */
+  messages: readonly ThreadMessage[];
+  /** The reply that is to be made anew. */
+  replaces?: string;
+  signal: AbortSignal;
+}
+
+export interface ThreadState {
+  /** The messages of the chosen branches. */
+  messages: readonly ThreadMessage[];
+  running: boolean;
+}
+
+export interface ThreadConnection {
+  send: (turn: Turn) => Promise<Response>;
+  /** Gets every event of a reply's stream. */
+  onEvent?: (event: Fields) => void;
+  onRunEnd?: (reply: ThreadMessage) => void;
+}
+
+const UNREACHED = "The message could not be delivered. Check your connection, then retry.";
+const CUT_OFF = "The connection broke off before the reply was complete.";
+
+/** Some of what an agent's reply says of its own end. */
+const endOf = ({ type, errorText }: Fields): ReplyStatus | null => {
+  if (type === "finish") return { type: "complete" };
+  if (type === "abort") return { type: "cancelled" };
+  return type === "error" ? { type: "failed", error: String(errorText ?? "") } : null;
+};
+
+/**
+ * One conversation with an agent on this page: its messages, and the turn that is under way. One turn runs at a time.
+ * Messages that the page itself sends meanwhile wait for its end.
+ */
+export class ChatThread {
+  /** By which the engine knows turns of this thread that name no conversation. */
+  readonly id = crypto.randomUUID();
+  readonly state: StoreApi<ThreadState>;
+  /** What stands in the message box. */
+  readonly draft = createStore(() => ({ text: "" }));
+
+  private readonly tree: MessageTree;
+  private readonly held: string[] = [];
+  private abort: AbortController | null = null;
+  private connection: ThreadConnection | null = null;
+
+  constructor(messages: readonly ThreadMessage[]) {
+    this.tree = new MessageTree(messages);
+    this.state = createStore(() => ({ messages: this.tree.path(), running: false }));
+  }
+
+  connect(connection: ThreadConnection): void {
+    this.connection = connection;
+  }
+
+  get isRunning(): boolean {
+    return this.abort !== null;
+  }
+
+  setDraft(text: string): void {
+    this.draft.setState({ text });
+  }
+
+  /** Sends what the user has written; false while a turn runs. */
+  send(text: string, attachments?: readonly SentAttachment[]): boolean {
+    if (this.isRunning || !text.trim()) return false;
+    this.ask(userMessage(text, attachments), this.tree.path().at(-1)?.key ?? null);
+    return true;
+  }
+
+  /** Sends what the page says for the user, such as an answer to a question, as soon as no turn runs. */
+  append(text: string): void {
+    if (this.isRunning) this.held.push(text);
+    else this.send(text);
+  }
+
+  /** Sends another version of a message, in a branch of its own. */
+  edit(key: string, text: string): void {
+    const before = this.tree.get(key);
+    if (!before || this.isRunning || !text.trim()) return;
+    this.ask(userMessage(text, before.attachments), this.tree.parentOf(key));
+  }
+
+  /** Has a reply made anew, in a branch of its own. */
+  regenerate(key: string): void {
+    const asked = this.tree.parentOf(key);
+    const reply = this.tree.get(key);
+    if (asked && reply && !this.isRunning) void this.run(asked, reply.id);
+  }
+
+  cancel(): void {
+    this.abort?.abort();
+  }
+
+  branchOf(key: string) {
+    return this.tree.branchOf(key);
+  }
+
+  showBranch(key: string, by: 1 | -1): void {
+    if (this.isRunning) return;
+    this.tree.step(key, by);
+    this.publish();
+  }
+
+  private ask(message: ThreadMessage, after: string | null): void {
+    this.tree.add(message, after);
+    void this.run(message.key);
+  }
+
+  private publish(): void {
+    this.state.setState({ messages: this.tree.path(), running: this.isRunning });
+  }
+
+  private async run(asked: string, replaces?: string): Promise<void> {
+    const abort = new AbortController();
+    this.abort = abort;
+    let reply = emptyReply();
+    const change = (changes: Partial<ThreadMessage>) => {
+      reply = { ...reply, ...changes };
+      this.tree.replace(reply);
+      this.publish();
+    };
+    const messages = this.tree.path(asked);
+    this.tree.add(reply, asked);
+    this.publish();
+
+    const status = await this.read({ messages, replaces, signal: abort.signal }, (events) => {
+      let { id, parts } = reply;
+      for (const event of events) {
+        if (event["type"] === "start" && isText(event["messageId"])) id = event["messageId"];
+        parts = applyStreamEvent(parts, event);
+        this.connection?.onEvent?.(event);
+      }
+      if (id !== reply.id || parts !== reply.parts) change({ id, parts });
+    });
+    this.abort = null;
+    change({ status });
+    this.connection?.onRunEnd?.(reply);
+    const next = this.held.shift();
+    if (next !== undefined) this.append(next);
+  }
+
+  /** Runs a turn to its end and tells how it ended. */
+  private async read(turn: Turn, onEvents: (events: Fields[]) => void): Promise<ReplyStatus> {
+    let answered = false;
+    try {
+      const response = await this.connection?.send(turn);
+      if (!response) return { type: "failed", error: UNREACHED };
+      answered = true;
+      if (!response.ok || !response.body) return { type: "failed", error: await response.text() };
+      for await (const events of readEventStream(response.body)) {
+        onEvents(events);
+        for (const event of events) {
+          const end = endOf(event);
+          if (end) return end;
+        }
+      }
+      return { type: "failed", error: CUT_OFF };
+    } catch {
+      if (turn.signal.aborted) return { type: "cancelled" };
+      return { type: "failed", error: answered ? CUT_OFF : UNREACHED };
+    }
+  }
+}

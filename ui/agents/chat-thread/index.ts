@@ -1,0 +1,3 @@
+export * from "./chat-thread";
+export * from "./thread-context";
+export * from "./thread-message";

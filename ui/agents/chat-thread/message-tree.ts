@@ -1,0 +1,69 @@
+import type { ThreadMessage } from "./thread-message";
+
+interface Branches {
+  keys: string[];
+  chosen: string;
+}
+
+const ROOT = "";
+
+/** The messages of a thread. Where one was written or answered again, each version goes on in a branch of its own. */
+export class MessageTree {
+  private readonly messages = new Map<string, ThreadMessage>();
+  private readonly parents = new Map<string, string>();
+  /** By the message that they follow. */
+  private readonly branches = new Map<string, Branches>();
+
+  constructor(messages: readonly ThreadMessage[]) {
+    let parent: string | null = null;
+    for (const message of messages) {
+      this.add(message, parent);
+      parent = message.key;
+    }
+  }
+
+  /** Puts a message after another one, or first, and goes on with it. */
+  add(message: ThreadMessage, after: string | null): void {
+    const parent = after ?? ROOT;
+    this.messages.set(message.key, message);
+    this.parents.set(message.key, parent);
+    const keys = this.branches.get(parent)?.keys ?? [];
+    this.branches.set(parent, { keys: [...keys, message.key], chosen: message.key });
+  }
+
+  replace(message: ThreadMessage): void {
+    this.messages.set(message.key, message);
+  }
+
+  get(key: string): ThreadMessage | undefined {
+    return this.messages.get(key);
+  }
+
+  parentOf(key: string): string | null {
+    return this.parents.get(key) || null;
+  }
+
+  /** The chosen messages from the first on, up to and with the given one. */
+  path(until?: string): ThreadMessage[] {
+    const path: ThreadMessage[] = [];
+    for (let at = this.branches.get(ROOT)?.chosen; at !== undefined; at = this.branches.get(at)?.chosen) {
+      const message = this.messages.get(at);
+      if (message) path.push(message);
+      if (at === until) break;
+    }
+    return path;
+  }
+
+  /** Which of the versions of a message is shown, counted from 1. */
+  branchOf(key: string): { number: number; count: number } {
+    const keys = this.branches.get(this.parents.get(key) ?? ROOT)?.keys ?? [];
+    return { number: keys.indexOf(key) + 1, count: keys.length };
+  }
+
+  /** Shows the version before (-1) or after (1). */
+  step(key: string, by: 1 | -1): void {
+    const branches = this.branches.get(this.parents.get(key) ?? ROOT);
+    const next = branches?.keys[branches.keys.indexOf(key) + by];
+    if (branches && next) branches.chosen = next;
+  }
+}

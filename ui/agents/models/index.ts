@@ -1,0 +1,3 @@
+export * from "./chat-mode-toggle";
+export * from "./model-picker";
+export * from "./model-roles";

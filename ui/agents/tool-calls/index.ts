@@ -1,0 +1,4 @@
+export * from "./send-failure-text";
+export * from "./tool-call-card";
+export { approvalOf, askOf, crewlineTaskIdFromToolResult, needsOwnCard } from "./tool-result";
+export * from "./tool-title-case";

@@ -1,0 +1,106 @@
+import { Icon, mergeClassNames, stripControlChars } from "@core";
+import { Calculator, Check, ChevronDown, ChevronRight, Clock, Globe, type LucideIcon, X } from "lucide-react";
+import { memo, useContext, useId, useMemo, useState } from "react";
+import { ConnectionNeededCard, parseConnectionRequired } from "../../channels";
+import { ApprovalContainer } from "../approvals";
+import { AskUserCard, askUserReplyText } from "../ask-user";
+import { ChatAgentContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
+import { useChatThread } from "../chat-thread";
+import { approvalOf, askOf, crewlineTaskIdFromToolResult } from "./tool-result";
+import { toolTitleCase } from "./tool-title-case";
+import "./tool-calls.css";
+
+export interface ToolCallCardProps {
+  toolName: string;
+  args?: unknown;
+  /** Absent while the call runs. */
+  result?: unknown;
+  status: "running" | "complete" | "error" | "incomplete";
+  errorText?: string;
+}
+
+/** What the user sees of one tool call: what it asks of them, else a line that opens. */
+export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps) {
+  const { toolName, args, result } = props;
+  const thread = useChatThread();
+  const agent = useContext(ChatAgentContext);
+  const connection = useMemo(() => parseConnectionRequired(result), [result]);
+  const ask = useMemo(() => askOf(result), [result]);
+  const approval = useMemo(() => approvalOf(toolName, args, result), [toolName, args, result]);
+
+  if (connection) return <ConnectionNeededCard agentSlug={agent.slug} view={connection} />;
+  if (ask) {
+    return (
+      <AskUserCard
+        {...ask}
+        agentSlug={agent.slug || "agent"}
+        onRespond={(requestId, answer) => thread.append(askUserReplyText(ask.payload.title, requestId, answer))}
+      />
+    );
+  }
+  if (approval) return <ApprovalContainer {...approval} agentName={agent.name} />;
+  return <GenericToolCall {...props} />;
+});
+
+const MARKS: Partial<Record<ToolCallCardProps["status"], LucideIcon>> = { complete: Check, error: X };
+const MARK_WORDS = { running: "Running", complete: "Done", error: "Failed", incomplete: "Not finished" };
+
+const TOOL_ICONS: Record<string, LucideIcon> = { calculator: Calculator, web_fetch: Globe, current_datetime: Clock };
+
+const asText = (value: unknown): string =>
+  typeof value === "string" ? stripControlChars(value) : (JSON.stringify(value, null, 2) ?? "");
+
+function GenericToolCall({ toolName, args = {}, result, status, errorText }: ToolCallCardProps) {
+  const [open, setOpen] = useState(false);
+  const detailsId = useId();
+  const openTask = useContext(ChatOpenTaskContext);
+  const taskId = openTask && crewlineTaskIdFromToolResult(toolName, result);
+  const mark = MARKS[status];
+  const toolIcon = Object.hasOwn(TOOL_ICONS, toolName) ? TOOL_ICONS[toolName] : undefined;
+  return (
+    <div className="call" data-testid="tool-call" data-status={status}>
+      <button
+        type="button"
+        className="tool"
+        aria-expanded={open}
+        aria-controls={open ? detailsId : undefined}
+        onClick={() => setOpen(!open)}
+      >
+        <span
+          className={mergeClassNames(
+            "tool-mark",
+            status === "error" && "failed",
+            status === "running" && "now",
+            status === "incomplete" && "thought",
+          )}
+          role="img"
+          aria-label={MARK_WORDS[status]}
+        >
+          {mark && <Icon icon={mark} />}
+        </span>
+        {toolIcon && <Icon icon={toolIcon} size="sm" />}
+        {toolTitleCase(stripControlChars(toolName))}
+        <Icon icon={open ? ChevronDown : ChevronRight} size="sm" />
+      </button>
+      {open && (
+        <dl className="io" id={detailsId}>
+          <Details name="Input" text={asText(args)} />
+          {result !== undefined && <Details name="Output" text={asText(result)} />}
+          {status === "error" && errorText && <Details name="Error" text={stripControlChars(errorText)} />}
+        </dl>
+      )}
+      {openTask && taskId && (
+        <button type="button" className="text-link call-task" onClick={() => openTask(taskId)}>
+          Open task
+        </button>
+      )}
+    </div>
+  );
+}
+
+const Details = ({ name, text }: { name: string; text: string }) => (
+  <div>
+    <dt>{name}</dt>
+    <dd className="output scroll">{text}</dd>
+  </div>
+);
