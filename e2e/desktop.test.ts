@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page, SerializedAXNode } from "puppeteer-core";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import type { Page } from "puppeteer-core";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { type Client, forget, signIn, startClient } from "./client";
+import { pressDrawn, seesMenu } from "./drawn";
 import { PlayedDesktop } from "./played-desktop";
 import { CHANNEL_BOX, messageWith, openChannel, write } from "./together-window";
 
@@ -59,36 +60,14 @@ async function readElsewhere(slug: string): Promise<void> {
   await post(`/api/channels/${slug}/activity/mark-read`, {}, token);
 }
 
-/** Menus are hidden from the page's scripts, but not from those who have the screen read to them. */
-async function menuEntries(page: Page): Promise<Map<string, SerializedAXNode>> {
-  const entries = new Map<string, SerializedAXNode>();
-  const visit = (node: SerializedAXNode) => {
-    if (node.role === "menuitem") entries.set(node.name?.replace(/ (Ctrl|⌘).*/, "") ?? "", node);
-    node.children?.forEach(visit);
-  };
-  const screen = await page.accessibility.snapshot();
-  if (screen) visit(screen);
-  return entries;
-}
-
-async function chooseFromMenu(page: Page, entries: string[], wanted: string): Promise<void> {
-  const menu = await vi.waitFor(async () => {
-    const menu = await menuEntries(page);
-    expect([...menu.keys()]).toEqual(entries);
-    return menu;
-  }, 10_000);
-  await (await menu.get(wanted)?.elementHandle())?.click();
-}
-
 describe.runIf(hasDesktop)("on a desktop", () => {
   test("a notification brings the window that was closed back, at its message", async () => {
     await adas.page.close();
     await write(bens.page, "Frost at four in the morning");
-    expect(await desktop.notification("Ben Oduya in #harvest")).toMatchObject({ body: "Frost at four in the morning" });
     await desktop.seesMenu("Tamberlyn — 1 unread");
     await desktop.seesIcon("tray-icon-unread");
 
-    await desktop.clickNotification("Ben Oduya in #harvest");
+    await desktop.clickNotification("Ben Oduya in #harvest", "Frost at four in the morning");
     await adas.attachAgain();
     await showsChannel(adas.page, "harvest");
     const found = await adas.page.waitForSelector(".message-place.found");
@@ -116,7 +95,7 @@ describe.runIf(hasDesktop)("on a desktop", () => {
   test("keys that work everywhere hide the window, whose channel is then announced again", async () => {
     await desktop.pressKeys();
     await write(bens.page, "Nobody is looking");
-    expect(await desktop.notification("Ben Oduya in #greenhouse")).toMatchObject({ body: "Nobody is looking" });
+    await desktop.seesNotification("Ben Oduya in #greenhouse", "Nobody is looking");
     await desktop.choose("Show Dashboard");
     await desktop.seesMenu("Tamberlyn — No unread");
   });
@@ -138,9 +117,11 @@ test("menus under the pointer copy a word of a message into a field", async () =
   const word = await (await messageWith(bens.page, "Frost at four")).waitForSelector("::-p-text(Frost at four)");
   await word?.click({ count: 2, offset: { x: 10, y: 10 } });
   await word?.click({ button: "right", offset: { x: 10, y: 10 } });
-  await chooseFromMenu(bens.page, ["Copy", "Select All"], "Copy");
+  await seesMenu(bens.page, "Copy", "Select All");
+  await pressDrawn(bens.page, "menuitem", "Copy");
   await bens.page.click(CHANNEL_BOX, { button: "right" });
-  await chooseFromMenu(bens.page, ["Cut", "Copy", "Paste", "Select All"], "Paste");
+  await seesMenu(bens.page, "Cut", "Copy", "Paste", "Select All");
+  await pressDrawn(bens.page, "menuitem", "Paste");
   await bens.page.waitForFunction(
     (box: string) => document.querySelector<HTMLTextAreaElement>(box)?.value === "Frost",
     {},

@@ -23,7 +23,8 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 
 /** What a Linux desktop does for the client: panel, notifications, global keys and colours, with somebody who uses them. */
 export class PlayedDesktop {
-  readonly notifications: { id: number; title: string; body: string }[] = [];
+  /** The first has the number 1. */
+  private readonly notifications: { title: string; body: string }[] = [];
   private client = "";
   private hasKeys = false;
 
@@ -43,11 +44,9 @@ export class PlayedDesktop {
       }),
     });
     serve("/org/freedesktop/Notifications", NOTIFICATIONS, {
-      Notify: told("u", ([, , , title, body]) => {
-        const id = this.notifications.length + 1;
-        this.notifications.push({ id, title: String(title), body: String(body) });
-        return [id];
-      }),
+      Notify: told("u", ([, , , title, body]) => [
+        this.notifications.push({ title: String(title), body: String(body) }),
+      ]),
     });
     serve(PORTAL_PATH, `${PORTAL}.Settings`, {
       Read: told("v", () => [new Variant("v", new Variant("u", 1))]),
@@ -126,14 +125,17 @@ export class PlayedDesktop {
     }, WAIT);
   }
 
-  /** Waits for a notification and gives what it says. */
-  notification(title: string) {
-    return this.seen(() => this.notifications.findLast((notification) => notification.title === title));
+  /** Waits for the notification and gives its number. */
+  async seesNotification(title: string, body: string): Promise<number> {
+    return vi.waitFor(() => {
+      expect(this.notifications).toContainEqual(expect.objectContaining({ title, body }));
+      return this.notifications.findLastIndex((shown) => shown.title === title && shown.body === body) + 1;
+    }, WAIT);
   }
 
-  async clickNotification(title: string): Promise<void> {
-    const { id } = await this.notification(title);
-    this.bus.emit("/org/freedesktop/Notifications", `${NOTIFICATIONS}.ActionInvoked`, "us", [id, "default"]);
+  async clickNotification(title: string, body: string): Promise<void> {
+    const clicked = [await this.seesNotification(title, body), "default"];
+    this.bus.emit("/org/freedesktop/Notifications", `${NOTIFICATIONS}.ActionInvoked`, "us", clicked);
   }
 
   async seesIcon(name: string): Promise<void> {

@@ -1,4 +1,4 @@
-import type { ElementHandle, Page } from "puppeteer-core";
+import type { ElementHandle, KeyInput, Page } from "puppeteer-core";
 
 const WAIT = { timeout: 15_000, polling: 50 } as const;
 
@@ -65,3 +65,32 @@ export const loses = (page: Page, text: string): Promise<unknown> =>
 /** What stands in a text box. */
 export const textIn = (page: Page, box = CHANNEL_BOX): Promise<string> =>
   page.$eval(box, (box) => (box instanceof HTMLTextAreaElement ? box.value : ""));
+
+const focusedName = (page: Page) =>
+  page.evaluate(() => {
+    const focused = document.activeElement;
+    return focused?.getAttribute("aria-label") ?? focused?.textContent?.trim() ?? "";
+  });
+
+type Keys = KeyInput | readonly KeyInput[];
+
+/** Presses keys, some of them together, and tells what has the focus then. */
+export async function press(page: Page, ...all: Keys[]): Promise<string> {
+  for (const keys of all) {
+    const together = [keys].flat();
+    for (const key of together) await page.keyboard.down(key);
+    for (const key of together.reverse()) await page.keyboard.up(key);
+  }
+  return focusedName(page);
+}
+
+/** Goes on with a key until something with that name has the focus. */
+export async function pressUntil(page: Page, keys: Keys, name: string): Promise<void> {
+  const passed: string[] = [];
+  while (passed.length < 60) {
+    const focused = await press(page, keys);
+    if (focused.includes(name)) return;
+    passed.push(focused);
+  }
+  throw new Error(`${keys} does not reach "${name}", only ${passed.join(" | ")}`);
+}

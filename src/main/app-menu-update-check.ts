@@ -1,9 +1,9 @@
-import { messageOf } from "../shared/message-of";
 import { isNewerVersion } from "../shared/newer-version";
 import { desktop, type MessageBoxOptions } from "../shell";
 import { openMenuLink } from "./app-menu-link";
 import { RELEASES_PAGE_URL } from "./app-settings";
 import { downloadUpdate } from "./auto-updater";
+import { failureSentence } from "./failure-sentence";
 import { getMainWindow } from "./main-window";
 
 export async function checkForUpdatesFromMenu(): Promise<void> {
@@ -33,7 +33,7 @@ export async function checkForUpdatesFromMenu(): Promise<void> {
       type: "error",
       title: "Update check failed",
       message: "Couldn't check for updates.",
-      detail: messageOf(error),
+      detail: failureSentence(error),
       buttons: ["OK"],
     });
   }

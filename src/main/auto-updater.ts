@@ -1,8 +1,8 @@
 import { basename } from "node:path";
 import type { UpdaterState } from "../shared/bridge";
-import { messageOf } from "../shared/message-of";
 import { desktop, type HandlerRegistry, type UpdateDescriptor } from "../shell";
 import { assetPath } from "./app-settings";
+import { failureSentence } from "./failure-sentence";
 import { log } from "./log";
 import { focusMainWindow } from "./main-app-window";
 import { bestEffort } from "./main-best-effort";
@@ -72,7 +72,7 @@ export function initAutoUpdater(): void {
   });
   updates.on("error", (error) => {
     installGate().onDownloadFailed();
-    const message = messageOf(error);
+    const message = failureSentence(error);
     setState({ status: "error", error: message });
     notify("Update failed", message.slice(0, 180));
   });
@@ -105,7 +105,7 @@ async function handleUpdateDownloaded(info: UpdateDescriptor): Promise<void> {
   if (!verdict.ok) {
     setState({ status: "error", error: verdict.reason });
     log.error("[auto-updater] refusing install — sha256 integrity check failed:", verdict.reason);
-    notify("Update blocked", "Integrity check failed — update was not installed.");
+    notifyBlocked();
     return;
   }
   if (verdict.skipped) log.warn("[auto-updater] independent sha256 check skipped:", verdict.reason);
@@ -126,6 +126,12 @@ function installUpdate(): void {
 function reportRefusedInstall(): void {
   const error = "update integrity not verified — refusing to install";
   setState({ status: "error", version: state.version, error });
+  notifyBlocked();
+}
+
+/** The pages show nothing of an update that failed. */
+function notifyBlocked(): void {
+  notify("Update blocked", "Integrity check failed — update was not installed.");
 }
 
 export function setupUpdaterIpc(registry: HandlerRegistry): void {

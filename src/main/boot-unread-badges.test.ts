@@ -7,6 +7,7 @@ let unreads: Record<string, number>;
 let localCounts: Record<string, number>;
 let painted: number[];
 let badges: UnreadBadges;
+let duringAnswer = () => {};
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -14,9 +15,11 @@ beforeEach(() => {
   unreads = { general: 2, dev: 1 };
   localCounts = {};
   painted = [];
+  duringAnswer = () => {};
   const counter = createTrayUnread({
     async request() {
       requests++;
+      duringAnswer();
       return Response.json({ unreads });
     },
     getAuth: () => ({ token: "t", base: "http://engine.example" }),
@@ -54,4 +57,23 @@ it("never shows missed messages twice after a reconnect", async () => {
   badges.onReconnect();
   await vi.advanceTimersByTimeAsync(0);
   expect([requests, Math.max(...painted), painted.at(-1)]).toEqual([2, 3, 3]);
+});
+
+it("counts a message once that came while the engine was counting, after five seconds at most", async () => {
+  duringAnswer = () => {
+    localCounts = { dev: 1 };
+  };
+  badges.start();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(painted.at(-1)).toBe(4);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(painted.at(-1)).toBe(3);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(requests).toBe(2);
+});
+
+it("asks for the counts of whoever has just signed in", async () => {
+  badges.onReset();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(painted.at(-1)).toBe(3);
 });

@@ -6,6 +6,7 @@ export interface UnreadCounter {
   total(): number;
   refresh(options?: { force?: boolean }): Promise<boolean>;
   settled(): Promise<void>;
+  isDoubtful(): boolean;
   markRead(slug: string): Promise<boolean>;
   reset(): void;
 }
@@ -43,7 +44,7 @@ export function createUnreadBadges(counter: UnreadCounter, paint: (total: number
     start() {
       badges.stop();
       timers = [
-        setInterval(repaint, REPAINT_MS),
+        setInterval(() => (counter.isDoubtful() ? repaintAround(counter.refresh()) : repaint()), REPAINT_MS),
         setInterval(() => repaintAround(counter.refresh()), REFRESH_INTERVAL_MS),
       ];
       repaintAround(counter.refresh());

@@ -18,6 +18,8 @@ export interface TrayUnread {
   refresh(options?: { force?: boolean }): Promise<boolean>;
   /** Ends when the engine has answered all that was asked of it. */
   settled(): Promise<void>;
+  /** True while a message that came during the last answer may count twice. */
+  isDoubtful(): boolean;
   counts(): UnreadCounts;
   total(): number;
   markRead(slug: string): Promise<boolean>;
@@ -38,6 +40,7 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
   let lastStart = Number.NEGATIVE_INFINITY;
   /** Raised by each read and reset: an answer from before must not bring a cleared channel back. */
   let generation = 0;
+  let isDoubtful = false;
 
   function refresh({ force = false } = {}): Promise<boolean> {
     if (inFlight) {
@@ -74,6 +77,7 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
       if (generation !== startGeneration) return false;
       serverCounts = new Map(Object.entries(answer));
       baseline = snapshot;
+      isDoubtful = Object.entries(getLocalCounts()).some(([slug, count]) => count > (snapshot.get(slug) ?? 0));
       return true;
     } catch {
       // The last numbers stay in force until the engine answers again.
@@ -100,6 +104,7 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
     async settled() {
       while (inFlight) await inFlight;
     },
+    isDoubtful: () => isDoubtful,
     counts,
     total: () => Object.values(counts()).reduce((sum, count) => sum + count, 0),
     markRead(slug) {
@@ -110,6 +115,7 @@ export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.
     },
     reset() {
       generation++;
+      isDoubtful = false;
       serverCounts = null;
       baseline = new Map();
     },

@@ -59,12 +59,18 @@ test.each([
 
 test("offers a newer version, downloads it and installs it on request, once", async () => {
   const { client, quit, events } = start();
+  let requests = 0;
+  sendInstaller = (response) => {
+    requests++;
+    response.end(installer);
+  };
   const percents: number[] = [];
   client.on("download-progress", ({ percent }) => percents.push(percent));
   const downloaded = vi.fn();
   client.on("update-downloaded", downloaded);
   expect(await client.checkForUpdates()).toMatchObject({ version: "1.5.0", sha256: "1234" });
-  await client.downloadUpdate();
+  await Promise.all([client.downloadUpdate(), client.downloadUpdate()]);
+  expect(requests).toBe(1);
   expect(events).toEqual(["checking-for-update", "update-available", "update-downloaded"]);
   const path = join(folder, "cache", "Tamberlyn Setup.run");
   expect(client.pendingInstallerPath()).toBe(path);

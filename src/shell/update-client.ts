@@ -1,11 +1,10 @@
 import { spawn } from "node:child_process";
-import { chmodSync, createWriteStream, existsSync, mkdirSync, renameSync } from "node:fs";
-import { extname, join } from "node:path";
-import { Transform } from "node:stream";
-import { pipeline } from "node:stream/promises";
+import { existsSync } from "node:fs";
+import { extname } from "node:path";
 import { z } from "zod";
 import { Emitter } from "./emitter";
 import type { UpdateClient, UpdateDescriptor, UpdateProgress } from "./types";
+import { downloadInstaller, readText } from "./update-download";
 
 interface UpdateEvents {
   "checking-for-update": undefined;
@@ -24,16 +23,14 @@ export interface UpdateOptions {
   quit(): void;
 }
 
-const PROGRESS_EVERY_MS = 200;
-
 // A digest of another type stays a digest, so that the check of the installer refuses it instead of finding none.
 const digest = z.preprocess((value) => (value == null ? undefined : String(value)), z.string().optional());
-const descriptorShape = z.object({
+const fileShape = z.object({ path: z.string().optional(), sha256: digest, sha512: digest });
+const feedShape = fileShape.extend({
   version: z.string().min(1),
-  path: z.string().optional(),
-  sha256: digest,
-  files: z.array(z.object({ url: z.string(), path: z.string().optional(), sha256: digest })).optional(),
+  files: z.array(fileShape.extend({ url: z.string() })).optional(),
 });
+type Feed = z.infer<typeof feedShape>;
 
 /** By semantic versioning; a pre-release comes before its release. */
 export function isNewer(version: string, than: string): boolean {
@@ -48,14 +45,6 @@ export function isNewer(version: string, than: string): boolean {
   }
   if (!a.preRelease || !b.preRelease) return a.preRelease === "" && b.preRelease !== "";
   return a.preRelease.localeCompare(b.preRelease, "en", { numeric: true }) > 0;
-}
-
-/** The installer keeps the last part of its address as its name. */
-function fileName(url: URL): string {
-  const last = url.pathname.split("/").pop() ?? "";
-  const name = decodeURIComponent(last).replace(/^.*[\\/]/, "");
-  if (!name || name.startsWith(".")) throw new Error("The update feed names no installer");
-  return name;
 }
 
 /** Packages are opened with the system's own installer, anything else is a program that installs. */
@@ -79,8 +68,9 @@ export interface QuittingUpdateClient extends UpdateClient {
 
 export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateOptions): QuittingUpdateClient {
   const events = new Emitter<UpdateEvents>();
-  let offered: UpdateDescriptor | null = null;
+  let offered: Feed | null = null;
   let pending: string | null = null;
+  let downloading: Promise<void> | null = null;
   let installsAtQuit = false;
 
   async function failing<T>(work: () => Promise<T>): Promise<T> {
@@ -93,12 +83,6 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     }
   }
 
-  async function get(url: URL): Promise<Response> {
-    const response = await fetch(url, { headers: { "cache-control": "no-cache" } });
-    if (!response.ok) throw new Error(`The update server answered ${response.status}`);
-    return response;
-  }
-
   const addressOf = (reference: string) => new URL(reference, `${feed?.replace(/\/$/, "")}/`);
 
   async function check(): Promise<UpdateDescriptor | null> {
@@ -107,7 +91,7 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
       events.emit("update-not-available", undefined);
       return null;
     }
-    const latest: UpdateDescriptor = descriptorShape.parse(await (await get(addressOf("latest.json"))).json());
+    const latest = await readFeed();
     offered = isNewer(latest.version, version) ? latest : null;
     if (offered) events.emit("update-available", offered);
     else events.emit("update-not-available", undefined);
@@ -115,54 +99,43 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     return latest;
   }
 
-  async function download(): Promise<void> {
-    const update = offered;
-    const reference = update?.files?.[0]?.url ?? update?.path;
-    if (!update || !reference) throw new Error("There is no update to download");
-    const url = addressOf(reference);
-    const response = await get(url);
-    const path = join(cacheFolder, fileName(url));
-    mkdirSync(cacheFolder, { recursive: true, mode: 0o700 });
-    if (!response.body) throw new Error("The update server sent no installer");
-    const total = Number(response.headers.get("content-length")) || 0;
-    await pipeline(response.body, progressMeter(total), createWriteStream(`${path}.part`));
-    renameSync(`${path}.part`, path);
-    if (process.platform !== "win32") chmodSync(path, 0o700);
-    pending = path;
-    installsAtQuit ||= client.autoInstallOnAppQuit;
-    events.emit("update-downloaded", { ...update, downloadedFile: path });
+  async function readFeed(): Promise<Feed> {
+    const text = await readText(addressOf("latest.json"));
+    try {
+      return feedShape.parse(JSON.parse(text));
+    } catch {
+      throw new Error("The update feed cannot be read");
+    }
   }
 
-  function progressMeter(total: number): Transform {
-    const start = performance.now();
-    let transferred = 0;
-    let last = 0;
-    const report = () => {
-      const seconds = (performance.now() - start) / 1000;
-      const percent = total ? (transferred / total) * 100 : 0;
-      events.emit("download-progress", { percent, transferred, total, bytesPerSecond: transferred / seconds });
-    };
-    return new Transform({
-      transform(chunk: Buffer, _encoding, pass) {
-        transferred += chunk.length;
-        if (performance.now() - last > PROGRESS_EVERY_MS) {
-          last = performance.now();
-          report();
-        }
-        pass(null, chunk);
-      },
-      flush(end) {
-        report();
-        end();
-      },
+  async function download(): Promise<void> {
+    const file = offered?.files?.[0] ?? offered;
+    const reference = offered?.files?.[0]?.url ?? offered?.path;
+    if (!offered || !reference) throw new Error("There is no update to download");
+    if (![offered, ...(offered.files ?? [])].some(({ sha256, sha512 }) => sha256 || sha512))
+      throw new Error("The update feed gives no digest, so nothing can prove the installer genuine");
+    const update = offered;
+    pending = await downloadInstaller({
+      url: addressOf(reference),
+      folder: cacheFolder,
+      sha512: file?.sha512,
+      onProgress: (progress) => events.emit("download-progress", progress),
     });
+    installsAtQuit ||= client.autoInstallOnAppQuit;
+    events.emit("update-downloaded", { ...update, downloadedFile: pending });
   }
 
   const client: QuittingUpdateClient = {
     autoDownload: true,
     autoInstallOnAppQuit: true,
     checkForUpdates: () => failing(check),
-    downloadUpdate: () => failing(download),
+    /** Asked again while one runs, it gives that one: two would write the same file. */
+    downloadUpdate() {
+      downloading ??= failing(download).finally(() => {
+        downloading = null;
+      });
+      return downloading;
+    },
     pendingInstallerPath: () => pending,
     install(isSilent, isForceRunAfter) {
       if (!pending || !existsSync(pending)) return false;

@@ -10,4 +10,5 @@ export * from "./parse-engine-time";
 export * from "./pending";
 export * from "./rich-blocks";
 export * from "./text";
+export { viewContextForChannel } from "./view-context";
 export * from "./work-objects";

@@ -1,2 +1,11 @@
-/** What the shell shows of the user's own pages. */
+/** What the shell and the other groups show of the user's own pages. */
+export { openActivity } from "./activity/open-activity";
 export * from "./preferences";
+
+/** The pages themselves come when they are first opened. */
+export const PERSONAL_PAGES = {
+  activity: () => import("./activity"),
+  later: () => import("./later"),
+  directory: () => import("./directory"),
+  files: () => import("./files"),
+};

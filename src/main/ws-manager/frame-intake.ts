@@ -38,6 +38,10 @@ export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: C
     pushToWindows("qor:channel-event", { slug, ...lost });
   }
   if (!accept) return;
+  if (frame.type === "connected" || frame.type === "presence") {
+    const { connections, presence, reachabilityEnabled = entry.presence?.reachabilityEnabled } = frame;
+    entry.presence = { connections, presence, reachabilityEnabled };
+  }
   pushToWindows("qor:channel-event", { ...frame, slug, ...(frame.type === "connected" && { resumeSince }) });
   announce(pool, audience, entry, frame);
   // The replay has raised the local counts, and the engine's numbers hold the same messages.

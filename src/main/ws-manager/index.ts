@@ -30,8 +30,10 @@ export function createWsManager(clock: Clock = systemClock) {
   return {
     initWsManager: (token: string, base: string, getMainWindow: GetMainWindow, options?: InitOptions) =>
       sync.init(token, base, getMainWindow, options),
-    refreshChannels: (token: string, base: string, getMainWindow: GetMainWindow, options?: ResyncOptions) =>
-      sync.refresh(token, base, getMainWindow, options),
+    async refreshChannels(token: string, base: string, getMainWindow: GetMainWindow, options?: ResyncOptions) {
+      await sync.refresh(token, base, getMainWindow, options);
+      if (options?.slug) pool.repeatPresence(options.slug);
+    },
     rotateToken: (token: string, base: string, getMainWindow: GetMainWindow) => sync.rotate(token, base, getMainWindow),
     connectChannel: (slug: string, name = slug, channelId = slug, isDm = false) =>
       pool.connect({ slug, name, id: channelId, isDm }),

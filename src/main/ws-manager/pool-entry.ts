@@ -1,4 +1,5 @@
 import type { ConnectionState } from "../../shared/bridge";
+import type { UnknownRecord } from "../../shared/is-record";
 import type { Clock, TimerHandle } from "../clock";
 import type { HostSocket } from "../egress";
 import type { OfflineReplay } from "../offline-replay";
@@ -17,6 +18,8 @@ export interface ChannelPoolEntry {
   /** Set once a hole in the stream made this socket resume: all else that comes on it comes again. */
   gapResume: boolean;
   replay: OfflineReplay | null;
+  /** What the engine last said of who is there; a page that opens later has not heard it. */
+  presence: UnknownRecord | null;
   unreadCount: number;
   reconnectAttempt: number;
   reconnectTimer: TimerHandle | null;

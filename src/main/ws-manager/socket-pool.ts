@@ -76,6 +76,7 @@ export class SocketPool {
       resumeSince: null,
       gapResume: false,
       replay: null,
+      presence: null,
       unreadCount: before?.unreadCount ?? 0,
       reconnectAttempt: before?.reconnectAttempt ?? this.exponents.get(slug) ?? 0,
       reconnectTimer: null,
@@ -141,6 +142,13 @@ export class SocketPool {
   unreadCounts(): UnreadCounts {
     const counts = [...this.entries].map(([slug, { unreadCount }]) => [slug, unreadCount] as const);
     return Object.fromEntries(counts.filter(([, count]) => count > 0));
+  }
+
+  /** For a view that opens on a channel whose socket has been open for long. */
+  repeatPresence(slug: string): void {
+    const entry = this.entries.get(slug);
+    if (entry?.status !== "connected" || !entry.presence) return;
+    pushToWindows("qor:channel-event", { slug, type: "connected", ...entry.presence });
   }
 
   markRead(slug: string): void {

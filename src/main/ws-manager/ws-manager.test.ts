@@ -164,6 +164,18 @@ describe("a lost connection", () => {
     expect(server.listRequests).toHaveLength(2);
   });
 
+  it("says again who is there to a view that opens later", async () => {
+    await connect();
+    const ada = [{ userId: "ada", userName: "Ada" }];
+    server.latest("general").tell({ type: "connected", streamSeq: 5, connections: 1, reachabilityEnabled: true });
+    server.latest("general").tell({ type: "presence", connections: 2, presence: ada });
+    await clock.pass(0);
+    await pool.refreshChannels("jwt", server.url, () => window, { slug: "general" });
+    expect(channelEvents().slice(2)).toEqual([
+      { slug: "general", type: "connected", connections: 2, presence: ada, reachabilityEnabled: true },
+    ]);
+  });
+
   it("is opened again for frames that went missing, until asking has not helped three times", async () => {
     await connect();
     server.latest("general").tell({ type: "connected", streamSeq: 5 });

@@ -1,6 +1,6 @@
-import { Button, IconButton } from "@core";
+import { Button, IconButton, useCopied } from "@core";
 import { Check, Copy, Download, PanelRightOpen } from "lucide-react";
-import { memo, useEffect, useMemo, useState } from "react";
+import { memo, useMemo } from "react";
 import { countLines, detectCodeArtifact } from "./code-artifact";
 import { CodeHighlightView } from "./code-highlight-view";
 import { saveText } from "./save-text";
@@ -42,20 +42,15 @@ export const CodeBlock = memo(function CodeBlock({ code, language, onOpenArtifac
 });
 
 function CopyCode({ code }: { code: string }) {
-  const [copied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
-  const copy = () =>
-    navigator.clipboard.writeText(code).then(
-      () => setCopied(true),
-      // A clipboard that refuses leaves the button as it was.
-      () => undefined,
-    );
+  const { copied, copy } = useCopied<"code">(COPIED_MS);
   return (
-    <Button kind="quiet" small icon={copied ? Check : Copy} title={copied ? "Copied!" : "Copy code"} onClick={copy}>
+    <Button
+      kind="quiet"
+      small
+      icon={copied ? Check : Copy}
+      title={copied ? "Copied!" : "Copy code"}
+      onClick={() => copy("code", code)}
+    >
       {copied ? "Copied" : "Copy"}
     </Button>
   );

@@ -5,7 +5,7 @@ import { useMemo, useState } from "react";
 import { ArtifactPanel, isCrewlineConfigured, TaskLayer, useFollowEnd } from "../../channels";
 import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
-import { useThreadState } from "../chat-thread";
+import { messageText, useThreadState } from "../chat-thread";
 import { AssistantMessage } from "./assistant-message";
 import {
   ChatAgentContext,
@@ -14,7 +14,10 @@ import {
   ChatOpenTaskContext,
 } from "./chat-contexts";
 import { FollowUps } from "./follow-ups";
+import { HostProgressLine } from "./host-progress-line";
 import { LiveTurnLine } from "./live-turn-line";
+import { groupMessagesByTaskKey } from "./task-groups";
+import { TaskRail } from "./task-rail";
 import { usePendingChatScroll } from "./use-pending-chat-scroll";
 import { UserMessage } from "./user-message";
 import { WelcomeHero } from "./welcome-hero";
@@ -63,19 +66,26 @@ function Messages({ agent, conversationId, isOssen }: MessagesProps) {
   const messages = useThreadState((state) => state.messages);
   const running = useThreadState((state) => state.running);
   const follow = useFollowEnd(messages.length, Number(running), nothing);
+  const groups = useMemo(
+    () => groupMessagesByTaskKey(messages.map((message) => ({ ...message, text: messageText(message) }))),
+    [messages],
+  );
   usePendingChatScroll(conversationId, follow.release);
   return (
     <div className="message-list">
       <div ref={follow.scroller} className="scroll" onScroll={follow.onScroll} onScrollEnd={follow.onScrollEnd}>
         <div ref={follow.content} role="log" aria-label="Messages">
           {messages.length === 0 && <WelcomeHero agent={agent} />}
-          {messages.map((message, index) =>
-            message.role === "user" ? (
-              <UserMessage key={message.key} message={message} />
-            ) : (
-              <AssistantMessage key={message.key} message={message} isLast={index === messages.length - 1} />
-            ),
-          )}
+          {messages.map((message, index) => (
+            <TaskRail key={message.key} group={groups.get(message.key)}>
+              {message.role === "user" ? (
+                <UserMessage message={message} />
+              ) : (
+                <AssistantMessage message={message} isLast={index === messages.length - 1} />
+              )}
+            </TaskRail>
+          ))}
+          <HostProgressLine />
           <LiveTurnLine />
           <FollowUps isOssen={isOssen} />
         </div>

@@ -2,8 +2,9 @@ import { AgentRing, mergeClassNames } from "@core";
 import { memo, useContext, useMemo } from "react";
 import type { ReplyStatus, ThreadMessage, ToolCallPart } from "../chat-thread";
 import { ToolCallCard, type ToolCallCardProps } from "../tool-calls";
+import { WorkObjectEmbed } from "../work-objects";
 import { AssistantText } from "./assistant-text";
-import { ChatAgentContext } from "./chat-contexts";
+import { ChatAgentContext, ChatOpenTaskContext } from "./chat-contexts";
 import { AssistantActions } from "./message-actions";
 import { ReasoningBlock } from "./reasoning-block";
 import { type ReplySegment, replySegments } from "./reply-segments";
@@ -50,6 +51,7 @@ interface SegmentProps {
 }
 
 function Segment({ segment, status, isEnd }: SegmentProps) {
+  const openTask = useContext(ChatOpenTaskContext);
   switch (segment.kind) {
     case "text":
       return <AssistantText text={segment.part.text} streaming={isEnd && status.type === "running"} />;
@@ -67,6 +69,12 @@ function Segment({ segment, status, isEnd }: SegmentProps) {
           )}
         </div>
       );
+    case "objects":
+      return segment.refs.map((ref) => (
+        <WorkObjectEmbed key={`${ref.type}:${ref.id}`} refId={ref} block onTaskOpen={openTask ?? undefined}>
+          {ref.type === "task" ? ref.id : ref.type}
+        </WorkObjectEmbed>
+      ));
     case "data":
       return null;
   }

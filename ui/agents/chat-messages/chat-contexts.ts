@@ -1,6 +1,7 @@
 import type { AgentConfig } from "@core";
 import { createContext } from "react";
 import type { Artifact } from "../artifacts";
+import type { DedicatedHostProgress } from "../dedicated-host";
 
 /** Whose chat a message stands in. */
 export const ChatAgentContext = createContext<Pick<AgentConfig, "id" | "slug" | "name">>({
@@ -17,3 +18,13 @@ export const ChatOpenTaskContext = createContext<((task: string) => void) | null
 
 /** Shows an artifact beside the messages. */
 export const ChatOpenArtifactContext = createContext<((artifact: Artifact) => void) | undefined>(undefined);
+
+/** A turn that runs on the owner's machine. */
+export interface HostTurn {
+  /** The last word from there, and when it came. */
+  progress: { value: DedicatedHostProgress; receivedAt: number } | null;
+  /** A reply was stored after its stream had ended. */
+  onReplyArrived: (conversationId: string, rows: readonly unknown[]) => void;
+}
+
+export const HostTurnContext = createContext<HostTurn>({ progress: null, onReplyArrived: () => undefined });

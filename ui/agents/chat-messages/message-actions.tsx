@@ -1,7 +1,6 @@
-import { agentConversationDeepLink, fetchWithTimeout, IconButton } from "@core";
+import { agentConversationDeepLink, fetchWithTimeout, IconButton, useCopied } from "@core";
 import { Check, ChevronLeft, ChevronRight, Copy, Link, RotateCw, ThumbsDown, ThumbsUp } from "lucide-react";
 import { useContext, useState } from "react";
-import { useCopied } from "../../channels";
 import { messageText, type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
 import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
 

@@ -1,11 +1,13 @@
 import type { DataPart, TextPart, ThreadPart, ToolCallPart } from "../chat-thread";
-import { needsOwnCard } from "../tool-calls";
+import type { WorkObjectRef } from "../text/link-policy";
+import { needsOwnCard, parseEntityEnvelope } from "../tool-calls";
 
 /** A reply as it is drawn: the calls that follow each other stand on one line in the gutter. */
 export type ReplySegment =
   | { kind: "text"; part: TextPart }
   | { kind: "calls"; parts: (TextPart | ToolCallPart)[] }
   | { kind: "card"; part: ToolCallPart }
+  | { kind: "objects"; refs: WorkObjectRef[] }
   | { kind: "data"; part: DataPart };
 
 export function replySegments(parts: readonly ThreadPart[]): ReplySegment[] {
@@ -17,6 +19,8 @@ export function replySegments(parts: readonly ThreadPart[]): ReplySegment[] {
     else if (part.type === "tool-call" && needsOwnCard(part.result)) segments.push({ kind: "card", part });
     else if (last?.kind === "calls") last.parts.push(part);
     else segments.push({ kind: "calls", parts: [part] });
+    const refs = part.type === "tool-call" ? parseEntityEnvelope(part.result, part.toolName) : [];
+    if (refs.length) segments.push({ kind: "objects", refs });
   }
   return segments;
 }

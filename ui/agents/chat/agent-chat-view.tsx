@@ -1,71 +1,97 @@
 import { Banner, Button } from "@core";
 import { Eye } from "lucide-react";
-import { useState } from "react";
+import { useMemo, useRef, useState } from "react";
+import { useStore } from "zustand";
 import { AgentChatHeader } from "../chat-header";
-import { AgentChatThread } from "../chat-messages";
-import { ChatThreadContext, type ThreadMessage } from "../chat-thread";
+import { AgentChatThread, HostTurnContext } from "../chat-messages";
+import { type ChatThread, ChatThreadContext } from "../chat-thread";
+import { GoalBanner, goalStatusText } from "../goal";
 import { ViewContextOutcomeContext } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { useChatPrefill } from "./use-chat-prefill";
 import { useChatThreadTurns } from "./use-chat-thread-turns";
 
+/** What outlives the chat when a reply from the owner's machine takes its place. */
+export interface ChatChoices {
+  model: string;
+  planMode: boolean;
+}
+
 export interface AgentChatViewProps extends AgentConversationProps {
-  initialMessages: readonly ThreadMessage[];
+  thread: ChatThread;
+  choices?: ChatChoices;
+  /** Told the stored messages once such a reply is there. */
+  onHostReplyArrived: (conversationId: string, rows: readonly unknown[], choices: ChatChoices) => void;
 }
 
 /** The chat with one agent in one conversation. */
-export function AgentChatView({ initialMessages, ...props }: AgentChatViewProps) {
-  const { config, allAgents, skin, agenticMode = "chat" } = props;
-  const [model, setModel] = useState(config.model ?? "");
-  const { thread, outcome, modes, conversationId } = useChatThreadTurns(props, initialMessages, model);
-  const [planMode, showPlanMode] = useState(false);
+export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }: AgentChatViewProps) {
+  const { config, skin, agenticMode = "chat" } = props;
+  const [model, setModel] = useState(choices?.model ?? config.model ?? "");
+  const [planMode, showPlanMode] = useState(choices?.planMode ?? false);
+  const planModeNow = useRef(planMode);
+  const { goal, outcome, progress, conversationId } = useChatThreadTurns(thread, props, {
+    model,
+    planMode: planModeNow,
+  });
+  const goalState = useStore(goal.state);
   useChatPrefill(config.slug, thread);
 
   const setPlanMode = (on: boolean) => {
-    modes.current.planMode = on;
+    planModeNow.current = on;
     showPlanMode(on);
   };
+  const hostTurn = useMemo(
+    () => ({
+      progress,
+      onReplyArrived: (id: string, rows: readonly unknown[]) => onHostReplyArrived(id, rows, { model, planMode }),
+    }),
+    [progress, onHostReplyArrived, model, planMode],
+  );
 
   return (
     <ChatThreadContext value={thread}>
       <ViewContextOutcomeContext value={outcome}>
-        <main className="screen grow">
-          {!props.hideHeader && (
-            <AgentChatHeader
-              agent={config}
-              onToggleRightPanel={props.onToggleRightPanel}
-              rightPanelOpen={props.rightPanelOpen}
+        <HostTurnContext value={hostTurn}>
+          <main className="screen grow">
+            {!props.hideHeader && (
+              <AgentChatHeader
+                agent={config}
+                onToggleRightPanel={props.onToggleRightPanel}
+                rightPanelOpen={props.rightPanelOpen}
+              />
+            )}
+            <GoalBanner loop={goal} />
+            {planMode && (
+              <Banner
+                icon={Eye}
+                action={
+                  <Button kind="quiet" small title="Exit plan mode (/plan off)" onClick={() => setPlanMode(false)}>
+                    Exit
+                  </Button>
+                }
+              >
+                Plan mode · read-only (no changes will be made)
+              </Banner>
+            )}
+            <AgentChatThread
+              currentAgent={config}
+              allAgents={props.allAgents}
+              conversationId={conversationId}
+              selectedModel={model}
+              onModelChange={setModel}
+              agenticMode={agenticMode}
+              onModeChange={props.onModeChange}
+              onSlashCommand={props.onSlashCommand}
+              planMode={planMode}
+              onPlanModeChange={setPlanMode}
+              goalActive={goalState.active}
+              onGoalChange={(condition) => goal.set(condition)}
+              goalStatusText={goalStatusText(goalState)}
+              isOssen={skin === "ossen"}
             />
-          )}
-          {planMode && (
-            <Banner
-              icon={Eye}
-              action={
-                <Button kind="quiet" small title="Exit plan mode (/plan off)" onClick={() => setPlanMode(false)}>
-                  Exit
-                </Button>
-              }
-            >
-              Plan mode · read-only (no changes will be made)
-            </Banner>
-          )}
-          <AgentChatThread
-            currentAgent={config}
-            allAgents={allAgents}
-            conversationId={conversationId}
-            selectedModel={model}
-            onModelChange={setModel}
-            agenticMode={agenticMode}
-            onModeChange={props.onModeChange}
-            onSlashCommand={props.onSlashCommand}
-            planMode={planMode}
-            onPlanModeChange={setPlanMode}
-            goalActive={false}
-            onGoalChange={() => undefined}
-            goalStatusText=""
-            isOssen={skin === "ossen"}
-          />
-        </main>
+          </main>
+        </HostTurnContext>
       </ViewContextOutcomeContext>
     </ChatThreadContext>
   );

@@ -1,39 +1,70 @@
 import { Bones } from "@core";
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { AgentChatHeader } from "../chat-header";
-import type { ThreadMessage } from "../chat-thread";
-import { AgentChatView } from "./agent-chat-view";
+import { ChatThread } from "../chat-thread";
+import { AgentChatView, type ChatChoices } from "./agent-chat-view";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
+import { runningThread } from "./live-threads";
 
-interface History {
-  conversationId: string | null;
-  messages: readonly ThreadMessage[];
+/** What is on screen: a thread, and what it was begun with. */
+interface OpenThread {
+  /** The conversation that was asked for. */
+  place: string | null;
+  thread: ChatThread;
+  /** Set once a reply from the owner's machine has made the thread anew. */
+  conversationId?: string;
+  choices?: ChatChoices;
 }
 
-/** What was said before; null while it loads. A conversation whose history cannot be had begins empty. */
-function useHistory(conversationId: string | null): History | null {
-  const [history, setHistory] = useState<History | null>(null);
+/** The thread of a conversation; null while its history loads. One whose history cannot be had begins empty. */
+function useOpenThread(place: string | null) {
+  const [open, setOpen] = useState<OpenThread | null>(() => (place ? null : { place, thread: new ChatThread([]) }));
   useEffect(() => {
-    if (!conversationId) return;
-    let isOpen = true;
-    void fetchConversationRows(conversationId).then((rows) => {
-      if (isOpen) setHistory({ conversationId, messages: threadMessages(rows ?? []) });
+    if (!place) {
+      setOpen((before) => (before?.place === null ? before : { place, thread: new ChatThread([]) }));
+      return;
+    }
+    const running = runningThread(place);
+    if (running) return setOpen({ place, thread: running });
+    let isWanted = true;
+    void fetchConversationRows(place).then((rows) => {
+      if (isWanted) setOpen({ place, thread: new ChatThread(threadMessages(rows ?? [])) });
     });
     return () => {
-      isOpen = false;
+      isWanted = false;
     };
-  }, [conversationId]);
-  if (!conversationId) return { conversationId, messages: [] };
-  return history?.conversationId === conversationId ? history : null;
+  }, [place]);
+  return [open?.place === place ? open : null, setOpen] as const;
 }
 
 /** A conversation with an agent, from its stored messages on. */
 export function AgentConversation(props: AgentConversationProps) {
   const { config, conversationId, hideHeader, onToggleRightPanel, rightPanelOpen } = props;
-  const history = useHistory(conversationId);
-  if (history) {
-    return <AgentChatView key={conversationId ?? "__new__"} {...props} initialMessages={history.messages} />;
+  const [open, setOpen] = useOpenThread(conversationId);
+
+  const onHostReplyArrived = useCallback(
+    (id: string, rows: readonly unknown[], choices: ChatChoices) =>
+      setOpen((before) => {
+        const thread = new ChatThread(threadMessages(rows));
+        // What the user has begun to write meanwhile stays.
+        thread.setDraft(before?.thread.draft.getState().text ?? "");
+        return { place: before?.place ?? null, thread, conversationId: id, choices };
+      }),
+    [setOpen],
+  );
+
+  if (open) {
+    return (
+      <AgentChatView
+        key={open.thread.id}
+        {...props}
+        conversationId={conversationId ?? open.conversationId ?? null}
+        thread={open.thread}
+        choices={open.choices}
+        onHostReplyArrived={onHostReplyArrived}
+      />
+    );
   }
   return (
     <main className="screen grow">

@@ -1,33 +1,34 @@
 import { API_BASE, userHeaders } from "@core";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
+import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
-import { ChatThread, type ThreadMessage, type Turn } from "../chat-thread";
+import type { HostTurn } from "../chat-messages";
+import type { ChatThread, Turn } from "../chat-thread";
+import { parseDedicatedHostPart } from "../dedicated-host";
+import { GoalLoop } from "../goal";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
+import { keepWhileRunning } from "./live-threads";
 import { newConversationId } from "./new-conversation-id";
 
-/** What a command may change in the same moment in which it sends a message. */
-export interface TurnModes {
-  planMode: boolean;
-  goal: string | null;
+export interface TurnChoices {
+  model: string;
+  /** Read when a turn is sent, since a command may turn it on and send in one step. */
+  planMode: { current: boolean };
 }
 
-/** The thread of a conversation, joined to the engine. */
-export function useChatThreadTurns(
-  props: AgentConversationProps,
-  initialMessages: readonly ThreadMessage[],
-  model: string,
-) {
+/** Joins a thread to the engine for as long as its chat is on screen. */
+export function useChatThreadTurns(thread: ChatThread, props: AgentConversationProps, choices: TurnChoices) {
   const { config, projectId, conversationId, allAgents, agenticMode = "chat", onConversationStarted } = props;
-  const [thread] = useState(() => new ChatThread(initialMessages));
   const { outcome, noteSent, fetchImpl } = useViewContextFetch();
-  const modes = useRef<TurnModes>({ planMode: false, goal: null });
+  const [goal] = useState(() => new GoalLoop(thread));
+  const [progress, setProgress] = useState<HostTurn["progress"]>(null);
   const minted = useRef<string | null>(null);
   const [startedId, setStartedId] = useState<string | null>(null);
+  const knownId = () => conversationId ?? minted.current;
 
-  const conversationOfTurn = (): string | null => {
-    if (conversationId) return conversationId;
+  const mintId = (): string | null => {
     if (!minted.current && onConversationStarted) {
       minted.current = newConversationId();
       setStartedId(minted.current);
@@ -39,11 +40,12 @@ export function useChatThreadTurns(
   const send = (turn: Turn): Promise<Response> => {
     const viewContext = getViewContextIds();
     const body = chatRequestBody(turn, {
-      model,
+      model: choices.model,
       projectId,
-      conversationId: conversationOfTurn(),
+      conversationId: conversationId ?? mintId(),
       mode: agenticMode,
-      ...modes.current,
+      planMode: choices.planMode.current,
+      goal: goal.condition,
       viewContext,
       agents: allAgents,
       threadId: thread.id,
@@ -59,11 +61,29 @@ export function useChatThreadTurns(
 
   thread.connect({
     send,
-    onRunEnd: () => {
-      const id = conversationId ?? minted.current;
+    onEvent(event) {
+      const value = parseDedicatedHostPart(event);
+      if (!value) return;
+      setProgress({ value, receivedAt: Date.now() });
+      touchDmPresence(config.name);
+    },
+    onRunEnd(reply) {
+      setProgress(null);
+      void goal.afterRun(reply);
+      const id = knownId();
       if (id) notifyAgentReplyFinished(id);
     },
   });
 
-  return { thread, outcome, modes, conversationId: conversationId ?? startedId };
+  const leave = useRef(() => {});
+  leave.current = () => {
+    const id = knownId();
+    goal.set(null);
+    // Nobody reads along any more: a reply is news then.
+    thread.connect({ send });
+    if (id) keepWhileRunning(id, thread);
+  };
+  useEffect(() => () => leave.current(), []);
+
+  return { goal, outcome, progress, conversationId: conversationId ?? startedId };
 }

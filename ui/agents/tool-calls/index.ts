@@ -1,3 +1,4 @@
+export * from "./entity-envelope";
 export * from "./send-failure-text";
 export * from "./tool-call-card";
 export { approvalOf, askOf, crewlineTaskIdFromToolResult, needsOwnCard } from "./tool-result";

@@ -75,12 +75,10 @@ export function viewContextForChannel(channel: ViewedChannel, within: ViewedInCh
   const primary = isDm ? "Direct message" : `#${cleanViewLabel(name || slug)}`;
   const ids: ViewContextIds = { channelSlug: slug };
   if (isId(threadId)) {
-    return setViewContext({ ids: { ...ids, threadId }, primary, detail: named("thread", cleanViewLabel(threadText)) });
-  }
-  if (isId(listId)) {
-    return setViewContext({ ids: { ...ids, listId }, primary, detail: named("list", cleanViewLabel(listName)) });
-  }
-  setViewContext({ ids, primary });
+    setViewContext({ ids: { ...ids, threadId }, primary, detail: named("thread", cleanViewLabel(threadText)) });
+  } else if (isId(listId)) {
+    setViewContext({ ids: { ...ids, listId }, primary, detail: named("list", cleanViewLabel(listName)) });
+  } else setViewContext({ ids, primary });
 }
 
 /** Adds the list that is open in the channel on screen, or takes it away. */

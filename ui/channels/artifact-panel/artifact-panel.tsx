@@ -1,9 +1,7 @@
-import { Button, Icon, IconButton, mergeClassNames, TabPanel, Tabs } from "@core";
+import { Button, Icon, IconButton, mergeClassNames, type PaneLayout, SidePane, TabPanel, Tabs, useCopied } from "@core";
 import { Check, Copy, Download, Maximize2, Minimize2 } from "lucide-react";
 import { useState } from "react";
 import { ARTIFACT_KINDS, type Artifact, CodeHighlightView, saveText } from "../../agents";
-import { useCopied } from "../options/use-copied";
-import { type PaneMode, SidePane } from "../side-panes";
 import { artifactDownloadName, artifactLanguage } from "./artifact-download";
 import { SandboxedPreviewFrame } from "./sandboxed-preview-frame";
 import "./artifact-panel.css";
@@ -16,7 +14,7 @@ const TABS = [
 
 export interface ArtifactPanelProps {
   artifact: Artifact;
-  mode?: PaneMode;
+  mode?: PaneLayout;
   onClose: () => void;
 }
 
@@ -44,6 +42,7 @@ export function ArtifactPanel({ artifact, mode = "split", onClose }: ArtifactPan
     <SidePane
       mode={mode}
       label="Artifact"
+      backLabel="Back to channel"
       head={head}
       className={mergeClassNames("artifact-panel", isWide && "wide")}
       onClose={onClose}

@@ -1,7 +1,7 @@
 import { goTo, setPendingAgentOpen, stageChatPrefill } from "@core";
 
 /** The agent that questions go to where no other suits better. */
-export const ORCHESTRATOR_AGENT_SLUG = "ossen-orchestrator";
+export { ORCHESTRATOR_SLUG as ORCHESTRATOR_AGENT_SLUG } from "@core";
 
 const LOOK_EVERY_MS = 150;
 const LOOK_FOR_MS = 15_000;

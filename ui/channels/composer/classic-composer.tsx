@@ -4,6 +4,7 @@ import { AttachedImages } from "./attached-images";
 import { ComposerFrame } from "./composer-frame";
 import { ImageChooser } from "./image-chooser";
 import { MessageBox } from "./message-box";
+import { SendButton } from "./send-button";
 import type { Composer } from "./use-composer";
 
 export const ClassicComposer = ({ composer }: { composer: Composer }) => (
@@ -16,15 +17,7 @@ export const ClassicComposer = ({ composer }: { composer: Composer }) => (
       onClick={() => composer.fileInput.current?.click()}
     />
     <MessageBox composer={composer} />
-    <IconButton
-      icon={SendHorizontal}
-      className="send"
-      label="Send message"
-      tooltip={false}
-      title="Send"
-      disabled={!composer.canSend}
-      onClick={composer.send}
-    />
+    <SendButton composer={composer} icon={SendHorizontal} />
     <ImageChooser composer={composer} />
   </ComposerFrame>
 );

@@ -208,6 +208,19 @@ it("attaches a pasted image, and leaves other pastes to the box", async () => {
   await waitFor(() => expect(attached()).toEqual(["shot.png"]));
 });
 
+it("shows no format as pressed once the formatted text is sent", async () => {
+  const { user } = open();
+  const bold = () => screen.getByRole("button", { name: "Bold" }).getAttribute("aria-pressed");
+  await user.type(box(), "**hi**", { initialSelectionStart: 0 });
+  act(() => {
+    box().setSelectionRange(3, 3);
+    document.dispatchEvent(new Event("selectionchange"));
+  });
+  expect(bold()).toBe("true");
+  await user.keyboard("{Enter}");
+  expect(bold()).toBe("false");
+});
+
 it("adds a link over the selection", async () => {
   const { user } = open();
   await user.type(box(), "see it", { initialSelectionStart: 0 });

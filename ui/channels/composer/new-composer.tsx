@@ -8,6 +8,7 @@ import { AttachedImages } from "./attached-images";
 import { ComposerFrame } from "./composer-frame";
 import { ImageChooser } from "./image-chooser";
 import { MessageBox } from "./message-box";
+import { SendButton } from "./send-button";
 import type { Composer } from "./use-composer";
 
 export function NewComposer({ composer }: { composer: Composer }) {
@@ -35,15 +36,7 @@ export function NewComposer({ composer }: { composer: Composer }) {
         />
         <EmojiButton composer={composer} />
         <InsertButtons composer={composer} />
-        <IconButton
-          icon={ArrowUp}
-          className="send"
-          label="Send message"
-          tooltip={false}
-          title="Send"
-          disabled={!composer.canSend}
-          onClick={composer.send}
-        />
+        <SendButton composer={composer} icon={ArrowUp} />
       </div>
       <div className="hint key">
         <Kbd>⏎</Kbd> send · <Kbd>⇧⏎</Kbd> new line

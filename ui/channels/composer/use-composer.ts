@@ -46,6 +46,7 @@ export function useComposer(props: MessageComposerProps) {
   };
   const formatting = useFormattingCommands({
     box,
+    text,
     setText: ({ value, end }) => changeText(value, end),
     composing,
     enabled: isNew,

@@ -1,7 +1,6 @@
-import { Button } from "@core";
+import { Button, useCopied } from "@core";
 import { Archive, LogOut } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useCopied } from "../options/use-copied";
 import { type Channel, type ChannelMember, isDirectMessage } from "../record";
 import { DetailsConfirmDialog } from "./details-confirm-dialog";
 import { EditTopicDialog } from "./edit-topic-dialog";

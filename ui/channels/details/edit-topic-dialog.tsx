@@ -20,7 +20,7 @@ export const EditTopicDialog = (props: EditTopicDialogProps) => (
 function TopicForm({ topic, onSave }: EditTopicDialogProps) {
   const { close } = useLayerClose();
   const [text, setText] = useState(topic);
-  const writes = useWrites();
+  const writes = useWrites("Could not save the topic");
   const isChanged = text.trim() !== topic.trim();
   const cancel = () => close(true);
   const save = (event: FormEvent) => {

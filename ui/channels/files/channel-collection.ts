@@ -9,6 +9,8 @@ const channelBookmark = z.object({
   id: z.string(),
   content: text,
   author_name: text,
+  author_type: text,
+  created_at: text,
   bookmarked_at: text,
 });
 

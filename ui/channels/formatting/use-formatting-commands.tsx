@@ -14,6 +14,8 @@ const NONE: ReadonlySet<FormatKind> = new Set();
 
 export interface FormattingOptions {
   box: RefObject<HTMLTextAreaElement | null>;
+  /** What stands in it. */
+  text: string;
   /** Changes the text of a box that cannot be typed into. */
   setText: (edit: TextEdit) => void;
   composing: RefObject<boolean>;
@@ -40,7 +42,7 @@ const isSame = (a: ReadonlySet<FormatKind>, b: ReadonlySet<FormatKind>) =>
 
 /** Formats of a message that is written as plain text. */
 export function useFormattingCommands(options: FormattingOptions): FormattingCommands {
-  const { box, setText, composing, enabled, disabled } = options;
+  const { box, text, setText, composing, enabled, disabled } = options;
   const [showBar, setBar] = useState(() => localStore.get(FORMAT_BAR_KEY) !== "off");
   const [pressed, setPressed] = useState(NONE);
   const [linked, setLinked] = useState<TextEdit | null>(null);
@@ -54,15 +56,16 @@ export function useFormattingCommands(options: FormattingOptions): FormattingCom
     const active = activeFormats(edit);
     setPressed((before) => (isSame(before, active) ? before : active));
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads the box alone
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a text that was not typed moves the caret without an event
   useEffect(() => {
     if (!enabled || !showBar) return;
-    const onSelectionChange = () => {
+    const refresh = () => {
       if (document.activeElement === box.current) showPressed();
     };
-    document.addEventListener("selectionchange", onSelectionChange);
-    return () => document.removeEventListener("selectionchange", onSelectionChange);
-  }, [enabled, showBar, box]);
+    refresh();
+    document.addEventListener("selectionchange", refresh);
+    return () => document.removeEventListener("selectionchange", refresh);
+  }, [enabled, showBar, box, text]);
 
   const commit = (edit: TextEdit) => {
     if (!box.current) return;
@@ -103,7 +106,6 @@ export function useFormattingCommands(options: FormattingOptions): FormattingCom
     setShowBar: (show) => {
       setBar(show);
       localStore.set(FORMAT_BAR_KEY, show ? "on" : "off");
-      if (show) showPressed();
     },
     pressed: enabled ? pressed : NONE,
     apply,

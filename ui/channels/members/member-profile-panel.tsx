@@ -1,9 +1,8 @@
-import { Button, FieldNote, Icon, useWrites } from "@core";
+import { Button, FieldNote, Icon, type PaneLayout, useWrites } from "@core";
 import { Bot, Check, ClipboardList, MessageSquare, TriangleAlert } from "lucide-react";
 import { type ReactNode, useContext } from "react";
 import { SafeLink } from "../../agents";
 import { queueChannelDraft } from "../drafts/queued-drafts";
-import type { PaneMode } from "../side-panes/side-pane";
 import { SidePaneFrame } from "../side-panes/side-pane-frame";
 import { openDirectMessage } from "./direct-message";
 import { type AgentEntryView, type MemberEntryView, type ProfileTarget, rosterMemberActions } from "./member-entry";
@@ -18,7 +17,7 @@ export interface MemberProfilePanelProps {
   target: ProfileTarget;
   channelSlug: string;
   currentUserId: string;
-  mode: PaneMode;
+  mode: PaneLayout;
   onClose: () => void;
   /** Brings up the composer, which takes the drafts. It stands in the pane's place in a small window. */
   onShowMessages: () => void;

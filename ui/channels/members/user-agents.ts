@@ -1,4 +1,4 @@
-import { onUserAuthCleared, requestJson } from "@core";
+import { onUserAuthCleared, RequestError, requestJson } from "@core";
 import { z } from "zod";
 import { type RosterIndex, rosterAgentIndex } from "./roster-agent";
 
@@ -13,6 +13,12 @@ export const fetchUserAgents = (signal?: AbortSignal): Promise<RosterIndex> =>
     signal,
     parse: (answer) => rosterAgentIndex(agentList.safeParse(answer).data?.agents ?? []),
   });
+
+/** A refusal stands for a while; without an answer the next who asks tries again. */
+function noneWhenRefused(failure: unknown): RosterIndex {
+  if (failure instanceof RequestError && failure.status !== undefined) return NONE;
+  throw failure;
+}
 
 let cached: { agents: RosterIndex; at: number } | null = null;
 let running: Promise<RosterIndex> | null = null;
@@ -30,6 +36,7 @@ export function loadUserAgentsCached(): Promise<RosterIndex> {
   if (cached && Date.now() - cached.at < USER_AGENTS_CACHE_MS) return Promise.resolve(cached.agents);
   if (running) return running;
   const request: Promise<RosterIndex> = fetchUserAgents()
+    .catch(noneWhenRefused)
     .then((agents) => {
       // Another user has signed in meanwhile.
       if (running !== request) return NONE;

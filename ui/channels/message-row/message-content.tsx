@@ -5,6 +5,7 @@ import { BlockKitView, type MessageBlock, type OpenTask } from "../blocks";
 import type { MessageRowHandlers } from "../list/row-handlers";
 import { MessageEditBox } from "../reactions";
 import { type ChannelMessage, cleanMessageText } from "../record";
+import { isLongText, LongText } from "./long-text";
 import type { MessageEdit } from "./use-message-edit";
 
 export interface MessageContentProps extends Pick<MessageRowHandlers, "onBlockAction" | "onOpenArtifact"> {
@@ -26,7 +27,7 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
   if (blocks) return <BlockKitView blocks={blocks} onTaskOpen={onTaskOpen} />;
   const text = cleanMessageText(content);
   if (!text) return null;
-  return (
+  const markdown = (
     <ChannelMarkdown
       content={text}
       className={authorType === "agent" ? undefined : "written"}
@@ -36,6 +37,7 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
       onBlockAction={onBlockAction && runBlockAction}
     />
   );
+  return isLongText(text) ? <LongText>{markdown}</LongText> : markdown;
 });
 
 export interface MessageEditorProps {

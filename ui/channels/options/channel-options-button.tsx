@@ -1,8 +1,7 @@
-import { announce, IconButton, Menu, useMenuButton } from "@core";
+import { announce, IconButton, Menu, useCopied, useMenuButton } from "@core";
 import { Check, Ellipsis } from "lucide-react";
 import { useEffect } from "react";
 import { type ChannelOptionsProps, type CopiedPart, channelOptionsItems } from "./channel-options";
-import { useCopied } from "./use-copied";
 
 const COPIED_TEXTS: Record<CopiedPart, string> = { name: "Name copied", link: "Link copied" };
 

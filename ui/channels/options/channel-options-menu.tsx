@@ -5,6 +5,7 @@ import {
   type MenuItem,
   mergeClassNames,
   OverlayLayer,
+  useCopied,
   useMenuButton,
   useOverlayPosition,
 } from "@core";
@@ -13,7 +14,6 @@ import { Fragment, isValidElement, useRef } from "react";
 import { useToolbarRovingFocus } from "../message-actions/use-toolbar-roving-focus";
 import { type ChannelOptionsProps, type CopiedPart, channelOptionsItems } from "./channel-options";
 import { notificationLevelItems, PLAIN_LEVEL_OPTIONS } from "./notification-level";
-import { useCopied } from "./use-copied";
 import { useNotificationLevel } from "./use-notification-level";
 
 const COPIED_LABELS: Record<CopiedPart, string> = { name: "Copied name", link: "Copied link" };

@@ -18,7 +18,10 @@ export function useNotificationLevel(slug: string) {
 
   const choose = (next: NotificationLevel) => {
     setLevel(next);
-    setChannelNotificationLevel(slug, next).catch(() => refresh());
+    setChannelNotificationLevel(slug, next).catch(() => {
+      setLevel(level);
+      return refresh();
+    });
   };
   return { level, choose, refresh };
 }

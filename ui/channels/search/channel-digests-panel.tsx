@@ -124,8 +124,8 @@ function DigestView({ digest }: { digest: ChannelDigest }) {
         )}
         {topics.length > 0 && (
           <p className="digest-topics">
-            {topics.slice(0, MAX_TOPICS).map(({ word, count }) => (
-              <span key={word} className="chip">{`${word} (${count})`}</span>
+            {topics.slice(0, MAX_TOPICS).map(({ word, count }, place) => (
+              <span key={place} className="chip">{`${word} (${count})`}</span>
             ))}
           </p>
         )}

@@ -94,6 +94,9 @@ export function InChannelSearchPane(props: InChannelSearchPaneProps) {
         onFilter={choose}
         status={isWaiting ? (isSlow ? slowNotice : "Searching...") : resultCount(shown.length)}
       >
+        <span className="meta" aria-hidden>
+          Sort
+        </span>
         <Select fit aria-label="Sort results" options={SEARCH_SORTS} value={order} onChange={setOrder} />
       </SearchPaneHead>
       {isWaiting && <Bones shape="messages" label="Searching..." />}

@@ -1,4 +1,4 @@
-import { quoteUntrustedText, requestJson } from "@core";
+import { type PaneLayout, quoteUntrustedText, requestJson } from "@core";
 import { useState } from "react";
 import {
   buildInChannelAskPrompt,
@@ -7,7 +7,7 @@ import {
   ORCHESTRATOR_AGENT_SLUG,
 } from "../ask-agent";
 import { type ChannelMessage, parseMessageAnswer } from "../record";
-import type { PaneMode, SidePaneEntry } from "../side-panes/side-pane";
+import type { SidePaneEntry } from "../side-panes/side-pane";
 import { SidePaneFrame } from "../side-panes/side-pane-frame";
 import { AllChannelsSearchPane } from "./all-channels-search-pane";
 import type { InChannelSearchResult } from "./in-channel-result";
@@ -21,7 +21,7 @@ const MAX_SUMMARY = 120;
 
 export interface SearchPaneContext {
   top: SidePaneEntry | undefined;
-  mode: PaneMode;
+  mode: PaneLayout;
   slug: string;
   /** The last answer of the channel's own search. */
   results: readonly unknown[];

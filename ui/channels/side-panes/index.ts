@@ -1,4 +1,3 @@
-export * from "./pane-escape";
 export * from "./scroll-anchor";
 export * from "./side-pane";
 export * from "./side-pane-frame";

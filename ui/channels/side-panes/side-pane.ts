@@ -1,8 +1,6 @@
+import { type PaneLayout, SPLIT_PANE_MIN_WIDTH } from "@core";
 import type { ProfileTarget } from "../members";
 import type { ChannelMessage } from "../record";
-
-/** Beside the messages, or in their place. */
-export type PaneMode = "split" | "replace";
 
 export type SidePaneEntry =
   | { kind: "thread"; parent: ChannelMessage }
@@ -11,8 +9,6 @@ export type SidePaneEntry =
   | { kind: "search"; query: string; all: boolean }
   | ({ kind: "profile" } & ProfileTarget);
 
-export const SPLIT_PANE_MIN_WIDTH = 930;
-
 export function sidePaneKey(pane: SidePaneEntry | undefined): string | null {
   if (!pane) return null;
   if (pane.kind === "thread") return pane.parent.id;
@@ -20,5 +16,5 @@ export function sidePaneKey(pane: SidePaneEntry | undefined): string | null {
 }
 
 /** A width of 0 is a row that is not laid out yet. */
-export const channelPaneLayout = (width: number): PaneMode =>
+export const channelPaneLayout = (width: number): PaneLayout =>
   width > 0 && width < SPLIT_PANE_MIN_WIDTH ? "replace" : "split";

@@ -1,6 +1,6 @@
+import { isPaneEscape } from "@core";
 import { act, renderHook } from "@testing-library/react";
 import { describe, expect, it } from "vitest";
-import { isPaneEscape } from "./pane-escape";
 import { channelPaneLayout, type SidePaneEntry, sidePaneKey } from "./side-pane";
 import { useSidePaneStack } from "./use-side-pane-stack";
 

@@ -1,6 +1,6 @@
+import { isPaneEscape } from "@core";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import type { ChannelMessage } from "../record";
-import { isPaneEscape } from "./pane-escape";
 import type { SidePaneEntry } from "./side-pane";
 
 export interface SidePaneStack {

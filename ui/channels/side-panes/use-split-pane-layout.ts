@@ -1,11 +1,12 @@
+import { type PaneLayout, watchSize } from "@core";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { captureScrollAnchor, restoreScrollAnchor, type ScrollAnchor } from "./scroll-anchor";
-import { channelPaneLayout, type PaneMode } from "./side-pane";
+import { channelPaneLayout } from "./side-pane";
 
 export interface SplitPaneLayout {
   /** The row that holds the messages and the panes. */
   rowRef: RefObject<HTMLDivElement | null>;
-  mode: PaneMode;
+  mode: PaneLayout;
   /** A pane stands in the place of the messages. */
   replaced: boolean;
 }
@@ -30,18 +31,13 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
   const opener = useRef<HTMLElement | null>(null);
   const kept = useRef<{ list: HTMLElement | null; anchor: ScrollAnchor } | null>(null);
   const before = useRef({ replaced: false, paneKey });
-  const [mode, setMode] = useState<PaneMode>("split");
+  const [mode, setMode] = useState<PaneLayout>("split");
   const replaced = active && mode === "replace" && paneKey !== null;
 
   useLayoutEffect(() => {
     const row = rowRef.current;
     if (!active || !row) return;
-    const measure = () => setMode(channelPaneLayout(row.clientWidth));
-    measure();
-    if (typeof ResizeObserver === "undefined") return;
-    const observer = new ResizeObserver(measure);
-    observer.observe(row);
-    return () => observer.disconnect();
+    return watchSize(row, () => setMode(channelPaneLayout(row.clientWidth)));
   }, [active]);
 
   useEffect(() => {

@@ -58,7 +58,7 @@ export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
   const [form, setForm] = useState(start);
   const [chosenBoard, setBoard] = useState(props.defaultBoardId);
   const board = chosenBoard ?? boards[0]?.id ?? "";
-  const writes = useWrites();
+  const writes = useWrites("Failed to save the task.");
   const isNamed = form.title.trim() !== "";
 
   const set = (name: keyof TaskForm) => (value: string) => setForm((before) => ({ ...before, [name]: value }));

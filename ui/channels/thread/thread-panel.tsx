@@ -1,5 +1,5 @@
-import { buildMessageAnchor, Checkbox } from "@core";
-import { memo, useLayoutEffect, useMemo, useState } from "react";
+import { buildMessageAnchor, Checkbox, type PaneLayout, SidePane, useCopied } from "@core";
+import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AgentTurnView } from "../../agents";
 import { MessageComposer, type MessageComposerProps, type PendingImage } from "../composer";
 import { threadDraftKey } from "../drafts";
@@ -13,13 +13,11 @@ import {
   useStableCallback,
 } from "../list";
 import { type ChannelMessage, isStoredId } from "../record";
-import { type PaneMode, SidePane } from "../side-panes";
 import { ClassicThreadHeader } from "./classic-thread-header";
 import { ThreadHeader } from "./thread-header";
 import type { MessageNews } from "./thread-replies";
 import { ThreadRepliesList } from "./thread-replies-list";
 import { ThreadRoot } from "./thread-root";
-import { useBrief } from "./use-brief";
 import { useReplyBookmarks } from "./use-reply-bookmarks";
 import { useThreadFollow } from "./use-thread-follow";
 import { useThreadReplies } from "./use-thread-replies";
@@ -47,25 +45,13 @@ export interface ThreadPanelProps extends LiveMaps, MessageNews {
   ) => Promise<PendingImage[]>;
   /** The engine can post a reply to the channel as well. */
   alsoSendSupported: boolean;
-  mode?: PaneMode;
+  mode?: PaneLayout;
   onClose: () => void;
 }
 
 /** One thread with its replies. Another root is another thread: nothing of the one before stays. */
 export function ThreadPanel(props: ThreadPanelProps) {
   return <OpenThread key={props.parentMessage.id} {...props} />;
-}
-
-function useCopyLink(slug: string, rootId: string) {
-  const [copied, showCopied] = useBrief<boolean>(1_500);
-  const copy = () => {
-    // A clipboard that refuses leaves the button as it was.
-    navigator.clipboard?.writeText(buildMessageAnchor(slug, rootId)).then(
-      () => showCopied(true),
-      () => undefined,
-    );
-  };
-  return { copied: copied === true, copy };
 }
 
 function OpenThread(props: ThreadPanelProps) {
@@ -92,12 +78,21 @@ function OpenThread(props: ThreadPanelProps) {
   }, [props.context, handlers, isNew, onBookmark, onUnbookmark]);
 
   const follow = useThreadFollow(slug, root.id, isNew && isSent);
-  const link = useCopyLink(slug, root.id);
+  const { copied, copy } = useCopied<"link">();
   const [alsoSend, setAlsoSend] = useState(false);
 
   const turns = props.workingTurns.filter((turn) => turn.parentId === root.id);
   const streams = [...streamingAgents.values()].filter((streaming) => streaming.parentId === root.id).length;
   const typing = [...props.typingUsers.values()].filter((user) => user.parentId === root.id);
+
+  // Whoever opens a thread beside the channel means to write in it; in the channel's place the way back comes first.
+  const writing = useRef<HTMLDivElement>(null);
+  const isOpened = useRef(false);
+  useEffect(() => {
+    if (mode === "split" && !isOpened.current)
+      writing.current?.querySelector("textarea")?.focus({ preventScroll: true });
+    isOpened.current = true;
+  }, [mode]);
 
   const end = useFollowEnd(replies.length, streams, () => undefined);
   const { scrollToEnd } = end;
@@ -109,27 +104,27 @@ function OpenThread(props: ThreadPanelProps) {
     setAlsoSend(false);
     return props.onSendReply(text, images, options);
   });
-  const onCopyLink = link.copy;
+  const onCopyLink = () => copy("link", buildMessageAnchor(slug, root.id));
   const head = isNew ? (
     <ThreadHeader
       channelSlug={slug}
       follow={follow}
       canCopyLink={isSent}
-      linkCopied={link.copied}
+      linkCopied={copied !== null}
       onCopyLink={onCopyLink}
     />
   ) : (
     <ClassicThreadHeader
       replyCount={replies.length}
       canCopyLink={isSent}
-      linkCopied={link.copied}
+      linkCopied={copied !== null}
       onCopyLink={onCopyLink}
     />
   );
   const status = follow.error ?? bookmarks.error;
 
   return (
-    <SidePane mode={mode} label="Thread" head={head} onClose={onClose}>
+    <SidePane mode={mode} label="Thread" backLabel="Back to channel" head={head} onClose={onClose}>
       <div ref={end.scroller} className="scroll" onScroll={end.onScroll} onScrollEnd={end.onScrollEnd}>
         <div ref={end.content}>
           <ThreadRoot root={root} skin={skin} onOpenArtifact={handlers.onOpenArtifact} />
@@ -156,7 +151,7 @@ function OpenThread(props: ThreadPanelProps) {
           {turns.length === 0 && streams === 0 && <TypingLine users={typing} does=" is working…" />}
         </div>
       </div>
-      <div className="thread-composer">
+      <div ref={writing} className="thread-composer">
         <Composer
           {...props.composer}
           skin={skin}

@@ -1,7 +1,7 @@
+import { useBrief } from "@core";
 import { useCallback, useMemo, useState } from "react";
 import { BOOKMARK_FAILED_TEXT, setMessageBookmarked } from "../realtime";
 import type { ChannelMessage } from "../record";
-import { useBrief } from "./use-brief";
 
 /** Saved replies as the user sees them: each press shows at once, and goes back when the engine refuses it. */
 export function useReplyBookmarks(slug: string, replies: ChannelMessage[]) {

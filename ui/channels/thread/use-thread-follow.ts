@@ -1,6 +1,5 @@
-import { fetchWithTimeout } from "@core";
+import { fetchWithTimeout, useBrief } from "@core";
 import { useCallback, useEffect, useState } from "react";
-import { useBrief } from "./use-brief";
 
 export interface ThreadFollow {
   /** Null while unknown: then there is nothing to switch. */

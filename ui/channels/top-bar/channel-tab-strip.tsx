@@ -1,4 +1,4 @@
-import { Count, Icon, useRoving } from "@core";
+import { Count, Icon, useRoving, watchSize } from "@core";
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type ChannelTab, type ChannelTabKey, TAB_PANEL_ID, type TabBadges, tabId } from "./channel-tabs";
@@ -28,11 +28,7 @@ function useOverflow(tabCount: number, activeTab: ChannelTabKey) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs make another width
   useEffect(() => {
-    measure();
-    if (!strip.current || typeof ResizeObserver === "undefined") return;
-    const observer = new ResizeObserver(measure);
-    observer.observe(strip.current);
-    return () => observer.disconnect();
+    if (strip.current) return watchSize(strip.current, measure);
   }, [measure, tabCount]);
 
   useEffect(() => {

@@ -12,7 +12,7 @@ export interface ConnectionStateProps {
 
 /** Whether the channel is connected, with whom, and what still waits to be sent. */
 export function ConnectionState({ connected, connectionState, pendingCount, ...props }: ConnectionStateProps) {
-  // A page that is opened after its channels were connected hears of the others only when somebody comes or goes.
+  // Until the engine has said who is there, it is the user.
   const connectionCount = Math.max(1, props.connectionCount);
   const state = connectionState || (connected ? "connected" : "connecting");
   const looks = {

@@ -1,48 +1,10 @@
-import { API_BASE, Bones, EmptyState, Icon, ListStates, requestJson, useLoaded } from "@core";
+import { Bones, EmptyState, Icon, ListStates } from "@core";
 import { Bookmark, FileText, Folder, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { ChannelMarkdown } from "../../agents";
-import { type ChannelPin, PinnedMessageBody } from "../pins";
-
-const SHORT_DATE = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
-const shortDate = (time: string) => {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? "" : SHORT_DATE.format(date);
-};
-
-interface BookmarkEntry {
-  id: string;
-  content: string;
-  author_name: string;
-  author_type?: string;
-  created_at: string;
-  bookmarked_at: string;
-}
-
-interface FileEntry {
-  id: string;
-  file_name: string;
-  file_type: string | null;
-  file_size: number;
-  uploader_name: string;
-}
-
-interface Collections {
-  pins: ChannelPin;
-  bookmarks: BookmarkEntry;
-  files: FileEntry;
-}
-
-function useCollection<K extends keyof Collections>(slug: string, kind: K) {
-  const isAnswer = (answer: unknown): answer is Record<K, Collections[K][]> =>
-    typeof answer === "object" && answer !== null && kind in answer;
-  return useLoaded({ slug, kind }, (_, signal) =>
-    requestJson(`/api/channels/${encodeURIComponent(slug)}/${kind}`, {
-      signal,
-      parse: (answer) => (isAnswer(answer) ? answer[kind] : []),
-    }),
-  );
-}
+import { formatShortDate, useChannelCollection } from "../files";
+import { attachmentUrl } from "../message-row/message-attachments";
+import { PinnedMessageBody } from "../pins";
 
 interface CardProps {
   author: string;
@@ -56,7 +18,7 @@ const Card = ({ author, date, note, children }: CardProps) => (
     <div className="item-body">
       <div className="msg-head">
         <span className="author">{author}</span>
-        <time className="meta">{shortDate(date)}</time>
+        <time className="meta">{formatShortDate(date)}</time>
       </div>
       {children}
       <div className="meta">{note}</div>
@@ -67,7 +29,7 @@ const Card = ({ author, date, note, children }: CardProps) => (
 const Frame = ({ children }: { children: ReactNode }) => <div className="scroll">{children}</div>;
 
 export function ClassicPins({ slug }: { slug: string }) {
-  const loaded = useCollection(slug, "pins");
+  const loaded = useChannelCollection(slug, "pins");
   const pins = loaded.value ?? [];
   return (
     <Frame>
@@ -92,7 +54,7 @@ export function ClassicPins({ slug }: { slug: string }) {
 }
 
 export function ClassicBookmarks({ slug }: { slug: string }) {
-  const loaded = useCollection(slug, "bookmarks");
+  const loaded = useChannelCollection(slug, "bookmarks");
   const bookmarks = loaded.value ?? [];
   return (
     <Frame>
@@ -107,7 +69,7 @@ export function ClassicBookmarks({ slug }: { slug: string }) {
         }
       >
         {bookmarks.map(({ id, author_name, author_type, created_at, bookmarked_at, content }) => (
-          <Card key={id} author={author_name} date={created_at} note={`Bookmarked ${shortDate(bookmarked_at)}`}>
+          <Card key={id} author={author_name} date={created_at} note={`Bookmarked ${formatShortDate(bookmarked_at)}`}>
             {author_type === "agent" ? (
               <ChannelMarkdown content={content} />
             ) : (
@@ -121,7 +83,7 @@ export function ClassicBookmarks({ slug }: { slug: string }) {
 }
 
 export function ClassicFiles({ slug }: { slug: string }) {
-  const loaded = useCollection(slug, "files");
+  const loaded = useChannelCollection(slug, "files");
   const files = loaded.value ?? [];
   return (
     <Frame>
@@ -136,7 +98,7 @@ export function ClassicFiles({ slug }: { slug: string }) {
       >
         <div className="file-grid">
           {files.map((file) => {
-            const address = `${API_BASE}/api/channels/attachment/${encodeURIComponent(file.id)}`;
+            const address = attachmentUrl(file.id);
             return (
               <a key={file.id} href={address} target="_blank" rel="noopener noreferrer">
                 {file.file_type?.startsWith("image/") ? (
@@ -145,7 +107,7 @@ export function ClassicFiles({ slug }: { slug: string }) {
                   <Icon icon={FileText} size="lg" />
                 )}
                 <span className="cut">{file.file_name}</span>
-                <span className="cut meta">{`${(file.file_size / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
+                <span className="cut meta">{`${((file.file_size ?? 0) / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
               </a>
             );
           })}

@@ -29,6 +29,7 @@ import { useReachableAgents } from "./use-reachable-agents";
 import { useJumpRequest, useShellJumps } from "./use-shell-jumps";
 import { useTabNews } from "./use-tab-news";
 import { useUnreadBoundary } from "./use-unread-boundary";
+import { useViewContext } from "./use-view-context";
 import { useViewToast } from "./use-view-toast";
 
 export interface ChannelViewProps {
@@ -99,6 +100,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   });
 
   const panes = useSidePaneStack(isNew);
+  useViewContext(channel, panes.thread, tab);
   const [artifact, setArtifact] = useState<Artifact | null>(null);
   const showsThread = panes.thread !== undefined && tab === "messages";
   const isTopHidden = panes.top?.kind === "thread" && !showsThread;

@@ -1,5 +1,4 @@
-import { requestJson } from "../session";
-import { listOf, recordOf, textOf } from "../shell/stores/record-of";
+import { listOf, recordOf, requestJson, textOf } from "../session";
 
 /** A key with which a program of the user's reaches their messages. */
 export interface PersonalApiKey {

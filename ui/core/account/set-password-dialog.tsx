@@ -2,8 +2,7 @@ import { KeyRound } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { Button, Field, FieldNote, type FieldProps, Labelled, useLoaded, useWrites } from "../look";
 import { Dialog } from "../overlay";
-import { requestJson } from "../session";
-import { recordOf } from "../shell/stores/record-of";
+import { recordOf, requestJson } from "../session";
 import "./account.css";
 
 const SHORTEST = 8;

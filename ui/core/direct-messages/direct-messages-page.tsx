@@ -1,15 +1,13 @@
 import { ArrowLeft, MessageSquare } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import { isPaneEscape } from "../../channels";
 import { EmptyState, IconButton, mergeClassNames, SearchField, Switch } from "../look";
 import { isComposingKeyEvent } from "../overlay";
+import { isPaneEscape, moveSelectionByKey, usePaneLayout } from "../panes";
 import { onUserAuthCleared } from "../session";
 import type { DirectMessage } from "../shell/model/channel-lists";
 import { DmRow } from "./dm-row";
 import { type DmFilter, dmRowId, visibleDms } from "./dm-rows";
-import { moveSelectionByKey } from "./move-selection-by-key";
 import { useDmPreviews } from "./use-dm-previews";
-import { usePaneLayout } from "./use-pane-layout";
 import "./direct-messages.css";
 
 const NO_FILTER: DmFilter = { search: "", unreadOnly: false };

@@ -1,8 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { cleanMessageText } from "../../channels";
-import { requestJson } from "../session";
+import { listOf, recordOf, requestJson, textOf } from "../session";
 import type { DirectMessage } from "../shell/model/channel-lists";
-import { listOf, recordOf, textOf } from "../shell/stores/record-of";
 
 /** The last message of a conversation. */
 export interface DmPreview {

@@ -40,6 +40,8 @@ export * from "./tabs";
 export * from "./text-area";
 export * from "./toast";
 export * from "./tweaks";
+export * from "./use-brief";
+export * from "./use-copied";
 export * from "./use-loaded";
 export * from "./use-new-look-tweaks";
 export { useRoving } from "./use-roving";

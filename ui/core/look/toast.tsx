@@ -1,5 +1,7 @@
 import { Check, CircleAlert, type LucideIcon } from "lucide-react";
-import { type ComponentProps, type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useState } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
 import { OverlayPortal } from "../overlay/overlay-portal";
 import { Button } from "./button";
 import { Icon } from "./icon";
@@ -49,33 +51,23 @@ interface ShownToast extends ToastOptions {
   text: string;
 }
 
-let shown: readonly ShownToast[] = [];
+const shown = createStore<{ toasts: readonly ShownToast[] }>(() => ({ toasts: [] }));
 let lastId = 0;
-const listeners = new Set<() => void>();
 
-function change(toasts: readonly ShownToast[]) {
-  shown = toasts;
-  for (const listener of [...listeners]) listener();
-}
-
-const hideToast = (id: number) => change(shown.filter((toast) => toast.id !== id));
+const hideToast = (id: number) =>
+  shown.setState(({ toasts }) => ({ toasts: toasts.filter((toast) => toast.id !== id) }));
 
 /** Says something that goes by itself. Gives the function that takes it away earlier. */
 export function showToast(text: string, options: ToastOptions = {}): () => void {
   lastId += 1;
   const id = lastId;
-  change([...shown, { ...options, id, text }]);
+  shown.setState(({ toasts }) => ({ toasts: [...toasts, { ...options, id, text }] }));
   return () => hideToast(id);
-}
-
-function subscribe(listener: () => void) {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
 }
 
 /** Stands once in the page, at its root. */
 export function ToastHost() {
-  const toasts = useSyncExternalStore(subscribe, () => shown);
+  const { toasts } = useStore(shown);
   // The place comes with the first toast, so that a dialog opened before it has not made it inert.
   if (toasts.length === 0) return null;
   return (

@@ -15,29 +15,33 @@ export interface Writes {
   clearError: () => void;
 }
 
-export function useWrites(): Writes {
+/** `otherwise` is said of a failure without words of its own. */
+export function useWrites(otherwise?: string): Writes {
   const [error, setError] = useState<string | null>(null);
   const [keys, setKeys] = useState<ReadonlySet<string>>(new Set());
   // The state lags behind a second press in the same moment; this set does not.
   const open = useRef(new Set<string>());
 
-  const write = useCallback(async <T>(key: string, send: () => Promise<T>, onDone?: (answer: T) => void) => {
-    if (open.current.has(key)) return false;
-    open.current.add(key);
-    setKeys(new Set(open.current));
-    setError(null);
-    try {
-      const answer = await send();
-      onDone?.(answer);
-      return true;
-    } catch (failure) {
-      setError(failureText(failure));
-      return false;
-    } finally {
-      open.current.delete(key);
+  const write = useCallback(
+    async <T>(key: string, send: () => Promise<T>, onDone?: (answer: T) => void) => {
+      if (open.current.has(key)) return false;
+      open.current.add(key);
       setKeys(new Set(open.current));
-    }
-  }, []);
+      setError(null);
+      try {
+        const answer = await send();
+        onDone?.(answer);
+        return true;
+      } catch (failure) {
+        setError(failureText(failure, otherwise));
+        return false;
+      } finally {
+        open.current.delete(key);
+        setKeys(new Set(open.current));
+      }
+    },
+    [otherwise],
+  );
 
   const running = useCallback((key?: string) => (key === undefined ? keys.size > 0 : keys.has(key)), [keys]);
   const clearError = useCallback(() => setError(null), []);

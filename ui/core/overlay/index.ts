@@ -14,3 +14,4 @@ export { getOverlayRoot } from "./overlay-root";
 export { Tooltip, type TooltipProps } from "./tooltip";
 export { useMenuButton } from "./use-menu-button";
 export { type OverlayAnchor, useOverlayPosition } from "./use-overlay-position";
+export * from "./use-row-menu";

@@ -10,6 +10,12 @@ import { lazyPage } from "./lazy-page";
 const ChatPage = lazyPage(() => import("../shell/chat-page"), "ChatPage");
 const PiecesPage = lazyPage(() => import("../look/pieces-page"), "PiecesPage");
 
+const personalPages = async () => (await import("../../personal")).PERSONAL_PAGES;
+const LaterHost = lazyPage(async () => (await personalPages()).later(), "LaterHost");
+const ChannelDirectoryHost = lazyPage(async () => (await personalPages()).directory(), "ChannelDirectoryHost");
+const PeopleDirectoryHost = lazyPage(async () => (await personalPages()).directory(), "PeopleDirectoryHost");
+const FilesHost = lazyPage(async () => (await personalPages()).files(), "FilesHost");
+
 const coming = (path: string, title: string, sentence: string): RouteObject => ({
   path,
   element: <ComingScreen title={title}>{sentence}</ComingScreen>,
@@ -26,14 +32,6 @@ const comingAlone = (path: string, host: string, title: string, sentence: string
 });
 
 const redirect = (path: string, to: string): RouteObject => ({ path, element: <Navigate to={to} replace /> });
-
-function FilesHost() {
-  return (
-    <SkinnedHost name="files-host">
-      <ComingScreen title="Files">Everything that agents made and people attached, in one list.</ComingScreen>
-    </SkinnedHost>
-  );
-}
 
 function MissionsHost() {
   const { id } = useParams();
@@ -135,10 +133,10 @@ export const APP_ROUTES: RouteObject[] = [
   comingAlone("/library", "lib-host", "Library", "Apps, plug-ins, skills and connections to add to your agents."),
   redirect("/console/marketplace", "/library?view=store"),
   redirect("/console/marketplace/agent-plugins", "/library?kind=plugin&source=agent-mcp-tools"),
-  comingAlone("/later", "later-host", "Later", "Messages that you saved to come back to."),
+  { path: "/later", element: <LaterHost /> },
   comingAlone("/scheduled", "later-host", "Scheduled", "Recurring tasks, reminders and their runs."),
-  comingAlone("/directory/channels", "cdir-host", "Channels", "Every channel that you may join."),
-  comingAlone("/directory/people", "cdir-host", "People", "The people and agents of the workspace."),
+  { path: "/directory/channels", element: <ChannelDirectoryHost /> },
+  { path: "/directory/people", element: <PeopleDirectoryHost /> },
   { path: "/files", element: <FilesHost /> },
   { path: "/missions", element: <MissionsHost /> },
   { path: "/missions/:id", element: <MissionsHost /> },

@@ -12,9 +12,6 @@ import { paletteResults } from "./palette-score";
 import { SearchAppsResults } from "./search-apps-results";
 import { useSelectedRow } from "./use-selected-row";
 
-const LIST_ID = "cp-listbox";
-const ROW_ID = "cp-opt-";
-
 export interface PaletteProps {
   items: readonly PaletteItem[];
   onClose: () => void;
@@ -30,7 +27,12 @@ export function ClassicPalette({ items, onClose }: PaletteProps) {
     onClose();
     item.run();
   };
-  const { index, select, selectBest, onKey, list } = useSelectedRow(results, run);
+  const { selectBest, onKey, field, list } = useSelectedRow({
+    rows: results,
+    run,
+    listId: "cp-listbox",
+    rowId: "cp-opt-",
+  });
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposingKeyEvent(event.nativeEvent)) return;
@@ -48,16 +50,10 @@ export function ClassicPalette({ items, onClose }: PaletteProps) {
       <div className="palette-input">
         <Icon icon={Search} className="mark" />
         <input
-          data-autofocus
+          {...field}
           value={query}
           placeholder="Jump to a page or channel…"
           aria-label="Command palette"
-          role="combobox"
-          aria-expanded
-          aria-controls={LIST_ID}
-          aria-activedescendant={results.length > 0 ? `${ROW_ID}${index}` : undefined}
-          autoComplete="off"
-          spellCheck={false}
           onChange={(event) => {
             setQuery(event.target.value);
             selectBest();
@@ -67,15 +63,7 @@ export function ClassicPalette({ items, onClose }: PaletteProps) {
         <kbd>Esc</kbd>
       </div>
       {results.length === 0 && <p className="palette-blank">No matches</p>}
-      <PaletteList
-        id={LIST_ID}
-        rowId={ROW_ID}
-        rows={results}
-        selected={index}
-        onSelect={select}
-        onRun={run}
-        listRef={list}
-      >
+      <PaletteList {...list}>
         {({ icon, label, hint }) => (
           <>
             <Icon icon={icon} className="mark" />

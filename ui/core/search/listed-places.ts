@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
-import { bridge, windowStore } from "../session";
-import { listOf, recordOf, textOf } from "../shell/stores/record-of";
+import { bridge, listOf, recordOf, textOf, windowStore } from "../session";
 
 /** A channel of the user, or the direct messages with a person. */
 export interface ListedPlace {

@@ -21,9 +21,6 @@ import {
 import { type SearchState, useSearchState } from "./use-search-state";
 import { useSelectedRow } from "./use-selected-row";
 
-const LIST_ID = "tq-search-list";
-const ROW_ID = "tq-search-opt-";
-
 /** One field that finds pages, commands, channels, people, agents, messages and what apps know. */
 export function SearchOverlay({ items, onClose }: PaletteProps) {
   const navigate = useNavigate();
@@ -38,7 +35,13 @@ export function SearchOverlay({ items, onClose }: PaletteProps) {
     selectBest();
     runSearchRow(row, { search, items, navigate: go, onClose, focusInput });
   };
-  const { index, select, selectBest, onKey, list } = useSelectedRow(rows, run, findTyped(rows, query));
+  const { selectBest, onKey, field, list } = useSelectedRow({
+    rows,
+    run,
+    best: findTyped(rows, query),
+    listId: "tq-search-list",
+    rowId: "tq-search-opt-",
+  });
   const ask = (change: Parameters<SearchState["ask"]>[0]) => {
     search.ask(change);
     selectBest();
@@ -67,16 +70,10 @@ export function SearchOverlay({ items, onClose }: PaletteProps) {
         )}
         <input
           ref={input}
-          data-autofocus
+          {...field}
           value={query}
           placeholder="Search messages, agents and people, or ask an agent"
           aria-label="Search"
-          role="combobox"
-          aria-expanded
-          aria-controls={LIST_ID}
-          aria-activedescendant={rows.length > 0 ? `${ROW_ID}${index}` : undefined}
-          autoComplete="off"
-          spellCheck={false}
           onChange={(event) => {
             search.type(event.target.value, composingRef.current);
             selectBest();
@@ -110,16 +107,7 @@ export function SearchOverlay({ items, onClose }: PaletteProps) {
           {scope === null ? "No matches" : `Type to search messages in #${placeName(places, scope)}.`}
         </p>
       )}
-      <PaletteList
-        id={LIST_ID}
-        rowId={ROW_ID}
-        rows={rows}
-        selected={index}
-        onSelect={select}
-        onRun={run}
-        listRef={list}
-        lastGroup={GROUP_LABELS.ask}
-      >
+      <PaletteList lastGroup={GROUP_LABELS.ask} {...list}>
         {(row) => <SearchRow row={row} icon={iconOf(row)} faceIdOf={search.faceIdOf} />}
       </PaletteList>
       <SearchNotice search={search} />

@@ -1,10 +1,19 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 
-/**
- * The chosen line of a list that is steered from its search field. It stays chosen while others come in above it. Until
- * the user chooses, it is the best one, else the first.
- */
-export function useSelectedRow<R extends { id: string }>(rows: readonly R[], run: (row: R) => void, best?: R) {
+interface SelectedRowOptions<R> {
+  rows: readonly R[];
+  /** Does what a row stands for. */
+  run: (row: R) => void;
+  /** Chosen until the user chooses; else it is the first. */
+  best?: R;
+  listId: string;
+  /** Stands before a row's number in its id. */
+  rowId: string;
+}
+
+/** The chosen line of a list that is steered from its search field. It stays chosen while others come in above it. */
+export function useSelectedRow<R extends { id: string }>(options: SelectedRowOptions<R>) {
+  const { rows, run, best, listId, rowId } = options;
   const [chosen, select] = useState<string | null>(null);
   const id = chosen ?? best?.id;
   const list = useRef<HTMLDivElement>(null);
@@ -30,5 +39,20 @@ export function useSelectedRow<R extends { id: string }>(rows: readonly R[], run
     return true;
   };
 
-  return { index, select, selectBest: () => select(null), onKey, list };
+  return {
+    selectBest: () => select(null),
+    onKey,
+    /** For the search field. */
+    field: {
+      role: "combobox",
+      "aria-expanded": true,
+      "aria-controls": listId,
+      "aria-activedescendant": row && `${rowId}${index}`,
+      autoComplete: "off",
+      spellCheck: false,
+      "data-autofocus": "",
+    },
+    /** For the `PaletteList`. */
+    list: { id: listId, rowId, rows, selected: index, onSelect: select, onRun: run, listRef: list },
+  };
 }

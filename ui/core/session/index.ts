@@ -9,6 +9,7 @@ export * from "./idempotent-fetch";
 export * from "./links";
 export * from "./open-in-page";
 export * from "./page-storage";
+export * from "./record-of";
 export { requestFingerprint } from "./request-fingerprint";
 export { type JsonRequest, RequestError, requestJson } from "./request-json";
 export * from "./request-keys";

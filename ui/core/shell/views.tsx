@@ -1,7 +1,8 @@
-import { Compass, Folder, Inbox, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow, X } from "lucide-react";
-import type { ComponentType } from "react";
+import { Compass, Folder, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow, X } from "lucide-react";
+import { type ComponentType, lazy, Suspense } from "react";
 import { AgentConversation } from "../../agents";
 import type { Skin } from "../../channels";
+import { PERSONAL_PAGES } from "../../personal";
 import { EmptyState, Icon, IconButton, Row } from "../look";
 import type { ActivityTab, ChannelJump } from "./model/shell-view";
 import type { AgenticMode, AgentPanelTab, ExecutionStep } from "./model/use-agent-panel";
@@ -86,6 +87,8 @@ interface ShellViews {
   AppSurfacePage: ComponentType<{ appId: string; onOpenChat: (agentSlug: string | undefined) => void }>;
 }
 
+const ActivityFeed = lazy(async () => ({ default: (await PERSONAL_PAGES.activity()).ActivityFeed }));
+
 /** Holds the place of a screen that this version does not have. */
 function ComingView({ icon, title, children }: { icon: LucideIcon; title: string; children: string }) {
   return (
@@ -108,7 +111,12 @@ const coming = (icon: LucideIcon, title: string, sentence: string) => () => (
 );
 
 export const VIEWS: ShellViews = {
-  ActivityFeed: coming(Inbox, "Activity", "Mentions, replies and reactions, and what waits for your answer."),
+  ActivityFeed: (props) => (
+    // The shell stays while the feed is fetched for the first time.
+    <Suspense fallback={<main className="screen" aria-busy />}>
+      <ActivityFeed {...props} />
+    </Suspense>
+  ),
   AgentConversation,
   AgentRightPanel: ({ agent, onClose }) => (
     <aside className="thread-panel" aria-label="Agent details">

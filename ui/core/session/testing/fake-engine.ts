@@ -10,6 +10,8 @@ export interface EngineRequest {
 export interface EngineAnswer {
   status?: number;
   json?: unknown;
+  /** In place of `json`, as it is. */
+  text?: string;
   headers?: Record<string, string>;
 }
 
@@ -33,9 +35,9 @@ export async function startFakeEngine() {
     const answer = answering(request);
     if (answer === "hang") return;
     if (answer === "drop") return void incoming.socket.destroy();
-    const { status = 200, json = {}, headers } = answer;
+    const { status = 200, json = {}, text = JSON.stringify(json), headers } = answer;
     outgoing.writeHead(status, { "content-type": "application/json", connection: "close", ...headers });
-    outgoing.end(status === 204 ? undefined : JSON.stringify(json));
+    outgoing.end(status === 204 ? undefined : text);
   });
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
   const address = server.address();

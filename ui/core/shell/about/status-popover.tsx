@@ -1,9 +1,8 @@
 import { X } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { IconButton, mergeClassNames } from "../../look";
-import { API_BASE, fetchWithTimeout } from "../../session";
+import { API_BASE, fetchWithTimeout, recordOf } from "../../session";
 import { modelDisplayName } from "../stores";
-import { recordOf } from "../stores/record-of";
 import "./status-popover.css";
 
 /** A page outside the program cannot ask it for its version. */

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from "react";
+import { watchSize } from "../../panes";
 import { visibleRailItems } from "./rail-overflow";
 
 const GAP = 4;
@@ -10,15 +11,10 @@ export function useRailOverflow(group: RefObject<HTMLElement | null>, count: num
   useLayoutEffect(() => {
     const element = group.current;
     if (!element) return;
-    const measure = () => {
+    return watchSize(element, () => {
       const row = element.querySelector<HTMLElement>(".rail-btn")?.offsetHeight;
       setVisible(visibleRailItems(count, element.clientHeight, row ? row + GAP : UNMEASURED_ROW));
-    };
-    measure();
-    if (typeof ResizeObserver === "undefined") return;
-    const observer = new ResizeObserver(measure);
-    observer.observe(element);
-    return () => observer.disconnect();
+    });
   }, [group, count]);
   return visible;
 }

@@ -2,9 +2,8 @@ import { Hash } from "lucide-react";
 import { type FormEvent, type KeyboardEvent, useState } from "react";
 import { Button, Checkbox, Field, FieldNote, Labelled, TextArea, useWrites } from "../../look";
 import { Dialog, isComposingKeyEvent } from "../../overlay";
-import { requestJson } from "../../session";
+import { recordOf, requestJson } from "../../session";
 import { isChannel, type ListedChannel } from "../model/channel-lists";
-import { recordOf } from "../stores/record-of";
 import "./dialogs.css";
 
 export interface CreateChannelModalProps {

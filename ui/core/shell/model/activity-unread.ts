@@ -1,5 +1,4 @@
-import { localStore } from "../../session";
-import { numberOf, recordOf } from "../stores/record-of";
+import { localStore, numberOf, recordOf } from "../../session";
 
 const ACTORS = ["person", "agent", "app"];
 

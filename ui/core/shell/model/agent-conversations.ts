@@ -1,5 +1,4 @@
-import { localStore, onUserAuthCleared } from "../../session";
-import { recordOf } from "../stores/record-of";
+import { localStore, onUserAuthCleared, recordOf } from "../../session";
 import { readStoredJson, writeStoredJson } from "../stores/stored-json";
 import { isConversationId } from "./home-conversations";
 

@@ -1,6 +1,5 @@
-import { windowStore } from "../../session";
+import { recordOf, textOf, windowStore } from "../../session";
 import { type AgentConfig, ORCHESTRATOR_SLUG } from "../stores";
-import { recordOf, textOf } from "../stores/record-of";
 import { isConversationId } from "./home-conversations";
 
 /** A conversation that a link, a notice or another screen leads to. */

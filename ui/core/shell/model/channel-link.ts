@@ -1,5 +1,4 @@
-import { windowStore } from "../../session";
-import { recordOf, textOf } from "../stores/record-of";
+import { recordOf, textOf, windowStore } from "../../session";
 import type { ChannelJump } from "./shell-view";
 
 export interface ChannelLink extends ChannelJump {

@@ -1,6 +1,5 @@
 import type { Channel } from "../../../channels";
-import { requestJson } from "../../session";
-import { listOf, recordOf } from "../stores/record-of";
+import { listOf, recordOf, requestJson } from "../../session";
 
 /** A channel as the lists have it. */
 export interface ListedChannel extends Channel {

@@ -1,6 +1,5 @@
-import { getUserData, onUserAuthCleared, requestJson } from "../../session";
+import { getUserData, onUserAuthCleared, recordOf, requestJson, textOf } from "../../session";
 import { ORCHESTRATOR_SLUG } from "../stores";
-import { recordOf, textOf } from "../stores/record-of";
 
 /** The one conversation with an agent into which the engine also posts what the agent does by itself. */
 export interface HomeConversation {

@@ -1,8 +1,7 @@
 import { useEffect, useRef } from "react";
 import type { Skin } from "../../../channels";
-import { bridge, windowStore } from "../../session";
+import { bridge, recordOf, textOf, windowStore } from "../../session";
 import { type AgentConfig, listAppRailItems, OPEN_APP_EVENT, takePendingApp } from "../stores";
-import { recordOf, textOf } from "../stores/record-of";
 import {
   AGENT_LINK_EVENT,
   type AgentConversationLink,
@@ -50,7 +49,10 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
   useWindowEvents({
     "qor:select-channel": (detail) => {
       const link = readChannelRequest(detail);
-      if (link) void shell.openChannelBySlug(link.slug, link);
+      if (!link) return;
+      // A task room that was just made is in no list yet.
+      if (!lists.channels.rows?.some(({ slug }) => slug === link.slug)) lists.channels.reload();
+      void shell.openChannelBySlug(link.slug, link);
     },
     "qor:channel-left": (detail) => {
       shell.closeChannel(textOf(recordOf(detail)["slug"]) ?? "");

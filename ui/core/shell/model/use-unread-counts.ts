@@ -5,8 +5,7 @@ import {
   mergeMarkedUnread,
   parseMarkedUnread,
 } from "../../../channels";
-import { bridge, getUserData, pollWhileVisible, requestJson } from "../../session";
-import { recordOf, textOf } from "../stores/record-of";
+import { bridge, getUserData, pollWhileVisible, recordOf, requestJson, textOf } from "../../session";
 import { activityUnreadForActorFilter } from "./activity-unread";
 import { useWindowEvents } from "./use-window-events";
 

@@ -1,5 +1,4 @@
-import { localStore, requestJson } from "../../session";
-import { listOf, recordOf, textOf } from "../stores/record-of";
+import { listOf, localStore, recordOf, requestJson, textOf } from "../../session";
 
 export interface CrewlineNotification {
   id: string;

@@ -1,7 +1,6 @@
 import { useEffect } from "react";
-import { adminHeaders, bridge, canActAsAdmin, requestJson } from "../../session";
+import { adminHeaders, bridge, canActAsAdmin, listOf, recordOf, requestJson, textOf } from "../../session";
 import { type ExecutionSummary, isAgentNotifyMuted, pickRunNotices, updateUnseenRuns } from "../stores";
-import { listOf, recordOf, textOf } from "../stores/record-of";
 import { runWhileVisible } from "./run-while-visible";
 
 const FIRST_MS = 5000;

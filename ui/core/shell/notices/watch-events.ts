@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { localStore, onUserAuthCleared } from "../../session";
-import { listOf, recordOf } from "../stores/record-of";
+import { listOf, localStore, onUserAuthCleared, recordOf } from "../../session";
 import { readStoredJson, writeStoredJson } from "../stores/stored-json";
 import { markAllNotificationsRead, markNotificationRead } from "./task-board";
 

@@ -1,5 +1,4 @@
-import { localStore, onUserAuthCleared } from "../../session";
-import { numberOf, recordOf, textOf } from "../stores/record-of";
+import { localStore, numberOf, onUserAuthCleared, recordOf, textOf } from "../../session";
 import { readStoredJson, writeStoredJson } from "../stores/stored-json";
 
 /** A task that the user follows on this computer, and what they know of it. */

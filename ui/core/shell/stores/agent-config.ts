@@ -1,4 +1,4 @@
-import { listOf, numberOf, recordOf, textOf } from "./record-of";
+import { listOf, numberOf, recordOf, textOf } from "../../session";
 
 /** An agent as the chat and the screens around it hold it. Records made here have only `id`, `slug` and `name`. */
 export interface AgentConfig {

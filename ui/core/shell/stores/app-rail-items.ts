@@ -1,5 +1,6 @@
 import type { LucideIcon } from "lucide-react";
-import { useSyncExternalStore } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
 import { windowStore } from "../../session";
 
 /** An installed app's entry in the shell. */
@@ -17,23 +18,13 @@ export interface AppRailEntry {
 export const OPEN_APP_EVENT = "qor:open-app";
 const PENDING_APP_KEY = "qor:pendingApp";
 
-const listeners = new Set<() => void>();
-let entries: readonly AppRailEntry[] = [];
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
-
-export const listAppRailItems = (): readonly AppRailEntry[] => entries;
+const apps = createStore<{ entries: readonly AppRailEntry[] }>(() => ({ entries: [] }));
 
 /** The apps say what they bring, in the order in which it is shown. */
-export function setAppRailItems(next: readonly AppRailEntry[]): void {
-  entries = next;
-  for (const listener of [...listeners]) listener();
-}
+export const setAppRailItems = (entries: readonly AppRailEntry[]): void => apps.setState({ entries });
 
-export const useAppRailItems = (): readonly AppRailEntry[] => useSyncExternalStore(subscribe, listAppRailItems);
+export const listAppRailItems = (): readonly AppRailEntry[] => apps.getState().entries;
+export const useAppRailItems = (): readonly AppRailEntry[] => useStore(apps).entries;
 
 /** Shows an app in the shell, now or as soon as the shell is there. */
 export function openAppFromChat(appId: string): void {

@@ -1,5 +1,4 @@
-import { windowStore } from "../../session";
-import { recordOf } from "./record-of";
+import { recordOf, windowStore } from "../../session";
 
 /** A project that another screen asks the shell to open. */
 export interface PendingProject {

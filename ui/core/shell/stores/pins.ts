@@ -1,4 +1,6 @@
-import { useMemo, useSyncExternalStore } from "react";
+import { useMemo } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
 import { readStoredTexts, writeStoredJson } from "./stored-json";
 
 /** What can be pinned; an item goes by its slug, an app by its id. */
@@ -14,30 +16,24 @@ export interface Pins {
 
 const keyOf = (scope: PinScope) => `qor.pins.${scope}`;
 
-const listeners = new Set<() => void>();
-let changes = 0;
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
+/** Tells everybody who shows pins that some have changed. */
+const changes = createStore(() => ({ count: 0 }));
 
 export function togglePin(scope: PinScope, id: string): void {
   const ids = readStoredTexts(keyOf(scope));
   writeStoredJson(keyOf(scope), ids.includes(id) ? ids.filter((pinned) => pinned !== id) : [id, ...ids]);
-  changes += 1;
-  for (const listener of [...listeners]) listener();
+  changes.setState(({ count }) => ({ count: count + 1 }));
 }
 
 /** The pins of a scope, also when another part of the window changes them. */
 export function usePins(scope: PinScope): Pins {
-  const version = useSyncExternalStore(subscribe, () => changes);
+  const { count } = useStore(changes);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every change is read again
   return useMemo(() => {
     const ids = readStoredTexts(keyOf(scope));
     const pinned = new Set(ids);
     return { ids, any: ids.length > 0, has: (id) => pinned.has(id), toggle: (id) => togglePin(scope, id) };
-  }, [scope, version]);
+  }, [scope, count]);
 }
 
 /** Pinned items first; within both groups the order stays. */

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
-import { onUserAuthCleared, requestJson } from "../../session";
-import { listOf, recordOf, textOf } from "./record-of";
+import { listOf, onUserAuthCleared, recordOf, requestJson, textOf } from "../../session";
 
 export interface IndexedProject {
   id: string;

@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState } from "react";
-import { recordOf } from "./record-of";
+import { recordOf } from "../../session";
 import { readStoredJson, writeStoredJson } from "./stored-json";
 
 export interface SidebarPrefs {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
-import { requestJson } from "../../session";
-import { numberOf, recordOf } from "./record-of";
+import { numberOf, recordOf, requestJson } from "../../session";
 
 const threadsOf = (answer: unknown) => numberOf(recordOf(recordOf(answer)["byCategory"])["threads"]) ?? null;
 

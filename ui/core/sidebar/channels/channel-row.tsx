@@ -2,11 +2,11 @@ import { Hash, Lock, Users } from "lucide-react";
 import { memo, type RefObject } from "react";
 import { type Channel, isMember } from "../../../channels";
 import { Icon, mergeClassNames } from "../../look";
+import type { RowMenuControls } from "../../overlay";
 import { countBadgeText, type Pins } from "../../shell/stores";
 import { NeedsYouMark } from "../rows/needs-you-mark";
 import { MoreActionsButton, PinButton } from "../rows/row-buttons";
 import { SidebarRow } from "../rows/sidebar-row";
-import type { RowMenuControls } from "../rows/use-row-menu";
 
 /** A channel as the sidebar lists it. */
 export interface SidebarChannel extends Channel {

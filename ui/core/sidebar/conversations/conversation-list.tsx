@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { Bones, SearchField } from "../../look";
+import { useRowMenu } from "../../overlay";
 import { normaliseRenameTitle, pickNeighbourId, type SidebarPrefs } from "../../shell/stores";
 import { DeleteConfirm } from "../rows/delete-confirm";
 import { SidebarFailure } from "../rows/sidebar-failure";
 import { useLatest } from "../rows/use-latest";
-import { useRowMenu } from "../rows/use-row-menu";
 import { arrangeConversations, type Conversation, firstConversations } from "./conversation";
 import { ConversationMenu } from "./conversation-menu";
 import { type ConversationActions, ConversationRow } from "./conversation-row";

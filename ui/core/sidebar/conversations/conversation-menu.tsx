@@ -1,6 +1,5 @@
 import { Archive, Copy, Mail, MailOpen, Pencil, Pin, PinOff, Trash2 } from "lucide-react";
-import { Menu, type MenuItem } from "../../overlay";
-import { ROW_MENU_TRIGGER } from "../rows/use-row-menu";
+import { Menu, type MenuItem, ROW_MENU_TRIGGER } from "../../overlay";
 
 export interface ConversationMenuProps {
   x: number;

@@ -1,9 +1,8 @@
 import { Archive, MessageSquare, Pin, PinOff, Trash2 } from "lucide-react";
 import { type KeyboardEvent, memo, type RefObject, useRef } from "react";
-import { isComposingKeyEvent } from "../../overlay";
+import { isComposingKeyEvent, type RowMenuControls } from "../../overlay";
 import { MoreActionsButton, RowButton } from "../rows/row-buttons";
 import { SidebarRow } from "../rows/sidebar-row";
-import type { RowMenuControls } from "../rows/use-row-menu";
 import { type Conversation, conversationName } from "./conversation";
 
 const TITLE_LIMIT = 200;

@@ -1,5 +1,5 @@
+import { listOf, recordOf, textOf } from "../../session";
 import { isDefaultSidebarPrefs, type SidebarPrefs } from "../../shell/stores";
-import { listOf, recordOf, textOf } from "../../shell/stores/record-of";
 import { sidebarFilterSort } from "../rows/sidebar-filter-sort";
 
 /** A conversation with an agent, as the lists have it. */

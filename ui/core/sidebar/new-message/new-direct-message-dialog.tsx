@@ -2,9 +2,8 @@ import { PencilLine } from "lucide-react";
 import { useDeferredValue, useState } from "react";
 import { Avatar, EmptyState, FieldNote, ListStates, SearchField, useLoaded, useWrites } from "../../look";
 import { Dialog } from "../../overlay";
-import { RequestError, requestJson } from "../../session";
+import { listOf, RequestError, recordOf, requestJson, textOf } from "../../session";
 import { type DirectMessage, isChannel } from "../../shell/model/channel-lists";
-import { listOf, recordOf, textOf } from "../../shell/stores/record-of";
 import { useLatest } from "../rows/use-latest";
 
 interface ListedPerson {

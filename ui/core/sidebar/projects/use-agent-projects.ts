@@ -1,7 +1,6 @@
 import { useLoaded, useWrites } from "../../look";
-import { requestJson } from "../../session";
+import { recordOf, requestJson, textOf } from "../../session";
 import { fetchAgentProjects } from "../../shell/stores";
-import { recordOf, textOf } from "../../shell/stores/record-of";
 
 export interface AgentProject {
   id: string;

@@ -1,4 +1,5 @@
-import { useSyncExternalStore } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
 
 /** What scheduled tasks have to say to the sidebar. */
 export interface ScheduledAlerts {
@@ -7,18 +8,9 @@ export interface ScheduledAlerts {
   unread: number;
 }
 
-let alerts: ScheduledAlerts = { available: false, unread: 0 };
-const listeners = new Set<() => void>();
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
+const alerts = createStore<ScheduledAlerts>(() => ({ available: false, unread: 0 }));
 
 /** Whoever follows the scheduled runs tells here what is new. */
-export function setScheduledAlerts(next: ScheduledAlerts): void {
-  alerts = next;
-  for (const listener of [...listeners]) listener();
-}
+export const setScheduledAlerts = (next: ScheduledAlerts): void => alerts.setState(next);
 
-export const useScheduledAlerts = (): ScheduledAlerts => useSyncExternalStore(subscribe, () => alerts);
+export const useScheduledAlerts = (): ScheduledAlerts => useStore(alerts);

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
-import { requestJson } from "../../session";
-import { listOf, recordOf } from "../../shell/stores/record-of";
+import { listOf, recordOf, requestJson } from "../../session";
 
 /** How many saved items wait to be done. */
 export interface LaterCount {

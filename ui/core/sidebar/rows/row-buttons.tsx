@@ -1,6 +1,6 @@
 import { Ellipsis, type LucideIcon, Pin, PinOff } from "lucide-react";
 import { IconButton } from "../../look";
-import type { RowMenuControls } from "./use-row-menu";
+import type { RowMenuControls } from "../../overlay";
 
 export interface RowButtonProps {
   icon: LucideIcon;

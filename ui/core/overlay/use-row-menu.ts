@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useMemo, useState } from "react";
-import { isComposingKeyEvent } from "../../overlay";
+import { isComposingKeyEvent } from "./composition";
 
 export interface OpenRowMenu {
   /** The row's. */

@@ -1,0 +1,57 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "puppeteer-core";
+import { expect, onTestFinished, test } from "vitest";
+import { startEngine } from "../engine";
+import { forget, seesText, signIn, startClient } from "./client";
+
+const BOX = ".agent-composer textarea";
+
+async function say(page: Page, text: string): Promise<void> {
+  await page.locator(BOX).click();
+  await page.keyboard.type(text);
+  await page.keyboard.press("Enter");
+}
+
+const openAgent = async (page: Page, name: string) => {
+  await page.locator(`.sidebar .row ::-p-text(${name})`).click();
+  await page.waitForSelector(`[aria-label="Conversation with ${name}"]`);
+};
+
+/** The message texts of the conversation, in their order. */
+const conversation = (page: Page): Promise<string[]> =>
+  page.$$eval("[data-message-id] .text", (texts) => texts.map((text) => text.textContent ?? ""));
+
+test("an agent answers, asks and is answered; the conversation is there when the program opens again", async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
+  const person = { email: "ada@example.com", password: "long enough", name: "Ada Lind" };
+  const engine = await startEngine({ dataDir, quiet: true, agentSpeed: 5, extra: { people: [person] } });
+  let client = await startClient({ engineUrl: engine.url });
+  onTestFinished(async () => {
+    await client.stop();
+    forget(client);
+    await engine.close();
+    rmSync(dataDir, { recursive: true, force: true });
+  });
+
+  await signIn(client.page, person.email, person.password);
+  await openAgent(client.page, "almanac");
+  await say(client.page, "Which stations read too warm last night?");
+  await seesText(client.page, "11 of 38 stations read too warm");
+  await client.page.locator("button ::-p-text(Compare Neighbours)").click();
+  await seesText(client.page, '"compared": 38');
+
+  await client.page.waitForSelector(`[aria-label="Send message"]`);
+  await say(client.page, "ask me where to begin");
+  await client.page.locator(".ask button ::-p-text(One test station)").click();
+  await seesText(client.page, "Good, one it is.");
+  const said = await conversation(client.page);
+  expect(said).toHaveLength(6);
+
+  await client.stop();
+  client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
+  await openAgent(client.page, "almanac");
+  await seesText(client.page, "Good, one it is.");
+  expect((await conversation(client.page)).at(-1)).toBe(said.at(-1));
+});

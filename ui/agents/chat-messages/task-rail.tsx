@@ -1,0 +1,26 @@
+import { Button, mergeClassNames } from "@core";
+import { type ReactNode, useContext } from "react";
+import { ChatOpenTaskContext } from "./chat-contexts";
+import type { TaskGroup } from "./task-groups";
+
+/** Joins the messages about one task; the first names it. */
+export function TaskRail({ group, children }: { group: TaskGroup | undefined; children: ReactNode }) {
+  const openTask = useContext(ChatOpenTaskContext);
+  return (
+    <div className={mergeClassNames(group && "task-rail", group?.start && "start")}>
+      {group?.start && (
+        <Button
+          kind="quiet"
+          small
+          disabled={!openTask}
+          title={openTask ? "Open task" : "Crewline is not configured"}
+          onClick={() => openTask?.(group.taskKey)}
+        >
+          <span className="mono">{group.taskKey}</span>
+          {group.count > 1 && ` · ${group.count} messages`}
+        </Button>
+      )}
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,38 @@
+import { useContext, useEffect, useRef } from "react";
+import { fetchConversationRows } from "../chat/conversation-history";
+import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
+import { pollForReply } from "../dedicated-host";
+import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
+
+/** Waits for a reply that the owner's machine still makes, though its stream has ended. */
+export function useHostReplyPolling(active: boolean): void {
+  const conversationId = useContext(ChatConversationIdContext);
+  const { onReplyArrived } = useContext(HostTurnContext);
+  const latest = useRef(onReplyArrived);
+  latest.current = onReplyArrived;
+  useEffect(() => {
+    if (!active || !conversationId) return;
+    return pollForReply({
+      fetchRows: () => fetchConversationRows(conversationId),
+      onArrived: (rows) => latest.current(conversationId, rows),
+    });
+  }, [active, conversationId]);
+}
+
+/** By message id, for as long as the page lives. */
+const restored = new Set<string>();
+
+/** Gives the user back what they wrote when it has to be shortened. */
+export function useRestoreDraftOnce(active: boolean, { key, id }: ThreadMessage): void {
+  const thread = useChatThread();
+  useEffect(() => {
+    if (!active || restored.has(id)) return;
+    const { messages } = thread.state.getState();
+    const at = messages.findIndex((message) => message.key === key);
+    const asked = messages.slice(0, at === -1 ? undefined : at).findLast(({ role }) => role === "user");
+    if (!asked) return;
+    restored.add(id);
+    const text = messageText(asked).trim();
+    if (text && !thread.draft.getState().text.trim()) thread.setDraft(text);
+  }, [active, key, id, thread]);
+}

@@ -1,0 +1,202 @@
+import type { AgentConfig } from "@core";
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { cleanup, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, afterEach, expect, it, vi } from "vitest";
+import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { AgentConversation } = await import("./agent-conversation");
+const { setViewContext } = await import("../view-context");
+afterAll(engine.stop);
+afterEach(cleanup);
+
+const ALMANAC: AgentConfig = { id: "agt_1", slug: "almanac", name: "Almanac", model: "vantel-llm/default" };
+const PORTER: AgentConfig = { id: "agt_2", slug: "porter", name: "Porter" };
+const user = userEvent.setup();
+
+const stream = (...events: object[]): EngineAnswer => ({
+  text: [...events.map((event) => JSON.stringify(event)), "[DONE]"].map((data) => `data: ${data}\n\n`).join(""),
+  headers: { "content-type": "text/event-stream" },
+});
+
+let replies = 0;
+const reply = (text: string, ...more: object[]): EngineAnswer =>
+  stream(
+    { type: "start", messageId: `r${++replies}` },
+    ...more,
+    { type: "text-start", id: "t" },
+    { type: "text-delta", id: "t", delta: text },
+    { type: "finish" },
+  );
+
+/** Answers the turns in their order; everything else is empty. */
+function answerTurns(...answers: ReturnType<Answering>[]) {
+  const left = [...answers];
+  engine.answer(({ path, method }) => {
+    if (path === "/api/uploads") return { json: { id: "up_1" } };
+    return path.startsWith("/api/chat/") && method === "POST" ? (left.shift() ?? reply("…")) : {};
+  });
+}
+
+const turns = () =>
+  engine.requests
+    .filter(({ path }) => path.startsWith("/api/chat/"))
+    .map(({ body, headers }) => ({ ...JSON.parse(body), key: headers["x-client-request-id"] }));
+
+function open(props: Partial<Parameters<typeof AgentConversation>[0]> = {}) {
+  const onConversationStarted = vi.fn();
+  render(
+    <AgentConversation
+      config={ALMANAC}
+      allAgents={[ALMANAC, PORTER]}
+      projectId={null}
+      conversationId={null}
+      onConversationStarted={onConversationStarted}
+      {...props}
+    />,
+  );
+  return { onConversationStarted };
+}
+
+const say = async (text: string) => {
+  await user.click(screen.getByRole("textbox", { name: /^Message to/ }));
+  await user.paste(text);
+  await user.keyboard("{Enter}");
+};
+
+it("gives a new conversation one id, and tells with each turn what holds for it", async () => {
+  answerTurns(reply("Yes."), reply("More."), reply("Again."));
+  const { onConversationStarted } = open();
+  await say("@porter can you look?");
+  await screen.findByText("Yes.");
+  await user.click(screen.getByRole("button", { name: "Explain more" }));
+  await screen.findByText("More.");
+  await say("/plan tidy up");
+  await screen.findByText("Again.");
+
+  const [first, second, third] = turns();
+  expect(first.conversationId).toMatch(/^conv_[0-9a-f]{32}$/);
+  expect(onConversationStarted.mock.calls).toEqual([[first.conversationId]]);
+  expect([second.conversationId, third.conversationId]).toEqual([first.conversationId, first.conversationId]);
+  expect([first.mentions, second.mentions]).toEqual([["porter"], undefined]);
+  expect([second.planMode, third.planMode]).toEqual([undefined, true]);
+  expect(first).toMatchObject({ model: "vantel-llm/default", trigger: "submit-message" });
+  expect(first).not.toHaveProperty("agenticMode");
+  expect(third.messages.map(({ parts }: { parts: { text: string }[] }) => parts.at(-1)?.text)).toEqual([
+    ...["@porter can you look?", "Yes.", "Explain in more detail", "More.", "tidy up"],
+  ]);
+});
+
+it("repeats a turn that was lost under its key and with its files, and answers anew under another", async () => {
+  answerTurns("drop", reply("Done."), reply("Better."));
+  open();
+  const chooser = document.querySelector<HTMLInputElement>("input[type=file]");
+  await user.upload(chooser!, new File(["a,b"], "offsets.csv", { type: "text/csv" }));
+  await waitFor(() => expect(engine.requests.some(({ path }) => path === "/api/uploads")).toBe(true));
+  await waitFor(() => expect(screen.queryByLabelText("Uploading")).toBeNull());
+  await say("load this");
+  await user.click(await screen.findByRole("button", { name: "Retry" }));
+  await screen.findByText("Done.");
+  await user.click(screen.getByRole("button", { name: "Regenerate" }));
+  await screen.findByText("Better.");
+
+  const [lost, retried, anew] = turns();
+  const file = { id: "up_1", name: "offsets.csv", mimeType: "text/csv", sizeBytes: 3 };
+  expect([lost.attachments, retried.attachments]).toEqual([[file], [file]]);
+  expect(screen.queryByText("offsets.csv")).toBeNull();
+  expect(retried.key).toBe(lost.key);
+  expect(anew.key).not.toBe(lost.key);
+  expect([retried.trigger, anew.trigger, anew.messageId]).toEqual([
+    ...["regenerate-message", "regenerate-message", `r${replies - 1}`],
+  ]);
+  await user.click(screen.getByRole("button", { name: "Previous version" }));
+  expect(screen.getByText("Done.")).toBeDefined();
+});
+
+it("shows calls by what they are, and answers a question with the next turn", async () => {
+  const call = (id: string, toolName: string, output: unknown) => [
+    { type: "tool-input-start", toolCallId: id, toolName },
+    { type: "tool-input-available", toolCallId: id, toolName, input: { hours: 8 } },
+    { type: "tool-output-available", toolCallId: id, output },
+  ];
+  const payload = { title: "Which first?", type: "choice", options: [{ value: "warm", label: "The warm ones" }] };
+  answerTurns(
+    reply(
+      "Tell me.",
+      ...call("c1", "forecast_grid", { "03:00": -1 }),
+      ...call("c2", "ask_user", { status: "waiting_for_user", request_id: "ask_1", payload, approval_required: true }),
+    ),
+    reply("Good."),
+  );
+  open();
+  await say("plan the night");
+  await user.click(await screen.findByRole("button", { name: /Forecast Grid/ }));
+  expect(screen.getByText(/"03:00": -1/)).toBeDefined();
+  await user.click(screen.getByRole("button", { name: "The warm ones" }));
+  await screen.findByText("Good.");
+  expect(turns()[1].messages.at(-1).parts).toEqual([
+    { type: "text", text: '[ask_user response] For "Which first?": warm' },
+  ]);
+});
+
+it("says in words why a turn failed", async () => {
+  const offline = { code: "dedicated_host_offline", reason: "went_offline", message: "Its machine sleeps." };
+  answerTurns(
+    { status: 429, text: "quota used up" },
+    { status: 503, text: `HTTP 503 ${JSON.stringify(offline)}` },
+    { text: 'data: {"type":"start","messageId":"cut"}\n\n', headers: { "content-type": "text/event-stream" } },
+  );
+  open();
+  await say("hello");
+  expect((await screen.findByRole("alert")).textContent).toContain("rate-limited right now");
+  await user.click(screen.getByRole("button", { name: "Retry" }));
+  await screen.findByText("Its machine sleeps.");
+  expect(screen.getByTestId("host-start").getAttribute("href")).toBe("#/console/agents/agt_1/cockpit");
+  await user.click(screen.getByRole("button", { name: "Retry" }));
+  await screen.findByText(/broke off before the reply was complete/);
+});
+
+it("shows what is stored, and begins empty when that cannot be had", async () => {
+  const messages = [
+    { id: "m1", role: "system", content: "You are" },
+    { id: "m2", role: "user", content: "Hello" },
+    { id: "m3", role: "assistant", content: "" },
+    { id: "m4", role: "assistant", content: { text: "?" } },
+    { id: "m5", role: "assistant", content: "Good morning" },
+  ];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  open({ conversationId: "conv_1" });
+  await screen.findByText("Good morning");
+  const shown = Array.from(document.querySelectorAll("[data-message-id]"), (one) =>
+    one.getAttribute("data-message-id"),
+  );
+  expect(shown).toEqual(["m2", "m5"]);
+  cleanup();
+
+  engine.answer(({ path }) => (path.includes("/messages") ? { status: 500 } : {}));
+  open({ conversationId: "conv_2" });
+  expect(await screen.findByRole("textbox", { name: /^Message to/ })).toBeDefined();
+});
+
+it("tells the agent what the user looks at, unless they do not want to", async () => {
+  const told = (header: string): EngineAnswer => {
+    const answer = reply("Seen.");
+    return {
+      ...answer,
+      headers: { ...answer.headers, "x-view-context": header, "access-control-expose-headers": "*" },
+    };
+  };
+  answerTurns(told(" Skipped "), reply("Blind."));
+  setViewContext({ ids: { channelSlug: "firmware" }, primary: "#firmware" });
+  open();
+  expect(screen.getByTestId("view-context-chip").textContent).toContain("Using: #firmware");
+  await say("what is this?");
+  await screen.findByText("Seen.");
+  await waitFor(() => expect(screen.getByTestId("view-context-chip").dataset["mode"]).toBe("not-shared"));
+  await user.click(screen.getByTestId("view-context-chip"));
+  await say("and now?");
+  await screen.findByText("Blind.");
+  expect(turns().map((turn) => turn.view_context)).toEqual([{ channelSlug: "firmware" }, undefined]);
+});

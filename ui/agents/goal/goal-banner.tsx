@@ -1,0 +1,66 @@
+import { Banner, Button } from "@core";
+import { Target } from "lucide-react";
+import { useId, useState } from "react";
+import { useStore } from "zustand";
+import type { GoalCheck, GoalLoop } from "./goal-loop";
+import "./goal-banner.css";
+
+const VERDICTS = { true: "✓ met", false: "■ stopped" };
+
+const verdictOf = ({ turn, met }: GoalCheck): string =>
+  met === undefined ? `turn ${turn}` : VERDICTS[met ? "true" : "false"];
+
+/** How far the agent is on its way to the goal, and how that ended. */
+export function GoalBanner({ loop }: { loop: GoalLoop }) {
+  const { active, turns, reason, history } = useStore(loop.state);
+  const [open, setOpen] = useState(false);
+  const listId = useId();
+  if (!active && !reason) return null;
+  return (
+    <>
+      <Banner
+        icon={Target}
+        onDismiss={active ? undefined : () => loop.dismiss()}
+        action={
+          <>
+            {history.length > 0 && (
+              <Button
+                kind="quiet"
+                small
+                title="Per-turn evaluator verdicts"
+                aria-expanded={open}
+                aria-controls={open ? listId : undefined}
+                onClick={() => setOpen(!open)}
+              >
+                {`${history.length} evaluator check${history.length === 1 ? "" : "s"}`}
+              </Button>
+            )}
+            {active && (
+              <Button kind="quiet" small title="Clear goal (/goal clear)" onClick={() => loop.set(null)}>
+                Stop
+              </Button>
+            )}
+          </>
+        }
+      >
+        {active ? (
+          <>
+            Goal active · turn {turns}
+            {reason && <span className="faint"> · {reason}</span>}
+          </>
+        ) : (
+          reason
+        )}
+      </Banner>
+      {open && (
+        <ol id={listId} className="goal-checks">
+          {history.map((check, index) => (
+            <li key={index}>
+              <b className="strong">{verdictOf(check)}</b> {check.reason}
+            </li>
+          ))}
+        </ol>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,2 @@
+export * from "./goal-banner";
+export { GoalLoop, goalStatusText } from "./goal-loop";

@@ -1,0 +1,5 @@
+export * from "./move-selection-by-key";
+export * from "./pane-escape";
+export * from "./side-pane";
+export * from "./use-pane-layout";
+export * from "./watch-size";

@@ -1,0 +1,80 @@
+import { fieldsOf } from "../frame";
+import { type ActorKind, parseActorKind } from "./actor-filter";
+
+/** Something that happened in a channel. */
+export interface ActivityRecord {
+  id: string;
+  channelId: string;
+  /** A key of `ACTIVITY_TYPES`, or a type that this program does not know. */
+  activityType: string;
+  actorId: string;
+  actorType: string;
+  actorName: string;
+  subjectId: string;
+  subjectType: string;
+  summary: string;
+  metadata?: Record<string, unknown>;
+  createdAt: string;
+  channelName: string;
+  channelSlug: string;
+  channelType: string;
+  /** The thread that a reply stands in. */
+  parentId: string | null;
+  mentionedUserIds: string[];
+  threadParticipantIds: string[];
+  actorKind?: ActorKind;
+}
+
+export interface ActivityPage {
+  activities: ActivityRecord[];
+  total: number;
+  hasMore: boolean;
+}
+
+const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+
+/** The engine sends lists as they are or as JSON. */
+export function parseUserIds(value: unknown): string[] {
+  if (Array.isArray(value)) return value.filter((id) => typeof id === "string");
+  if (typeof value !== "string" || !value) return [];
+  try {
+    const parsed: unknown = JSON.parse(value);
+    return Array.isArray(parsed) ? parseUserIds(parsed) : [];
+  } catch {
+    return [];
+  }
+}
+
+export function parseActivity(value: unknown): ActivityRecord {
+  const row = fieldsOf(value);
+  const { metadata } = row;
+  return {
+    id: textOf(row["id"]),
+    channelId: textOf(row["channel_id"]),
+    activityType: textOf(row["activity_type"]),
+    actorId: textOf(row["actor_id"]),
+    actorType: textOf(row["actor_type"]),
+    actorName: textOf(row["actor_name"]),
+    subjectId: textOf(row["subject_id"]),
+    subjectType: textOf(row["subject_type"]),
+    summary: textOf(row["summary"]),
+    metadata: metadata ? fieldsOf(typeof metadata === "string" ? JSON.parse(metadata) : metadata) : undefined,
+    createdAt: textOf(row["created_at"]),
+    channelName: textOf(row["channel_name"]),
+    channelSlug: textOf(row["channel_slug"]),
+    channelType: textOf(row["channel_type"]),
+    parentId: textOf(row["parent_id"]) || null,
+    mentionedUserIds: parseUserIds(row["mentioned_user_ids"]),
+    threadParticipantIds: parseUserIds(row["thread_participant_ids"]),
+    actorKind: parseActorKind(row["actor_kind"]),
+  };
+}
+
+export function parseActivityPage(answer: unknown): ActivityPage {
+  const { activities, total, hasMore } = fieldsOf(answer);
+  return {
+    activities: Array.isArray(activities) ? activities.map(parseActivity) : [],
+    total: typeof total === "number" ? total : 0,
+    hasMore: hasMore === true,
+  };
+}

@@ -1,0 +1,95 @@
+import type { LucideIcon } from "lucide-react";
+import type { ActivityRecord } from "./activity-record";
+import { type ActivityBadge, type ActivityTab, activityType, MENTION_ICON, REPLY_ICON } from "./activity-types";
+
+/** The signed-in user, as others mention them. */
+export interface Reader {
+  id?: string;
+  handle?: string;
+}
+
+export const handleOf = (name: string | undefined): string | undefined =>
+  name?.trim().replace(/\s/g, "-").replaceAll(".", "").toLowerCase() || undefined;
+
+export function isMention({ mentionedUserIds, metadata }: ActivityRecord, { id, handle }: Reader): boolean {
+  if (id && mentionedUserIds.includes(id)) return true;
+  const mentions = metadata?.["mentions"];
+  return (
+    Array.isArray(mentions) && mentions.some((name) => typeof name === "string" && (name === id || name === handle))
+  );
+}
+
+export function isInTab(record: ActivityRecord, tab: ActivityTab, reader: Reader): boolean {
+  switch (tab) {
+    case "all":
+      return true;
+    case "mentions":
+      return isMention(record, reader);
+    case "threads":
+      return Boolean(record.parentId && reader.id && record.threadParticipantIds.includes(reader.id));
+    case "dms":
+      return record.channelType === "dm";
+    case "reactions":
+      return record.activityType === "reaction_added";
+  }
+}
+
+export interface ActivityDescription {
+  verb: string;
+  badge: ActivityBadge;
+  icon: LucideIcon;
+}
+
+/** What the entry is to this reader. */
+export function describeActivity(record: ActivityRecord, reader: Reader): ActivityDescription {
+  if (isMention(record, reader)) return { verb: "mentioned you", badge: "mention", icon: MENTION_ICON };
+  if (record.parentId && record.subjectType === "message") {
+    return { verb: "replied in a thread", badge: "thread", icon: REPLY_ICON };
+  }
+  return activityType(record.activityType);
+}
+
+const LONG_DAY = new Intl.DateTimeFormat("en-US", { weekday: "long", month: "short", day: "numeric" });
+const SHORT_DAY = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+
+const formatted = (format: Intl.DateTimeFormat, time: string) => {
+  const date = Date.parse(time);
+  return Number.isNaN(date) ? "" : format.format(date);
+};
+
+export function groupByDay(records: readonly ActivityRecord[]): { label: string; records: ActivityRecord[] }[] {
+  const days = new Map<string, ActivityRecord[]>();
+  for (const record of records) {
+    const label = formatted(LONG_DAY, record.createdAt);
+    days.set(label, [...(days.get(label) ?? []), record]);
+  }
+  return [...days].map(([label, ofDay]) => ({ label, records: ofDay }));
+}
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+export function relativeActivityTime(time: string, now = Date.now()): string {
+  const seconds = (now - Date.parse(time)) / 1000;
+  if (Number.isNaN(seconds)) return "";
+  if (seconds < MINUTE) return "just now";
+  if (seconds < HOUR) return `${Math.floor(seconds / MINUTE)}m ago`;
+  if (seconds < DAY) return `${Math.floor(seconds / HOUR)}h ago`;
+  if (seconds < 7 * DAY) return `${Math.floor(seconds / DAY)}d ago`;
+  return formatted(SHORT_DAY, time);
+}
+
+export interface ActivitySource {
+  slug: string;
+  messageId: string | null;
+  threadRootId?: string;
+}
+
+/** Where an entry leads, if anywhere. */
+export function sourceOf(record: ActivityRecord, ownChannel?: string): ActivitySource | null {
+  const slug = record.channelSlug || ownChannel;
+  if (!slug) return null;
+  const messageId = record.subjectType === "message" && record.subjectId ? record.subjectId : null;
+  return { slug, messageId, ...(messageId && record.parentId && { threadRootId: record.parentId }) };
+}

@@ -1,0 +1,2 @@
+export { ChannelDirectoryHost } from "./channel-directory";
+export { PeopleDirectoryHost } from "./people-directory";

@@ -1,0 +1,138 @@
+import { Banner, Button, EmptyState, LinkButton, SearchField } from "@core";
+import { useRef, useState } from "react";
+import { useNavigate } from "react-router";
+import type { DirectoryPerson } from "../../channels";
+import { ListLoading, PersonalScreen, stageQuestion, usePages } from "../frame";
+import { SEARCH_PAUSE_MS } from "./channel-directory";
+import { DirectoryTabs } from "./directory-tabs";
+import { openDirectoryBotChat } from "./open-bot-chat";
+import { PeopleDirectoryCard } from "./people-directory-card";
+import { loadPeopleDirectory } from "./people-directory-client";
+import {
+  type DirectoryCard,
+  PEOPLE_DIRECTORY_FILTERS,
+  type PeopleDirectoryFilter,
+  personTaskDraft,
+  TASK_ROUTER_SLUG,
+  toDirectoryCard,
+} from "./people-directory-rules";
+import { useRowNotes } from "./row-note";
+import "./directory.css";
+
+/** The people and agents of the workspace, to give them work or to talk to them. */
+export function PeopleDirectory() {
+  const navigate = useNavigate();
+  const [search, setSearch] = useState("");
+  const [filter, setFilter] = useState<PeopleDirectoryFilter>("all");
+  const { notes, note } = useRowNotes();
+  const [opening, setOpening] = useState<string | null>(null);
+  const isOpening = useRef(false);
+  const people = usePages(
+    { search, filter },
+    {
+      async load(wanted, cursor) {
+        const type = PEOPLE_DIRECTORY_FILTERS.find(({ value }) => value === wanted.filter)?.type;
+        const { members, nextCursor } = await loadPeopleDirectory({ q: wanted.search, type, cursor });
+        return { items: members, next: nextCursor };
+      },
+      failure: "Could not load the people directory.",
+      moreFailure: "Could not load more people.",
+      delay: search ? SEARCH_PAUSE_MS : 0,
+    },
+  );
+  const { items, loading, loadingMore, moreError, reload, loadMore } = people;
+  const error = people.error ?? moreError;
+
+  const assign = (card: DirectoryCard, person: DirectoryPerson) => {
+    note(card.id);
+    if (stageQuestion(TASK_ROUTER_SLUG, personTaskDraft(card, person))) void navigate("/chat");
+    else note(card.id, "err", "Could not prepare the task draft. Try again.");
+  };
+  const openChat = async (card: DirectoryCard) => {
+    if (isOpening.current) return;
+    isOpening.current = true;
+    note(card.id);
+    setOpening(card.id);
+    const isOpen = await openDirectoryBotChat(card, (route) => void navigate(route)).catch(() => false);
+    if (!isOpen) note(card.id, "err", "Could not open the chat. Try again.");
+    isOpening.current = false;
+    setOpening(null);
+  };
+
+  return (
+    <>
+      <form
+        className="find-bar"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void reload();
+        }}
+      >
+        <SearchField
+          label="Search people and agents"
+          placeholder="Search people and agents by name"
+          maxLength={100}
+          value={search}
+          onChange={setSearch}
+        />
+        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as this row */}
+        <span className="seg quiet" role="group" aria-label="Show">
+          {PEOPLE_DIRECTORY_FILTERS.map(({ value, label }) => (
+            <button key={value} type="button" aria-pressed={value === filter} onClick={() => setFilter(value)}>
+              {label}
+            </button>
+          ))}
+        </span>
+      </form>
+      {error && (
+        <Banner
+          tone="danger"
+          action={<LinkButton onClick={() => void (moreError ? loadMore() : reload())}>Retry</LinkButton>}
+        >
+          {error}
+        </Banner>
+      )}
+      <div className="listing scroll">
+        {loading && <ListLoading text="Loading people..." hasRows={items.length > 0} bones="messages" />}
+        {!loading && !error && items.length === 0 && (
+          <EmptyState title={search.trim() ? "No one matches that search." : "No one to show here yet."}>
+            Try another name or filter.
+          </EmptyState>
+        )}
+        <ul className="people-grid" aria-label="People and agents" aria-busy={loading}>
+          {items.map((person) => {
+            const card = toDirectoryCard(person);
+            return (
+              <PeopleDirectoryCard
+                key={card.id}
+                card={card}
+                note={notes.get(card.id)}
+                opening={opening === card.id}
+                onAssign={() => assign(card, person)}
+                onOpenChat={() => void openChat(card)}
+              />
+            );
+          })}
+        </ul>
+        {people.hasMore && (
+          <Button
+            kind="quiet"
+            className="load-more"
+            busy={loadingMore}
+            busyLabel="Loading..."
+            aria-disabled={loadingMore || undefined}
+            onClick={() => void loadMore()}
+          >
+            Load more
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}
+
+export const PeopleDirectoryHost = () => (
+  <PersonalScreen name="cdir-host" title="People directory" tools={<DirectoryTabs current="People" />}>
+    <PeopleDirectory />
+  </PersonalScreen>
+);

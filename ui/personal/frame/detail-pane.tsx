@@ -1,0 +1,56 @@
+import { EmptyState, IconButton, isComposingKeyEvent } from "@core";
+import { ArrowLeft } from "lucide-react";
+import type { KeyboardEvent, ReactNode, RefObject } from "react";
+
+export interface DetailPaneProps {
+  ref: RefObject<HTMLElement | null>;
+  label: string;
+  /** Absent while nothing is selected. */
+  title?: ReactNode;
+  /** Names the way back, where the detail stands in the place of the list. */
+  backLabel?: string;
+  /** Closes the detail and gives the focus back to the list. */
+  onBack: () => void;
+  /** What to say while nothing is selected. */
+  empty: string;
+  emptyTitle?: string;
+  /** Out of sight, what is typed in it stays. */
+  hidden?: boolean;
+  children: ReactNode;
+}
+
+/** The chosen entry beside its list, or in its place. */
+export function DetailPane({
+  ref,
+  label,
+  title,
+  backLabel,
+  onBack,
+  empty,
+  hidden,
+  children,
+  ...rest
+}: DetailPaneProps) {
+  const { emptyTitle = "Select an item" } = rest;
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || event.defaultPrevented || isComposingKeyEvent(event.nativeEvent)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    onBack();
+  };
+  return (
+    <section ref={ref} className="act-detail" aria-label={label} tabIndex={-1} hidden={hidden} onKeyDown={onKeyDown}>
+      {title === undefined ? (
+        <EmptyState title={emptyTitle}>{empty}</EmptyState>
+      ) : (
+        <>
+          <header className="pane-head">
+            {backLabel && <IconButton icon={ArrowLeft} label={backLabel} onClick={onBack} />}
+            <h2 className="cut">{title}</h2>
+          </header>
+          <div className="scroll">{children}</div>
+        </>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,1 @@
+export { LaterHost } from "./later-host";

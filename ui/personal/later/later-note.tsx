@@ -1,0 +1,54 @@
+import { Button, Labelled, mergeClassNames, TextArea } from "@core";
+import { type KeyboardEvent, useState } from "react";
+import { SAVED_ITEM_NOTE_MAX } from "../saved-items";
+
+/** Room to go over the limit, so that a pasted text can be shortened rather than be cut. */
+const TYPING_MAX = 1200;
+
+export interface LaterNoteProps {
+  note: string | null;
+  /** Rejects when the note could not be saved. */
+  onNote: (note: string | null) => Promise<void>;
+}
+
+export function LaterNote({ note, onNote }: LaterNoteProps) {
+  const [text, setText] = useState(note ?? "");
+  const [isSaving, setSaving] = useState(false);
+  const typed = text.trim();
+  const left = SAVED_ITEM_NOTE_MAX - typed.length;
+  const canSave = typed !== (note ?? "").trim() && left >= 0 && !isSaving;
+
+  const save = async () => {
+    if (!canSave) return;
+    setSaving(true);
+    // The page says what went wrong; the text stays for another try.
+    await onNote(typed || null).catch(() => undefined);
+    setSaving(false);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    void save();
+  };
+
+  return (
+    <div className="later-note">
+      <Labelled label="Note">
+        <TextArea
+          rows={3}
+          maxLength={TYPING_MAX}
+          placeholder="Add a note for yourself or the agent"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+      </Labelled>
+      <div className="acts">
+        <span className={mergeClassNames("meta grow", left < 0 && "tone-danger")}>{left} characters left</span>
+        <Button disabled={!canSave && !isSaving} busy={isSaving} busyLabel="Saving..." onClick={() => void save()}>
+          Save note
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,8 @@
+import { type LucideIcon, MessageSquare, Play, Shield } from "lucide-react";
+import type { SavedItemKind } from "../saved-items";
+
+export const SAVED_KIND: Record<SavedItemKind, { label: string; icon: LucideIcon }> = {
+  message: { label: "Message", icon: MessageSquare },
+  run: { label: "Run", icon: Play },
+  approval: { label: "Approval", icon: Shield },
+};

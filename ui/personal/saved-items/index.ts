@@ -1,0 +1,3 @@
+export * from "./save-for-later-button";
+export * from "./saved-item";
+export * from "./saved-items-client";
