@@ -2,13 +2,12 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { runnerImport } from "vite";
 import { buildAll } from "../scripts/build.mjs";
-import { ensureBrowser, ensurePackages, root } from "../scripts/setup.mjs";
+import { ensureBrowser, root } from "../scripts/setup.mjs";
 
-await ensurePackages();
 await buildAll();
 process.env.QOR_BROWSER = await ensureBrowser();
-const { runnerImport } = await import("vite");
 
 /** Loads one of the project's TypeScript modules. */
 export const source = async (file) => (await runnerImport(join(root, file), { configFile: false, root })).module;

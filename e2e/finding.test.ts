@@ -83,3 +83,28 @@ test("a person finds a channel, a colleague, a setting and a message by keyboard
   await page.keyboard.press("Escape");
   expect(await button?.evaluate((element) => element === document.activeElement)).toBe(true);
 });
+
+/** The name of what has the focus; null when nothing has it. */
+const focusedName = () =>
+  client.page.evaluate(() => {
+    const element = document.activeElement;
+    if (!(element instanceof HTMLElement) || element === document.body) return null;
+    return element.getAttribute("aria-label") || element.innerText || element.getAttribute("placeholder") || "";
+  });
+
+test("Tab leads through the whole window and back to its beginning, from one named control to the next", async () => {
+  const { page } = client;
+  await page.click(".rail-logo");
+  await page.waitForSelector('[data-sec-key="agents"]');
+  const first = await focusedName();
+  const names: (string | null)[] = [];
+  while (names.length < 300 && (names.length === 0 || names.at(-1) !== first)) {
+    await page.keyboard.press("Tab");
+    names.push(await focusedName());
+  }
+  expect(names.at(-1)).toBe(first);
+  // Once around, the focus passes through the browser's own controls.
+  expect(names.filter((name) => name === null)).toHaveLength(1);
+  expect(names).not.toContain("");
+  expect(names).toContain("Pin Almanac to top");
+});

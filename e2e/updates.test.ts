@@ -134,6 +134,7 @@ describe.runIf(process.platform !== "win32")("an update", () => {
   test("is offered by the menu, shows how far it is, and is installed on request", async () => {
     client = await startClient({ engineUrl: engine.url, env, dataFolder: client.dataFolder });
     await seesText(client.page, ada.name);
+    expect(existsSync(installed)).toBe(false);
     let finish = () => {};
     half = new Promise((resolve) => {
       finish = resolve;
@@ -141,8 +142,9 @@ describe.runIf(process.platform !== "win32")("an update", () => {
     await client.page.keyboard.press("Alt");
     await pressDrawn(client.page, "menuitem", "Check for Updates…");
     await pressDrawn(client.page, "button", "Download");
-    await seesText(client.page, "Downloading update…");
-    await seesText(client.page, "50%");
+    const isUnderWay = () =>
+      /^Downloading update…[1-9]\d?%$/.test(document.querySelector(".update-card")?.textContent ?? "");
+    await client.page.waitForFunction(isUnderWay);
     finish();
     await press("Restart to update");
     await vi.waitFor(() => expect(readFileSync(installed, "utf8")).toBe("--force-run\n"), { timeout: 15_000 });

@@ -2,7 +2,7 @@
 import { spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
@@ -36,8 +36,15 @@ export async function ensurePackages() {
     .digest("hex");
   const stamp = join(root, "node_modules", ".tamberlyn-lock");
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
-  console.log("Installing packages (about a minute the first time)…");
-  const code = await run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
+  console.log("Installing packages (a minute or two the first time)…");
+  // A native package that finds no ready build compiles itself; the headers that came with Node.js save a download.
+  const prefix = dirname(dirname(process.execPath));
+  const headers = existsSync(join(prefix, "include", "node", "node.h")) ? { npm_config_nodedir: prefix } : {};
+  // What is there already stays: only a fresh folder is filled anew.
+  const verb = existsSync(join(root, "node_modules")) ? "install" : "ci";
+  const code = await run("npm", [verb, "--no-audit", "--no-fund", "--loglevel=error"], {
+    env: { ...headers, ...process.env },
+  });
   if (code !== 0) stop("The packages could not be installed; npm says why above.");
   writeFileSync(stamp, lock);
 }

@@ -1,6 +1,7 @@
 // `npm start` and `npm run dev`: the local engine with its sample workspace, and the client.
 import { fork } from "node:child_process";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer as createPortFinder } from "node:net";
 import { join } from "node:path";
 import { buildAll } from "./build.mjs";
 import { ensureBrowser, ensurePackages, root, stop } from "./setup.mjs";
@@ -22,6 +23,31 @@ function end(code = 0) {
 }
 process.on("SIGINT", () => end());
 process.on("SIGTERM", () => end());
+// Ending npm alone would otherwise leave the engine and the client behind.
+const parent = process.ppid;
+setInterval(() => process.ppid === parent || end(), 1000).unref();
+
+/** The engine of another start in this folder, when it still answers: two starts open one client. */
+const runningFile = join(home, "running.json");
+async function runningEngine() {
+  try {
+    const { url } = JSON.parse(readFileSync(runningFile, "utf8"));
+    const answer = await fetch(`${url}/api/health`, { signal: AbortSignal.timeout(2000) });
+    return answer.ok ? url : null;
+  } catch {
+    return null;
+  }
+}
+
+function freePort() {
+  return new Promise((resolve, reject) => {
+    const finder = createPortFinder().on("error", reject);
+    finder.listen(0, "127.0.0.1", () => {
+      const { port } = finder.address();
+      finder.close(() => resolve(port));
+    });
+  });
+}
 
 /** Starts one of the built programs; both tell their first news over the process channel. */
 function startProgram(name, args, env) {
@@ -34,16 +60,18 @@ function startProgram(name, args, env) {
   return { child, ready };
 }
 
-let engineUrl = process.env.QOR_ENGINE_URL;
+let engineUrl = process.env.QOR_ENGINE_URL ?? (await runningEngine());
+if (engineUrl && !process.env.QOR_ENGINE_URL) console.log("Tamberlyn runs already; its window comes to the front.");
 if (!engineUrl) {
   const engine = startProgram("engine", ["--data", join(home, "engine")]);
   const news = await engine.ready;
   if (!news) stop("The local engine did not start; it says why above.");
   engineUrl = news.url;
-  engine.child.on(
-    "exit",
-    () => ending || console.log("The local engine has ended; the client reconnects when it is back."),
-  );
+  writeFileSync(runningFile, JSON.stringify({ url: engineUrl }));
+  engine.child.on("exit", () => {
+    rmSync(runningFile, { force: true });
+    if (!ending) console.log("The local engine has ended; the client reconnects when it is back.");
+  });
 }
 
 const env = {
@@ -62,7 +90,8 @@ if (isDev) {
 const isHeadless =
   process.env.QOR_HEADLESS === "1" ||
   (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
-if (isHeadless) Object.assign(env, { QOR_HEADLESS: "1", QOR_DEBUG_PORT: process.env.QOR_DEBUG_PORT ?? "9333" });
+if (isHeadless)
+  Object.assign(env, { QOR_HEADLESS: "1", QOR_DEBUG_PORT: process.env.QOR_DEBUG_PORT ?? String(await freePort()) });
 
 const client = startProgram(
   "host",

@@ -25,22 +25,51 @@ interface SavedItem {
 
 type Seen = Pick<SavedItem, "kind" | "ref" | "source" | "preview">;
 
+const itemsOf = ({ store }: Engine) => recordsOf<SavedItem>(store, "saved_item");
+
+const newItem = (seen: Seen): SavedItem => ({
+  id: newId("saved"),
+  ...seen,
+  savedAt: new Date().toISOString(),
+  status: "in_progress",
+  note: null,
+});
+
+const isMessage = (id: string) => (item: SavedItem) => item.kind === "message" && item.ref["messageId"] === id;
+
+function lookAtMessage(engine: Engine, person: Person, id: string): Pick<Seen, "source" | "preview"> {
+  const found = messageById(engine.store, id);
+  const channel = found && engine.channels.byId(found.channel_id);
+  if (!channel || !mayRead(engine, person, channel)) throw notFound("message");
+  const label = channel.type === "dm" ? found.author_name : `#${channel.name}`;
+  return { source: { label, channelSlug: channel.slug }, preview: excerpt(found.content, 300) };
+}
+
+/** A message that is bookmarked in its channel is saved for later, and the other way round. */
+export function bookmark(engine: Engine, person: Person, messageId: string): void {
+  const { store } = engine;
+  store.run("INSERT OR IGNORE INTO bookmarks VALUES (?, ?, ?)", person.id, messageId, new Date().toISOString());
+  if (itemsOf(engine).list(person.id).some(isMessage(messageId))) return;
+  const seen = lookAtMessage(engine, person, messageId);
+  const ref = { channelSlug: seen.source.channelSlug ?? "", messageId };
+  itemsOf(engine).put(person.id, newItem({ kind: "message", ref, ...seen }));
+}
+
+export function removeBookmark(engine: Engine, person: Person, messageId: string): void {
+  engine.store.run("DELETE FROM bookmarks WHERE user_id = ? AND message_id = ?", person.id, messageId);
+  const items = itemsOf(engine);
+  for (const { id } of items.list(person.id).filter(isMessage(messageId))) items.remove(id);
+}
+
 /** What a person puts aside for later. Private to them. */
 export function registerSavedItems(api: Api, engine: Engine): void {
-  const items = recordsOf<SavedItem>(engine.store, "saved_item");
+  const items = itemsOf(engine);
 
   /** The thing as this person sees it; refused when they may not read it, or the preview would show it. */
   const look = (person: Person, kind: SavedItem["kind"], ref: unknown): Seen => {
-    const message = (id: string) => {
-      const found = messageById(engine.store, id);
-      const channel = found && engine.channels.byId(found.channel_id);
-      if (!channel || !mayRead(engine, person, channel)) throw notFound("message");
-      const label = channel.type === "dm" ? found.author_name : `#${channel.name}`;
-      return { source: { label, channelSlug: channel.slug }, preview: excerpt(found.content, 300) };
-    };
     if (kind === "message") {
       const { channelSlug, messageId } = parse({ channelSlug: text, messageId: text }, ref);
-      return { kind, ref: { channelSlug, messageId }, ...message(messageId) };
+      return { kind, ref: { channelSlug, messageId }, ...lookAtMessage(engine, person, messageId) };
     }
     if (kind === "run") {
       const { traceId } = parse({ traceId: text }, ref);
@@ -91,14 +120,9 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     const key = { message: "messageId", run: "traceId", approval: "approvalId" }[kind];
     const known = items.list(person.id).find((item) => item.kind === kind && item.ref[key] === ref[key]);
     if (known) return { item: known };
-    const item: SavedItem = {
-      id: newId("saved"),
-      ...look(person, kind, ref),
-      savedAt: new Date().toISOString(),
-      status: "in_progress",
-      note: null,
-    };
+    const item = newItem(look(person, kind, ref));
     items.put(person.id, item);
+    if (item.ref["messageId"]) bookmark(engine, person, item.ref["messageId"]);
     reply.code(201);
     return { item };
   });
@@ -111,7 +135,9 @@ export function registerSavedItems(api: Api, engine: Engine): void {
   });
 
   api.user("DELETE /api/me/saved-items/:id", ({ person, params }) => {
-    items.remove(own(person, params.id).id);
+    const { id, ref } = own(person, params.id);
+    items.remove(id);
+    if (ref["messageId"]) removeBookmark(engine, person, ref["messageId"]);
     return {};
   });
 }

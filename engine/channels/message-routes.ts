@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { bookmark, removeBookmark } from "../account/saved-items";
 import type { Api } from "../core/api";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
@@ -104,11 +105,11 @@ export function registerMessages(api: Api, engine: Engine): void {
 
   api.user("POST /api/channels/:slug/messages/:id/bookmark", ({ person, params }) => {
     const message = messageIn(readableChannel(engine, person, params.slug).id, params.id);
-    store.run("INSERT OR IGNORE INTO bookmarks VALUES (?, ?, ?)", person.id, message.id, new Date().toISOString());
+    bookmark(engine, person, message.id);
     return {};
   });
   api.user("DELETE /api/channels/:slug/messages/:id/bookmark", ({ person, params }) => {
-    store.run("DELETE FROM bookmarks WHERE user_id = ? AND message_id = ?", person.id, params.id);
+    removeBookmark(engine, person, params.id);
     return {};
   });
   api.user("GET /api/channels/:slug/bookmarks", ({ person, params }) => ({

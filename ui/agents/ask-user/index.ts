@@ -2,3 +2,4 @@ export * from "./ask-user";
 export * from "./ask-user-card";
 export * from "./ask-user-reply";
 export * from "./parse-ask-payload";
+export * from "./read-ask-user-reply";

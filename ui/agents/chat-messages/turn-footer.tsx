@@ -13,9 +13,12 @@ export interface TurnFooterProps {
   isLast: boolean;
 }
 
-/** Below a reply that has failed: why, another try, and what the agent still waits for. */
+/**
+ * Below a reply that has failed: why, and another try. What the agent still waits for stands there too, also when the
+ * conversation was closed meanwhile.
+ */
 export function TurnFooter({ message, isLast }: TurnFooterProps) {
-  const { status, id, key } = message;
+  const { status, id, key, stored } = message;
   const thread = useChatThread();
   const { id: agentId, slug } = useContext(ChatAgentContext);
   const conversationId = useContext(ChatConversationIdContext);
@@ -23,13 +26,12 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
   useHostReplyPolling(host?.pollForReply === true && isLast);
-  const pending = usePendingConversationItems(error !== null && isLast, conversationId, id, {
+  const pending = usePendingConversationItems((error !== null || stored === true) && isLast, conversationId, id, {
     messages: () => thread.state.getState().messages,
     send: (text) => thread.append(text),
   });
-  if (error === null) return null;
-
-  const isRestored = pending.approvals.length + pending.asks.length > 0;
+  const { approvals, asks, answerAsk } = pending;
+  const isRestored = approvals.length + asks.length > 0;
   const retry = !isRestored && (
     <Button small icon={RotateCw} data-testid="turn-retry" onClick={() => thread.regenerate(key)}>
       Retry
@@ -37,9 +39,8 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   );
   return (
     <>
-      {host ? (
-        <DedicatedHostNotice view={host} agentId={agentId} retry={retry} />
-      ) : (
+      {host && <DedicatedHostNotice view={host} agentId={agentId} retry={retry} />}
+      {error !== null && !host && (
         <div className="turn-failure" role="alert">
           <Icon icon={CircleAlert} className="tone-danger" />
           <div>
@@ -50,10 +51,11 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
         </div>
       )}
       <RestoredPendingItems
-        approvals={pending.approvals}
-        asks={pending.asks}
+        approvals={approvals}
+        asks={asks}
         agentSlug={slug}
-        onAnswer={pending.answerAsk}
+        onAnswer={answerAsk}
+        reopened={error === null}
       />
     </>
   );

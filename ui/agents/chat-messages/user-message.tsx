@@ -1,6 +1,7 @@
 import { Avatar, Button, getGateUser, IconButton } from "@core";
 import { Pencil } from "lucide-react";
 import { memo, useState } from "react";
+import { readAskUserReply } from "../ask-user";
 import { ImeGuardedComposerInput } from "../chat-composer";
 import { messageText, type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
 import { BranchPicker, CopyLinkButton } from "./message-actions";
@@ -21,9 +22,7 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Thr
         {editing ? (
           <MessageEditor messageKey={message.key} text={text} onClose={() => setEditing(false)} />
         ) : (
-          <div className="text">
-            <p className="as-written">{text}</p>
-          </div>
+          <UserWords text={text} />
         )}
       </div>
       {!editing && (
@@ -36,6 +35,26 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Thr
     </article>
   );
 });
+
+/** An answer to a question is sent in a form for agents, and shown in words. */
+function UserWords({ text }: { text: string }) {
+  const answer = readAskUserReply(text);
+  if (!answer) {
+    return (
+      <div className="text">
+        <p className="as-written">{text}</p>
+      </div>
+    );
+  }
+  return (
+    <>
+      <div className="meta">{answer.title}</div>
+      <div className="text">
+        <p className="as-written">{answer.lines.join("\n")}</p>
+      </div>
+    </>
+  );
+}
 
 interface MessageEditorProps {
   messageKey: string;

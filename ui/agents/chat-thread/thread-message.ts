@@ -48,6 +48,8 @@ export interface ThreadMessage {
   status: ReplyStatus;
   createdAt: number;
   attachments?: readonly SentAttachment[];
+  /** Read from the conversation's record, which holds only the words. */
+  stored?: true;
 }
 
 export const messageText = ({ parts }: Pick<ThreadMessage, "parts">, separator = "\n"): string =>

@@ -16,6 +16,7 @@ export function threadMessages(rows: readonly unknown[]): ThreadMessage[] {
         parts: [{ type: "text", text: content }],
         status: { type: "complete" },
         createdAt: (isText(createdAt) && parseEngineTime(createdAt)) || Date.now(),
+        stored: true,
       },
     ];
   });

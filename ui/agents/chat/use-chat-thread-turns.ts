@@ -1,5 +1,5 @@
 import { API_BASE, userHeaders } from "@core";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
 import type { HostTurn } from "../chat-messages";
@@ -59,20 +59,22 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     });
   };
 
-  thread.connect({
-    send,
-    onEvent(event) {
-      const value = parseDedicatedHostPart(event);
-      if (!value) return;
-      setProgress({ value, receivedAt: Date.now() });
-      touchDmPresence(config.name);
-    },
-    onRunEnd(reply) {
-      setProgress(null);
-      void goal.afterRun(reply);
-      const id = knownId();
-      if (id) notifyAgentReplyFinished(id);
-    },
+  useLayoutEffect(() => {
+    thread.connect({
+      send,
+      onEvent(event) {
+        const value = parseDedicatedHostPart(event);
+        if (!value) return;
+        setProgress({ value, receivedAt: Date.now() });
+        touchDmPresence(config.name);
+      },
+      onRunEnd(reply) {
+        setProgress(null);
+        void goal.afterRun(reply);
+        const id = knownId();
+        if (id) notifyAgentReplyFinished(id);
+      },
+    });
   });
 
   const leave = useRef(() => {});

@@ -6,17 +6,22 @@ import type { PendingConversationItems } from "./use-pending-conversation-items"
 export interface RestoredPendingItemsProps extends Pick<PendingConversationItems, "approvals" | "asks"> {
   agentSlug?: string;
   onAnswer?: PendingConversationItems["answerAsk"];
+  /** The conversation was opened again; no reply has just broken off. */
+  reopened?: boolean;
 }
 
-/** Cards of what the engine still waits for, though the reply that brought them broke off. */
-export function RestoredPendingItems({ approvals, asks, agentSlug, onAnswer }: RestoredPendingItemsProps) {
+const DROPPED = "The connection dropped. Restored from the server — ";
+
+/** Cards of what the engine still waits for, though the reply that brought them is gone. */
+export function RestoredPendingItems(props: RestoredPendingItemsProps) {
+  const { approvals, asks, agentSlug, onAnswer, reopened } = props;
   if (approvals.length === 0 && asks.length === 0) return null;
+  const waits =
+    approvals.length > 0 ? "still waiting for your decision:" : "the agent is still waiting for your answer:";
   return (
     <div data-testid="restored-approvals">
       <p className="meta" role="status">
-        {approvals.length > 0
-          ? "The connection dropped. Restored from the server — still waiting for your decision:"
-          : "The connection dropped. Restored from the server — the agent is still waiting for your answer:"}
+        {reopened ? waits.charAt(0).toUpperCase() + waits.slice(1) : DROPPED + waits}
       </p>
       {approvals.map((approval) => (
         <ApprovalContainer key={approval.id} record={pendingApprovalRecord(approval)} notify={false} />

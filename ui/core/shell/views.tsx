@@ -127,10 +127,14 @@ export const VIEWS: ShellViews = {
       <EmptyState title="Not in this version yet">An agent's tools, and what it did in this conversation.</EmptyState>
     </aside>
   ),
-  OssenView: ({ agent }) => (
-    <ComingView icon={Compass} title={agent.name}>
-      Here you will hand work to Ossen and watch each step. Until then, the channels beside this are yours.
-    </ComingView>
+  OssenView: ({ agent, chatKey, ...chat }) => (
+    <AgentConversation
+      key={[agent.slug, chat.conversationId ?? "new", chatKey].join("/")}
+      config={agent}
+      projectId={null}
+      skin="ossen"
+      {...chat}
+    />
   ),
   OssenSidebarSection: ({ ossenAgent, ossenActive, onOpenOssen }) => (
     <div className="side-group">

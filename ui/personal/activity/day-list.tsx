@@ -71,7 +71,9 @@ function DayRow({ record, skin, namesChannel, onOpen }: DayRowProps) {
           agent={isAgentActor(record)}
         />
       ) : (
-        <Icon icon={icon} className="mark" />
+        <span className="mark">
+          <Icon icon={icon} />
+        </span>
       )}
       <div className="item-body">
         <div className="item-line">

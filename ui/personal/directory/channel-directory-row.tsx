@@ -36,7 +36,9 @@ export function ChannelDirectoryRow({ channel, note, checking, ...does }: Channe
   );
   return (
     <li className="item listed">
-      <Icon icon={Hash} className="mark" />
+      <span className="mark">
+        <Icon icon={Hash} />
+      </span>
       <div className="item-body">
         <div className="item-line">
           <h2 className="cut" title={name}>

@@ -37,7 +37,9 @@ export function FileRow({ file, selected, onSelect, onOpenRun, onAsk }: FileRowP
         title={title}
         onClick={onSelect}
       >
-        <Icon icon={isArtifactKind(kind) ? ICONS[kind] : File} className="mark" />
+        <span className="mark">
+          <Icon icon={isArtifactKind(kind) ? ICONS[kind] : File} />
+        </span>
         <span className="item-body">
           <b className="cut">{title}</b>
           <span className="meta cut">

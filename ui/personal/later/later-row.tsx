@@ -32,7 +32,9 @@ export function LaterRow({ item, selected, inTabOrder, onOpen, onKeyDown, onHand
         onClick={onOpen}
         onKeyDown={onKeyDown}
       >
-        <Icon icon={icon} className="mark" />
+        <span className="mark">
+          <Icon icon={icon} />
+        </span>
         <span className="item-body">
           <span className="later-source">
             <b className="strong cut">{clipText(item.source.label, 80)}</b>

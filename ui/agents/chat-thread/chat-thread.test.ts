@@ -1,0 +1,83 @@
+import { expect, it, vi } from "vitest";
+import { ChatThread, messageText, type Turn } from ".";
+
+/** Turns whose replies are written by hand. */
+function openThread() {
+  const thread = new ChatThread([]);
+  const turns: { turn: Turn; write: (...events: object[]) => void; end: () => void }[] = [];
+  thread.connect({
+    async send(turn) {
+      let stream: ReadableStreamDefaultController<Uint8Array>;
+      const body = new ReadableStream<Uint8Array>({
+        start(controller) {
+          stream = controller;
+          turn.signal.addEventListener("abort", () => controller.error(turn.signal.reason));
+        },
+      });
+      const write = (...events: object[]) =>
+        stream.enqueue(new TextEncoder().encode(events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join("")));
+      turns.push({ turn, write, end: () => stream.close() });
+      return new Response(body);
+    },
+  });
+  const shown = () => thread.state.getState().messages.map((message) => messageText(message));
+  const turn = async (at: number) => {
+    await vi.waitFor(() => expect(turns.length).toBeGreaterThan(at));
+    return turns[at]!;
+  };
+  return { thread, shown, turn };
+}
+
+const say = (delta: string) => ({ type: "text-delta", id: "t", delta });
+const FINISH = { type: "finish" };
+
+it("puts a reply together as it comes, and keeps what the page says until it has ended", async () => {
+  const { thread, shown, turn } = openThread();
+  thread.send("Where to begin?");
+  const first = await turn(0);
+  first.write({ type: "start", messageId: "stored" }, { type: "text-start", id: "t" }, say("At the "));
+  first.write(say("top"), { type: "tool-input-start", toolCallId: "c", toolName: "look" });
+  await vi.waitFor(() => expect(shown()).toEqual(["Where to begin?", "At the top"]));
+
+  expect(thread.send("typed")).toBe(false);
+  thread.append("an answer");
+  first.write({ type: "tool-output-available", toolCallId: "c", output: 1 }, { type: "unknown" }, FINISH);
+  const second = await turn(1);
+  expect(second.turn.messages.map(({ id }) => id)[1]).toBe("stored");
+  expect(second.turn.messages[1]?.parts[1]).toMatchObject({ toolName: "look", result: 1 });
+  expect(shown().slice(0, 3)).toEqual(["Where to begin?", "At the top", "an answer"]);
+});
+
+it("keeps each version of a question and of an answer in its branch", async () => {
+  const { thread, shown, turn } = openThread();
+  thread.send("one");
+  (await turn(0)).write(say("1"), FINISH);
+  await vi.waitFor(() => expect(thread.isRunning).toBe(false));
+  const [asked, reply] = thread.state.getState().messages;
+  thread.regenerate(reply!.key);
+  const again = await turn(1);
+  expect(again.turn).toMatchObject({ replaces: reply!.id, messages: [{ id: asked!.id }] });
+  again.write(say("I"), FINISH);
+  await vi.waitFor(() => expect(thread.isRunning).toBe(false));
+  thread.edit(asked!.key, "two");
+  (await turn(2)).write(say("2"), FINISH);
+  await vi.waitFor(() => expect(shown()).toEqual(["two", "2"]));
+  await vi.waitFor(() => expect(thread.isRunning).toBe(false));
+  thread.showBranch(thread.state.getState().messages[0]!.key, -1);
+  expect(shown()).toEqual(["one", "I"]);
+  thread.showBranch(thread.state.getState().messages[1]!.key, -1);
+  expect(shown()).toEqual(["one", "1"]);
+  expect(thread.branchOf(reply!.key)).toEqual({ number: 1, count: 2 });
+});
+
+it("tells a reply that was stopped from one that broke off", async () => {
+  const { thread, turn } = openThread();
+  const last = () => thread.state.getState().messages.at(-1)?.status.type;
+  thread.send("one");
+  (await turn(0)).write(say("half a"));
+  thread.cancel();
+  await vi.waitFor(() => expect(last()).toBe("cancelled"));
+  thread.send("two");
+  (await turn(1)).end();
+  await vi.waitFor(() => expect(last()).toBe("failed"));
+});

@@ -1,0 +1,70 @@
+import type { AgentConfig } from "@core";
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, afterEach, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { AgentSettingsDialog, fetchModelRoles, ModelSelectField, suggestedModelRole } = await import(".");
+afterAll(engine.stop);
+afterEach(cleanup);
+const user = userEvent.setup();
+
+it.each([
+  ["gpt-4o-mini", "cheap-bulk"],
+  ["gemini-2.5-pro", "default"],
+  ["o3", "coding"],
+  ["o1-preview", "coding"],
+  ["foo3", "default"],
+  ["claude-3-haiku", "cheap-bulk"],
+])("suggests a role for %s", (model, role) => expect(suggestedModelRole(model)).toBe(`vantel-llm/${role}`));
+
+it("offers the engine's roles in their order, and asks again after a failure", async () => {
+  const roles = ["research", "cheap-bulk"].map((role) => ({ id: `vantel-llm/${role}`, bestFor: role }));
+  engine.answer([{ status: 500 }, { json: { models: [{ id: "gpt-4o" }] } }, { json: { models: roles } }]);
+  const labels = async () => (await fetchModelRoles()).map(({ label }) => label);
+  expect(await labels()).toEqual(["Default", "Coding", "Cheap bulk"]);
+  expect(await labels()).toEqual(["Default", "Coding", "Cheap bulk"]);
+  expect([await labels(), await labels()]).toEqual([
+    ["Cheap bulk", "Research"],
+    ["Cheap bulk", "Research"],
+  ]);
+  expect(engine.requests).toHaveLength(3);
+});
+
+it("replaces a provider's model by a role, but never chooses one", async () => {
+  const onChange = vi.fn();
+  render(<ModelSelectField value="claude-3-5-sonnet" onChange={onChange} />);
+  expect(screen.getByRole<HTMLOptionElement>("option", { name: "Legacy pin: claude-3-5-sonnet" }).disabled).toBe(true);
+  expect(screen.getByText(/Suggested role: Default/)).toBeDefined();
+  await user.selectOptions(screen.getByRole("combobox"), "Cheap bulk");
+  expect(onChange.mock.calls).toEqual([["vantel-llm/cheap-bulk"]]);
+});
+
+it("saves an agent with everything that the dialog does not show", async () => {
+  const record = {
+    ...{ id: "agt_1", slug: "almanac", name: "Almanac", description: "Readings", provider: "other", model: "gpt-4o" },
+    ...{ system_prompt: "You read.", max_tokens: 900, suggested_prompts: '["Tonight?"]', compaction_enabled: 1 },
+  };
+  engine.answer(({ method }) => (method === "GET" ? { json: { agent: record } } : {}));
+  const config: AgentConfig = { id: "agt_1", slug: "almanac", name: "Almanac", description: "Readings" };
+  const onSaved = vi.fn();
+  render(<AgentSettingsDialog config={config} onClose={() => undefined} onSaved={onSaved} />);
+  await user.clear(await screen.findByRole("textbox", { name: "Description" }));
+  await user.selectOptions(screen.getByRole("combobox"), "Cheap bulk");
+  await user.click(screen.getByRole("button", { name: "Save" }));
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalled());
+  const sent = JSON.parse(engine.requests.find(({ method }) => method === "PUT")?.body ?? "{}");
+  expect(sent).toEqual({
+    ...{ name: "Almanac", slug: "almanac", provider: "anthropic", model: "vantel-llm/cheap-bulk", max_tokens: 900 },
+    ...{
+      thinking_enabled: false,
+      system_prompt: "You read.",
+      suggested_prompts: ["Tonight?"],
+      compaction_enabled: true,
+    },
+  });
+  expect(onSaved.mock.calls[0]?.[0]).toMatchObject({ model: "vantel-llm/cheap-bulk", description: undefined });
+});

@@ -1,0 +1,97 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { render, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { setUserData } = await import("../../core/session");
+const { ActivityFeed } = await import("./activity-feed");
+afterAll(engine.stop);
+
+const row = (id: string, more: object = {}) => ({
+  id,
+  activity_type: "message_sent",
+  actor_name: `Actor ${id}`,
+  subject_type: "message",
+  subject_id: `m-${id}`,
+  channel_slug: "lab",
+  channel_name: "lab",
+  created_at: "2026-01-05T10:00:00Z",
+  ...more,
+});
+
+const SUMMARY = { unread: 2, lastReadAt: "2026-01-04T00:00:00Z", byCategory: { mentions: 150 } };
+
+/** Answers by the end of the path, without its query. */
+function answerWith(answers: Record<string, EngineAnswer>) {
+  engine.answer(({ method, path }) => {
+    const name = Object.keys(answers).find((key) => `${method} ${path.split("?")[0]}`.endsWith(key));
+    return (name && answers[name]) || { json: {} };
+  });
+}
+const asked = (end: string) => engine.requests.filter(({ path }) => path.split("?")[0]?.endsWith(end)).length;
+
+beforeEach(() => setUserData({ id: "u1", name: "Jonas Ekdahl", email: "j@x.example", role: "user" }));
+
+it("leads from a mention since the last visit to its message, by keyboard", async () => {
+  answerWith({
+    "me/activity": { json: { activities: [row("a"), row("b", { mentioned_user_ids: ["u1"], parent_id: "m-0" })] } },
+    "GET /api/channels/me/activity/unread": { json: SUMMARY },
+  });
+  const onNavigate = vi.fn();
+  const user = userEvent.setup();
+  render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" onNavigate={onNavigate} />);
+  const group = await screen.findByRole("group", { name: "Needs you" });
+  expect(within(group).getByText("Actor b")).toBeTruthy();
+  expect(screen.getByText("99+")).toBeTruthy();
+  await waitFor(() => expect(asked("mark-read")).toBe(1));
+
+  screen.getByRole("listbox").focus();
+  await user.keyboard("{ArrowDown}{Enter}");
+  await user.click(await screen.findByRole("button", { name: "Jump to message" }));
+  expect(onNavigate).toHaveBeenCalledWith("lab", "m-b", { threadRootId: "m-0" });
+  screen.getByRole("region", { name: "Activity detail" }).focus();
+  await user.keyboard("{Escape}");
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("listbox")));
+  expect(engine.requests.some(({ path }) => path.startsWith("/api/admin/"))).toBe(false);
+});
+
+it("marks nothing as read while it does not know what was new", async () => {
+  answerWith({ "me/activity": { json: { activities: [row("a")] } }, "activity/unread": { status: 500 } });
+  render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);
+  await screen.findByText("Actor a");
+  await waitFor(() => expect(asked("activity/unread")).toBe(1));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(asked("mark-read")).toBe(0);
+});
+
+it("a refusal is told, and is neither an empty list nor a list that was read", async () => {
+  answerWith({
+    "me/activity": { status: 500, json: { error: "The list rests." } },
+    "GET /api/channels/me/activity/unread": { json: SUMMARY },
+    "mark-read": { status: 500 },
+  });
+  const user = userEvent.setup();
+  render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);
+  expect((await screen.findByRole("alert")).textContent).toContain("The list rests.");
+  expect(screen.queryByText("No activity yet")).toBeNull();
+  await user.click(await screen.findByRole("button", { name: "Mark all read" }));
+  expect(await screen.findByText("Could not mark all as read.")).toBeTruthy();
+  expect(screen.getByRole("button", { name: "Mark all read" })).toBeTruthy();
+});
+
+it("in a channel, narrows to kinds of activity in either skin", async () => {
+  answerWith({ "lab/activity": { json: { activities: [row("a")], total: 7 } } });
+  const user = userEvent.setup();
+  const { unmount } = render(<ActivityFeed channelSlug="lab" isPersonal={false} skin="new" />);
+  await user.click(await screen.findByRole("button", { name: "Members" }));
+  await waitFor(() => expect(engine.requests.at(-1)?.path).toContain("&types=member_joined,member_left"));
+  unmount();
+  render(<ActivityFeed channelSlug="lab" isPersonal={false} />);
+  expect(await screen.findByText("(7)")).toBeTruthy();
+  await user.click(screen.getByRole("button", { name: "Filter" }));
+  await user.click(screen.getByRole("button", { name: "Pins" }));
+  expect(await screen.findByRole("button", { name: "1 filters" })).toBeTruthy();
+});
