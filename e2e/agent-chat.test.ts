@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
-import { expect, onTestFinished, test } from "vitest";
+import { onTestFinished, test } from "vitest";
 import { startEngine } from "../engine";
 import { forget, seesText, signIn, startClient } from "./client";
 
@@ -19,10 +19,6 @@ const openAgent = async (page: Page, name: string) => {
   await page.waitForSelector(`[aria-label="Conversation with ${name}"]`);
 };
 
-/** The message texts of the conversation, in their order. */
-const conversation = (page: Page): Promise<string[]> =>
-  page.$$eval("[data-message-id] .text", (texts) => texts.map((text) => text.textContent ?? ""));
-
 test("an agent answers, asks and is answered; the conversation is there when the program opens again", async () => {
   const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
   const person = { email: "ada@example.com", password: "long enough", name: "Ada Lind" };
@@ -36,7 +32,7 @@ test("an agent answers, asks and is answered; the conversation is there when the
   });
 
   await signIn(client.page, person.email, person.password);
-  await openAgent(client.page, "almanac");
+  await openAgent(client.page, "Almanac");
   await say(client.page, "Which stations read too warm last night?");
   await seesText(client.page, "11 of 38 stations read too warm");
   await client.page.locator("button ::-p-text(Compare Neighbours)").click();
@@ -46,12 +42,15 @@ test("an agent answers, asks and is answered; the conversation is there when the
   await say(client.page, "ask me where to begin");
   await client.page.locator(".ask button ::-p-text(One test station)").click();
   await seesText(client.page, "Good, one it is.");
-  const said = await conversation(client.page);
-  expect(said).toHaveLength(6);
+  await say(client.page, "ask me again");
+  await client.page.waitForSelector(".ask.waits");
 
   await client.stop();
   client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
-  await openAgent(client.page, "almanac");
+  await openAgent(client.page, "Almanac");
   await seesText(client.page, "Good, one it is.");
-  expect((await conversation(client.page)).at(-1)).toBe(said.at(-1));
+  await seesText(client.page, "11 of 38 stations read too warm");
+  // What the agent still waits for can be answered.
+  await client.page.locator(".ask button ::-p-text(All 38)").click();
+  await seesText(client.page, "Good, all it is.");
 });

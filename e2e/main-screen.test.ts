@@ -63,16 +63,18 @@ test("signing in leads to the main screen, which the keyboard alone can use", as
   await page.keyboard.press("Space");
   await heading(page, "workshop");
 
-  const alt = async (key: "ArrowLeft" | "ArrowRight") => {
+  const goBack = async () => {
     await page.keyboard.down("Alt");
-    await page.keyboard.press(key);
+    await page.keyboard.press("ArrowLeft");
     await page.keyboard.up("Alt");
   };
-  await alt("ArrowLeft");
+  await goBack();
   await heading(page, "greenhouse");
-  await alt("ArrowLeft");
+  await goBack();
   await heading(page, "Ossen");
-  await alt("ArrowRight");
+  // Ossen's message box has the focus now, and there the keys are for the caret.
+  await tabTo(page, "Forward");
+  await page.keyboard.press("Enter");
   await heading(page, "greenhouse");
 
   await page.focus(".tq-tb-avatar");

@@ -5,7 +5,7 @@ import type { Page } from "puppeteer-core";
 import { afterAll, beforeAll, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { type Client, forget, seesText, signIn, startClient } from "./client";
-import { findWith, loses, messageWith, openChannel, pressOn, THREAD_BOX, write } from "./together-window";
+import { clickIn, findWith, loses, messageWith, openChannel, pressOn, THREAD_BOX, write } from "./together-window";
 
 const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
 let engine: RunningEngine;
@@ -63,7 +63,7 @@ test("what leaves the computer goes out once an administrator allows it", async 
   await write(ines, "@dispatch tell the growers");
   // Another one has been waiting since the morning.
   const approval = await findWith(jonas, "[data-approval-id]", "Expires in 60 min");
-  await (await approval.waitForSelector("button::-p-text(Allow once)"))?.click();
+  await clickIn(approval, "button::-p-text(Allow once)");
   await messageWith(ines, "All 14 growers have the message.");
 });
 

@@ -44,11 +44,16 @@ export async function findWith(page: Page, selector: string, text: string): Prom
 export const messageWith = (page: Page, text: string, within = ".channel-messages") =>
   findWith(page, `${within} .msg`, text);
 
+/** Clicks something within an element once it stands still: the list scrolls when something is added. */
+export async function clickIn(element: ElementHandle<Element>, selector: string): Promise<void> {
+  const found = await element.waitForSelector(selector, { timeout: 5_000 });
+  await found?.asLocator().click();
+}
+
 /** Presses a button that the row of a message offers while the pointer is on it. */
 export async function pressOn(row: ElementHandle<Element>, label: string): Promise<void> {
   await row.hover();
-  const button = await row.waitForSelector(`[aria-label="${label}"]`, { timeout: 5_000 });
-  await button?.click();
+  await clickIn(row, `[aria-label="${label}"]`);
 }
 
 export async function choose(page: Page, item: string): Promise<void> {

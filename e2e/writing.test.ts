@@ -93,6 +93,21 @@ test("a program that is killed has what was typed when it starts again, and send
   expect(await countOf(client.page, "And who pays for this?")).toBe(1);
 });
 
+test("on a slow line one can write on, and everything arrives once and in order", async () => {
+  const { page } = client;
+  wire.stall();
+  const texts = ["Slow", "but", "sure"].map((word) => `${word} it goes`);
+  for (const text of texts) await write(page, text);
+  await page.waitForSelector('[title="3 sending"]');
+  await wire.mend();
+  await page.waitForSelector('[title="3 sending"]', { hidden: true });
+  await page.reload();
+  await openChannel(page, "greenhouse");
+  await messageWith(page, "sure it goes");
+  const shown = await page.$$eval(".channel-messages .msg .text", (rows) => rows.map((row) => row.textContent));
+  expect(shown.slice(-3)).toEqual(texts);
+});
+
 test("a reply that failed is still there after another channel, and can be sent again", async () => {
   const { page } = client;
   await pressOn(await messageWith(page, "And who pays for this?"), "Reply in thread");

@@ -97,6 +97,27 @@ test("a personal key reads what its owner can see, writes only with leave, and e
   expect((await reader.post("/workspace/mcp", { id: 1, method: "ping" })).status).toBe(401);
 });
 
+test("a message that is saved in its channel waits under Later, and is gone from both at once", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const socket = await bo.socket("lab");
+  socket.send({ type: "message", content: "water the quince" });
+  const { id } = await socket.next("message");
+  const saved = async () => (await bo.get("/api/me/saved-items")).body.items;
+  const bookmarks = async () => (await bo.get("/api/channels/lab/bookmarks")).body.bookmarks;
+  const bookmark = `/api/channels/lab/messages/${id}/bookmark`;
+  await bo.post(bookmark);
+  await bo.post(bookmark);
+  const [item, ...others] = await saved();
+  expect([item.preview, item.ref, others]).toEqual(["water the quince", { channelSlug: "lab", messageId: id }, []]);
+  await bo.send("DELETE", `/api/me/saved-items/${item.id}`);
+  expect(await bookmarks()).toEqual([]);
+  await bo.post("/api/me/saved-items", { kind: "message", ref: { channelSlug: "lab", messageId: id } });
+  expect(await bookmarks()).toHaveLength(1);
+  await bo.send("DELETE", bookmark);
+  expect(await saved()).toEqual([]);
+});
+
 test("saved items keep their place while entries leave the list", async () => {
   const engine = await openEngine();
   const [bo, dee] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Dee")]);

@@ -51,6 +51,8 @@ export interface Stage {
   saveFile(file: { title: string; kind: ArtifactKind; content: string }): string;
   /** Work in several steps that people can watch, pause and cancel. */
   runSession(session: SessionPlan): Promise<"completed" | "cancelled">;
+  /** What an orchestrator reports beside its words: its plan, and what came of each step. Only conversations have it. */
+  note?(report: { kind: string; [field: string]: unknown }): void;
   /** Takes as long as a thought of that many milliseconds takes at this engine's speed. */
   pause(ms: number): Promise<void>;
 }

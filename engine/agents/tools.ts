@@ -42,6 +42,10 @@ export const tools: Record<string, Tool> = {
     run: () => ({ "22:00": 3.4, "00:00": 1.9, "02:00": 0.6, "04:00": -1.2, "06:00": -0.7 }),
   },
   query_growers: { ...read, run: () => ({ growers: 14, without_email: 2 }) },
+  web_fetch: {
+    ...read,
+    run: () => "22:00   3.4 °C   clear\n00:00   1.9 °C   clear\n02:00   0.6 °C   clear\n04:00  -1.2 °C   clear\n",
+  },
   find_prices: { ...read, run: () => ({ "Feldmann & Lohse": 18.7, "Brennecke Feinblech": 21.4 }) },
   run_tests: { ...read, takes: 3000, phase: "testing", run: () => ({ passed: 212, failed: 0 }) },
   weather_archive: {

@@ -19,6 +19,37 @@ export const workTools: Record<string, Tool> = {
       return { taskId: task.id, taskKey: task.taskKey, title: task.title, status: task.status };
     },
   },
+  task_list: {
+    scope: "read-only",
+    location: "local",
+    needsApproval: false,
+    takes: 900,
+    run({ mine, about }, { startedBy }, { boards }) {
+      const words =
+        text(about)
+          .toLowerCase()
+          .match(/\p{L}{4,}|\d{2,}/gu) ?? [];
+      const found = boards.allTasks().filter(({ status, ownerId, assignedAgentId, title, labels }) => {
+        if (status === "done" || status === "cancelled") return false;
+        if (mine) return startedBy !== null && (ownerId === startedBy || assignedAgentId === startedBy);
+        const named = `${title} ${labels.join(" ")}`.toLowerCase();
+        return words.some((word) => named.includes(word));
+      });
+      return { tasks: found.slice(0, 8).map(({ taskKey: key, title, status }) => ({ key, title, status })) };
+    },
+  },
+  write_file: {
+    scope: "write",
+    location: "local",
+    needsApproval: false,
+    takes: 1800,
+    run({ path, content }, { agent, startedBy, traceId }, { artifacts }) {
+      const bytes = Buffer.from(text(content));
+      const file = { title: text(path) || "untitled.md", kind: "markdown", content: bytes } as const;
+      artifacts.add({ ...file, ownerId: startedBy, agentId: agent.id, traceId });
+      return { path: file.title, bytes: bytes.length };
+    },
+  },
   invoke_mcp_tool: {
     scope: "write",
     location: "external",

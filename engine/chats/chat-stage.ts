@@ -42,6 +42,11 @@ export class ChatStage implements Stage {
     this.reply.write(text);
   }
 
+  note(report: { kind: string }): void {
+    this.signal.throwIfAborted();
+    this.reply.note(report);
+  }
+
   /** The text stands for itself here. */
   show(): void {}
 

@@ -6,9 +6,17 @@ export * from "./artifacts";
 export * from "./ask-user";
 export { AgentConversation, type AgentConversationProps } from "./chat";
 export * from "./grants";
+export {
+  OssenSidebarSection,
+  type OssenSidebarSectionProps,
+  OssenView,
+  type OssenViewProps,
+} from "./ossen";
 export * from "./parse-engine-time";
 export * from "./pending";
+export { ProjectSettingsModal, type ProjectSettingsModalProps } from "./project-settings";
 export * from "./rich-blocks";
+export { type AgentExecutionStep, AgentRightPanel, type AgentRightPanelProps, type RightPanelTab } from "./right-panel";
 export * from "./text";
 export { viewContextForChannel } from "./view-context";
 export * from "./work-objects";

@@ -1,4 +1,5 @@
 import { reportOn } from "../report";
+import { ossen } from "./ossen";
 import { type Script, say } from "./script";
 
 const order: Script = {
@@ -88,12 +89,5 @@ export const officeAgents: Record<string, Script[]> = {
         say(stage, "That fits **solder**: it has the firmware and two free days. Shall I open a task for it?"),
     },
   ],
-  "ossen-orchestrator": [
-    {
-      when: /station|warm|frost|forecast/i,
-      run: (stage) => say(stage, "@almanac knows the stations best. Please have a look."),
-    },
-    { when: /order|price/i, run: (stage) => say(stage, "@porter, can you find out and order?") },
-    { when: /grower|text|call/i, run: (stage) => say(stage, "@dispatch, please tell the growers.") },
-  ],
+  "ossen-orchestrator": ossen,
 };

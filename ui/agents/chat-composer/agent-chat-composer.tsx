@@ -1,4 +1,4 @@
-import { type AgentConfig, IconButton } from "@core";
+import { type AgentConfig, AgentRing, IconButton } from "@core";
 import { ArrowUp, AtSign, Square, SquareSlash } from "lucide-react";
 import { type KeyboardEvent, useId, useRef, useState } from "react";
 import { AttachFileButton, AttachmentChips, type ChatAttachment, withReport } from "../attachments";
@@ -6,7 +6,7 @@ import { useChatThread, useDraft, useThreadState } from "../chat-thread";
 import { type ChatMode, ChatModeToggle, ModelPicker } from "../models";
 import { ViewContextChip } from "../view-context";
 import { insertMention, matchAgents, openMention } from "./agent-mentions";
-import { ComposerMenu, composerOptionId } from "./composer-menu";
+import { ComposerMenu, type ComposerMenuRow, composerOptionId } from "./composer-menu";
 import { composerDisclaimer, composerPlaceholder } from "./composer-texts";
 import { ImeGuardedComposerInput } from "./ime-guarded-composer-input";
 import { SLASH_COMMANDS } from "./slash-commands";
@@ -48,10 +48,20 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
 
   const others = allAgents.filter(({ slug }) => slug !== currentAgent.slug);
   const agents = menu?.kind === "mention" ? matchAgents(others, menu.filter) : [];
-  const rows =
+  const rows: ComposerMenuRow[] =
     menu?.kind === "command"
-      ? SLASH_COMMANDS.map(({ command, label, description }) => ({ key: command, name: command, label, description }))
-      : agents.map(({ slug, name, description }) => ({ key: slug, name: `@${slug}`, label: name, description }));
+      ? SLASH_COMMANDS.map(({ command, ...words }) => ({
+          key: command,
+          lead: <span className="composer-menu-name mono">{command}</span>,
+          ...words,
+        }))
+      : agents.map(({ id, slug, name, description }) => ({
+          key: slug,
+          lead: <AgentRing id={id} name={name} size="sm" />,
+          label: name,
+          description,
+          hint: `@${slug}`,
+        }));
 
   const change = (text: string, caret: number) => {
     thread.setDraft(text);

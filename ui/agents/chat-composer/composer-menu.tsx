@@ -1,13 +1,13 @@
-import { mergeClassNames } from "@core";
-import { useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import "./composer-menu.css";
 
 export interface ComposerMenuRow {
   key: string;
-  /** What it writes or does, in the words of the message box. */
-  name: string;
+  /** Stands before the words: a command, or a face. */
+  lead: ReactNode;
   label: string;
   description?: string;
+  hint?: string;
 }
 
 export interface ComposerMenuProps {
@@ -42,24 +42,25 @@ export function ComposerMenu({ id, label, rows, selectedIndex, onSelect, onClose
   if (rows.length === 0) return null;
   return (
     <div ref={list} id={id} role="listbox" aria-label={label} className="tq-menu composer-menu">
-      {rows.map(({ key, name, label: words, description }, index) => (
+      {rows.map(({ key, lead, label: words, description, hint }, index) => (
         <button
           key={key}
           type="button"
           role="option"
           id={composerOptionId(id, index)}
           tabIndex={-1}
-          className={mergeClassNames("tq-menu-item")}
+          className="tq-menu-item"
           aria-selected={index === selectedIndex}
           data-hi={index === selectedIndex ? "" : undefined}
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => onSelect(index)}
         >
-          <span className="composer-menu-name mono">{name}</span>
+          {lead}
           <span className="composer-menu-words">
             <span className="cut">{words}</span>
             {description && <span className="meta cut">{description}</span>}
           </span>
+          {hint && <span className="tq-menu-hint mono">{hint}</span>}
         </button>
       ))}
     </div>

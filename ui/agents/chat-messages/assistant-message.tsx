@@ -1,13 +1,15 @@
-import { AgentRing, mergeClassNames } from "@core";
+import { mergeClassNames } from "@core";
 import { memo, useContext, useMemo } from "react";
 import type { ReplyStatus, ThreadMessage, ToolCallPart } from "../chat-thread";
+import { AgentFace } from "../ossen/ossen-mark";
 import { ToolCallCard, type ToolCallCardProps } from "../tool-calls";
 import { WorkObjectEmbed } from "../work-objects";
+import { OssenDataPartView, OssenToolFrame, ossenDataOf, useWorkspaceFrames } from "../workspace-frames";
 import { AssistantText } from "./assistant-text";
 import { ChatAgentContext, ChatOpenTaskContext } from "./chat-contexts";
 import { AssistantActions } from "./message-actions";
 import { ReasoningBlock } from "./reasoning-block";
-import { type ReplySegment, replySegments } from "./reply-segments";
+import { type ReplySegment, replySegments, waitsForPerson } from "./reply-segments";
 import { TurnFooter } from "./turn-footer";
 
 export interface AssistantMessageProps {
@@ -29,13 +31,13 @@ export const AssistantMessage = memo(function AssistantMessage({ message, isLast
       aria-label={`Message from ${agent.name}`}
       aria-busy={isRunning}
     >
-      <AgentRing id={agent.id} name={agent.name} state={isRunning ? "working" : "idle"} />
+      <AgentFace agent={agent} working={isRunning} waits={isLast && waitsForPerson(parts)} />
       <div className="msg-body">
         <div className="msg-head">
           <span className="author bot">{agent.name}</span>
         </div>
         {segments.map((segment, index) => (
-          <Segment key={index} segment={segment} status={status} isEnd={index === segments.length - 1} />
+          <Segment key={index} segment={segment} messageId={id} status={status} isEnd={index === segments.length - 1} />
         ))}
         <TurnFooter message={message} isLast={isLast} />
       </div>
@@ -46,11 +48,13 @@ export const AssistantMessage = memo(function AssistantMessage({ message, isLast
 
 interface SegmentProps {
   segment: ReplySegment;
+  messageId: string;
   status: ReplyStatus;
   isEnd: boolean;
 }
 
-function Segment({ segment, status, isEnd }: SegmentProps) {
+function Segment({ segment, messageId, status, isEnd }: SegmentProps) {
+  const isInOssenView = useWorkspaceFrames() !== null;
   const openTask = useContext(ChatOpenTaskContext);
   switch (segment.kind) {
     case "text":
@@ -61,7 +65,14 @@ function Segment({ segment, status, isEnd }: SegmentProps) {
       return (
         <div className="calls">
           {segment.parts.map((part, index) =>
-            part.type === "tool-call" ? (
+            part.type === "tool-call" && isInOssenView ? (
+              <OssenToolFrame
+                key={part.toolCallId}
+                messageId={messageId}
+                part={part}
+                status={callStatus(part, status)}
+              />
+            ) : part.type === "tool-call" ? (
               <ToolPart key={part.toolCallId} part={part} reply={status} />
             ) : (
               <ReasoningBlock key={part.partId ?? index} text={part.text} />
@@ -76,7 +87,7 @@ function Segment({ segment, status, isEnd }: SegmentProps) {
         </WorkObjectEmbed>
       ));
     case "data":
-      return null;
+      return <OssenDataPartView messageId={messageId} data={ossenDataOf(segment.part)} />;
   }
 }
 

@@ -3,6 +3,7 @@ import { useContext, useEffect, useReducer, useRef } from "react";
 import { LiveTurnIndicator, setRuntimePresence, turnLiveness, useRuntimePresence } from "../activity";
 import { type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
 import { ChatAgentContext } from "./chat-contexts";
+import { waitsForPerson } from "./reply-segments";
 
 const TICK_MS = 1000;
 const RECEIVED_MS = 2000;
@@ -50,6 +51,8 @@ export function LiveTurnLine() {
   const now = Date.now();
   const { startedAt, lastSignalAt } = presence;
   const spoken = hasSpoken(reply);
+  // Its card says what the agent waits for.
+  if (waitsForPerson(reply.parts)) return null;
   const isSilent = turnLiveness({ anchorAt: startedAt, lastSignalAt }, now).state === "no-signal";
   if (spoken && !tool && !isSilent) return null;
   return (

@@ -1,6 +1,7 @@
 import type { DataPart, TextPart, ThreadPart, ToolCallPart } from "../chat-thread";
 import type { WorkObjectRef } from "../text/link-policy";
 import { needsOwnCard, parseEntityEnvelope } from "../tool-calls";
+import { asFields } from "../wire-values";
 
 /** A reply as it is drawn: the calls that follow each other stand on one line in the gutter. */
 export type ReplySegment =
@@ -23,4 +24,12 @@ export function replySegments(parts: readonly ThreadPart[]): ReplySegment[] {
     if (refs.length) segments.push({ kind: "objects", refs });
   }
   return segments;
+}
+
+/** Whether the last thing that a reply says is a question or a call that a person has to answer. */
+export function waitsForPerson(parts: readonly ThreadPart[]): boolean {
+  const last = parts.at(-1);
+  if (last?.type !== "tool-call") return false;
+  const { status, approval_required: needsApproval } = asFields(last.result) ?? {};
+  return status === "waiting_for_user" || needsApproval === true;
 }

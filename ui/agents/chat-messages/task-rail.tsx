@@ -16,8 +16,10 @@ export function TaskRail({ group, children }: { group: TaskGroup | undefined; ch
           title={openTask ? "Open task" : "Crewline is not configured"}
           onClick={() => openTask?.(group.taskKey)}
         >
-          <span className="mono">{group.taskKey}</span>
-          {group.count > 1 && ` · ${group.count} messages`}
+          <span>
+            <span className="mono">{group.taskKey}</span>
+            {` · ${group.count} messages`}
+          </span>
         </Button>
       )}
       {children}

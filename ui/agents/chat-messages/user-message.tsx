@@ -3,7 +3,8 @@ import { Pencil } from "lucide-react";
 import { memo, useState } from "react";
 import { readAskUserReply } from "../ask-user";
 import { ImeGuardedComposerInput } from "../chat-composer";
-import { messageText, type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
+import { type ChatThread, messageText, type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
+import { askOf } from "../tool-calls";
 import { BranchPicker, CopyLinkButton } from "./message-actions";
 
 export const UserMessage = memo(function UserMessage({ message }: { message: ThreadMessage }) {
@@ -36,8 +37,17 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Thr
   );
 });
 
+/** The words of the option that was chosen, as long as the question stands in the thread. */
+function answerLabel(thread: ChatThread, title: string, value: string): string {
+  const parts = thread.state.getState().messages.flatMap((message) => message.parts);
+  const asked = parts.map((part) => (part.type === "tool-call" ? askOf(part.result)?.payload : null));
+  const options = asked.findLast((payload) => payload?.title === title)?.options;
+  return options?.find((option) => option.value === value)?.label ?? value;
+}
+
 /** An answer to a question is sent in a form for agents, and shown in words. */
 function UserWords({ text }: { text: string }) {
+  const thread = useChatThread();
   const answer = readAskUserReply(text);
   if (!answer) {
     return (
@@ -50,7 +60,7 @@ function UserWords({ text }: { text: string }) {
     <>
       <div className="meta">{answer.title}</div>
       <div className="text">
-        <p className="as-written">{answer.lines.join("\n")}</p>
+        <p className="as-written">{answer.lines.map((line) => answerLabel(thread, answer.title, line)).join("\n")}</p>
       </div>
     </>
   );

@@ -1,5 +1,6 @@
-import { type AgentConfig, AgentRing, BUILT_IN_ORCHESTRATOR, Button, ORCHESTRATOR_SLUG } from "@core";
+import { type AgentConfig, BUILT_IN_ORCHESTRATOR, Button, ORCHESTRATOR_SLUG } from "@core";
 import { useChatThread } from "../chat-thread";
+import { AgentFace } from "../ossen/ossen-mark";
 
 /** An empty thread: who this is, and words to begin with. */
 export function WelcomeHero({ agent }: { agent: AgentConfig }) {
@@ -11,7 +12,7 @@ export function WelcomeHero({ agent }: { agent: AgentConfig }) {
     : (isOssen && BUILT_IN_ORCHESTRATOR.suggestedPrompts) || [];
   return (
     <section className="msg welcome" aria-label="Welcome">
-      <AgentRing id={agent.id} name={agent.name} />
+      <AgentFace agent={agent} />
       <div className="msg-body">
         <h2 className="msg-head">
           {isOssen ? <span className="author">Welcome, Ossen</span> : <span className="author bot">{agent.name}</span>}

@@ -1,3 +1,5 @@
+export * from "./call-outcome";
 export * from "./chat-thread";
 export * from "./thread-context";
 export * from "./thread-message";
+export * from "./use-thread-report";

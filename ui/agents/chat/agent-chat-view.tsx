@@ -1,15 +1,21 @@
 import { Banner, Button } from "@core";
 import { Eye } from "lucide-react";
-import { useMemo, useRef, useState } from "react";
+import { lazy, Suspense, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { AgentChatHeader } from "../chat-header";
+import { AgentChatHeader, type AgentSettingsTab } from "../agent-header";
 import { AgentChatThread, HostTurnContext } from "../chat-messages";
 import { type ChatThread, ChatThreadContext } from "../chat-thread";
 import { GoalBanner, goalStatusText } from "../goal";
+import { ExecutionStepsObserver } from "../right-panel/execution-steps";
 import { ViewContextOutcomeContext } from "../view-context";
-import type { AgentConversationProps } from "./agent-conversation-props";
+import { WorkspaceFramesReporter } from "../workspace-frames";
+import { type AgentConversationProps, headerSkin } from "./agent-conversation-props";
 import { useChatPrefill } from "./use-chat-prefill";
 import { useChatThreadTurns } from "./use-chat-thread-turns";
+
+const AgentSettingsTabBody = lazy(async () => ({
+  default: (await import("../agent-header/agent-settings-tab-body")).AgentSettingsTabBody,
+}));
 
 /** What outlives the chat when a reply from the owner's machine takes its place. */
 export interface ChatChoices {
@@ -34,6 +40,7 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
     model,
     planMode: planModeNow,
   });
+  const [tab, setTab] = useState<AgentSettingsTab>("chat");
   const goalState = useStore(goal.state);
   useChatPrefill(config.slug, thread);
 
@@ -49,48 +56,64 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
     [progress, onHostReplyArrived, model, planMode],
   );
 
+  // Without a header of its own it stands inside another screen.
+  const Place = props.hideHeader ? "div" : "main";
   return (
     <ChatThreadContext value={thread}>
       <ViewContextOutcomeContext value={outcome}>
         <HostTurnContext value={hostTurn}>
-          <main className="screen grow">
+          <Place className="screen grow">
+            {props.onOssenFrames && <WorkspaceFramesReporter onReport={props.onOssenFrames} />}
+            {props.onExecutionSteps && <ExecutionStepsObserver onSteps={props.onExecutionSteps} />}
             {!props.hideHeader && (
               <AgentChatHeader
                 agent={config}
                 onToggleRightPanel={props.onToggleRightPanel}
                 rightPanelOpen={props.rightPanelOpen}
+                skin={headerSkin(skin)}
+                onAgentUpdated={props.onAgentUpdated}
+                activeSettingsTab={tab}
+                onSettingsTabChange={setTab}
+                conversationId={conversationId}
               />
             )}
-            <GoalBanner loop={goal} />
-            {planMode && (
-              <Banner
-                icon={Eye}
-                action={
-                  <Button kind="quiet" small title="Exit plan mode (/plan off)" onClick={() => setPlanMode(false)}>
-                    Exit
-                  </Button>
-                }
-              >
-                Plan mode · read-only (no changes will be made)
-              </Banner>
+            {tab !== "chat" && (
+              <Suspense>
+                <AgentSettingsTabBody tab={tab} agent={config} onAgentUpdated={props.onAgentUpdated} />
+              </Suspense>
             )}
-            <AgentChatThread
-              currentAgent={config}
-              allAgents={props.allAgents}
-              conversationId={conversationId}
-              selectedModel={model}
-              onModelChange={setModel}
-              agenticMode={agenticMode}
-              onModeChange={props.onModeChange}
-              onSlashCommand={props.onSlashCommand}
-              planMode={planMode}
-              onPlanModeChange={setPlanMode}
-              goalActive={goalState.active}
-              onGoalChange={(condition) => goal.set(condition)}
-              goalStatusText={goalStatusText(goalState)}
-              isOssen={skin === "ossen"}
-            />
-          </main>
+            <div className="chat-column" hidden={tab !== "chat"}>
+              <GoalBanner loop={goal} />
+              {planMode && (
+                <Banner
+                  icon={Eye}
+                  action={
+                    <Button kind="quiet" small title="Exit plan mode (/plan off)" onClick={() => setPlanMode(false)}>
+                      Exit
+                    </Button>
+                  }
+                >
+                  Plan mode · read-only (no changes will be made)
+                </Banner>
+              )}
+              <AgentChatThread
+                currentAgent={config}
+                allAgents={props.allAgents}
+                conversationId={conversationId}
+                selectedModel={model}
+                onModelChange={setModel}
+                agenticMode={agenticMode}
+                onModeChange={props.onModeChange}
+                onSlashCommand={props.onSlashCommand}
+                planMode={planMode}
+                onPlanModeChange={setPlanMode}
+                goalActive={goalState.active}
+                onGoalChange={(condition) => goal.set(condition)}
+                goalStatusText={goalStatusText(goalState)}
+                isOssen={skin === "ossen"}
+              />
+            </div>
+          </Place>
         </HostTurnContext>
       </ViewContextOutcomeContext>
     </ChatThreadContext>

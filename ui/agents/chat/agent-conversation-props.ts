@@ -1,5 +1,7 @@
 import type { AgentConfig } from "@core";
 import type { ChatMode } from "../models";
+import type { AgentExecutionStep } from "../right-panel";
+import type { WorkspaceFramesReport } from "../workspace-frames";
 
 export interface AgentConversationProps {
   config: AgentConfig;
@@ -10,10 +12,18 @@ export interface AgentConversationProps {
   hideHeader?: boolean;
   agenticMode?: ChatMode;
   onModeChange?: (mode: ChatMode) => void;
-  onToggleRightPanel?: () => void;
+  onToggleRightPanel?: (tab?: "tools") => void;
   rightPanelOpen?: boolean;
   /** "/new", "/clear", "/reset" and "/tools" of the command menu. */
   onSlashCommand?: (command: string) => void;
+  onAgentUpdated?: (agent: AgentConfig) => void;
+  /** Told the calls of the conversation whenever one comes or ends. */
+  onExecutionSteps?: (steps: readonly AgentExecutionStep[]) => void;
+  /** Told the steps of the conversation whenever one comes or ends. */
+  onOssenFrames?: (report: WorkspaceFramesReport) => void;
   /** Told the id that the first message gives the conversation. Absent where nobody keeps it. */
   onConversationStarted?: (conversationId: string) => void;
 }
+
+/** Ossen's conversation looks like the new one. */
+export const headerSkin = (skin: AgentConversationProps["skin"]) => (skin === "ossen" ? "new" : skin);

@@ -1,9 +1,9 @@
 import { Bones } from "@core";
 import { useCallback, useEffect, useState } from "react";
-import { AgentChatHeader } from "../chat-header";
+import { AgentChatHeader } from "../agent-header";
 import { ChatThread } from "../chat-thread";
 import { AgentChatView, type ChatChoices } from "./agent-chat-view";
-import type { AgentConversationProps } from "./agent-conversation-props";
+import { type AgentConversationProps, headerSkin } from "./agent-conversation-props";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
 import { runningThread } from "./live-threads";
 
@@ -69,7 +69,14 @@ export function AgentConversation(props: AgentConversationProps) {
   return (
     <main className="screen grow">
       {!hideHeader && (
-        <AgentChatHeader agent={config} onToggleRightPanel={onToggleRightPanel} rightPanelOpen={rightPanelOpen} />
+        <AgentChatHeader
+          agent={config}
+          skin={headerSkin(props.skin)}
+          onAgentUpdated={props.onAgentUpdated}
+          conversationId={conversationId}
+          onToggleRightPanel={onToggleRightPanel}
+          rightPanelOpen={rightPanelOpen}
+        />
       )}
       <Bones shape="messages" count={4} label="Loading conversation…" />
     </main>

@@ -1,4 +1,4 @@
-import { Icon, mergeClassNames, stripControlChars } from "@core";
+import { Button, Icon, mergeClassNames, stripControlChars } from "@core";
 import { Calculator, Check, ChevronDown, ChevronRight, Clock, Globe, type LucideIcon, X } from "lucide-react";
 import { memo, useContext, useId, useMemo, useState } from "react";
 import { ConnectionNeededCard, parseConnectionRequired } from "../../channels";
@@ -90,9 +90,9 @@ function GenericToolCall({ toolName, args = {}, result, status, errorText }: Too
         </dl>
       )}
       {openTask && taskId && (
-        <button type="button" className="text-link call-task" onClick={() => openTask(taskId)}>
+        <Button kind="quiet" small flush onClick={() => openTask(taskId)}>
           Open task
-        </button>
+        </Button>
       )}
     </div>
   );

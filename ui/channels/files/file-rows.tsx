@@ -41,7 +41,7 @@ export function MediaTile({ file, onAsk }: AboutFile) {
         {isPreviewableImage(file) ? (
           <img src={attachmentUrl(file.id)} alt={name} loading="lazy" />
         ) : (
-          <span className="media-video">
+          <span className="media-sign">
             <Icon icon={Video} size="lg" />
           </span>
         )}

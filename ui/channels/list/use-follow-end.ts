@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { scrollNear } from "./scroll-near";
 
 export const SCROLL_FOLLOW_THRESHOLD_PX = 100;
-/** A smooth scroll to the end passes places that are far from it; it goes on following for this long. */
+/** As long as a smooth scroll to the end may take: what grows meanwhile must not cut it short. */
 export const SMOOTH_SCROLL_GRACE_MS = 800;
 
 export interface FollowEnd {
@@ -57,11 +57,12 @@ export function useFollowEnd(count: number, streams: number, onSeen: () => void)
   const onScroll = useCallback(() => {
     const list = scroller.current;
     if (!list) return;
-    const { follows, top, smoothUntil, released } = state.current;
+    const { follows, top, released } = state.current;
     state.current.top = list.scrollTop;
     if (released) return;
     const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
-    const onItsWay = follows && list.scrollTop >= top && Date.now() < smoothUntil;
+    // Only a way up leaves the end. It may have moved on since the list was sent there.
+    const onItsWay = follows && list.scrollTop >= top;
     state.current.follows = distance <= SCROLL_FOLLOW_THRESHOLD_PX || onItsWay;
     if (state.current.follows) see();
     else if (follows) setPill({ away: true, unseen: 0 });

@@ -37,10 +37,22 @@ const FOLLOWED: readonly string[] = [
 const channels = new Map<string, Known>();
 let follows = false;
 
+function knownOf(slug: string): Known {
+  const known = channels.get(slug) ?? { state: INITIAL_CHANNEL_STATE, permissions: new Map() };
+  channels.set(slug, known);
+  return known;
+}
+
 export function followChannels(): void {
-  const subscribe = bridge()?.onChannelEvent;
+  const { onChannelEvent: subscribe, getConnectionStates } = bridge() ?? {};
   if (follows || !subscribe) return;
   follows = true;
+  void getConnectionStates?.().then(
+    (states) => {
+      for (const [slug, state] of Object.entries(states)) if (state === "connected") knownOf(slug);
+    },
+    () => undefined,
+  );
   onUserAuthCleared(() => channels.clear());
   subscribe((event) => {
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
@@ -49,8 +61,7 @@ export function followChannels(): void {
 }
 
 function note(slug: string, frame: ChannelLiveFrame): void {
-  const known = channels.get(slug) ?? { state: INITIAL_CHANNEL_STATE, permissions: new Map() };
-  channels.set(slug, known);
+  const known = knownOf(slug);
   // What was written meanwhile is missing: the rest would begin in the middle of a sentence.
   const hasGap =
     frame.type === "cursor_expired" || (frame.type === "connected" && typeof frame.resumeSince !== "number");
@@ -79,6 +90,9 @@ function isSettledBy(frame: ChannelLiveFrame, key: string, { agentSlug, sessionI
 
 /** Whether the channel had a connection since the page began, now or earlier. */
 export const hasBeenConnected = (slug: string): boolean => channels.has(slug);
+
+/** Whether the engine has said who is there. */
+export const isPresenceKnown = (slug: string): boolean => (channels.get(slug)?.state.connectionCount ?? 0) > 0;
 
 /** What a screen of the channel begins with. */
 export function backgroundState(slug: string): ChannelSocketState {

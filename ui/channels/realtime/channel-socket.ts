@@ -11,7 +11,7 @@ import {
 } from "../../agents";
 import { type ChannelMessage, isOptimisticId } from "../record";
 import { applyFrame } from "./apply-frame";
-import { backgroundState, followChannels, hasBeenConnected, openPermissionRequests } from "./background";
+import { backgroundState, followChannels, isPresenceKnown, openPermissionRequests } from "./background";
 import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame, parsePendingApprovalRef } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE, withEntry, withoutEntry } from "./channel-socket-state";
@@ -221,7 +221,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
   const isConnected = async () => (await bridge()?.getConnectionStates?.())?.[slug] === "connected";
   const checkConnection = async (isStopped: () => boolean) => {
     // The host says again who is there when a page has not heard it.
-    if (!(await isConnected()) || !hasBeenConnected(slug)) {
+    if (!(await isConnected()) || !isPresenceKnown(slug)) {
       await bridge()?.refreshChannels?.({ slug, dedupe: true });
       if (!(await isConnected())) return isStopped() ? undefined : setState({ connected: false });
     }

@@ -1,3 +1,5 @@
+import { EmptyState } from "@core";
+import { Lock } from "lucide-react";
 import { memo } from "react";
 import { MessageComposer } from "../composer";
 import { JoinChannelPrompt } from "../join";
@@ -16,31 +18,39 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
     onMarkAsRead: unread.markAsRead,
     onMarkRead: unread.guardedMarkRead,
   };
+  /** A private channel that the user has not joined. */
+  const isClosed = history.failed && !joined && Boolean(channel.is_private);
   return (
     <>
-      <MessageList
-        context={screen.context}
-        messages={screen.shownMessages}
-        historyLoaded={history.loaded}
-        historyFailed={history.failed}
-        onReloadHistory={history.reload}
-        isDm={isDirectMessage(channel)}
-        streamingAgents={realtime.streamingAgents}
-        typingUsers={realtime.typingUsers}
-        activeToolCalls={realtime.activeToolCalls}
-        pendingAskUsers={realtime.pendingAskUsers}
-        pendingPermissions={realtime.pendingPermissions}
-        workingTurns={screen.turns}
-        onStopAgent={realtime.cancelAgentRun}
-        onRespondToAskUser={realtime.respondToAskUser}
-        onRespondToClaudePermission={realtime.respondToClaudePermission}
-        jumpRequest={screen.jumpRequest}
-        onJumpUnresolved={screen.onJumpUnresolved}
-        unreadSince={detail.lastReadAt}
-        readMarkers={detail.readMarkers}
-        onSeen={unread.noteSeen}
-        {...marks}
-      />
+      {isClosed ? (
+        <div className="grow">
+          <EmptyState icon={Lock}>Only its members can read this channel.</EmptyState>
+        </div>
+      ) : (
+        <MessageList
+          context={screen.context}
+          messages={screen.shownMessages}
+          historyLoaded={history.loaded}
+          historyFailed={history.failed}
+          onReloadHistory={history.reload}
+          isDm={isDirectMessage(channel)}
+          streamingAgents={realtime.streamingAgents}
+          typingUsers={realtime.typingUsers}
+          activeToolCalls={realtime.activeToolCalls}
+          pendingAskUsers={realtime.pendingAskUsers}
+          pendingPermissions={realtime.pendingPermissions}
+          workingTurns={screen.turns}
+          onStopAgent={realtime.cancelAgentRun}
+          onRespondToAskUser={realtime.respondToAskUser}
+          onRespondToClaudePermission={realtime.respondToClaudePermission}
+          jumpRequest={screen.jumpRequest}
+          onJumpUnresolved={screen.onJumpUnresolved}
+          unreadSince={detail.lastReadAt}
+          readMarkers={detail.readMarkers}
+          onSeen={unread.noteSeen}
+          {...marks}
+        />
+      )}
       {screen.uploading && (
         <div className="turn" role="status">
           Uploading images…

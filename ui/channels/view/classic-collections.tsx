@@ -96,19 +96,23 @@ export function ClassicFiles({ slug }: { slug: string }) {
           </EmptyState>
         }
       >
-        <div className="file-grid">
+        <div className="media-grid">
           {files.map((file) => {
             const address = attachmentUrl(file.id);
             return (
-              <a key={file.id} href={address} target="_blank" rel="noopener noreferrer">
-                {file.file_type?.startsWith("image/") ? (
-                  <img src={address} alt="" loading="lazy" />
-                ) : (
-                  <Icon icon={FileText} size="lg" />
-                )}
-                <span className="cut">{file.file_name}</span>
-                <span className="cut meta">{`${((file.file_size ?? 0) / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
-              </a>
+              <div key={file.id} className="media-tile">
+                <a href={address} target="_blank" rel="noopener noreferrer">
+                  {file.file_type?.startsWith("image/") ? (
+                    <img src={address} alt="" loading="lazy" />
+                  ) : (
+                    <span className="media-sign">
+                      <Icon icon={FileText} size="lg" />
+                    </span>
+                  )}
+                  <span className="cut strong">{file.file_name}</span>
+                  <span className="cut">{`${((file.file_size ?? 0) / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
+                </a>
+              </div>
             );
           })}
         </div>

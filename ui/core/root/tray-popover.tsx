@@ -8,7 +8,8 @@ import { applyStoredTheme } from "./stored-theme";
 import "./tray-popover.css";
 
 interface Lists {
-  channels: ChannelListEntry[];
+  /** Null until the host has answered. */
+  channels: ChannelListEntry[] | null;
   unread: UnreadCounts;
 }
 
@@ -26,7 +27,7 @@ async function readLists(): Promise<Lists> {
 
 /** The page lives hidden as long as the host, so it reads everything again each time it is shown. */
 function useLists(): Lists {
-  const [lists, setLists] = useState(NOTHING);
+  const [lists, setLists] = useState<Lists>({ ...NOTHING, channels: null });
 
   useEffect(() => {
     let latest = 0;
@@ -84,8 +85,8 @@ export function TrayPopover() {
         <Count value={total} max={Number.POSITIVE_INFINITY} aria-label={`${total} unread`} />
       </header>
       <div className="tray-list scroll">
-        {channels.length === 0 && <p className="tray-row">No channels</p>}
-        {channels.map((channel) => (
+        {channels?.length === 0 && <p className="tray-row">No channels</p>}
+        {channels?.map((channel) => (
           <ChannelRow key={channel.slug} channel={channel} unread={unread[channel.slug] ?? 0} />
         ))}
       </div>

@@ -13,6 +13,7 @@ export * from "./record-of";
 export { requestFingerprint } from "./request-fingerprint";
 export { type JsonRequest, RequestError, requestJson } from "./request-json";
 export * from "./request-keys";
+export * from "./stored-json";
 export { decodeTokenExpiry } from "./token-claims";
 export * from "./ui-mode";
 export * from "./user-auth";

@@ -1,9 +1,17 @@
-import { Compass, Folder, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow, X } from "lucide-react";
+import { Folder, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow } from "lucide-react";
 import { type ComponentType, lazy, Suspense } from "react";
-import { AgentConversation } from "../../agents";
+import {
+  AgentConversation,
+  AgentRightPanel,
+  type AgentRightPanelProps,
+  OssenSidebarSection,
+  type OssenSidebarSectionProps,
+  OssenView,
+  type OssenViewProps,
+} from "../../agents";
 import type { Skin } from "../../channels";
 import { PERSONAL_PAGES } from "../../personal";
-import { EmptyState, Icon, IconButton, Row } from "../look";
+import { EmptyState, Icon } from "../look";
 import type { ActivityTab, ChannelJump } from "./model/shell-view";
 import type { AgenticMode, AgentPanelTab, ExecutionStep } from "./model/use-agent-panel";
 import type { AgentConfig } from "./stores";
@@ -33,44 +41,12 @@ export interface AgentConversationProps {
   onConversationStarted?: (conversationId: string) => void;
 }
 
-export interface OssenViewProps {
-  agent: AgentConfig;
-  allAgents: readonly AgentConfig[];
-  conversationId: string | null;
-  chatKey: number;
-  sessionTitle: string;
-  onSlashCommand: (command: string) => void;
-  onLiveChange: (live: boolean) => void;
-  onConversationStarted: (conversationId: string) => void;
-}
-
-export interface OssenSidebarSectionProps {
-  ossenAgent: AgentConfig;
-  ossenActive: boolean;
-  activeConversationId: string | null;
-  live: boolean;
-  refreshToken: number;
-  onOpenOssen: () => void;
-  onNewChat: () => void;
-  onSelect: (conversationId: string, title: string) => void;
-}
-
 export interface ClassicProjectPageProps {
   agentId: string;
   projectId: string;
   embedded?: boolean;
   onSelectConversation: (conversationId: string) => void;
   onNewConversation: () => void;
-}
-
-export interface AgentRightPanelProps {
-  agent: AgentConfig;
-  projectId: string | null;
-  activeTab: AgentPanelTab;
-  onTabChange: (tab: AgentPanelTab) => void;
-  onClose: () => void;
-  executionSteps: readonly ExecutionStep[];
-  skin: Skin;
 }
 
 /** The screens that the shells show and other groups bring, by the names that these give them. */
@@ -118,29 +94,9 @@ export const VIEWS: ShellViews = {
     </Suspense>
   ),
   AgentConversation,
-  AgentRightPanel: ({ agent, onClose }) => (
-    <aside className="thread-panel" aria-label="Agent details">
-      <header className="pane-head">
-        <h2 className="grow cut">{agent.name}</h2>
-        <IconButton icon={X} label="Close panel" onClick={onClose} />
-      </header>
-      <EmptyState title="Not in this version yet">An agent's tools, and what it did in this conversation.</EmptyState>
-    </aside>
-  ),
-  OssenView: ({ agent, chatKey, ...chat }) => (
-    <AgentConversation
-      key={[agent.slug, chat.conversationId ?? "new", chatKey].join("/")}
-      config={agent}
-      projectId={null}
-      skin="ossen"
-      {...chat}
-    />
-  ),
-  OssenSidebarSection: ({ ossenAgent, ossenActive, onOpenOssen }) => (
-    <div className="side-group">
-      <Row icon={Compass} label={ossenAgent.name} active={ossenActive} onClick={onOpenOssen} />
-    </div>
-  ),
+  AgentRightPanel,
+  OssenView,
+  OssenSidebarSection,
   ClassicProjectPage: coming(Folder, "Project", "A project's instructions, files and conversations."),
   CrewlineTabs: coming(SquareKanban, "Crewline", "The team's tasks in lanes, from the backlog to done."),
   WorkflowsHost: coming(Workflow, "Workflows", "Steps that run in order, by hand or by themselves."),

@@ -1,4 +1,4 @@
-import { fieldsOf } from "../frame";
+import { recordOf, textOf } from "@core";
 import { type ActorKind, parseActorKind } from "./actor-filter";
 
 /** Something that happened in a channel. */
@@ -31,7 +31,7 @@ export interface ActivityPage {
   hasMore: boolean;
 }
 
-const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+const wordsOf = (value: unknown): string => textOf(value) ?? "";
 
 /** The engine sends lists as they are or as JSON. */
 export function parseUserIds(value: unknown): string[] {
@@ -46,24 +46,24 @@ export function parseUserIds(value: unknown): string[] {
 }
 
 export function parseActivity(value: unknown): ActivityRecord {
-  const row = fieldsOf(value);
+  const row = recordOf(value);
   const { metadata } = row;
   return {
-    id: textOf(row["id"]),
-    channelId: textOf(row["channel_id"]),
-    activityType: textOf(row["activity_type"]),
-    actorId: textOf(row["actor_id"]),
-    actorType: textOf(row["actor_type"]),
-    actorName: textOf(row["actor_name"]),
-    subjectId: textOf(row["subject_id"]),
-    subjectType: textOf(row["subject_type"]),
-    summary: textOf(row["summary"]),
-    metadata: metadata ? fieldsOf(typeof metadata === "string" ? JSON.parse(metadata) : metadata) : undefined,
-    createdAt: textOf(row["created_at"]),
-    channelName: textOf(row["channel_name"]),
-    channelSlug: textOf(row["channel_slug"]),
-    channelType: textOf(row["channel_type"]),
-    parentId: textOf(row["parent_id"]) || null,
+    id: wordsOf(row["id"]),
+    channelId: wordsOf(row["channel_id"]),
+    activityType: wordsOf(row["activity_type"]),
+    actorId: wordsOf(row["actor_id"]),
+    actorType: wordsOf(row["actor_type"]),
+    actorName: wordsOf(row["actor_name"]),
+    subjectId: wordsOf(row["subject_id"]),
+    subjectType: wordsOf(row["subject_type"]),
+    summary: wordsOf(row["summary"]),
+    metadata: metadata ? recordOf(typeof metadata === "string" ? JSON.parse(metadata) : metadata) : undefined,
+    createdAt: wordsOf(row["created_at"]),
+    channelName: wordsOf(row["channel_name"]),
+    channelSlug: wordsOf(row["channel_slug"]),
+    channelType: wordsOf(row["channel_type"]),
+    parentId: wordsOf(row["parent_id"]) || null,
     mentionedUserIds: parseUserIds(row["mentioned_user_ids"]),
     threadParticipantIds: parseUserIds(row["thread_participant_ids"]),
     actorKind: parseActorKind(row["actor_kind"]),
@@ -71,7 +71,7 @@ export function parseActivity(value: unknown): ActivityRecord {
 }
 
 export function parseActivityPage(answer: unknown): ActivityPage {
-  const { activities, total, hasMore } = fieldsOf(answer);
+  const { activities, total, hasMore } = recordOf(answer);
   return {
     activities: Array.isArray(activities) ? activities.map(parseActivity) : [],
     total: typeof total === "number" ? total : 0,

@@ -1,5 +1,4 @@
-import { localStore } from "@core";
-import { fieldsOf } from "../frame";
+import { localStore, numberOf, recordOf } from "@core";
 
 export const ACTOR_FILTERS = [
   { value: "all", label: "All", title: "Activity from everyone" },
@@ -31,11 +30,9 @@ const ACTOR_KINDS: readonly ActorKind[] = ["person", "agent", "app"];
 
 export const parseActorKind = (value: unknown): ActorKind | undefined => ACTOR_KINDS.find((kind) => kind === value);
 
-const numberOf = (value: unknown): number | undefined => (typeof value === "number" ? value : undefined);
-
 function parseCounts(value: unknown): UnreadCounts {
-  const { unread, byCategory } = fieldsOf(value);
-  const counts = fieldsOf(byCategory);
+  const { unread, byCategory } = recordOf(value);
+  const counts = recordOf(byCategory);
   return {
     unread: numberOf(unread),
     ...(byCategory !== null &&
@@ -46,8 +43,8 @@ function parseCounts(value: unknown): UnreadCounts {
 }
 
 export function parseUnreadSummary(answer: unknown): ActivityUnreadSummary {
-  const { lastReadAt, actorFilter, byActor } = fieldsOf(answer);
-  const actors = fieldsOf(byActor);
+  const { lastReadAt, actorFilter, byActor } = recordOf(answer);
+  const actors = recordOf(byActor);
   return {
     ...parseCounts(answer),
     ...(typeof lastReadAt === "string" && { lastReadAt }),

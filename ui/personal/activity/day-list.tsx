@@ -80,7 +80,9 @@ function DayRow({ record, skin, namesChannel, onOpen }: DayRowProps) {
           <span className="grow act-line">
             <b className="strong">{actorName}</b> {isNew && verb}
             {!isNew && actorBadge && <span className="actor-badge">{actorBadge}</span>}
-            {!isNew && namesChannel && channelName && <span className="meta"> in #{channelName}</span>}
+            {!isNew && namesChannel && channelName && (
+              <span className="meta"> in {record.channelType === "dm" ? channelName : `#${channelName}`}</span>
+            )}
           </span>
           <span className="item-end">{relativeActivityTime(createdAt)}</span>
         </div>

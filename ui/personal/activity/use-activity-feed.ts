@@ -1,6 +1,5 @@
-import { getUserData, requestJson, useLoaded, useVisibleInterval, useWrites } from "@core";
+import { getUserData, recordOf, requestJson, useLoaded, useVisibleInterval, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
-import { fieldsOf } from "../frame";
 import { type ActivityList, addNewActivities, appendPage, EMPTY_LIST, renewFirstPage } from "./activity-list";
 import { type ActivityRecord, parseActivityPage } from "./activity-record";
 import { handleOf, isInTab, type Reader } from "./activity-rules";
@@ -80,7 +79,7 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
     const { signal } = leave;
     const open = async () => {
       if (!isPersonal) {
-        const unread = await requestJson(`${base}/unread`, { signal, parse: (answer) => fieldsOf(answer)["unread"] });
+        const unread = await requestJson(`${base}/unread`, { signal, parse: (answer) => recordOf(answer)["unread"] });
         if (!signal.aborted && typeof unread === "number") setChannelUnread(unread);
         return;
       }

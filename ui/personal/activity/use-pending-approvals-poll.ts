@@ -1,6 +1,6 @@
-import { adminHeaders, canActAsAdmin, pollWhileVisible, requestJson } from "@core";
+import { adminHeaders, canActAsAdmin, pollWhileVisible, recordOf, requestJson } from "@core";
 import { useEffect, useRef, useState } from "react";
-import { fieldsOf, isFields } from "../frame";
+import { isFields } from "../frame";
 import { approvalId, type PendingApproval } from "./inbox-entries";
 
 const PATH = "/api/admin/approvals?status=pending&limit=50";
@@ -12,7 +12,7 @@ const SOON_MS = [1500, 5000];
 const NONE: readonly PendingApproval[] = [];
 
 function parseApprovals(answer: unknown): PendingApproval[] {
-  const { approvals } = fieldsOf(answer);
+  const { approvals } = recordOf(answer);
   if (!Array.isArray(approvals)) throw new Error("No approvals");
   return approvals.filter(isFields);
 }

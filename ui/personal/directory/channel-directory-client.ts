@@ -1,5 +1,5 @@
-import { fetchWithTimeout, userHeaders } from "@core";
-import { bodyOf, fieldsOf, isFields, refusalOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
+import { fetchWithTimeout, listOf, recordOf, textOf, userHeaders } from "@core";
+import { bodyOf, isFields, refusalOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
 import type { ChannelDirectoryShow } from "./channel-directory-rules";
 
 export const CHANNEL_DIRECTORY_LIMIT = 50;
@@ -37,17 +37,12 @@ export function buildChannelDirectoryQuery(search: string, show: ChannelDirector
   }).toString();
 }
 
-const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
-
 const countOf = (value: unknown): number =>
   typeof value === "number" && Number.isFinite(value) && value >= 0 ? Math.floor(value) : 0;
 
 const isYes = (value: unknown): boolean => value === true || value === 1;
 
-const listIn = (body: unknown, name: string): unknown[] => {
-  const list = fieldsOf(body)[name];
-  return Array.isArray(list) ? list : [];
-};
+const listIn = (body: unknown, name: string): unknown[] => listOf(recordOf(body)[name]);
 
 export function parseChannelDirectory(body: unknown): DirectoryChannel[] {
   const known = new Set<string>();
@@ -57,10 +52,10 @@ export function parseChannelDirectory(body: unknown): DirectoryChannel[] {
     if (!slug || known.has(slug) || isYes(channel["is_private"])) return [];
     known.add(slug);
     return {
-      id: textOf(channel["id"]) || slug,
+      id: textOf(channel["id"]) ?? slug,
       slug,
-      name: textOf(channel["name"]) || slug,
-      description: textOf(channel["description"]),
+      name: textOf(channel["name"]) ?? slug,
+      description: textOf(channel["description"]) ?? "",
       memberCount: countOf(channel["member_count"]),
       messageCount: countOf(channel["message_count"]),
       joined: isYes(channel["joined"]),
@@ -84,7 +79,7 @@ export async function joinDirectoryChannel(slug: string): Promise<"joined" | "re
   const answer = await ask(`${channelPath(slug)}/join`, "POST");
   if (answer.status === 409) return "already";
   if (!answer.ok) throw await toChannelDirectoryError(answer, "join the channel");
-  return fieldsOf(await bodyOf(answer))["status"] === "requested" ? "requested" : "joined";
+  return recordOf(await bodyOf(answer))["status"] === "requested" ? "requested" : "joined";
 }
 
 export interface DirectoryChannelMember {
@@ -96,7 +91,7 @@ export async function loadChannelMembers(slug: string): Promise<DirectoryChannel
   const answer = await ask(channelPath(slug));
   if (!answer.ok) throw await toChannelDirectoryError(answer, "check the channel members");
   return listIn(await bodyOf(answer), "members").flatMap((member) => {
-    const { member_id, role } = fieldsOf(member);
-    return typeof member_id === "string" ? { member_id, role: textOf(role) } : [];
+    const { member_id, role } = recordOf(member);
+    return typeof member_id === "string" ? { member_id, role: textOf(role) ?? "" } : [];
   });
 }

@@ -1,6 +1,6 @@
-import { buildSafeChatPrompt, ORCHESTRATOR_SLUG, type PromptBlock, quoteUntrustedText } from "@core";
+import { buildSafeChatPrompt, ORCHESTRATOR_SLUG, type PromptBlock, quoteUntrustedText, recordOf, textOf } from "@core";
 import type { DirectoryPerson } from "../../channels";
-import { fieldsOf, isFields } from "../frame";
+import { isFields } from "../frame";
 
 export const PEOPLE_DIRECTORY_FILTERS = [
   { value: "all", label: "All", type: undefined },
@@ -37,7 +37,7 @@ const ENDED: Record<string, string> = {
 
 /** What the agent's owner has vouched for, in two words. */
 export function attestationLabel(attestation: unknown, now = Date.now()): string {
-  const { state, active, expiresAt } = fieldsOf(attestation);
+  const { state, active, expiresAt } = recordOf(attestation);
   if (!isFields(attestation) || typeof state !== "string") return "Not attested";
   if (state !== "active") return Object.hasOwn(ENDED, state) ? (ENDED[state] ?? "") : "Not attested";
   if (active !== true) return "Attestation invalid";
@@ -46,8 +46,6 @@ export function attestationLabel(attestation: unknown, now = Date.now()): string
   return Date.parse(String(expiresAt)) > now ? "Attested" : "Attestation expired";
 }
 
-const wordsOf = (value: unknown): string => (typeof value === "string" ? value : "");
-
 export function toDirectoryCard(person: DirectoryPerson): DirectoryCard {
   const isAgent = person.type === "agent";
   const slug = person.slug || undefined;
@@ -55,7 +53,7 @@ export function toDirectoryCard(person: DirectoryPerson): DirectoryCard {
     id: person.id,
     name: quoteUntrustedText(person.name, 80) || "Unnamed",
     isSelf: person["isSelf"] === true,
-    avatarUrl: wordsOf(person["avatarUrl"]) || undefined,
+    avatarUrl: textOf(person["avatarUrl"]),
   };
   if (!isAgent) {
     const botChatTarget = { slugOrId: ORCHESTRATOR_SLUG, slug: ORCHESTRATOR_SLUG };
@@ -65,7 +63,7 @@ export function toDirectoryCard(person: DirectoryPerson): DirectoryCard {
     ...both,
     kind: "agent",
     blurb: quoteUntrustedText(person["description"], 160) || NO_DESCRIPTION,
-    model: quoteUntrustedText(wordsOf(person["model"]), 60) || undefined,
+    model: quoteUntrustedText(textOf(person["model"]), 60) || undefined,
     attestation: attestationLabel(person["attestation"]),
     isApp: person["source"] === "app",
     botChatTarget: { slugOrId: slug ?? person.id, slug },

@@ -1,5 +1,5 @@
-import { fetchWithTimeout, type RequestOptions, userHeaders } from "@core";
-import { bodyOf, fieldsOf, isFields, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
+import { fetchWithTimeout, type RequestOptions, recordOf, textOf, userHeaders } from "@core";
+import { bodyOf, isFields, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
 import { isArtifactKind } from "./artifact-kinds";
 
 const MAX_SEARCH = 100;
@@ -64,8 +64,6 @@ export function validateArtifactQuery(query: ArtifactQuery): { query: string } |
   return { query: wanted.toString() };
 }
 
-const textOf = (value: unknown): string | null => (typeof value === "string" && value ? value : null);
-
 export function parseArtifactSummary(value: unknown): ArtifactSummary | null {
   if (!isFields(value)) return null;
   const [id, title, createdAt] = [textOf(value["id"]), textOf(value["title"]), textOf(value["createdAt"])];
@@ -78,15 +76,15 @@ export function parseArtifactSummary(value: unknown): ArtifactSummary | null {
     kind: textOf(value["kind"]) ?? "binary",
     mime: textOf(value["mime"]) ?? "application/octet-stream",
     size: typeof size === "number" && size > 0 ? size : 0,
-    traceId: textOf(value["traceId"]),
-    runLabel: textOf(value["runLabel"]),
-    agentId: textOf(value["agentId"]),
-    channelSlug: textOf(value["channelSlug"]),
+    traceId: textOf(value["traceId"]) ?? null,
+    runLabel: textOf(value["runLabel"]) ?? null,
+    agentId: textOf(value["agentId"]) ?? null,
+    channelSlug: textOf(value["channelSlug"]) ?? null,
   };
 }
 
 export function parseArtifactPage(body: unknown): ArtifactPage {
-  const { artifacts, nextCursor } = fieldsOf(body);
+  const { artifacts, nextCursor } = recordOf(body);
   const list: unknown[] = Array.isArray(artifacts) ? artifacts : [];
   const read = list.flatMap((entry) => parseArtifactSummary(entry) ?? []);
   return {

@@ -1,3 +1,5 @@
+import { recordOf, textOf } from "@core";
+
 /** A refused request: its text is for the user, its status for the code that asked. */
 export class StatusError extends Error {
   override name = "StatusError";
@@ -18,13 +20,8 @@ export const bodyOf = (answer: Response): Promise<unknown> => answer.json().catc
 export const isFields = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-export const fieldsOf = (value: unknown): Record<string, unknown> => (isFields(value) ? value : {});
-
 /** What an answer says of its refusal, if anything. */
-export const refusalOf = (body: unknown): string => {
-  const { error } = fieldsOf(body);
-  return typeof error === "string" ? error : "";
-};
+export const refusalOf = (body: unknown): string | undefined => textOf(recordOf(body)["error"]);
 
 export const reasonOf = (failure: unknown, otherwise: string): string =>
   (failure instanceof Error && failure.message) || otherwise;

@@ -1,11 +1,11 @@
-import { adminHeaders, Busy, canActAsAdmin, requestJson } from "@core";
+import { adminHeaders, Busy, canActAsAdmin, recordOf, requestJson } from "@core";
 import { useEffect, useState } from "react";
 import { ApprovalContainer, type ApprovalRecord, parseApprovalRecord } from "../../agents";
-import { clipText, fieldsOf, isFields } from "../frame";
+import { clipText, isFields } from "../frame";
 import type { SavedItem } from "../saved-items";
 
 function parseAnswer(answer: unknown): ApprovalRecord {
-  const { approval } = fieldsOf(answer);
+  const { approval } = recordOf(answer);
   if (!isFields(approval)) throw new Error("No approval");
   return parseApprovalRecord({ ...approval, visibility: "inline" });
 }

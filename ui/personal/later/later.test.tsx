@@ -46,7 +46,7 @@ it("a refused move is told, and brings the entry back only to its own tab", asyn
     return { json: { items: path.includes("in_progress") ? [item("a")] : [item("bb", "done")] } };
   });
   const refuse = holdRequests("PATCH");
-  await user.click(await screen.findByRole("button", { name: /^#a / }));
+  await user.click(await screen.findByRole("button", { name: /^#a/ }));
   await user.click(screen.getByRole("button", { name: "Archive" }));
   await user.click(screen.getByRole("tab", { name: "Done" }));
   await screen.findByText("#bb");
@@ -63,7 +63,7 @@ it("goes on to the next page when the last entry of this one is gone", async () 
     if (path.includes("cursor=two")) return { json: { items: [item("bb")] } };
     return { json: { items: [item("a")], nextCursor: "two" } };
   });
-  await user.click(await screen.findByRole("button", { name: /^#a / }));
+  await user.click(await screen.findByRole("button", { name: /^#a/ }));
   await user.click(screen.getByRole("button", { name: "Remove" }));
   expect(await screen.findByText("#bb")).toBeTruthy();
   expect(screen.queryByText("Nothing saved for later")).toBeNull();
@@ -73,7 +73,7 @@ it("keeps a note that is too long in the field, and sends one that fits", async 
   const user = open(({ method, body }) =>
     method === "PATCH" ? { json: { item: { ...item("a"), ...JSON.parse(body) } } } : { json: { items: [item("a")] } },
   );
-  await user.click(await screen.findByRole("button", { name: /^#a / }));
+  await user.click(await screen.findByRole("button", { name: /^#a/ }));
   const field = screen.getByLabelText("Note");
   await user.click(field);
   await user.paste("x".repeat(1001));
@@ -82,5 +82,6 @@ it("keeps a note that is too long in the field, and sends one that fits", async 
   await user.clear(field);
   await user.type(field, " call back {Control>}{Enter}{/Control}");
   await waitFor(() => expect(engine.requests.at(-1)?.body).toBe('{"note":"call back"}'));
+  await user.click(screen.getByRole("button", { name: "Back to Later" }));
   expect(await screen.findByText("Note: call back")).toBeTruthy();
 });

@@ -1,4 +1,5 @@
-import { fieldsOf, isFields } from "../frame";
+import { recordOf, textOf } from "@core";
+import { isFields } from "../frame";
 
 export const SAVED_ITEM_KINDS = ["message", "run", "approval"] as const;
 export type SavedItemKind = (typeof SAVED_ITEM_KINDS)[number];
@@ -24,10 +25,8 @@ export interface SavedItem {
   preview: string;
 }
 
-const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
-
 function parseRef(value: unknown): SavedItemRef {
-  const fields = fieldsOf(value);
+  const fields = recordOf(value);
   return Object.fromEntries(REF_MEMBERS.map((name) => [name, textOf(fields[name])]).filter(([, text]) => text));
 }
 
@@ -38,7 +37,7 @@ export function parseSavedItem(value: unknown): SavedItem | null {
   const kind = SAVED_ITEM_KINDS.find((known) => known === value["kind"]);
   const status = SAVED_ITEM_STATUSES.find((known) => known === value["status"]);
   if (!id || !savedAt || !kind || !status) return null;
-  const source = fieldsOf(value["source"]);
+  const source = recordOf(value["source"]);
   const channelSlug = textOf(source["channelSlug"]);
   return {
     id,
@@ -46,9 +45,9 @@ export function parseSavedItem(value: unknown): SavedItem | null {
     ref: parseRef(value["ref"]),
     savedAt,
     status,
-    note: note.trim() ? note : null,
-    source: { label: textOf(source["label"]) || "Saved item", ...(channelSlug && { channelSlug }) },
-    preview: textOf(value["preview"]),
+    note: note?.trim() ? note : null,
+    source: { label: textOf(source["label"]) ?? "Saved item", ...(channelSlug && { channelSlug }) },
+    preview: textOf(value["preview"]) ?? "",
   };
 }
 

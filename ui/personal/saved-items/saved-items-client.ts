@@ -1,5 +1,5 @@
-import { fetchWithTimeout, type RequestOptions, userHeaders } from "@core";
-import { bodyOf, fieldsOf, refusalOf, StatusError } from "../frame";
+import { fetchWithTimeout, type RequestOptions, recordOf, userHeaders } from "@core";
+import { bodyOf, refusalOf, StatusError } from "../frame";
 import {
   parseSavedItem,
   type SavedItem,
@@ -51,7 +51,7 @@ async function ask(path: string, init: RequestOptions & { json?: object }, optio
 const pathOf = (id: string) => `/${encodeURIComponent(id)}`;
 
 async function itemIn(answer: Response): Promise<SavedItem> {
-  const item = parseSavedItem(fieldsOf(await bodyOf(answer))["item"]);
+  const item = parseSavedItem(recordOf(await bodyOf(answer))["item"]);
   if (!item) throw new SavedItemsError("Unreadable saved item response", 502);
   return item;
 }
@@ -65,7 +65,7 @@ export async function listSavedItems(
     limit: String(Math.min(Math.max(limit, 1), LARGEST_PAGE)),
     ...(cursor && { cursor }),
   });
-  const { items, nextCursor } = fieldsOf(await bodyOf(await ask(`?${wanted}`, {}, options)));
+  const { items, nextCursor } = recordOf(await bodyOf(await ask(`?${wanted}`, {}, options)));
   if (!Array.isArray(items)) throw new SavedItemsError("Unreadable saved items response", 502);
   const read = items.flatMap((entry) => parseSavedItem(entry) ?? []);
   return {

@@ -1,5 +1,4 @@
-import { localStore, onUserAuthCleared, recordOf } from "../../session";
-import { readStoredJson, writeStoredJson } from "../stores/stored-json";
+import { localStore, onUserAuthCleared, readStoredJson, recordOf, writeStoredJson } from "../../session";
 import { isConversationId } from "./home-conversations";
 
 const KEY = "qor:agentConvIds";

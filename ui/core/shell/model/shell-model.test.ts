@@ -141,10 +141,12 @@ it("opens the channel that was asked for before the shell was there", async () =
 
 it("finds what was open before a screen without a shell, unless that asked for something else or nobody is signed in", async () => {
   const first = openShell();
+  act(() => first.current.shell.onOssenStarted("conv_o"));
   act(() => lab && first.current.shell.openChannel(lab));
   first.close();
   const second = openShell();
   expect(shown(second)).toBe("lab");
+  expect(second.current.shell.selection.ossen.conversationId).toBe("conv_o");
   act(() => second.current.shell.openAgent(dispatch));
   second.close();
   const third = openShell();

@@ -1,12 +1,13 @@
 import { useCallback, useEffect, useState } from "react";
+import type { AgentExecutionStep, RightPanelTab } from "../../../agents";
 
 /** How an agent works on what it is told. */
 export type AgenticMode = "chat" | "autonomous" | "plan_execute";
 
-export type AgentPanelTab = "tools" | "execution" | "context" | "teammate";
+export type AgentPanelTab = RightPanelTab;
 
 /** What an agent has done in the conversation, for the panel beside it. */
-export type ExecutionStep = Readonly<Record<string, unknown>>;
+export type ExecutionStep = AgentExecutionStep;
 
 /** The panel beside an agent's chat, and what the two share. `conversation` names what is on screen. */
 export function useAgentPanel(agentSlug: string | undefined, conversation: string) {

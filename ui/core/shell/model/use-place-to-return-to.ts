@@ -1,36 +1,49 @@
 import { useEffect, useLayoutEffect } from "react";
 import type { Channel } from "../../../channels";
 import { onUserAuthCleared } from "../../session";
-import type { AgentConfig } from "../stores";
-import type { ShellSelection } from "./use-shell-selection";
+import { type AgentConfig, ORCHESTRATOR_SLUG } from "../stores";
+import { isOssenShown, type ShellSelection } from "./use-shell-selection";
 
 /** What was open in the last shell of this window. */
-let lastPlace: { channel: Channel } | { agentSlug: string } | null = null;
+interface LeftPlace {
+  open: { channel: Channel } | { agentSlug: string } | null;
+  ossen: { conversationId: string; title: string } | null;
+}
+
+const NOWHERE: LeftPlace = { open: null, ossen: null };
+let left = NOWHERE;
 onUserAuthCleared(() => {
-  lastPlace = null;
+  left = NOWHERE;
 });
 
-/** Who has been on a screen without a shell, or changes the look, finds the channel or agent that was open before. */
+/** Who has been on a screen without a shell, or changes the look, finds the channel or chat that was open before. */
 export function usePlaceToReturnTo(
   shell: ShellSelection,
   agents: readonly AgentConfig[],
   activeAgent: AgentConfig | null,
 ): void {
-  const { view, activity, channel } = shell.selection;
+  const { selection } = shell;
+  const { view, activity, channel, ossen } = selection;
 
   // Before anything is painted; what another screen or the host has asked for takes the place of it right after.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the shell appears
   useLayoutEffect(() => {
-    if (!lastPlace) return;
-    if ("channel" in lastPlace) return shell.openChannel(lastPlace.channel);
-    const { agentSlug } = lastPlace;
-    const agent = agents.find(({ slug }) => slug === agentSlug);
+    const { open, ossen: session } = left;
+    if (session) shell.openOssenSession(session.conversationId, session.title);
+    if (!open) return;
+    if ("channel" in open) return shell.openChannel(open.channel);
+    const agent = agents.find(({ slug }) => slug === open.agentSlug);
     if (agent) shell.openAgent(agent);
   }, []);
 
+  const shownSlug = isOssenShown(selection, activeAgent) ? ORCHESTRATOR_SLUG : activeAgent?.slug;
+  useEffect(() => {
+    const conversationId = ossen.startedId ?? ossen.conversationId;
+    left = { ...left, ossen: conversationId ? { conversationId, title: ossen.title } : null };
+  }, [ossen]);
   useEffect(() => {
     if (activity) return;
-    if (view === "channels" && channel) lastPlace = { channel: channel.channel };
-    else if (view === "home" && activeAgent) lastPlace = { agentSlug: activeAgent.slug };
-  }, [view, activity, channel, activeAgent]);
+    if (view === "channels" && channel) left = { ...left, open: { channel: channel.channel } };
+    else if ((view === "home" || view === "ossen") && shownSlug) left = { ...left, open: { agentSlug: shownSlug } };
+  }, [view, activity, channel, shownSlug]);
 }

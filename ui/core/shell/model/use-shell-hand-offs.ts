@@ -43,7 +43,12 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
     followAgentLink(link, {
       agents,
       openAgentAt,
-      openOssenAt: (id) => (isNew ? shell.openOssenSession(id, "") : openAgentAt(ossen, id)),
+      openOssenAt(id) {
+        if (!isNew) return openAgentAt(ossen, id);
+        // Home shows Ossen only until the agent is known that the user talked to last.
+        shell.openOssen();
+        shell.openOssenSession(id, "");
+      },
     });
 
   useWindowEvents({

@@ -5,8 +5,8 @@ import {
   mergeMarkedUnread,
   parseMarkedUnread,
 } from "../../../channels";
+import { activityUnreadForActorFilter, parseUnreadSummary } from "../../../personal";
 import { bridge, getUserData, pollWhileVisible, recordOf, requestJson, textOf } from "../../session";
-import { activityUnreadForActorFilter } from "./activity-unread";
 import { useWindowEvents } from "./use-window-events";
 
 type Counts = Record<string, number>;
@@ -31,7 +31,7 @@ const fetchChannelUnreads = (): Promise<Counts> =>
 
 const fetchActivityUnread = (): Promise<number> =>
   requestJson("/api/channels/me/activity/unread", {
-    parse: (answer) => activityUnreadForActorFilter(answer, getUserData()?.id),
+    parse: (answer) => activityUnreadForActorFilter(parseUnreadSummary(answer), getUserData()?.id),
   });
 
 /** What the user has not read: by channel, and in the activity. */

@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { listOf, localStore, onUserAuthCleared, recordOf } from "../../session";
-import { readStoredJson, writeStoredJson } from "../stores/stored-json";
+import { listOf, localStore, onUserAuthCleared, readStoredJson, recordOf, writeStoredJson } from "../../session";
 import { markAllNotificationsRead, markNotificationRead } from "./task-board";
 
 /** Something new about a task that the user follows. */

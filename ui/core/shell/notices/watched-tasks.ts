@@ -1,5 +1,12 @@
-import { localStore, numberOf, onUserAuthCleared, recordOf, textOf } from "../../session";
-import { readStoredJson, writeStoredJson } from "../stores/stored-json";
+import {
+  localStore,
+  numberOf,
+  onUserAuthCleared,
+  readStoredJson,
+  recordOf,
+  textOf,
+  writeStoredJson,
+} from "../../session";
 
 /** A task that the user follows on this computer, and what they know of it. */
 export interface WatchedTask {

@@ -1,4 +1,4 @@
-import { readStoredTexts, writeStoredJson } from "./stored-json";
+import { readStoredTexts, writeStoredJson } from "../../session";
 
 /** Agents whose runs raise no notice on this device, by id. */
 export const MUTED_AGENTS_KEY = "qor.notify.mutedAgents";

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { readStoredTexts, writeStoredJson } from "./stored-json";
+import { readStoredTexts, writeStoredJson } from "../../session";
 
 /** What can be pinned; an item goes by its slug, an app by its id. */
 export type PinScope = "channel" | "agent" | "app";

@@ -1,4 +1,4 @@
-import { readStoredTexts, writeStoredJson } from "./stored-json";
+import { readStoredTexts, writeStoredJson } from "../../session";
 
 const RECENTS_KEY = "qor.recents.agent";
 const MOST_RECENTS = 20;

@@ -1,6 +1,5 @@
 import { useCallback, useRef, useState } from "react";
-import { recordOf } from "../../session";
-import { readStoredJson, writeStoredJson } from "./stored-json";
+import { readStoredJson, recordOf, writeStoredJson } from "../../session";
 
 export interface SidebarPrefs {
   /** "unreads" lists only what has something new, and what is open. */

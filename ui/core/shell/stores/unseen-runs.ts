@@ -1,7 +1,6 @@
 import { useSyncExternalStore } from "react";
-import { localStore, onUserAuthCleared } from "../../session";
+import { localStore, onUserAuthCleared, readStoredJson, readStoredTexts, writeStoredJson } from "../../session";
 import { type ExecutionSummary, isRunFailed, isRunTerminal, isRunWaiting } from "./run-status";
-import { readStoredJson, readStoredTexts, writeStoredJson } from "./stored-json";
 
 /** Runs that have ended since the administrator last looked at the list. */
 export interface UnseenRunsState {

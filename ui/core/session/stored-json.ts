@@ -1,4 +1,4 @@
-import { localStore } from "../../session";
+import { localStore } from "./page-storage";
 
 /** A stored value as it is, for the caller to check; undefined when there is none that can be read. */
 export function readStoredJson(key: string): unknown {

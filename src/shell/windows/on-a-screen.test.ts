@@ -1,0 +1,52 @@
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import type { ShellWindow } from "../types";
+
+/** Some of what windows do needs a screen; a machine without one can have it played. */
+const hasScreen = process.platform === "linux" && !spawnSync("Xvfb", ["-help"]).error;
+
+let screen: ChildProcess;
+let desk: TestShell;
+
+beforeAll(async () => {
+  if (!hasScreen) return;
+  const options = ["-displayfd", "3", "-nolisten", "tcp", "-screen", "0", "1600x1000x24"];
+  screen = spawn("Xvfb", options, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
+  const [number] = screen.stdio[3] ? await once(screen.stdio[3], "data") : [];
+  vi.stubEnv("DISPLAY", `:${String(number).trim()}`);
+  desk = startTestShell({ DISPLAY: process.env.DISPLAY, QOR_HEADLESS: "" });
+});
+afterAll(async () => {
+  await desk?.end();
+  screen?.kill();
+  vi.unstubAllEnvs();
+});
+
+const size = (window: ShellWindow) => inPage(window, "[outerWidth, outerHeight]");
+
+test.runIf(hasScreen)("a further window opens beside the first, at its own place, each time it is shown", async () => {
+  const main = await desk.open(desk.page("main.html", "main"));
+  const popover = desk.shell.createWindow({
+    kind: "popover",
+    title: "Tamberlyn",
+    width: 360,
+    height: 480,
+    backgroundColor: "#111827",
+    bridge: true,
+    skipTaskbar: true,
+    policy: { allowNavigation: () => true, onPopup: () => {}, allowPermission: () => false },
+  });
+  await popover.page.loadUrl(desk.page("popover.html", "popover"));
+  expect(desk.shell.windows()).toHaveLength(2);
+  for (const x of [1200, 800]) {
+    popover.setBounds({ x, y: 100 });
+    popover.show();
+    await eventually(async () => expect(await inPage(popover, "document.title")).toBe("popover.html"));
+    await eventually(async () => expect([await size(popover), popover.bounds()]).toMatchObject([[360, 480], { x }]));
+    popover.hide();
+    await eventually(() => expect(() => sessionOf(popover)).toThrow());
+  }
+  expect(await size(main)).toEqual([900, 700]);
+});

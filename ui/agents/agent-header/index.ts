@@ -1,0 +1,2 @@
+export * from "./agent-chat-header";
+export type { AgentSettingsTab } from "./agent-settings-tabs";

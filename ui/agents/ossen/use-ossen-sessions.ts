@@ -1,0 +1,17 @@
+import { requestJson, useLoaded } from "@core";
+import { useEffect, useRef } from "react";
+import { parseOssenSessions } from "./ossen-session";
+
+/** Ossen's sessions. They load again with each new chat, and when a reply has ended: titles and times have changed. */
+export function useOssenSessions(agentId: string, refreshToken: number, live: boolean) {
+  const { value, reload } = useLoaded(agentId, async (id, signal) =>
+    parseOssenSessions(await requestJson(`/api/conversations/agent/${encodeURIComponent(id)}`, { signal })),
+  );
+  const before = useRef({ refreshToken, live });
+  useEffect(() => {
+    const { refreshToken: lastToken, live: wasLive } = before.current;
+    before.current = { refreshToken, live };
+    if (refreshToken !== lastToken || (wasLive && !live)) void reload({ quiet: true });
+  }, [refreshToken, live, reload]);
+  return value;
+}
