@@ -4,7 +4,7 @@ import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import type { Browser, Page } from "puppeteer-core";
+import { type Browser, type Page, TimeoutError } from "puppeteer-core";
 import { attach, mainPage } from "../scripts/picture.mjs";
 import type { QorBridge } from "../src/shared/bridge";
 import type { RequestMember } from "../src/shared/bridge-channels";
@@ -134,7 +134,9 @@ export async function signOut(page: Page): Promise<void> {
 /** Waits until a text stands on the page. */
 export async function seesText(page: Page, text: string, timeout = 15_000): Promise<void> {
   const isSeen = (wanted: string) => document.body.innerText.includes(wanted);
-  await page.waitForFunction(isSeen, { timeout, polling: 100 }, text).catch(async () => {
+  await page.waitForFunction(isSeen, { timeout, polling: 100 }, text).catch(async (error: unknown) => {
+    // The page was loaded anew in the middle of it.
+    if (!(error instanceof TimeoutError) && !page.isClosed()) return seesText(page, text, timeout);
     const shown = await page.evaluate(() => document.body.textContent?.slice(0, 2000));
     throw new Error(`"${text}" did not appear; the page shows:\n${shown}`);
   });

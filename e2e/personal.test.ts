@@ -25,7 +25,7 @@ const seesTitle = (title: string) =>
     title,
   );
 
-test("a mention leads to its message, what is saved waits under Later, and a channel is found and joined", async () => {
+test("a mention leads to its message, what is saved waits under Later, and a channel is found, asked about and joined", async () => {
   const { page, engine } = stage;
   const bens = await signInToEngine(engine, "Ben Oduya");
   const socket = await bens.socket("greenhouse");
@@ -53,6 +53,13 @@ test("a mention leads to its message, what is saved waits under Later, and a cha
 
   await press("Browse channels");
   await seesTitle("Channel directory");
+  await press("Ask agent about harvest");
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll("textarea")].some(({ value }) =>
+      value.startsWith("What is the #harvest channel for"),
+    ),
+  );
+  await press("Browse channels");
   await press("Join harvest");
   await seesTitle("harvest");
   const members = (await bens.get("/api/channels/harvest")).body.members;

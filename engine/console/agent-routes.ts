@@ -170,6 +170,10 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
     servers: connectors.list(usable(person, params.agent).id),
   }));
 
+  // Nobody can attach any yet.
+  api.admin("GET /api/admin/agents/:agent/skills", ({ params }) => ({ skills: find(params.agent) && [] }));
+  api.admin("GET /api/admin/agents/:agent/webhooks", ({ params }) => ({ webhooks: find(params.agent) && [] }));
+
   api.admin("GET /api/admin/agent-access-requests", ({ query }) => {
     const { status } = query({ status: z.string().optional() });
     return {

@@ -11,13 +11,10 @@ import {
   useCopied,
 } from "@core";
 import { Brain, Check, Cpu, Link, PanelRight, Pencil, Wrench } from "lucide-react";
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
+import { AgentSettingsDialog } from "../models/agent-settings-dialog";
 import "./agent-settings.css";
 import { AGENT_SETTINGS_TABS, type AgentSettingsTab } from "./agent-settings-tabs";
-
-const AgentSettingsDialog = lazy(async () => ({
-  default: (await import("../models/agent-settings-dialog")).AgentSettingsDialog,
-}));
 
 export interface AgentChatHeaderProps {
   agent: AgentConfig;
@@ -99,13 +96,11 @@ export function AgentChatHeader(props: AgentChatHeaderProps) {
         />
       )}
       {editing && isAdmin && (
-        <Suspense>
-          <AgentSettingsDialog
-            config={agent}
-            onClose={() => setEditing(false)}
-            onSaved={(saved) => props.onAgentUpdated?.(saved)}
-          />
-        </Suspense>
+        <AgentSettingsDialog
+          config={agent}
+          onClose={() => setEditing(false)}
+          onSaved={(saved) => props.onAgentUpdated?.(saved)}
+        />
       )}
     </>
   );

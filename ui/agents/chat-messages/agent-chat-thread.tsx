@@ -1,11 +1,12 @@
 import type { AgentConfig } from "@core";
-import { Button } from "@core";
+import { Button, usePaneLayout } from "@core";
 import { ArrowDown } from "lucide-react";
-import { useMemo, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import { ArtifactPanel, isCrewlineConfigured, TaskLayer, useFollowEnd } from "../../channels";
 import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
 import { messageText, useThreadState } from "../chat-thread";
+import type { ChatMode } from "../models";
 import { AssistantMessage } from "./assistant-message";
 import {
   ChatAgentContext,
@@ -13,8 +14,8 @@ import {
   ChatOpenArtifactContext,
   ChatOpenTaskContext,
 } from "./chat-contexts";
+import { DedicatedHostProgress } from "./dedicated-host-progress";
 import { FollowUps } from "./follow-ups";
-import { HostProgressLine } from "./host-progress-line";
 import { LiveTurnLine } from "./live-turn-line";
 import { groupMessagesByTaskKey } from "./task-groups";
 import { TaskRail } from "./task-rail";
@@ -22,6 +23,9 @@ import { usePendingChatScroll } from "./use-pending-chat-scroll";
 import { UserMessage } from "./user-message";
 import { WelcomeHero } from "./welcome-hero";
 import "./chat-messages.css";
+
+/** A chat stands beside an artifact in less room than a channel. */
+const SPLIT_FROM = 720;
 
 export interface AgentChatThreadProps extends AgentChatComposerProps {
   conversationId: string | null;
@@ -34,17 +38,31 @@ export function AgentChatThread({ conversationId, ...composer }: AgentChatThread
   const agent = useMemo(() => ({ id, slug, name }), [id, slug, name]);
   const [task, setTask] = useState<string | null>(null);
   const [artifact, setArtifact] = useState<Artifact>();
+  const panes = useRef<HTMLDivElement>(null);
+  const layout = usePaneLayout(panes, SPLIT_FROM);
   return (
     <ChatAgentContext value={agent}>
       <ChatConversationIdContext value={conversationId}>
         <ChatOpenTaskContext value={isCrewlineConfigured() ? setTask : null}>
           <ChatOpenArtifactContext value={setArtifact}>
-            <div className="panes">
+            <div ref={panes} className="panes">
               <section className="col" aria-label={`Conversation with ${name}`}>
-                <Messages agent={currentAgent} conversationId={conversationId} isOssen={isOssen} />
+                <Messages
+                  agent={currentAgent}
+                  mode={composer.agenticMode}
+                  conversationId={conversationId}
+                  isOssen={isOssen}
+                />
                 <AgentChatComposer {...composer} />
               </section>
-              {artifact && <ArtifactPanel artifact={artifact} onClose={() => setArtifact(undefined)} />}
+              {artifact && (
+                <ArtifactPanel
+                  artifact={artifact}
+                  mode={layout}
+                  backLabel="Back to chat"
+                  onClose={() => setArtifact(undefined)}
+                />
+              )}
             </div>
             {task && <TaskLayer task={task} onClose={() => setTask(null)} />}
           </ChatOpenArtifactContext>
@@ -56,13 +74,14 @@ export function AgentChatThread({ conversationId, ...composer }: AgentChatThread
 
 interface MessagesProps {
   agent: AgentConfig;
+  mode: ChatMode;
   conversationId: string | null;
   isOssen: boolean;
 }
 
 const nothing = () => undefined;
 
-function Messages({ agent, conversationId, isOssen }: MessagesProps) {
+function Messages({ agent, mode, conversationId, isOssen }: MessagesProps) {
   const messages = useThreadState((state) => state.messages);
   const running = useThreadState((state) => state.running);
   const follow = useFollowEnd(messages.length, Number(running), nothing);
@@ -75,7 +94,7 @@ function Messages({ agent, conversationId, isOssen }: MessagesProps) {
     <div className="message-list">
       <div ref={follow.scroller} className="scroll" onScroll={follow.onScroll} onScrollEnd={follow.onScrollEnd}>
         <div ref={follow.content} role="log" aria-label="Messages">
-          {messages.length === 0 && <WelcomeHero agent={agent} />}
+          {messages.length === 0 && <WelcomeHero agent={agent} mode={mode} />}
           {messages.map((message, index) => (
             <TaskRail key={message.key} group={groups.get(message.key)}>
               {message.role === "user" ? (
@@ -85,7 +104,7 @@ function Messages({ agent, conversationId, isOssen }: MessagesProps) {
               )}
             </TaskRail>
           ))}
-          <HostProgressLine />
+          <DedicatedHostProgress />
           <LiveTurnLine />
           <FollowUps isOssen={isOssen} />
         </div>

@@ -1,7 +1,7 @@
 import type { AgentConfig } from "@core";
 import { createContext } from "react";
 import type { Artifact } from "../artifacts";
-import type { DedicatedHostProgress } from "../dedicated-host";
+import type { DedicatedHostPart } from "../dedicated-host";
 
 /** Whose chat a message stands in. */
 export const ChatAgentContext = createContext<Pick<AgentConfig, "id" | "slug" | "name">>({
@@ -22,7 +22,7 @@ export const ChatOpenArtifactContext = createContext<((artifact: Artifact) => vo
 /** A turn that runs on the owner's machine. */
 export interface HostTurn {
   /** The last word from there, and when it came. */
-  progress: { value: DedicatedHostProgress; receivedAt: number } | null;
+  progress: { value: DedicatedHostPart; receivedAt: number } | null;
   /** A reply was stored after its stream had ended. */
   onReplyArrived: (conversationId: string, rows: readonly unknown[]) => void;
 }

@@ -1,6 +1,12 @@
 import { stripControlChars, useVisibleInterval } from "@core";
 import { useContext, useEffect, useReducer, useRef } from "react";
-import { LiveTurnIndicator, setRuntimePresence, turnLiveness, useRuntimePresence } from "../activity";
+import {
+  getRuntimePresence,
+  LiveTurnIndicator,
+  setRuntimePresence,
+  turnLiveness,
+  useRuntimePresence,
+} from "../activity";
 import { type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
 import { ChatAgentContext } from "./chat-contexts";
 import { waitsForPerson } from "./reply-segments";
@@ -33,6 +39,9 @@ function usePresence(agentName: string) {
     }
     const now = Date.now();
     startedAt.current ||= now;
+    // A reply comes word by word, and everybody who shows this agent draws anew.
+    const known = getRuntimePresence(key);
+    if (known && known.tool === tool && now - known.lastSignalAt < TICK_MS) return;
     setRuntimePresence(key, { agentId: agentName, startedAt: startedAt.current, lastSignalAt: now, tool });
   }, [running, messages, key]);
   useEffect(() => () => setRuntimePresence(key, null), [key]);

@@ -1,6 +1,7 @@
 import { Icon } from "@core";
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { useEffect, useId, useState } from "react";
+import { useWorkspaceFrames } from "../workspace-frames";
 
 const TICK_MS = 100;
 
@@ -22,6 +23,7 @@ function useThinkingTime(isThinking: boolean): number {
 export function ReasoningBlock({ text }: { text: string }) {
   const [open, setOpen] = useState(false);
   const textId = useId();
+  const isInOssenView = useWorkspaceFrames() !== null;
   const elapsed = useThinkingTime(text === "");
   const isOpen = open && text !== "";
   return (
@@ -35,7 +37,11 @@ export function ReasoningBlock({ text }: { text: string }) {
       >
         <span className="tool-mark thought" />
         {text ? "Thought for" : "Thinking..."} {seconds(elapsed)}
-        <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" />
+        {isInOssenView ? (
+          text && !isOpen && " — click to view"
+        ) : (
+          <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" />
+        )}
       </button>
       {isOpen && (
         <div id={textId} className="output scroll reasoning">

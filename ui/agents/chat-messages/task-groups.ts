@@ -1,5 +1,5 @@
 /** What a message needs to be drawn as one of several about the same task. */
-export interface TaskGroup {
+export interface TaskGroupInfo {
   taskKey: string;
   /** The first or the last of those that stand together. */
   start: boolean;
@@ -17,7 +17,7 @@ export interface GroupedMessage {
 const TASK_KEY = /\bTASK-\d+\b/;
 
 /** Finds the messages that speak about one task, by message. A question belongs to the task that its answer names. */
-export function groupMessagesByTaskKey(messages: readonly GroupedMessage[]): Map<string, TaskGroup> {
+export function groupMessagesByTaskKey(messages: readonly GroupedMessage[]): Map<string, TaskGroupInfo> {
   const own = messages.map(({ text }) => TASK_KEY.exec(text)?.[0]);
   const keys = messages.map(({ role }, at) => {
     const isAsked = role === "user" && messages[at + 1]?.role === "assistant";
@@ -26,7 +26,7 @@ export function groupMessagesByTaskKey(messages: readonly GroupedMessage[]): Map
   const counts = new Map<string, number>();
   for (const key of keys) if (key) counts.set(key, (counts.get(key) ?? 0) + 1);
 
-  const groups = new Map<string, TaskGroup>();
+  const groups = new Map<string, TaskGroupInfo>();
   messages.forEach(({ key }, at) => {
     const taskKey = keys[at];
     const count = counts.get(taskKey ?? "") ?? 0;

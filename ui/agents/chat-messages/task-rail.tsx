@@ -1,10 +1,10 @@
 import { Button, mergeClassNames } from "@core";
 import { type ReactNode, useContext } from "react";
 import { ChatOpenTaskContext } from "./chat-contexts";
-import type { TaskGroup } from "./task-groups";
+import type { TaskGroupInfo } from "./task-groups";
 
 /** Joins the messages about one task; the first names it. */
-export function TaskRail({ group, children }: { group: TaskGroup | undefined; children: ReactNode }) {
+export function TaskRail({ group, children }: { group: TaskGroupInfo | undefined; children: ReactNode }) {
   const openTask = useContext(ChatOpenTaskContext);
   return (
     <div className={mergeClassNames(group && "task-rail", group?.start && "start")}>

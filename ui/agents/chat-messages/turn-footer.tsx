@@ -1,6 +1,6 @@
 import { Button, Icon } from "@core";
 import { CircleAlert, RotateCw } from "lucide-react";
-import { useContext, useMemo } from "react";
+import { type ReactNode, useContext, useMemo } from "react";
 import { type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems, usePendingConversationItems } from "../pending";
@@ -32,24 +32,11 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   });
   const { approvals, asks, answerAsk } = pending;
   const isRestored = approvals.length + asks.length > 0;
-  const retry = !isRestored && (
-    <Button small icon={RotateCw} data-testid="turn-retry" onClick={() => thread.regenerate(key)}>
-      Retry
-    </Button>
-  );
+  const retry = !isRestored && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   return (
     <>
       {host && <DedicatedHostNotice view={host} agentId={agentId} retry={retry} />}
-      {error !== null && !host && (
-        <div className="turn-failure" role="alert">
-          <Icon icon={CircleAlert} className="tone-danger" />
-          <div>
-            <b className="strong">The agent couldn’t respond.</b>
-            <p>{sendFailureText(error)}</p>
-          </div>
-          {retry}
-        </div>
-      )}
+      {error !== null && !host && <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>}
       <RestoredPendingItems
         approvals={approvals}
         asks={asks}
@@ -60,3 +47,20 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
     </>
   );
 }
+
+const TurnRetryButton = ({ onRetry }: { onRetry: () => void }) => (
+  <Button small icon={RotateCw} data-testid="turn-retry" onClick={onRetry}>
+    Retry
+  </Button>
+);
+
+const TurnFailureAlert = ({ detail, children }: { detail: string; children: ReactNode }) => (
+  <div className="turn-failure" role="alert">
+    <Icon icon={CircleAlert} className="tone-danger" />
+    <div>
+      <b className="strong">The agent couldn’t respond.</b>
+      <p>{detail}</p>
+    </div>
+    {children}
+  </div>
+);

@@ -1,7 +1,7 @@
 import { useContext, useEffect, useRef } from "react";
 import { fetchConversationRows } from "../chat/conversation-history";
 import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
-import { pollForReply } from "../dedicated-host";
+import { createReplyPoller } from "../dedicated-host";
 import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
 
 /** Waits for a reply that the owner's machine still makes, though its stream has ended. */
@@ -12,7 +12,7 @@ export function useHostReplyPolling(active: boolean): void {
   latest.current = onReplyArrived;
   useEffect(() => {
     if (!active || !conversationId) return;
-    return pollForReply({
+    return createReplyPoller({
       fetchRows: () => fetchConversationRows(conversationId),
       onArrived: (rows) => latest.current(conversationId, rows),
     });

@@ -83,7 +83,7 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
               </Suspense>
             )}
             <div className="chat-column" hidden={tab !== "chat"}>
-              <GoalBanner loop={goal} />
+              <GoalBanner runner={goal} />
               {planMode && (
                 <Banner
                   icon={Eye}
@@ -108,7 +108,7 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
                 planMode={planMode}
                 onPlanModeChange={setPlanMode}
                 goalActive={goalState.active}
-                onGoalChange={(condition) => goal.set(condition)}
+                onGoalChange={(condition) => goal.setGoal(condition)}
                 goalStatusText={goalStatusText(goalState)}
                 isOssen={skin === "ossen"}
               />

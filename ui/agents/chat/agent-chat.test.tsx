@@ -141,6 +141,17 @@ it("shows calls by what they are, and answers a question with the next turn", as
   ]);
 });
 
+it("opens what an agent has made beside the conversation, and shows what only looks like a block", async () => {
+  const page = '<antArtifact identifier="p" type="text/html" title="Frost map"><b>cold</b></antArtifact>';
+  answerTurns(reply(`Here: ${page}`), reply("Write [block: to open one. Done."));
+  open();
+  await say("draw it");
+  await user.click(await screen.findByRole("button", { name: /Frost map/ }));
+  expect(screen.getByRole("tab", { name: "Preview" }).getAttribute("aria-selected")).toBe("true");
+  await say("and blocks?");
+  await screen.findByText("Write [block: to open one. Done.");
+});
+
 it("says in words why a turn failed", async () => {
   const offline = { code: "dedicated_host_offline", reason: "went_offline", message: "Its machine sleeps." };
   answerTurns(

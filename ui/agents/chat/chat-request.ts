@@ -1,6 +1,6 @@
 import type { AgentConfig } from "@core";
 import { extractMentionSlugs } from "../chat-composer";
-import { messageText, type ThreadMessage, type ThreadPart, type Turn } from "../chat-thread";
+import { messageText, type SentAttachment, type ThreadMessage, type ThreadPart, type Turn } from "../chat-thread";
 import type { ChatMode } from "../models";
 import type { ViewContextIds } from "../view-context";
 
@@ -33,8 +33,26 @@ function wirePart(part: ThreadPart): object {
 
 const wireMessage = ({ id, role, parts }: ThreadMessage) => ({ id, role, parts: parts.map(wirePart) });
 
-/** The body of one turn. Fields that say nothing are left out. */
-export function chatRequestBody({ messages, replaces }: Turn, settings: TurnSettings): Record<string, unknown> {
+/** One turn as the engine gets it. */
+export interface AgentChatRequestBody {
+  tools: object;
+  model?: string;
+  projectId?: string;
+  conversationId?: string;
+  agenticMode?: Exclude<ChatMode, "chat">;
+  planMode?: true;
+  goal?: string;
+  mentions?: readonly string[];
+  view_context?: ViewContextIds;
+  attachments?: readonly SentAttachment[];
+  id: string;
+  messages: readonly object[];
+  trigger: "submit-message" | "regenerate-message";
+  messageId?: string;
+}
+
+/** Fields that say nothing are left out. */
+export function chatRequestBody({ messages, replaces }: Turn, settings: TurnSettings): AgentChatRequestBody {
   const { model, projectId, conversationId, mode, planMode, goal, viewContext, agents, threadId } = settings;
   const asked = messages.findLast(({ role }) => role === "user");
   const mentions = asked ? extractMentionSlugs(messageText(asked), agents) : [];

@@ -5,7 +5,7 @@ import { notifyAgentReplyFinished } from "../agent-replies";
 import type { HostTurn } from "../chat-messages";
 import type { ChatThread, Turn } from "../chat-thread";
 import { parseDedicatedHostPart } from "../dedicated-host";
-import { GoalLoop } from "../goal";
+import { GoalRunner } from "../goal";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
@@ -22,7 +22,7 @@ export interface TurnChoices {
 export function useChatThreadTurns(thread: ChatThread, props: AgentConversationProps, choices: TurnChoices) {
   const { config, projectId, conversationId, allAgents, agenticMode = "chat", onConversationStarted } = props;
   const { outcome, noteSent, fetchImpl } = useViewContextFetch();
-  const [goal] = useState(() => new GoalLoop(thread));
+  const [goal] = useState(() => new GoalRunner(thread));
   const [progress, setProgress] = useState<HostTurn["progress"]>(null);
   const minted = useRef<string | null>(null);
   const [startedId, setStartedId] = useState<string | null>(null);
@@ -80,7 +80,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
   const leave = useRef(() => {});
   leave.current = () => {
     const id = knownId();
-    goal.set(null);
+    goal.setGoal(null);
     // Nobody reads along any more: a reply is news then.
     thread.connect({ send });
     if (id) keepWhileRunning(id, thread);

@@ -28,6 +28,13 @@ const FAILURES = {
 
 type FailureCode = keyof typeof FAILURES;
 
+export interface DedicatedHostError {
+  code: FailureCode;
+  /** "unknown" where the engine's own is not one of the code's. */
+  reason: string;
+  message: string;
+}
+
 export interface DedicatedHostView {
   code: FailureCode;
   kind: "owner_only" | "too_long" | "sign_in" | "offline" | "not_picked_up" | "waiting" | "failed";
@@ -111,11 +118,23 @@ function lookOf(code: FailureCode, reason: string): Look {
 }
 
 /** What a failed turn says of the owner's machine; null for every other failure. */
-export function parseDedicatedHostFailure(error: unknown): DedicatedHostView | null {
+export function parseDedicatedHostError(error: unknown): DedicatedHostError | null {
   const fields = objectIn(errorText(error));
   const code = [fields?.["code"], fields?.["error"]].find(isCode);
   if (!fields || !code) return null;
   const reasons: readonly string[] = FAILURES[code].reasons;
   const reason = reasons.find((known) => known === fields["reason"]) ?? "unknown";
-  return { code, message: messageOf(code, fields["message"]), ...lookOf(code, reason) };
+  return { code, reason, message: messageOf(code, fields["message"]) };
+}
+
+/** What the user reads of it, and what can be done. */
+export const dedicatedHostView = ({ code, reason, message }: DedicatedHostError): DedicatedHostView => ({
+  code,
+  message,
+  ...lookOf(code, reason),
+});
+
+export function parseDedicatedHostFailure(error: unknown): DedicatedHostView | null {
+  const failure = parseDedicatedHostError(error);
+  return failure && dedicatedHostView(failure);
 }

@@ -1,9 +1,9 @@
 import { expect, it, vi } from "vitest";
 import {
+  createReplyPoller,
   dedicatedHostProgressText,
   parseDedicatedHostFailure,
   parseDedicatedHostPart,
-  pollForReply,
   replyHasArrived,
 } from ".";
 
@@ -52,12 +52,12 @@ it("waits for a reply, but not for one that came while the user went on", async 
 
   const onArrived = vi.fn();
   const fetchRows = vi.fn().mockResolvedValueOnce(asked).mockResolvedValue(answered);
-  pollForReply({ fetchRows, onArrived, intervalMs: 5 });
+  createReplyPoller({ fetchRows, onArrived, intervalMs: 5 });
   await vi.waitFor(() => expect(onArrived.mock.calls).toEqual([[answered]]));
 
   let answer: (rows: unknown[]) => void = () => undefined;
   const late = vi.fn(() => new Promise<unknown[]>((resolve) => (answer = resolve)));
-  const stop = pollForReply({ fetchRows: late, onArrived, intervalMs: 5 });
+  const stop = createReplyPoller({ fetchRows: late, onArrived, intervalMs: 5 });
   await vi.waitFor(() => expect(late).toHaveBeenCalled());
   stop();
   answer(answered);

@@ -1,4 +1,4 @@
+export * from "./create-reply-poller";
 export * from "./dedicated-host-failure";
 export * from "./dedicated-host-notice";
-export * from "./dedicated-host-progress";
-export * from "./poll-for-reply";
+export * from "./dedicated-host-part";

@@ -2,7 +2,7 @@ import { Banner, Button } from "@core";
 import { Target } from "lucide-react";
 import { useId, useState } from "react";
 import { useStore } from "zustand";
-import type { GoalCheck, GoalLoop } from "./goal-loop";
+import type { GoalCheck, GoalRunner } from "./goal-runner";
 import "./goal-banner.css";
 
 const VERDICTS = { true: "✓ met", false: "■ stopped" };
@@ -11,8 +11,8 @@ const verdictOf = ({ turn, met }: GoalCheck): string =>
   met === undefined ? `turn ${turn}` : VERDICTS[met ? "true" : "false"];
 
 /** How far the agent is on its way to the goal, and how that ended. */
-export function GoalBanner({ loop }: { loop: GoalLoop }) {
-  const { active, turns, reason, history } = useStore(loop.state);
+export function GoalBanner({ runner }: { runner: GoalRunner }) {
+  const { active, turns, reason, history } = useStore(runner.state);
   const [open, setOpen] = useState(false);
   const listId = useId();
   if (!active && !reason) return null;
@@ -20,7 +20,7 @@ export function GoalBanner({ loop }: { loop: GoalLoop }) {
     <>
       <Banner
         icon={Target}
-        onDismiss={active ? undefined : () => loop.dismiss()}
+        onDismiss={active ? undefined : () => runner.dismiss()}
         action={
           <>
             {history.length > 0 && (
@@ -36,7 +36,7 @@ export function GoalBanner({ loop }: { loop: GoalLoop }) {
               </Button>
             )}
             {active && (
-              <Button kind="quiet" small title="Clear goal (/goal clear)" onClick={() => loop.set(null)}>
+              <Button kind="quiet" small title="Clear goal (/goal clear)" onClick={() => runner.setGoal(null)}>
                 Stop
               </Button>
             )}

@@ -1,2 +1,2 @@
 export * from "./goal-banner";
-export { GoalLoop, goalStatusText } from "./goal-loop";
+export { GoalRunner, goalStatusText } from "./goal-runner";

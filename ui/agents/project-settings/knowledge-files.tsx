@@ -85,7 +85,7 @@ export function KnowledgeFiles({ projectId, files, setFiles }: KnowledgeFilesPro
       {files.length === 0 && !pasting && (
         <p className="meta">No files yet. Upload documents to provide context for the AI.</p>
       )}
-      <ul>
+      <ul className="project-files">
         {files.map((file) => (
           <li key={file.id} className="project-file">
             <Icon icon={FileText} />

@@ -13,7 +13,7 @@ import {
   useWrites,
 } from "@core";
 import { Folder, Save } from "lucide-react";
-import { type ComponentProps, useId, useState } from "react";
+import { type ComponentProps, useEffect, useId, useRef, useState } from "react";
 import { ModelSelectField } from "../models/model-select-field";
 import { KnowledgeFiles } from "./knowledge-files";
 import { fetchProject, type Project, projectPath } from "./project";
@@ -82,6 +82,9 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
   const [form, setForm] = useState(() => formOf(project));
   const [files, setFiles] = useState(project.files);
   const { error, running, write } = useWrites();
+  const fields = useRef<HTMLDivElement>(null);
+  // The dialog opened before there was a field to begin with.
+  useEffect(() => fields.current?.querySelector("input")?.focus(), []);
   const change = (changes: Partial<ProjectForm>) => setForm((before) => ({ ...before, ...changes }));
   const save = () =>
     void write(
@@ -96,7 +99,7 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
   return (
     <>
       <Tabs id={id} label="Project settings" tabs={TABS} value={tab} onChange={setTab} />
-      <TabPanel id={id} value={tab} className="project-tab scroll">
+      <TabPanel ref={fields} id={id} value={tab} className="project-tab scroll">
         {tab === "instructions" && <InstructionFields form={form} change={change} />}
         {tab === "files" && <KnowledgeFiles projectId={project.id} files={files} setFiles={setFiles} />}
         {tab === "settings" && <OverrideFields form={form} change={change} />}

@@ -120,7 +120,7 @@ const ServerRows = ({ server, open, onToggle }: ServerRowsProps) => (
       <span className="item-body">
         <span className="item-line">
           <span className="item-title cut kit-name">{server.name}</span>
-          <span className="meta">
+          <span className="meta cut">
             {server.transport} · {server.toolCount} tools
           </span>
           <Icon icon={open ? ChevronDown : ChevronRight} size="sm" />

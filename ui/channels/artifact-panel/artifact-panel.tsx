@@ -15,11 +15,14 @@ const TABS = [
 export interface ArtifactPanelProps {
   artifact: Artifact;
   mode?: PaneLayout;
+  /** Names the way back to what it stands in the place of. */
+  backLabel?: string;
   onClose: () => void;
 }
 
 /** A page, picture, diagram or code that an agent has made, beside the messages. */
-export function ArtifactPanel({ artifact, mode = "split", onClose }: ArtifactPanelProps) {
+export function ArtifactPanel(props: ArtifactPanelProps) {
+  const { artifact, mode = "split", backLabel = "Back to channel", onClose } = props;
   const { id, type, title, language, content } = artifact;
   const [isWide, setWide] = useState(false);
   const lines = content.split("\n").length;
@@ -42,7 +45,7 @@ export function ArtifactPanel({ artifact, mode = "split", onClose }: ArtifactPan
     <SidePane
       mode={mode}
       label="Artifact"
-      backLabel="Back to channel"
+      backLabel={backLabel}
       head={head}
       className={mergeClassNames("artifact-panel", isWide && "wide")}
       onClose={onClose}

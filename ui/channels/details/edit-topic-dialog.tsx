@@ -1,4 +1,4 @@
-import { Button, Dialog, DialogLine, Field, Labelled, useLayerClose, useWrites } from "@core";
+import { Button, Dialog, DialogLine, Field, keepComposedEnter, Labelled, useLayerClose, useWrites } from "@core";
 import { MessageSquareText } from "lucide-react";
 import { type FormEvent, useState } from "react";
 
@@ -28,7 +28,7 @@ function TopicForm({ topic, onSave }: EditTopicDialogProps) {
     if (isChanged) void writes.write("topic", () => onSave(text.trim()), cancel);
   };
   return (
-    <form onSubmit={save}>
+    <form onSubmit={save} onKeyDown={keepComposedEnter}>
       <DialogLine>
         <Labelled label="Topic" error={writes.error}>
           <Field

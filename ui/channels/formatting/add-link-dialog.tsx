@@ -1,5 +1,5 @@
-import { Button, Dialog, Field, isComposingKeyEvent, Labelled, useLayerClose } from "@core";
-import { type KeyboardEvent, useState } from "react";
+import { Button, Dialog, Field, keepComposedEnter, Labelled, useLayerClose } from "@core";
+import { useState } from "react";
 import { validateLinkUrl } from "./link";
 import "./formatting.css";
 
@@ -22,9 +22,6 @@ function LinkForm({ initialText, onSave }: Omit<AddLinkDialogProps, "onClose">) 
   const checked = validateLinkUrl(link);
   const reason = link.trim() && !checked.ok ? checked.reason : undefined;
   const cancel = () => close(true);
-  const keepComposedEnter = (event: KeyboardEvent) => {
-    if (event.key === "Enter" && isComposingKeyEvent(event.nativeEvent)) event.preventDefault();
-  };
   return (
     <form
       onKeyDown={keepComposedEnter}

@@ -15,6 +15,8 @@ const AVATAR_SIZE = 96;
 
 export interface MemberProfilePanelProps {
   target: ProfileTarget;
+  /** Stands beside the title. */
+  place?: string;
   channelSlug: string;
   currentUserId: string;
   mode: PaneLayout;
@@ -27,11 +29,11 @@ export interface MemberProfilePanelProps {
 
 /** Who a member of the channel is, and what can be done with them. */
 export function MemberProfilePanel(props: MemberProfilePanelProps) {
-  const { target, channelSlug, mode, onClose } = props;
+  const { target, place, mode, onClose } = props;
   const view = useContext(ProfileContext)?.view(target);
   if (!view) return null;
   return (
-    <SidePaneFrame title="Profile" sub={channelSlug} label="Profile" mode={mode} onClose={onClose}>
+    <SidePaneFrame title="Profile" sub={place} label="Profile" mode={mode} onClose={onClose}>
       <div className="profile">
         <div className="profile-head">
           <ProfileAvatar view={view} size={AVATAR_SIZE} />

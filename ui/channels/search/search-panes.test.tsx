@@ -29,6 +29,7 @@ function openPane(options: Partial<SearchPaneContext> = {}, all = false) {
     top: { kind: "search", query: "frost", all },
     mode: "split",
     slug: "lab",
+    place: "lab",
     results: [],
     resultQuery: "",
     messages: [],

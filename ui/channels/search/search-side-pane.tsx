@@ -23,6 +23,8 @@ export interface SearchPaneContext {
   top: SidePaneEntry | undefined;
   mode: PaneLayout;
   slug: string;
+  /** What the channel is called. */
+  place: string;
   /** The last answer of the channel's own search. */
   results: readonly unknown[];
   resultQuery: string;
@@ -39,14 +41,14 @@ const openFullSearch = () => window.dispatchEvent(new Event("qor:open-palette"))
 
 /** What a search has found, beside the messages of the channel on screen. */
 export function SearchSidePane({ ctx }: { ctx: SearchPaneContext }) {
-  const { top, mode, slug, close } = ctx;
+  const { top, mode, place, close } = ctx;
   if (top?.kind !== "search") return null;
   const { query, all } = top;
   const Pane = all ? EverywherePane : ChannelPane;
   return (
     <SidePaneFrame
       title={searchPaneTitle(query)}
-      sub={all ? "All channels" : slug}
+      sub={all ? "All channels" : place}
       label="Search results"
       mode={mode}
       onClose={close}

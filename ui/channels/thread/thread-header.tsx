@@ -3,7 +3,7 @@ import { Bell, BellRing, Ellipsis, Hash, Link } from "lucide-react";
 import type { ThreadFollow } from "./use-thread-follow";
 
 export interface ThreadHeaderProps {
-  channelSlug: string;
+  place?: string;
   follow: ThreadFollow;
   /** False while the root is not sent: it has no link yet. */
   canCopyLink: boolean;
@@ -12,7 +12,7 @@ export interface ThreadHeaderProps {
 }
 
 /** The head of a thread's pane, between its ways out. */
-export function ThreadHeader({ channelSlug, follow, canCopyLink, linkCopied, onCopyLink }: ThreadHeaderProps) {
+export function ThreadHeader({ place, follow, canCopyLink, linkCopied, onCopyLink }: ThreadHeaderProps) {
   const { following, pending, toggle } = follow;
   const { button, menu } = useMenuButton();
   const actions = [
@@ -33,8 +33,8 @@ export function ThreadHeader({ channelSlug, follow, canCopyLink, linkCopied, onC
     <>
       <h2>Thread</h2>
       <span className="meta grow cut pane-sub">
-        <Icon icon={Hash} size="sm" />
-        {channelSlug}
+        {place && <Icon icon={Hash} size="sm" />}
+        {place}
       </span>
       {following !== null && (
         <IconButton

@@ -31,6 +31,8 @@ export interface ThreadPanelProps extends LiveMaps, MessageNews {
   context: MessageRowContext;
   /** The thread's root. */
   parentMessage: ChannelMessage;
+  /** What the channel is called beside the title; nothing for a direct message. */
+  place?: string;
   /** All live messages of the channel. */
   allMessages: ChannelMessage[];
   historyReloads: number;
@@ -107,7 +109,7 @@ function OpenThread(props: ThreadPanelProps) {
   const onCopyLink = () => copy("link", buildMessageAnchor(slug, root.id));
   const head = isNew ? (
     <ThreadHeader
-      channelSlug={slug}
+      place={props.place}
       follow={follow}
       canCopyLink={isSent}
       linkCopied={copied !== null}
@@ -160,7 +162,9 @@ function OpenThread(props: ThreadPanelProps) {
         />
         {isNew && alsoSendSupported && (
           <Checkbox className="also" checked={alsoSend} onChange={setAlsoSend}>
-            <span className="cut">{`Also send to #${slug}`}</span>
+            <span className="cut">
+              {props.place ? `Also send to #${props.place}` : "Also send to the conversation"}
+            </span>
           </Checkbox>
         )}
         {status && (

@@ -1,6 +1,7 @@
 import { Activity } from "react";
 import { ArtifactPanel } from "../artifact-panel";
 import { ChannelMembersPanel, MemberProfilePanel } from "../members";
+import { isDirectMessage } from "../record";
 import { SearchSidePane } from "../search";
 import { SidePaneFrame } from "../side-panes";
 import { ThreadPanel } from "../thread";
@@ -28,6 +29,8 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
     />
   );
   const closeMembers = () => panes.close("members");
+  // The slug of a direct message says nothing to people, and whose it is stands above.
+  const place = isDirectMessage(screen.channel) ? undefined : slug;
 
   return (
     <>
@@ -36,6 +39,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
           <ThreadPanel
             context={context}
             parentMessage={thread}
+            place={place}
             allMessages={realtime.messages}
             historyReloads={history.reloads}
             streamingAgents={realtime.streamingAgents}
@@ -60,7 +64,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
         !panes.thread &&
         !artifact &&
         (isNew ? (
-          <SidePaneFrame title="Members" sub={slug} label="Members" mode={mode} onClose={closeMembers}>
+          <SidePaneFrame title="Members" sub={place} label="Members" mode={mode} onClose={closeMembers}>
             {members}
           </SidePaneFrame>
         ) : (
@@ -72,6 +76,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             top: panes.top,
             mode,
             slug,
+            place: place ?? screen.channel.name,
             results: screen.search.results,
             resultQuery: screen.search.query,
             messages: realtime.messages,
@@ -85,6 +90,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
       {isNew && panes.top?.kind === "profile" && !artifact && (
         <MemberProfilePanel
           target={panes.top}
+          place={place}
           channelSlug={slug}
           currentUserId={userId}
           mode={mode}

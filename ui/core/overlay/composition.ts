@@ -1,4 +1,4 @@
-import { type RefObject, useMemo, useRef } from "react";
+import { type KeyboardEvent as PageKeyEvent, type RefObject, useMemo, useRef } from "react";
 
 /** A composition that never reports its end no longer counts after this. */
 const STALE_MS = 5000;
@@ -26,6 +26,11 @@ export function isComposingKeyEvent(
 ): boolean {
   if (composingSince !== null && Date.now() - composingSince >= STALE_MS) composingSince = null;
   return Boolean(composing?.current) || composingSince !== null || Boolean(event.isComposing) || event.keyCode === 229;
+}
+
+/** For a form: the Enter that ends a composition does not send it. */
+export function keepComposedEnter(event: PageKeyEvent): void {
+  if (event.key === "Enter" && isComposingKeyEvent(event.nativeEvent)) event.preventDefault();
 }
 
 /** The composition flag of one text box, with the handlers that keep it. */

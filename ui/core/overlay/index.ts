@@ -1,5 +1,5 @@
 export * from "./ask";
-export { isComposingKeyEvent, useImeComposition } from "./composition";
+export { isComposingKeyEvent, keepComposedEnter, useImeComposition } from "./composition";
 export * from "./confirm-dialog";
 export * from "./dialog";
 export { type LayerKind, pushEscapeLayer, registerEscapeListener } from "./escape-stack";

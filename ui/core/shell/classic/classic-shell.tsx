@@ -6,7 +6,7 @@ import { bridge } from "../../session";
 import { useIsDarkTheme } from "../../theme";
 import { StatusPopover } from "../about/status-popover";
 import { LiveRegion } from "../chrome";
-import { openProjectSettings } from "../dialogs";
+import { openProjectSettings, ProjectSettings } from "../dialogs";
 import { logOut } from "../log-out";
 import { type ShellProps, useShellModel } from "../model/use-shell-model";
 import { AgentHomeSidebar } from "./agent-home-sidebar";
@@ -124,6 +124,7 @@ export function ClassicShell(props: ClassicShellProps) {
           agentProvider={activeAgent.provider}
         />
       )}
+      <ProjectSettings />
       <LiveRegion />
     </div>
   );

@@ -1,7 +1,7 @@
 import { Hash } from "lucide-react";
-import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { type FormEvent, useState } from "react";
 import { Button, Checkbox, Field, FieldNote, Labelled, TextArea, useWrites } from "../../look";
-import { Dialog, isComposingKeyEvent } from "../../overlay";
+import { Dialog, keepComposedEnter } from "../../overlay";
 import { recordOf, requestJson } from "../../session";
 import { isChannel, type ListedChannel } from "../model/channel-lists";
 import "./dialogs.css";
@@ -40,9 +40,6 @@ function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
     if (!channel.name) return;
     const create = () => requestJson("/api/channels", { method: "POST", json: channel, parse: parseCreated });
     void write("create", create, onCreated);
-  };
-  const keepComposedEnter = (event: KeyboardEvent) => {
-    if (event.key === "Enter" && isComposingKeyEvent(event.nativeEvent)) event.preventDefault();
   };
 
   return (

@@ -1,2 +1,2 @@
 export { CreateChannelModal, type CreateChannelModalProps } from "./create-channel-modal";
-export { openProjectSettings } from "./project-settings";
+export { openProjectSettings, ProjectSettings } from "./project-settings";

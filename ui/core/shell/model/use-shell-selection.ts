@@ -2,7 +2,9 @@ import { useMemo, useRef, useState } from "react";
 import { type Channel, isMember } from "../../../channels";
 import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent } from "../stores";
 import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
+import { readAgentLink } from "./agent-link";
 import { fetchChannel, withShownName } from "./channel-lists";
+import { isConversationId } from "./home-conversations";
 import { openBoardTask } from "./open-board-task";
 import { useSelectionCounter } from "./selection-counter";
 import type { ShellPlace } from "./shell-history";
@@ -43,6 +45,13 @@ const AT_START: Selection = {
   ossen: { conversationId: null, startedId: null, title: "", chatKey: 0 },
 };
 
+/** Begins in the session with Ossen that a link waits for: the first chat on screen takes the text that was left for it. */
+function atStart(): Selection {
+  const { slug, conversationId } = readAgentLink();
+  if (slug !== ORCHESTRATOR_SLUG || !isConversationId(conversationId)) return AT_START;
+  return { ...AT_START, ossen: { ...AT_START.ossen, conversationId } };
+}
+
 /** Home with an agent in front, without anything of another one. */
 const agentStart = (slug: string): Partial<Selection> => ({
   view: "home",
@@ -71,7 +80,7 @@ export interface ShellContext {
 
 /** What the main area shows, and every way to change it. */
 export function useShellSelection(context: ShellContext) {
-  const [selection, setSelection] = useState(AT_START);
+  const [selection, setSelection] = useState(atStart);
   const selections = useSelectionCounter();
   const { activeAgent } = context;
   const latest = useRef({ ...context, selection });

@@ -31,7 +31,7 @@ export function AgentArea({ model }: { model: NewLookModel }) {
       sessionNotice={projects.sessionNotice}
       onTab={projects.setProjectTab}
       onOpenProjectHome={() => model.openProject(projectId)}
-      onSettings={openProjectSettings}
+      onSettings={() => openProjectSettings(projectId)}
       onNewSession={() => void projects.newSession(projectId)}
       onOpenSession={projects.openSession}
       onRemoveSession={(key) => projects.homeNav?.onRemoveSession(key)}

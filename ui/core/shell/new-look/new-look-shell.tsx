@@ -8,6 +8,7 @@ import { useChannelDrafts } from "../../sidebar";
 import { useIsDarkTheme } from "../../theme";
 import { UpdateCard } from "../about/update-card";
 import { type AccountActions, LiveRegion, Rail, TopBar, usePreferencesHotkey } from "../chrome";
+import { ProjectSettings } from "../dialogs";
 import { logOut } from "../log-out";
 import { useShellHistory } from "../model/use-shell-history";
 import type { ShellProps } from "../model/use-shell-model";
@@ -95,6 +96,7 @@ export function NewLookShell(props: NewLookShellProps) {
         account={account}
         preferences={{ ...prefs, section, setSection }}
       />
+      <ProjectSettings />
       <UpdateCard />
       <LiveRegion />
     </div>

@@ -1,6 +1,8 @@
+import { useEffect } from "react";
 import { useLoaded, useWrites } from "../../look";
 import { recordOf, requestJson, textOf } from "../../session";
 import { fetchAgentProjects } from "../../shell/stores";
+import { onProjectSaved } from "../../shell/stores/project-changes";
 
 export interface AgentProject {
   id: string;
@@ -11,6 +13,8 @@ export interface AgentProject {
 export function useAgentProjects(agentId: string | null) {
   const loaded = useLoaded(agentId, (id, signal): Promise<AgentProject[]> => fetchAgentProjects(id, signal));
   const writes = useWrites();
+  const { reload } = loaded;
+  useEffect(() => onProjectSaved(() => void reload({ quiet: true })), [reload]);
   return {
     loaded,
     writes,

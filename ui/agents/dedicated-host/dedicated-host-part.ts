@@ -2,14 +2,14 @@ import { stripControlChars } from "@core";
 import { asFields } from "../wire-values";
 
 /** How far a turn is that runs on the owner's machine. */
-export interface DedicatedHostProgress {
+export interface DedicatedHostPart {
   state: "queued" | "running";
   elapsedMs: number;
 }
 
 const DAY_MS = 86_400_000;
 
-export function parseDedicatedHostPart(value: unknown): DedicatedHostProgress | null {
+export function parseDedicatedHostPart(value: unknown): DedicatedHostPart | null {
   const part = asFields(value);
   if (!part || (part["type"] !== undefined && part["type"] !== "data-dedicated-host")) return null;
   const data = part["type"] === undefined ? part : asFields(part["data"]);
@@ -20,7 +20,7 @@ export function parseDedicatedHostPart(value: unknown): DedicatedHostProgress | 
 }
 
 export function dedicatedHostProgressText(
-  { state, elapsedMs }: DedicatedHostProgress,
+  { state, elapsedMs }: DedicatedHostPart,
   sinceReceivedMs: number,
   ownerName?: string,
 ): string {

@@ -5,7 +5,7 @@ import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/f
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { ChatThread } = await import("../chat-thread");
-const { GoalLoop } = await import("./goal-loop");
+const { GoalRunner } = await import("./goal-runner");
 afterAll(engine.stop);
 
 const FINISH = 'data: {"type":"finish"}\n\n';
@@ -14,20 +14,20 @@ const HOST_RUNS = JSON.stringify({ code: "dedicated_host_no_reply", reason: "sti
 /** A thread whose turns end as given, with a goal that is checked after each. */
 function start(turn: () => Promise<Response> = async () => new Response(FINISH)) {
   const thread = new ChatThread([]);
-  const loop = new GoalLoop(thread);
+  const runner = new GoalRunner(thread);
   const send = vi.fn(turn);
   let checked: Promise<void> = Promise.resolve();
   thread.connect({
     send,
     onRunEnd: (reply) => {
-      checked = loop.afterRun(reply);
+      checked = runner.afterRun(reply);
     },
   });
   const begin = (condition: string) => {
-    loop.set(condition);
+    runner.setGoal(condition);
     thread.send(condition);
   };
-  return { thread, loop, send, begin, checked: () => checked };
+  return { thread, runner, send, begin, checked: () => checked };
 }
 
 it("goes on until the goal is met, and tells the agent why it is not", async () => {
@@ -36,18 +36,20 @@ it("goes on until the goal is met, and tells the agent why it is not", async () 
     { json: { met: true, reason: "" } },
   ];
   engine.answer(answers);
-  const { thread, loop, begin } = start();
+  const { thread, runner, begin } = start();
   begin("tests pass");
-  await vi.waitFor(() => expect(loop.state.getState()).toMatchObject({ active: false, turns: 1, reason: "Goal met." }));
+  await vi.waitFor(() =>
+    expect(runner.state.getState()).toMatchObject({ active: false, turns: 1, reason: "Goal met." }),
+  );
   const said = thread.state.getState().messages.filter(({ role }) => role === "user");
   expect(said[1]?.parts).toMatchObject([{ text: expect.stringMatching(/\n\nEvaluator feedback: No test ran\.$/) }]);
 });
 
 it("gives up after twelve turns", async () => {
   engine.answer(() => ({ json: { met: false, reason: "No." } }));
-  const { loop, begin, send } = start();
+  const { runner, begin, send } = start();
   begin("the moon is blue");
-  await vi.waitFor(() => expect(loop.state.getState().reason).toBe("Goal stopped. Stopped after 12 turns. No."));
+  await vi.waitFor(() => expect(runner.state.getState().reason).toBe("Goal stopped. Stopped after 12 turns. No."));
   expect([send.mock.calls.length, engine.requests.length]).toEqual([12, 12]);
 });
 
@@ -56,12 +58,12 @@ it.each<[string, () => Promise<Response>, EngineAnswer | "drop"]>([
   ["the connection is gone", () => Promise.reject(new TypeError("fetch failed")), "drop"],
 ])("waits when %s", async (_, turn, check) => {
   engine.answer(() => check);
-  const { loop, begin, send, checked, thread } = start(turn);
+  const { runner, begin, send, checked, thread } = start(turn);
   begin("tests pass");
   await vi.waitFor(() => expect(thread.isRunning).toBe(false));
   await checked();
   expect(send).toHaveBeenCalledTimes(1);
-  expect(loop.state.getState().active).toBe(true);
+  expect(runner.state.getState().active).toBe(true);
 });
 
 it("checks a new goal though the check of the one before has not come back", async () => {
@@ -71,15 +73,15 @@ it("checks a new goal though the check of the one before has not come back", asy
     .mockImplementation(
       () => new Promise((resolve) => verdicts.push(() => resolve(Response.json({ met: true, reason: "Done." })))),
     );
-  const { loop, begin } = start();
+  const { runner, begin } = start();
   begin("first");
   await vi.waitFor(() => expect(verdicts).toHaveLength(1));
   begin("second");
   await vi.waitFor(() => expect(verdicts).toHaveLength(2));
   verdicts[0]?.();
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(loop.state.getState().active).toBe(true);
+  expect(runner.state.getState().active).toBe(true);
   verdicts[1]?.();
-  await vi.waitFor(() => expect(loop.state.getState().active).toBe(false));
+  await vi.waitFor(() => expect(runner.state.getState().active).toBe(false));
   ask.mockRestore();
 });

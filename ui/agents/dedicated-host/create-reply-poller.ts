@@ -11,7 +11,7 @@ export function replyHasArrived(rows: readonly unknown[]): boolean {
   return last?.["role"] === "assistant" && isText(content) && content.trim() !== "";
 }
 
-export interface ReplyPoll {
+export interface ReplyPollOptions {
   fetchRows: () => Promise<unknown[] | null>;
   onArrived: (rows: unknown[]) => void;
   intervalMs?: number;
@@ -19,12 +19,12 @@ export interface ReplyPoll {
 }
 
 /** Looks for a reply that is made after its stream has ended. Gives the way to stop. */
-export function pollForReply({
+export function createReplyPoller({
   fetchRows,
   onArrived,
   intervalMs = INTERVAL_MS,
   maxMs = MAX_MS,
-}: ReplyPoll): () => void {
+}: ReplyPollOptions): () => void {
   const startedAt = Date.now();
   const leave = new AbortController();
   let checking = false;

@@ -4,7 +4,7 @@ import { dedicatedHostProgressText } from "../dedicated-host";
 import { HostTurnContext } from "./chat-contexts";
 
 /** How far a turn is on the owner's machine. */
-export function HostProgressLine() {
+export function DedicatedHostProgress() {
   const { progress } = useContext(HostTurnContext);
   const [, redraw] = useReducer((ticks: number) => ticks + 1, 0);
   useVisibleInterval(redraw, 1000, progress !== null);

@@ -52,7 +52,7 @@ async function evaluate(goal: string, transcript: string): Promise<Verdict | nul
 }
 
 /** Keeps an agent at work until an evaluator finds that what the user wants is done. */
-export class GoalLoop {
+export class GoalRunner {
   readonly state = createStore(() => NO_GOAL);
   private goal: Goal | null = null;
 
@@ -62,7 +62,7 @@ export class GoalLoop {
     return this.goal?.condition ?? null;
   }
 
-  set(condition: string | null): void {
+  setGoal(condition: string | null): void {
     this.goal = condition === null ? null : { condition, turns: 0, checking: false };
     this.state.setState(this.goal ? { ...NO_GOAL, active: true, reason: "Starting…" } : NO_GOAL);
   }

@@ -1,0 +1,1 @@
+export { InstructionProposalCard, type InstructionProposalCardProps } from "./instruction-proposal-card";

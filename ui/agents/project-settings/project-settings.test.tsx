@@ -1,0 +1,60 @@
+import { render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { projectChanges } from "./project-form";
+import { ProjectSettingsModal } from "./project-settings-modal";
+
+const form = { name: "Frost", description: "", instructions: "", model: "", temperature: "", maxTokens: "" };
+
+test.each([
+  [{}, null],
+  [{ temperature: "0" }, { temperature: 0 }],
+  [{ maxTokens: "4096.5" }, { max_tokens: 4096 }],
+])("%j overrides %j", (typed, settings) => {
+  expect(projectChanges({ ...form, ...typed })).toMatchObject({ name: "Frost", description: null, settings });
+});
+
+let sent: string[] = [];
+let answers: Record<string, [status: number, body: object]> = {};
+
+beforeEach(() => {
+  sent = [];
+  vi.stubGlobal("fetch", async (input: RequestInfo | URL, init?: RequestInit) => {
+    const request = `${init?.method ?? "GET"} ${new URL(String(input), "http://engine.example").pathname}`;
+    sent.push(request);
+    const [status, body] = answers[request] ?? [200, {}];
+    return new Response(JSON.stringify(body), { status });
+  });
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+const open = (onUpdated = () => undefined) =>
+  render(<ProjectSettingsModal projectId="p1" onClose={() => undefined} onUpdated={onUpdated} />);
+
+test("a project that could not be loaded cannot be overwritten", async () => {
+  answers = { "GET /api/projects/p1": [500, {}] };
+  open();
+  await screen.findByText("Could not load this project.");
+  await userEvent.click(screen.getByText("Save changes"));
+  expect(sent.filter((request) => !request.startsWith("GET"))).toEqual([]);
+});
+
+test("refused changes do not look done", async () => {
+  const file = { id: "f1", name: "a.md", file_type: "md", size_bytes: 1536, enabled: 1 };
+  answers = {
+    "GET /api/projects/p1": [200, { project: { id: "p1", name: "Frost", settings: "{broken" }, files: [file] }],
+    "PUT /api/projects/p1": [403, { error: "Not yours." }],
+    "DELETE /api/projects/p1/files/f1": [500, { error: "Try later." }],
+  };
+  const onUpdated = vi.fn();
+  open(onUpdated);
+  await userEvent.click(await screen.findByText("Knowledge Files"));
+  await userEvent.click(screen.getByLabelText("Delete"));
+  await screen.findByText("Try later.");
+  expect(screen.getByText("md · 1.5KB")).toBeTruthy();
+  await userEvent.click(screen.getByText("Save changes"));
+  await waitFor(() => expect(screen.getByText("Not yours.")).toBeTruthy());
+  expect(onUpdated).not.toHaveBeenCalled();
+});
