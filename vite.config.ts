@@ -5,6 +5,13 @@ import { refuseReservedPageEnv } from "./src/shared/reserved-env-keys-build.ts";
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
+/**
+ * Being loaded does nothing by itself in a module of the pages, save in these. So what the index of a group names comes
+ * along only where it is used, and every screen loads its own part.
+ */
+const ACTS_WHEN_LOADED = /\/(?:main|index)\.tsx?$|\/schema-policy\.ts$/;
+const isPageModule = (id: string) => id.startsWith(at("ui")) && /\.tsx?$/.test(id);
+
 /** The pages. The host and the engine are built by scripts/build.mjs. */
 export default defineConfig({
   root: at("ui/static"),
@@ -24,6 +31,9 @@ export default defineConfig({
     emptyOutDir: true,
     target: "chrome120",
     sourcemap: true,
-    chunkSizeWarningLimit: 4000,
+    chunkSizeWarningLimit: 1500,
+    rolldownOptions: {
+      treeshake: { moduleSideEffects: (id) => !isPageModule(id) || ACTS_WHEN_LOADED.test(id) },
+    },
   },
 });

@@ -65,8 +65,9 @@ await onStage({}, async ({ engine, ask, openClient }) => {
   const [person] = engine.people;
   const { token } = await ask("/api/auth/login", null, person);
   const { channels } = await ask("/api/channels", token);
-  // The channels are listed: the data has come too, and every row can be pressed.
-  const mainScreen = `.shell [aria-label^="${channels.find(({ type }) => type === "channel").name}"]`;
+  // The channels are listed and there is a field to write in: the data has come, and all that is seen can be used.
+  const { name } = channels.find(({ type }) => type === "channel");
+  const mainScreen = `.shell:has(.sidebar [aria-label^="${name}"]) main textarea`;
 
   const fresh = await openClient(null);
   console.log(`Sign-in card: ${sizeOf(await filesOf(fresh.page, card))}`);

@@ -9,6 +9,7 @@ import { registerActionControl } from "./agents/action-control-routes";
 import { registerAgents } from "./agents/agent-routes";
 import { registerApprovals } from "./agents/approval-routes";
 import { registerGrants } from "./agents/grant-routes";
+import { registerInstructionProposals } from "./agents/instruction-proposals";
 import { registerUiActions } from "./agents/ui-action-routes";
 import { registerTaskTalk } from "./boards/comment-routes";
 import { registerMyWork } from "./boards/my-work";
@@ -73,6 +74,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerUiActions,
   registerConversations,
   registerHomeConversations,
+  registerInstructionProposals,
   registerProjects,
   registerModels,
   registerChat,

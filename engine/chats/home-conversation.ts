@@ -4,6 +4,7 @@ import { newId } from "../core/ids";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
 import { notAllowed, notFound } from "../core/refusal";
+import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 
@@ -16,15 +17,20 @@ interface Home {
 interface HomeEvent {
   id: string;
   created_at: string;
-  kind: "episode_boundary";
-  episode_id: string;
+  kind: "episode_boundary" | "scheduler_run" | "duty_report";
+  /** Of a boundary. */
+  episode_id?: string;
+  [field: string]: unknown;
 }
+
+export const homeConversations = (store: Store) => recordsOf<Home>(store, "home_conversation");
+export const homeEvents = (store: Store) => recordsOf<HomeEvent>(store, "home_event");
 
 /** The one conversation with each agent in which the agent also tells what it does by itself. */
 export function registerHomeConversations(api: Api, engine: Engine): void {
   const { store, agents, access, conversations } = engine;
-  const homes = recordsOf<Home>(store, "home_conversation");
-  const events = recordsOf<HomeEvent>(store, "home_event");
+  const homes = homeConversations(store);
+  const events = homeEvents(store);
 
   const agentFor = (person: Person, id: string) => {
     const agent = agents.find(id);

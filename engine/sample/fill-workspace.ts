@@ -15,6 +15,7 @@ import { fillBoards } from "./sample-board";
 import { fillChats } from "./sample-chats";
 import { fillConnectors } from "./sample-connectors";
 import { fillFigures } from "./sample-figures";
+import { fillInitiative } from "./sample-initiative";
 import type { SampleChannel, SampleMessage } from "./sample-message";
 import { samplePeople } from "./sample-people";
 import { fillRuns } from "./sample-runs";
@@ -31,6 +32,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   chats: fillChats,
   tools: fillTools,
   connectors: fillConnectors,
+  initiative: fillInitiative,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

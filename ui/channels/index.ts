@@ -1,4 +1,4 @@
-import { followChannels } from "./realtime/background";
+import { fetchLater } from "@core";
 
 /** What the other groups of pages use of channels. */
 export { ArtifactPanel } from "./artifact-panel";
@@ -18,4 +18,4 @@ export * from "./top-bar/code-slot";
 export * from "./view";
 
 // The host connects the channels soon after the pages are there, whatever is on screen.
-followChannels();
+fetchLater(async () => (await import("./realtime/background")).followChannels());

@@ -2,12 +2,17 @@
 
 export * from "./agent-prompt";
 export * from "./gate";
+export * from "./late-part";
 export * from "./look";
 export * from "./overlay";
 export * from "./panes";
 export * from "./search/my-agents";
 export * from "./session";
-export { ensureHomeConversation, type HomeConversation } from "./shell/model/home-conversations";
+export {
+  ensureHomeConversation,
+  type HomeConversation,
+  rememberHomeConversation,
+} from "./shell/model/home-conversations";
 export * from "./shell/stores";
 export * from "./text-guards";
 export * from "./theme";

@@ -1,12 +1,17 @@
 import "./root/schema-policy";
 import { createRoot } from "react-dom/client";
+import { fetchLateParts } from "./late-part";
 import { limitMediaToEngine } from "./root/media-policy";
 import { moveMessageAnchorToPending } from "./root/message-anchor";
+import { ChatPage } from "./root/routes";
 import { themeModeMirror } from "./root/stored-theme";
 import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
 import { WindowTree } from "./root/window-tree";
-import { markFirstPaint } from "./session";
+import { getAuthVerifiedAt, keepEarlyChannelEvents, markFirstPaint, runWhenVisibleAfter } from "./session";
 import "./root/root.css";
+
+/** By then the first screen stands, unless the machine is slow: and then it has no quiet moments. */
+const SETTLED_MS = 1000;
 
 limitMediaToEngine();
 if (!IS_POPOVER_WINDOW) moveMessageAnchorToPending();
@@ -17,7 +22,9 @@ if (!root) throw new Error("The page has no root element");
 const tree = createRoot(root);
 if (WINDOW_KIND === "main") {
   markFirstPaint();
-  // The screen that nearly everybody sees first loads while the session is looked up.
-  void import("./shell/chat-page");
+  keepEarlyChannelEvents();
+  // The main screen loads while the session is looked up. Before the first sign-in the card comes alone.
+  if (getAuthVerifiedAt()) ChatPage.fetch().catch(() => undefined);
+  runWhenVisibleAfter(fetchLateParts, SETTLED_MS, document);
 }
 tree.render(<WindowTree kind={WINDOW_KIND} />);

@@ -172,3 +172,9 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   expect(await saved).toBe(join(folder, "new.png"));
   expect(readdirSync(folder).sort()).toEqual(["image.png", "inner"]);
 });
+
+test("the key that the menu shows beside Quit ends the client", async () => {
+  const quitting = new Promise<void>((resolve) => desk.shell.app.on("before-quit", resolve));
+  await press(window, "q", 2);
+  await quitting;
+});

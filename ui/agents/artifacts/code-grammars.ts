@@ -1,41 +1,36 @@
-import { createHighlighterCore, type HighlighterCore } from "shiki/core";
-import { createJavaScriptRegexEngine } from "shiki/engine/javascript";
-import bash from "shiki/langs/bash.mjs";
-import c from "shiki/langs/c.mjs";
-import cpp from "shiki/langs/cpp.mjs";
-import csharp from "shiki/langs/csharp.mjs";
-import css from "shiki/langs/css.mjs";
-import dockerfile from "shiki/langs/dockerfile.mjs";
-import go from "shiki/langs/go.mjs";
-import graphql from "shiki/langs/graphql.mjs";
-import html from "shiki/langs/html.mjs";
-import java from "shiki/langs/java.mjs";
-import javascript from "shiki/langs/javascript.mjs";
-import json from "shiki/langs/json.mjs";
-import jsx from "shiki/langs/jsx.mjs";
-import kotlin from "shiki/langs/kotlin.mjs";
-import lua from "shiki/langs/lua.mjs";
-import markdown from "shiki/langs/markdown.mjs";
-import php from "shiki/langs/php.mjs";
-import python from "shiki/langs/python.mjs";
-import ruby from "shiki/langs/ruby.mjs";
-import rust from "shiki/langs/rust.mjs";
-import shell from "shiki/langs/shell.mjs";
-import sql from "shiki/langs/sql.mjs";
-import swift from "shiki/langs/swift.mjs";
-import toml from "shiki/langs/toml.mjs";
-import tsx from "shiki/langs/tsx.mjs";
-import typescript from "shiki/langs/typescript.mjs";
-import xml from "shiki/langs/xml.mjs";
-import yaml from "shiki/langs/yaml.mjs";
-import zig from "shiki/langs/zig.mjs";
-import dark from "shiki/themes/github-dark.mjs";
-import light from "shiki/themes/github-light.mjs";
+import type { LanguageInput } from "shiki/core";
 
-const GRAMMARS = [
-  ...[javascript, typescript, tsx, jsx, python, rust, go, java, c, cpp, csharp, html, css, json, yaml, toml, markdown],
-  ...[bash, shell, sql, graphql, dockerfile, xml, ruby, php, swift, kotlin, lua, zig],
+/** The languages that can be coloured, under the names that a fence may give them. Each is fetched when it is first shown. */
+const GRAMMARS: [names: string, grammar: LanguageInput][] = [
+  ["javascript js cjs mjs", () => import("shiki/langs/javascript.mjs")],
+  ["typescript ts cts mts", () => import("shiki/langs/typescript.mjs")],
+  ["tsx", () => import("shiki/langs/tsx.mjs")],
+  ["jsx", () => import("shiki/langs/jsx.mjs")],
+  ["python py", () => import("shiki/langs/python.mjs")],
+  ["rust rs", () => import("shiki/langs/rust.mjs")],
+  ["go", () => import("shiki/langs/go.mjs")],
+  ["java", () => import("shiki/langs/java.mjs")],
+  ["c", () => import("shiki/langs/c.mjs")],
+  ["cpp c++", () => import("shiki/langs/cpp.mjs")],
+  ["csharp c# cs", () => import("shiki/langs/csharp.mjs")],
+  ["html", () => import("shiki/langs/html.mjs")],
+  ["css", () => import("shiki/langs/css.mjs")],
+  ["json", () => import("shiki/langs/json.mjs")],
+  ["yaml yml", () => import("shiki/langs/yaml.mjs")],
+  ["toml", () => import("shiki/langs/toml.mjs")],
+  ["markdown md", () => import("shiki/langs/markdown.mjs")],
+  ["bash shell sh zsh shellscript", () => import("shiki/langs/shellscript.mjs")],
+  ["sql", () => import("shiki/langs/sql.mjs")],
+  ["graphql gql", () => import("shiki/langs/graphql.mjs")],
+  ["dockerfile docker", () => import("shiki/langs/docker.mjs")],
+  ["xml", () => import("shiki/langs/xml.mjs")],
+  ["ruby rb", () => import("shiki/langs/ruby.mjs")],
+  ["php", () => import("shiki/langs/php.mjs")],
+  ["swift", () => import("shiki/langs/swift.mjs")],
+  ["kotlin kt kts", () => import("shiki/langs/kotlin.mjs")],
+  ["lua", () => import("shiki/langs/lua.mjs")],
+  ["zig", () => import("shiki/langs/zig.mjs")],
 ];
 
-export const createCodeHighlighter = (): Promise<HighlighterCore> =>
-  createHighlighterCore({ themes: [dark, light], langs: GRAMMARS, engine: createJavaScriptRegexEngine() });
+export const grammarOf = (language: string): LanguageInput | undefined =>
+  GRAMMARS.find(([names]) => names.split(" ").includes(language))?.[1];

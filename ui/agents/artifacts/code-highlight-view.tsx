@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { ThemedToken } from "shiki/core";
 import "./artifacts.css";
-import { loadCodeHighlighter } from "./code-highlighter";
+import { loadCodeHighlighter, loadGrammar } from "./code-highlighter";
 
 export interface CodeHighlightViewProps {
   code: string;
@@ -16,7 +16,7 @@ const LIMITS = { tokenizeMaxLineLength: 2000 };
 async function colour(code: string, language: string): Promise<ThemedToken[][] | null> {
   if (code.length > MAX_LENGTH) return null;
   const highlighter = await loadCodeHighlighter();
-  const lang = highlighter.getLoadedLanguages().includes(language) ? language : "text";
+  const lang = await loadGrammar(highlighter, language);
   return highlighter.codeToTokens(code, { lang, themes: THEMES, defaultColor: false, ...LIMITS }).tokens;
 }
 

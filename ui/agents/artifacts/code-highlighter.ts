@@ -1,12 +1,19 @@
 import type { HighlighterCore } from "shiki/core";
+import { grammarOf } from "./code-grammars";
 
 let loading: Promise<HighlighterCore> | undefined;
 
-/** One highlighter for all code of the page; its grammars are no part of the first load. */
+/** One highlighter for all code of the page, fetched when code is first shown. A load that fails leaves all code plain. */
 export function loadCodeHighlighter(): Promise<HighlighterCore> {
-  loading ??= import("./code-grammars").then(({ createCodeHighlighter }) => createCodeHighlighter());
+  loading ??= import("./create-code-highlighter").then(({ createCodeHighlighter }) => createCodeHighlighter());
   return loading;
 }
 
-// The first code of a message should not wait for it. A load that fails leaves all code plain.
-loadCodeHighlighter().catch(() => undefined);
+/** Gives the language's name in the highlighter: "text" when it has no grammar. */
+export async function loadGrammar(highlighter: HighlighterCore, language: string): Promise<string> {
+  if (highlighter.getLoadedLanguages().includes(language)) return language;
+  const grammar = grammarOf(language);
+  if (!grammar) return "text";
+  await highlighter.loadLanguage(grammar);
+  return language;
+}

@@ -1,4 +1,5 @@
-import { expect, it, vi } from "vitest";
+import { waitFor } from "@testing-library/react";
+import { expect, it } from "vitest";
 import { ChatThread, messageText, type Turn } from ".";
 
 /** Turns whose replies are written by hand. */
@@ -22,7 +23,7 @@ function openThread() {
   });
   const shown = () => thread.state.getState().messages.map((message) => messageText(message));
   const turn = async (at: number) => {
-    await vi.waitFor(() => expect(turns.length).toBeGreaterThan(at));
+    await waitFor(() => expect(turns.length).toBeGreaterThan(at));
     return turns[at]!;
   };
   return { thread, shown, turn };
@@ -37,7 +38,7 @@ it("puts a reply together as it comes, and keeps what the page says until it has
   const first = await turn(0);
   first.write({ type: "start", messageId: "stored" }, { type: "text-start", id: "t" }, say("At the "));
   first.write(say("top"), { type: "tool-input-start", toolCallId: "c", toolName: "look" });
-  await vi.waitFor(() => expect(shown()).toEqual(["Where to begin?", "At the top"]));
+  await waitFor(() => expect(shown()).toEqual(["Where to begin?", "At the top"]));
 
   expect(thread.send("typed")).toBe(false);
   thread.append("an answer");
@@ -52,17 +53,17 @@ it("keeps each version of a question and of an answer in its branch", async () =
   const { thread, shown, turn } = openThread();
   thread.send("one");
   (await turn(0)).write(say("1"), FINISH);
-  await vi.waitFor(() => expect(thread.isRunning).toBe(false));
+  await waitFor(() => expect(thread.isRunning).toBe(false));
   const [asked, reply] = thread.state.getState().messages;
   thread.regenerate(reply!.key);
   const again = await turn(1);
   expect(again.turn).toMatchObject({ replaces: reply!.id, messages: [{ id: asked!.id }] });
   again.write(say("I"), FINISH);
-  await vi.waitFor(() => expect(thread.isRunning).toBe(false));
+  await waitFor(() => expect(thread.isRunning).toBe(false));
   thread.edit(asked!.key, "two");
   (await turn(2)).write(say("2"), FINISH);
-  await vi.waitFor(() => expect(shown()).toEqual(["two", "2"]));
-  await vi.waitFor(() => expect(thread.isRunning).toBe(false));
+  await waitFor(() => expect(shown()).toEqual(["two", "2"]));
+  await waitFor(() => expect(thread.isRunning).toBe(false));
   thread.showBranch(thread.state.getState().messages[0]!.key, -1);
   expect(shown()).toEqual(["one", "I"]);
   thread.showBranch(thread.state.getState().messages[1]!.key, -1);
@@ -76,8 +77,8 @@ it("tells a reply that was stopped from one that broke off", async () => {
   thread.send("one");
   (await turn(0)).write(say("half a"));
   thread.cancel();
-  await vi.waitFor(() => expect(last()).toBe("cancelled"));
+  await waitFor(() => expect(last()).toBe("cancelled"));
   thread.send("two");
   (await turn(1)).end();
-  await vi.waitFor(() => expect(last()).toBe("failed"));
+  await waitFor(() => expect(last()).toBe("failed"));
 });

@@ -1,4 +1,4 @@
-import { Banner, Button } from "@core";
+import { Banner, Button, ORCHESTRATOR_SLUG } from "@core";
 import { Eye } from "lucide-react";
 import { lazy, Suspense, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
@@ -6,6 +6,8 @@ import { AgentChatHeader, type AgentSettingsTab } from "../agent-header";
 import { AgentChatThread, HostTurnContext } from "../chat-messages";
 import { type ChatThread, ChatThreadContext } from "../chat-thread";
 import { GoalBanner, goalStatusText } from "../goal";
+import { HomeConversationFeed } from "../home-feed";
+import { InstructionProposalCard } from "../instruction-proposals";
 import { ExecutionStepsObserver } from "../right-panel/execution-steps";
 import { ViewContextOutcomeContext } from "../view-context";
 import { WorkspaceFramesReporter } from "../workspace-frames";
@@ -56,6 +58,8 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
     [progress, onHostReplyArrived, model, planMode],
   );
 
+  // The orchestrator does nothing by itself, and nobody changes its instructions from here.
+  const hasHome = config.slug !== ORCHESTRATOR_SLUG;
   // Without a header of its own it stands inside another screen.
   const Place = props.hideHeader ? "div" : "main";
   return (
@@ -95,6 +99,10 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
                 >
                   Plan mode · read-only (no changes will be made)
                 </Banner>
+              )}
+              {hasHome && <InstructionProposalCard agent={config.slug} compact />}
+              {hasHome && !props.projectId && props.conversationId && (
+                <HomeConversationFeed agent={config.slug} conversationId={props.conversationId} />
               )}
               <AgentChatThread
                 currentAgent={config}

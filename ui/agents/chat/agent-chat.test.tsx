@@ -2,7 +2,7 @@ import type { AgentConfig } from "@core";
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, afterEach, expect, it, vi } from "vitest";
+import { afterAll, expect, it, vi } from "vitest";
 import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
@@ -10,7 +10,6 @@ Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { AgentConversation } = await import("./agent-conversation");
 const { setViewContext } = await import("../view-context");
 afterAll(engine.stop);
-afterEach(cleanup);
 
 const ALMANAC: AgentConfig = { id: "agt_1", slug: "almanac", name: "Almanac", model: "vantel-llm/default" };
 const PORTER: AgentConfig = { id: "agt_2", slug: "porter", name: "Porter" };

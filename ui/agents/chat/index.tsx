@@ -1,15 +1,9 @@
-import { lazy, Suspense } from "react";
-import type { AgentConversationProps } from "./agent-conversation-props";
+import { latePart } from "@core";
 
-const LoadedConversation = lazy(async () => ({
-  default: (await import("./agent-conversation")).AgentConversation,
-}));
-
-/** A conversation with an agent. Its code comes when the first one opens. */
-export const AgentConversation = (props: AgentConversationProps) => (
-  <Suspense fallback={<main className="screen grow" aria-busy="true" />}>
-    <LoadedConversation {...props} />
-  </Suspense>
+/** A conversation with an agent. */
+export const AgentConversation = latePart(
+  () => import("./agent-conversation").then((module) => module.AgentConversation),
+  <main className="screen grow" aria-busy="true" />,
 );
 
 export type { AgentConversationProps } from "./agent-conversation-props";

@@ -1,3 +1,4 @@
+import { waitFor } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import {
   createReplyPoller,
@@ -53,12 +54,12 @@ it("waits for a reply, but not for one that came while the user went on", async 
   const onArrived = vi.fn();
   const fetchRows = vi.fn().mockResolvedValueOnce(asked).mockResolvedValue(answered);
   createReplyPoller({ fetchRows, onArrived, intervalMs: 5 });
-  await vi.waitFor(() => expect(onArrived.mock.calls).toEqual([[answered]]));
+  await waitFor(() => expect(onArrived.mock.calls).toEqual([[answered]]));
 
   let answer: (rows: unknown[]) => void = () => undefined;
   const late = vi.fn(() => new Promise<unknown[]>((resolve) => (answer = resolve)));
   const stop = createReplyPoller({ fetchRows: late, onArrived, intervalMs: 5 });
-  await vi.waitFor(() => expect(late).toHaveBeenCalled());
+  await waitFor(() => expect(late).toHaveBeenCalled());
   stop();
   answer(answered);
   await new Promise((resolve) => setTimeout(resolve, 20));

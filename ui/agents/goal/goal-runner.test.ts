@@ -1,4 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { waitFor } from "@testing-library/react";
 import { afterAll, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
 
@@ -38,9 +39,7 @@ it("goes on until the goal is met, and tells the agent why it is not", async () 
   engine.answer(answers);
   const { thread, runner, begin } = start();
   begin("tests pass");
-  await vi.waitFor(() =>
-    expect(runner.state.getState()).toMatchObject({ active: false, turns: 1, reason: "Goal met." }),
-  );
+  await waitFor(() => expect(runner.state.getState()).toMatchObject({ active: false, turns: 1, reason: "Goal met." }));
   const said = thread.state.getState().messages.filter(({ role }) => role === "user");
   expect(said[1]?.parts).toMatchObject([{ text: expect.stringMatching(/\n\nEvaluator feedback: No test ran\.$/) }]);
 });
@@ -49,7 +48,7 @@ it("gives up after twelve turns", async () => {
   engine.answer(() => ({ json: { met: false, reason: "No." } }));
   const { runner, begin, send } = start();
   begin("the moon is blue");
-  await vi.waitFor(() => expect(runner.state.getState().reason).toBe("Goal stopped. Stopped after 12 turns. No."));
+  await waitFor(() => expect(runner.state.getState().reason).toBe("Goal stopped. Stopped after 12 turns. No."));
   expect([send.mock.calls.length, engine.requests.length]).toEqual([12, 12]);
 });
 
@@ -60,7 +59,7 @@ it.each<[string, () => Promise<Response>, EngineAnswer | "drop"]>([
   engine.answer(() => check);
   const { runner, begin, send, checked, thread } = start(turn);
   begin("tests pass");
-  await vi.waitFor(() => expect(thread.isRunning).toBe(false));
+  await waitFor(() => expect(thread.isRunning).toBe(false));
   await checked();
   expect(send).toHaveBeenCalledTimes(1);
   expect(runner.state.getState().active).toBe(true);
@@ -75,13 +74,13 @@ it("checks a new goal though the check of the one before has not come back", asy
     );
   const { runner, begin } = start();
   begin("first");
-  await vi.waitFor(() => expect(verdicts).toHaveLength(1));
+  await waitFor(() => expect(verdicts).toHaveLength(1));
   begin("second");
-  await vi.waitFor(() => expect(verdicts).toHaveLength(2));
+  await waitFor(() => expect(verdicts).toHaveLength(2));
   verdicts[0]?.();
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(runner.state.getState().active).toBe(true);
   verdicts[1]?.();
-  await vi.waitFor(() => expect(runner.state.getState().active).toBe(false));
+  await waitFor(() => expect(runner.state.getState().active).toBe(false));
   ask.mockRestore();
 });

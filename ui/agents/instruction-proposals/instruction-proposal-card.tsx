@@ -50,9 +50,9 @@ export function InstructionProposalCard({ agent, currentPrompt, onApplied, compa
       </div>
       {proposal.rationale && <div className="ask-text">Why: {stripControlChars(proposal.rationale)}</div>}
       {open && (
-        <div className="output scroll" role="region" aria-label="Instructions">
+        <section className="output scroll" aria-label="Instructions">
           {diff ? diff.map((line, index) => <Line key={index} {...line} />) : stripControlChars(proposed)}
-        </div>
+        </section>
       )}
       {note && (
         <p className="meta" role="status">

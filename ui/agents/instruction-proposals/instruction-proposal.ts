@@ -14,8 +14,7 @@ export interface InstructionProposal {
 export type ProposalAction = "accept" | "reject";
 
 export type ProposalDecisionOutcome =
-  | { kind: "accepted" | "rejected" | "gone" }
-  | { kind: "stale" | "decided-elsewhere" | "error"; message: string };
+  { kind: "accepted" | "rejected" | "gone" } | { kind: "stale" | "decided-elsewhere" | "error"; message: string };
 
 export const parseInstructionProposals = (answer: unknown): InstructionProposal[] =>
   asList(asFields(answer)?.["proposals"]).flatMap((entry) => {

@@ -1,15 +1,14 @@
 import type { AgentConfig } from "@core";
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { cleanup, render, screen } from "@testing-library/react";
+import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, afterEach, expect, it, vi } from "vitest";
+import { afterAll, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { AgentSettingsDialog, fetchModelRoles, ModelSelectField, suggestedModelRole } = await import(".");
 afterAll(engine.stop);
-afterEach(cleanup);
 const user = userEvent.setup();
 
 it.each([
@@ -55,7 +54,7 @@ it("saves an agent with everything that the dialog does not show", async () => {
   await user.clear(await screen.findByRole("textbox", { name: "Description" }));
   await user.selectOptions(screen.getByRole("combobox"), "Cheap bulk");
   await user.click(screen.getByRole("button", { name: "Save" }));
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalled());
+  await waitFor(() => expect(onSaved).toHaveBeenCalled());
   const sent = JSON.parse(engine.requests.find(({ method }) => method === "PUT")?.body ?? "{}");
   expect(sent).toEqual({
     ...{ name: "Almanac", slug: "almanac", provider: "anthropic", model: "vantel-llm/cheap-bulk", max_tokens: 900 },

@@ -1,14 +1,8 @@
-import { lazy, Suspense } from "react";
-import type { OssenViewProps } from "./ossen-view";
+import { latePart } from "@core";
 
-const loadView = () => import("./ossen-view");
-const LoadedView = lazy(async () => ({ default: (await loadView()).OssenView }));
-
-/** Ossen's view. Its code comes when it is first shown. */
-export const OssenView = (props: OssenViewProps) => (
-  <Suspense fallback={<main className="screen" aria-busy="true" />}>
-    <LoadedView {...props} />
-  </Suspense>
+export const OssenView = latePart(
+  () => import("./ossen-view").then((module) => module.OssenView),
+  <main className="screen" aria-busy="true" />,
 );
 
 export { OssenSidebarSection, type OssenSidebarSectionProps } from "./ossen-sidebar-section";

@@ -33,5 +33,12 @@ it("begins another artifact on its own first tab, and never previews what has no
   expect(screen.getByText("Preview isn't available for React components")).toBeTruthy();
   rerender(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
   await userEvent.click(screen.getByRole("tab", { name: "Code" }));
-  expect(screen.getByText(PAGE.content)).toBeTruthy();
+  expect(screen.getByRole("tabpanel").textContent).toContain(PAGE.content);
+});
+
+it("offers the way back where it stands in the place of the messages", async () => {
+  const onClose = vi.fn();
+  render(<ArtifactPanel artifact={PAGE} mode="replace" onClose={onClose} />);
+  await userEvent.click(screen.getByRole("button", { name: "Back to channel" }));
+  expect(onClose).toHaveBeenCalled();
 });

@@ -1,8 +1,11 @@
-import { canActAsAdmin, useLoaded } from "@core";
+import { canActAsAdmin, useLoaded, useVisibleInterval } from "@core";
 import { ApprovalContainer, parkedApprovalIds, readApproval, useParkedApprovals } from "../../agents";
 
+const ASK_AGAIN_MS = 5_000;
+
 function ParkedApprovalCard({ id }: { id: string }) {
-  const { value: record } = useLoaded(id, readApproval);
+  const { value: record, reload } = useLoaded(id, readApproval);
+  useVisibleInterval(reload, ASK_AGAIN_MS, record === null);
   return record?.status === "pending" ? <ApprovalContainer record={record} notify={false} /> : null;
 }
 

@@ -8,7 +8,8 @@ import type { ChannelMember } from "../record";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { AddMembersModal, ChannelMembersPanel, MemberHoverTrigger, ProfilePaneProvider } = await import(".");
+const { AddMembersModal, ChannelMembersPanel, loadUserAgentsCached, MemberHoverTrigger, ProfilePaneProvider } =
+  await import(".");
 afterAll(engine.stop);
 afterEach(() => void vi.useRealTimers());
 
@@ -63,6 +64,12 @@ it("keeps a member whom the engine has not removed, and says so", async () => {
   await userEvent.click(remove);
   expect(await screen.findByText("Members (0)")).toBeTruthy();
   expect(screen.queryByText("Could not remove Almanac.")).toBeNull();
+});
+
+it("asks again for the user's agents when nobody answered, yet not at once after a refusal", async () => {
+  engine.answer(() => (engine.requests.length === 1 ? "drop" : { status: 503 }));
+  for (const _ of "123") expect(await loadUserAgentsCached()).toEqual(new Map());
+  expect(paths()).toEqual(["GET /api/user/agents", "GET /api/user/agents"]);
 });
 
 const person = (id: string) => ({ id, name: `Person ${id}`, type: "agent", slug: id });

@@ -1,4 +1,5 @@
-import { bridge, onUserAuthCleared } from "@core";
+import { bridge, onUserAuthCleared, takeEarlyChannelEvents } from "@core";
+import type { ChannelEvent } from "@shared/bridge";
 import { applyFrame } from "./apply-frame";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
@@ -54,10 +55,12 @@ export function followChannels(): void {
     () => undefined,
   );
   onUserAuthCleared(() => channels.clear());
-  subscribe((event) => {
+  const follow = (event: ChannelEvent) => {
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
     if (frame) note(event.slug, frame);
-  });
+  };
+  for (const event of takeEarlyChannelEvents()) follow(event);
+  subscribe(follow);
 }
 
 function note(slug: string, frame: ChannelLiveFrame): void {

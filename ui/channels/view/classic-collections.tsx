@@ -1,5 +1,5 @@
 import { Bones, EmptyState, Icon, ListStates } from "@core";
-import { Bookmark, FileText, Folder, Pin } from "lucide-react";
+import { Bookmark, FileText, Folder, type LucideIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { ChannelMarkdown } from "../../agents";
 import { formatShortDate, useChannelCollection } from "../files";
@@ -7,14 +7,18 @@ import { attachmentUrl } from "../message-row/message-attachments";
 import { PinnedMessageBody } from "../pins";
 
 interface CardProps {
+  icon: LucideIcon;
   author: string;
   date: string;
   note: string;
   children: ReactNode;
 }
 
-const Card = ({ author, date, note, children }: CardProps) => (
+const Card = ({ icon, author, date, note, children }: CardProps) => (
   <article className="item">
+    <span className="mark">
+      <Icon icon={icon} />
+    </span>
     <div className="item-body">
       <div className="msg-head">
         <span className="author">{author}</span>
@@ -44,7 +48,13 @@ export function ClassicPins({ slug }: { slug: string }) {
         }
       >
         {pins.map((pin) => (
-          <Card key={pin.id} author={pin.author_name} date={pin.created_at} note={`Pinned by ${pin.pinned_by_name}`}>
+          <Card
+            key={pin.id}
+            icon={Pin}
+            author={pin.author_name}
+            date={pin.created_at}
+            note={`Pinned by ${pin.pinned_by_name}`}
+          >
             <PinnedMessageBody pin={pin} />
           </Card>
         ))}
@@ -69,7 +79,13 @@ export function ClassicBookmarks({ slug }: { slug: string }) {
         }
       >
         {bookmarks.map(({ id, author_name, author_type, created_at, bookmarked_at, content }) => (
-          <Card key={id} author={author_name} date={created_at} note={`Bookmarked ${formatShortDate(bookmarked_at)}`}>
+          <Card
+            key={id}
+            icon={Bookmark}
+            author={author_name}
+            date={created_at}
+            note={`Bookmarked ${formatShortDate(bookmarked_at)}`}
+          >
             {author_type === "agent" ? (
               <ChannelMarkdown content={content} />
             ) : (

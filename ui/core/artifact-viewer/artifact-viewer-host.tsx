@@ -1,9 +1,13 @@
 import { useEffect, useState } from "react";
 import { ARTIFACT_RECORD_OPEN_EVENT, type ArtifactRecord, parseArtifactRecord } from "../../agents";
+import { latePart } from "../late-part";
 import { Toast } from "../look";
 import { OverlayPortal } from "../overlay";
 import { fetchWithTimeout } from "../session";
-import { ArtifactViewerDialog } from "./artifact-viewer-dialog";
+
+const ArtifactViewerDialog = latePart(() =>
+  import("./artifact-viewer-dialog").then((module) => module.ArtifactViewerDialog),
+);
 
 const NOTICE_MS = 4000;
 

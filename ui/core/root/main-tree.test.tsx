@@ -77,7 +77,7 @@ describe("pushes of the host", () => {
     act(() => host.push("onNavigateCrewlineTask", "t0"));
     expect(sessionStorage.getItem("qor:pendingCwlNav")).toBe("1");
     await screen.findByText("Team Workspace");
-    expect(sessionStorage.getItem("qor:pendingCwlNav")).toBeNull();
+    await waitFor(() => expect(sessionStorage.getItem("qor:pendingCwlNav")).toBeNull());
     act(() => host.push("onNavigateCrewlineTask", "t1"));
     expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": "t1" });
     act(() => {

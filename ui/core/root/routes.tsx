@@ -1,20 +1,25 @@
-import { Suspense, useState } from "react";
-import { Navigate, Outlet, type RouteObject, useParams, useRoutes } from "react-router";
-import { ConsoleSidebar } from "../../console";
-import { AdminGate, LoginGate, PageSpinner, Skin, SkinnedHost } from "../gate";
+import { Navigate, type RouteObject, useParams, useRoutes } from "react-router";
+import { PERSONAL_PAGES } from "../../personal";
+import { LoginGate, PageSpinner, SkinnedHost } from "../gate";
+import { latePart } from "../late-part";
 import { IS_DEVELOPMENT } from "../session";
 import { ChatSlugRedirect } from "./chat-slug-redirect";
 import { ComingScreen } from "./coming-screen";
-import { lazyPage } from "./lazy-page";
 
-const ChatPage = lazyPage(() => import("../shell/chat-page"), "ChatPage");
-const PiecesPage = lazyPage(() => import("../look/pieces-page"), "PiecesPage");
+/** The screen that nearly everybody sees first. */
+export const ChatPage = latePart(() => import("../shell/chat-page").then((module) => module.ChatPage), <PageSpinner />);
+const ConsoleFrame = latePart(() => import("./console-frame").then((module) => module.ConsoleFrame), <PageSpinner />);
 
-const personalPages = async () => (await import("../../personal")).PERSONAL_PAGES;
-const LaterHost = lazyPage(async () => (await personalPages()).later(), "LaterHost");
-const ChannelDirectoryHost = lazyPage(async () => (await personalPages()).directory(), "ChannelDirectoryHost");
-const PeopleDirectoryHost = lazyPage(async () => (await personalPages()).directory(), "PeopleDirectoryHost");
-const FilesHost = lazyPage(async () => (await personalPages()).files(), "FilesHost");
+const LaterHost = latePart(() => PERSONAL_PAGES.later().then((module) => module.LaterHost), <PageSpinner />);
+const ChannelDirectoryHost = latePart(
+  () => PERSONAL_PAGES.directory().then((module) => module.ChannelDirectoryHost),
+  <PageSpinner />,
+);
+const PeopleDirectoryHost = latePart(
+  () => PERSONAL_PAGES.directory().then((module) => module.PeopleDirectoryHost),
+  <PageSpinner />,
+);
+const FilesHost = latePart(() => PERSONAL_PAGES.files().then((module) => module.FilesHost), <PageSpinner />);
 
 const coming = (path: string, title: string, sentence: string): RouteObject => ({
   path,
@@ -41,18 +46,6 @@ function MissionsHost() {
         Goals that agents pursue for you, with their plan and what waits for your answer.
       </ComingScreen>
     </SkinnedHost>
-  );
-}
-
-function ConsoleFrame() {
-  const [collapsed, setCollapsed] = useState(false);
-  return (
-    <AdminGate>
-      <Skin className="console-host">
-        <ConsoleSidebar collapsed={collapsed} onToggle={() => setCollapsed(!collapsed)} />
-        <Outlet />
-      </Skin>
-    </AdminGate>
   );
 }
 
@@ -125,6 +118,11 @@ const CONSOLE_ROUTES: RouteObject[] = [
   coming("/apps/:appId", "App", "An installed app, in a screen of its own."),
 ];
 
+function piecesRoute(): RouteObject {
+  const PiecesPage = latePart(() => import("../look/pieces-page").then((module) => module.PiecesPage));
+  return { path: "/pieces", element: <PiecesPage /> };
+}
+
 /** Every address of the main window. A more exact path wins, whatever the order. */
 export const APP_ROUTES: RouteObject[] = [
   redirect("/", "/chat"),
@@ -150,7 +148,7 @@ export const APP_ROUTES: RouteObject[] = [
     ),
   },
   { path: "/chat/:slug", element: <ChatSlugRedirect /> },
-  ...(IS_DEVELOPMENT ? [{ path: "/pieces", element: <PiecesPage /> }] : []),
+  ...(IS_DEVELOPMENT ? [piecesRoute()] : []),
 ];
 
-export const AppRoutes = () => <Suspense fallback={<PageSpinner />}>{useRoutes(APP_ROUTES)}</Suspense>;
+export const AppRoutes = () => useRoutes(APP_ROUTES);

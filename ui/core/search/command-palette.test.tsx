@@ -11,6 +11,7 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
 const { initAuth } = await import("../session");
 const { CommandPalette } = await import("./index");
+await (await import("./command-palette")).OpenPalette.fetch();
 
 const CHANNELS = [
   { id: "c1", slug: "Lab-frost", name: "Frost lab" },

@@ -1,10 +1,16 @@
 import type { UserData } from "@shared/bridge";
 import { useCallback, useRef } from "react";
-import { type AskAgentItem, type Channel, ChannelView, type Skin } from "../../channels";
+import type { AskAgentItem, Channel, Skin } from "../../channels";
+import { latePart } from "../late-part";
 import { askAgentAboutMessage } from "./ask-agent-about-message";
 import type { ListedChannel } from "./model/channel-lists";
 import type { ChannelJump } from "./model/shell-view";
 import type { AgentConfig } from "./stores";
+
+const ChannelView = latePart(
+  () => import("./channel-screen").then((module) => module.ChannelView),
+  <main className="screen" />,
+);
 
 export interface ChannelAreaProps {
   channel: Channel;

@@ -1,6 +1,8 @@
-import { lazy, Suspense } from "react";
+import { useEffect } from "react";
 import { useParams } from "react-router";
+import { OssenView } from "../../agents";
 import { Skin } from "../gate";
+import { latePart } from "../late-part";
 import { Busy } from "../look";
 import { useUiMode } from "../session";
 import { useAgents } from "./model/use-agents";
@@ -10,13 +12,16 @@ import { useCrewlineNotificationsPoller } from "./notices";
 import { useRunNotifier } from "./notices/use-run-notifier";
 import "./chat-page.css";
 
-const ClassicShell = lazy(async () => ({ default: (await import("./classic/classic-shell")).ClassicShell }));
-
 const Loading = () => (
   <Skin as="main" className="chat-loading">
     <Busy size="lg" />
     Loading...
   </Skin>
+);
+
+const ClassicShell = latePart(
+  () => import("./classic/classic-shell").then((module) => module.ClassicShell),
+  <Loading />,
 );
 
 /** The main screen, in the look that the user has chosen. */
@@ -27,6 +32,10 @@ export function ChatPage() {
   const { channelUnreads, activityUnread, markChannelRead, clearActivityUnread } = useUnreadCounts();
   useCrewlineNotificationsPoller();
   useRunNotifier();
+  useEffect(() => {
+    // Where the new look begins. It comes while the agents are looked up.
+    OssenView.fetch().catch(() => undefined);
+  }, []);
 
   if (loading) return <Loading />;
   const shared = {
@@ -40,9 +49,5 @@ export function ChatPage() {
     onChannelRead: markChannelRead,
   };
   if (mode === "new") return <NewLookShell {...shared} onSwitchClassic={() => setMode("classic")} />;
-  return (
-    <Suspense fallback={<Loading />}>
-      <ClassicShell {...shared} onActivityRead={clearActivityUnread} onSwitchNew={() => setMode("new")} />
-    </Suspense>
-  );
+  return <ClassicShell {...shared} onActivityRead={clearActivityUnread} onSwitchNew={() => setMode("new")} />;
 }

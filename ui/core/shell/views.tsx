@@ -1,5 +1,5 @@
 import { Folder, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow } from "lucide-react";
-import { type ComponentType, lazy, Suspense } from "react";
+import type { ComponentType } from "react";
 import {
   AgentConversation,
   AgentRightPanel,
@@ -11,6 +11,7 @@ import {
 } from "../../agents";
 import type { Skin } from "../../channels";
 import { PERSONAL_PAGES } from "../../personal";
+import { latePart } from "../late-part";
 import { EmptyState, Icon } from "../look";
 import type { ActivityTab, ChannelJump } from "./model/shell-view";
 import type { AgenticMode, AgentPanelTab, ExecutionStep } from "./model/use-agent-panel";
@@ -63,8 +64,6 @@ interface ShellViews {
   AppSurfacePage: ComponentType<{ appId: string; onOpenChat: (agentSlug: string | undefined) => void }>;
 }
 
-const ActivityFeed = lazy(async () => ({ default: (await PERSONAL_PAGES.activity()).ActivityFeed }));
-
 /** Holds the place of a screen that this version does not have. */
 function ComingView({ icon, title, children }: { icon: LucideIcon; title: string; children: string }) {
   return (
@@ -87,11 +86,9 @@ const coming = (icon: LucideIcon, title: string, sentence: string) => () => (
 );
 
 export const VIEWS: ShellViews = {
-  ActivityFeed: (props) => (
-    // The shell stays while the feed is fetched for the first time.
-    <Suspense fallback={<main className="screen" aria-busy />}>
-      <ActivityFeed {...props} />
-    </Suspense>
+  ActivityFeed: latePart(
+    () => PERSONAL_PAGES.activity().then((module) => module.ActivityFeed),
+    <main className="screen" aria-busy />,
   ),
   AgentConversation,
   AgentRightPanel,

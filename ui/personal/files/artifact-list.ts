@@ -1,5 +1,5 @@
 import { fetchWithTimeout, type RequestOptions, recordOf, textOf, userHeaders } from "@core";
-import { bodyOf, isFields, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
+import { bodyOf, isFields, SESSION_EXPIRED_TEXT, StatusError } from "../frame/status-error";
 import { isArtifactKind } from "./artifact-kinds";
 
 const MAX_SEARCH = 100;

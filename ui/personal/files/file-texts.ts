@@ -1,5 +1,5 @@
 import { type AgentConfig, buildSafeChatPrompt, ORCHESTRATOR_SLUG, quoteUntrustedText } from "@core";
-import { stageQuestion } from "../frame";
+import { stageQuestion } from "../frame/ask-in-chat";
 import { artifactKindLabel } from "./artifact-kinds";
 import type { ArtifactSummary } from "./artifact-list";
 

@@ -1,7 +1,7 @@
 import { announce, Busy, Icon } from "@core";
 import { Bookmark } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { reasonOf } from "../frame";
+import { reasonOf } from "../frame/status-error";
 import { type SavedItemKind, type SavedItemRef, savedItemMatcher } from "./saved-item";
 import { createSavedItem, deleteSavedItem, findSavedItem } from "./saved-items-client";
 

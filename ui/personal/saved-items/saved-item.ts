@@ -1,5 +1,5 @@
 import { recordOf, textOf } from "@core";
-import { isFields } from "../frame";
+import { isFields } from "../frame/status-error";
 
 export const SAVED_ITEM_KINDS = ["message", "run", "approval"] as const;
 export type SavedItemKind = (typeof SAVED_ITEM_KINDS)[number];

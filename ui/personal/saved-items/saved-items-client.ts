@@ -1,5 +1,5 @@
 import { fetchWithTimeout, type RequestOptions, recordOf, userHeaders } from "@core";
-import { bodyOf, refusalOf, StatusError } from "../frame";
+import { bodyOf, refusalOf, StatusError } from "../frame/status-error";
 import {
   parseSavedItem,
   type SavedItem,

@@ -108,9 +108,11 @@ export function useShellSelection(context: ShellContext) {
 
     const openChannelBySlug = async (slug: string, jump: ChannelJump = {}) => {
       const asked = selections.next();
-      const channel = await fetchChannel(slug);
-      if (!channel || asked !== selections.current()) return;
+      const fetched = await fetchChannel(slug);
       const listed = latest.current.known.find((other) => other.slug === slug);
+      // Without a connection, what the sidebar shows opens all the same.
+      const channel = fetched ?? listed;
+      if (!channel || asked !== selections.current()) return;
       openChannel({ ...channel, peer_name: listed?.peer_name ?? channel.peer_name }, jump);
     };
 

@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { isMember } from "../../../channels";
 import type { PreferenceSectionId } from "../../../personal";
 import { getGateUser } from "../../gate";
+import { latePart } from "../../late-part";
 import { accentAttribute, mergeClassNames, tweakCssVariables, useNewLookTweaks } from "../../look";
 import { goTo } from "../../session";
 import { useChannelDrafts } from "../../sidebar";
@@ -15,11 +16,13 @@ import type { ShellProps } from "../model/use-shell-model";
 import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../notices";
 import { useMissionsAvailable } from "../stores";
 import { activeAreas, areaActions, isWide } from "./rail-areas";
-import { type ShellDialog, ShellDialogs } from "./shell-dialogs";
+import type { ShellDialog } from "./shell-dialogs";
 import { ShellMain } from "./shell-main";
 import { ShellSidebar } from "./shell-sidebar";
 import { useNewLookModel } from "./use-new-look-model";
 import "./new-look.css";
+
+const ShellDialogs = latePart(() => import("./shell-dialogs").then((module) => module.ShellDialogs));
 
 export interface NewLookShellProps extends ShellProps {
   onSwitchClassic: () => void;

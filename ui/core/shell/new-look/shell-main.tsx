@@ -1,9 +1,8 @@
 import type { UserData } from "@shared/bridge";
-import { lazy, Suspense, useEffect } from "react";
 import { type ChannelDraft, queueChannelDraft } from "../../../channels";
 import { PageSpinner } from "../../gate";
+import { latePart } from "../../late-part";
 import { Bones, FailedState } from "../../look";
-import { runWhenVisibleAfter } from "../../session";
 import { DraftsView } from "../../sidebar";
 import { ChannelArea, type ChannelAreaProps } from "../channel-area";
 import { directMessageName, withShownName } from "../model/channel-lists";
@@ -13,35 +12,16 @@ import { VIEWS } from "../views";
 import { AgentArea } from "./agent-area";
 import type { NewLookModel } from "./use-new-look-model";
 
-const loadConsole = () => import("../../../console");
-const loadDirectMessages = () => import("../../direct-messages");
-const ConsoleHome = lazy(async () => ({ default: (await loadConsole()).ConsoleHome }));
-const DirectMessagesPage = lazy(async () => ({ default: (await loadDirectMessages()).DirectMessagesPage }));
-
-const SETTLED_MS = 1500;
-
-/** Once the first screen stands, the others are fetched, so that changing to one is as quick the first time. */
-function useFetchedScreens(): void {
-  useEffect(() => {
-    const fetchAll = () => void Promise.all([loadDirectMessages(), loadConsole()]).catch(() => undefined);
-    return runWhenVisibleAfter(fetchAll, SETTLED_MS, document);
-  }, []);
-}
+const ConsoleHome = latePart(() => import("./console-home").then((module) => module.ConsoleHome), <PageSpinner />);
+const DirectMessagesPage = latePart(
+  () => import("../../direct-messages").then((module) => module.DirectMessagesPage),
+  <PageSpinner />,
+);
 
 export interface ShellMainProps {
   model: NewLookModel;
   user: UserData | null;
   drafts: readonly ChannelDraft[];
-}
-
-/** The screen beside the sidebar, or in its place. */
-export function ShellMain(props: ShellMainProps) {
-  useFetchedScreens();
-  return (
-    <Suspense fallback={<PageSpinner />}>
-      <Area {...props} />
-    </Suspense>
-  );
 }
 
 const DirectMessagesPending = ({ list }: { list: ListStatus }) => (
@@ -50,7 +30,8 @@ const DirectMessagesPending = ({ list }: { list: ListStatus }) => (
   </main>
 );
 
-function Area({ model, user, drafts }: ShellMainProps) {
+/** The screen beside the sidebar, or in its place. */
+export function ShellMain({ model, user, drafts }: ShellMainProps) {
   const { shell, known, dms, agents, ossen } = model;
   const { view, activity, channel, jumpToken, ossen: session } = shell.selection;
   const channels: Omit<ChannelAreaProps, "channel"> = {

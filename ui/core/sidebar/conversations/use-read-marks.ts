@@ -27,6 +27,8 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
   const keptUnread = useRef(new Set<string>());
   const list = useRef(value);
   list.current = value;
+  const support = useRef(unreadSupport);
+  support.current = unreadSupport;
 
   const setLocal = useCallback(
     (id: string, unread: boolean) => {
@@ -75,7 +77,7 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
       // A conversation that has just begun is not listed yet.
       if (!list.current?.some((conversation) => conversation.id === id)) void reload({ quiet: true });
       if (document.hasFocus()) return markOpened.current(id);
-      if (unreadSupport !== "yes") return;
+      if (support.current !== "yes") return;
       repliedMeanwhile.add(id);
       keptUnread.current.add(id);
       setLocal(id, true);
@@ -90,7 +92,7 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
       unsubscribe();
       window.removeEventListener("focus", onFocus);
     };
-  }, [unreadSupport, reload, setLocal]);
+  }, [reload, setLocal]);
 
   return { canMark: unreadSupport === "yes", markRead, markUnread };
 }

@@ -1,0 +1,1 @@
+export { HomeConversationFeed, type HomeConversationFeedProps } from "./home-conversation-feed";
