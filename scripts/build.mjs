@@ -57,7 +57,11 @@ export async function buildAll({ pages = true } = {}) {
   if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === now) return;
   console.log("Building…");
   rmSync(stampFile, { force: true });
+  const mode = process.env.NODE_ENV;
   await Promise.all([buildPrograms(), pages && buildPages()]);
+  // Building sets it to "production", which what runs after it would inherit.
+  if (mode === undefined) delete process.env.NODE_ENV;
+  else process.env.NODE_ENV = mode;
   writeFileSync(stampFile, now);
 }
 

@@ -39,6 +39,7 @@ async function tests(...projects) {
     const args = [
       "run",
       ...projects.flatMap((p) => ["--project", p]),
+      "--silent=passed-only",
       "--reporter=dot",
       "--reporter=json",
       `--outputFile.json=${report}`,
