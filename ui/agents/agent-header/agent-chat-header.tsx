@@ -1,6 +1,5 @@
 import {
   type AgentConfig,
-  AgentRing,
   agentConversationDeepLink,
   Button,
   canActAsAdmin,
@@ -13,6 +12,7 @@ import {
 import { Brain, Check, Cpu, Link, PanelRight, Pencil, Wrench } from "lucide-react";
 import { useState } from "react";
 import { AgentSettingsDialog } from "../models/agent-settings-dialog";
+import { AgentFace } from "../ossen/ossen-mark";
 import "./agent-settings.css";
 import { AGENT_SETTINGS_TABS, type AgentSettingsTab } from "./agent-settings-tabs";
 
@@ -40,7 +40,7 @@ export function AgentChatHeader(props: AgentChatHeaderProps) {
     <>
       <header className="screen-head">
         <h1 className="head-title">
-          <AgentRing id={agent.id} name={agent.name} />
+          <AgentFace agent={agent} />
           <span className="cut bot">{agent.name}</span>
         </h1>
         <span className="head-topic grow cut">{agent.description}</span>

@@ -1,7 +1,7 @@
 import type { AgentConfig } from "@core";
 import { Button, usePaneLayout } from "@core";
 import { ArrowDown } from "lucide-react";
-import { useMemo, useRef, useState } from "react";
+import { startTransition, useEffect, useMemo, useRef, useState } from "react";
 import { ArtifactPanel, isCrewlineConfigured, TaskLayer, useFollowEnd } from "../../channels";
 import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
@@ -26,6 +26,7 @@ import "./chat-messages.css";
 
 /** A chat stands beside an artifact in less room than a channel. */
 const SPLIT_FROM = 720;
+const SHOWN_AT_ONCE = 20;
 
 export interface AgentChatThreadProps extends AgentChatComposerProps {
   conversationId: string | null;
@@ -89,18 +90,22 @@ function Messages({ agent, mode, conversationId, isOssen }: MessagesProps) {
     () => groupMessagesByTaskKey(messages.map((message) => ({ ...message, text: messageText(message) }))),
     [messages],
   );
+  // A long conversation shows its end at once; what was said before follows without holding up the page.
+  const [isWhole, setWhole] = useState(false);
+  useEffect(() => startTransition(() => setWhole(true)), []);
+  const drawn = isWhole ? messages : messages.slice(-SHOWN_AT_ONCE);
   usePendingChatScroll(conversationId, follow.release);
   return (
     <div className="message-list">
       <div ref={follow.scroller} className="scroll" onScroll={follow.onScroll} onScrollEnd={follow.onScrollEnd}>
         <div ref={follow.content} role="log" aria-label="Messages">
           {messages.length === 0 && <WelcomeHero agent={agent} mode={mode} />}
-          {messages.map((message, index) => (
+          {drawn.map((message) => (
             <TaskRail key={message.key} group={groups.get(message.key)}>
               {message.role === "user" ? (
                 <UserMessage message={message} />
               ) : (
-                <AssistantMessage message={message} isLast={index === messages.length - 1} />
+                <AssistantMessage message={message} isLast={message === messages.at(-1)} />
               )}
             </TaskRail>
           ))}
