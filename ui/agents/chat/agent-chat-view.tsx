@@ -36,6 +36,12 @@ export interface AgentChatViewProps extends AgentConversationProps {
 export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }: AgentChatViewProps) {
   const { config, skin, agenticMode = "chat" } = props;
   const [model, setModel] = useState(choices?.model ?? config.model ?? "");
+  const [agentModel, setAgentModel] = useState(config.model);
+  if (agentModel !== config.model) {
+    // Somebody has just given the agent another one.
+    setAgentModel(config.model);
+    setModel(config.model ?? "");
+  }
   const [planMode, showPlanMode] = useState(choices?.planMode ?? false);
   const planModeNow = useRef(planMode);
   const { goal, outcome, progress, conversationId } = useChatThreadTurns(thread, props, {
