@@ -26,13 +26,23 @@ function watchFor(selector) {
   observer.observe(document, { childList: true, subtree: true });
 }
 
-/** Loads the page anew and gives what was noted. */
+/** Loads the page anew and gives what was noted, and how long the page's main thread has worked for it. */
 async function load(page, selector) {
+  const session = await page.createCDPSession();
+  // The thread's own time, whatever else the machine does.
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  const busy = async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "TaskDuration").value * 1000;
+  };
   const { identifier } = await page.evaluateOnNewDocument(watchFor, selector);
-  await page.reload();
-  const seen = await page.waitForFunction(() => globalThis.firstScreen, { polling: 50, timeout: 60_000 });
+  const before = await busy();
+  await page.reload({ waitUntil: "domcontentloaded" });
+  const seen = await page.waitForFunction(() => globalThis.firstScreen, { polling: 20, timeout: 60_000 });
+  const busyMs = (await busy()) - before;
   await page.removeScriptToEvaluateOnNewDocument(identifier);
-  return seen.jsonValue();
+  await session.detach();
+  return { busyMs, ...(await seen.jsonValue()) };
 }
 
 /** The files that a load needs up to its first screen. They are listed apart, since the debugger slows the page. */
