@@ -88,13 +88,9 @@ await onStage({}, async ({ engine, ask, openClient }) => {
   const loads = [];
   for (let round = 0; round < starts; round++) loads.push(await load(client.page, mainScreen));
   console.log(`Main screen: ${sizeOf(await filesOf(client.page, mainScreen))}`);
+  const middle = (part) => whole(quantile(loads.map(part), 0.5));
   console.log(
-    `  from the page's start: ${whole(
-      quantile(
-        loads.map(({ ms }) => ms),
-        0.5,
-      ),
-    )} ms`,
+    `  from the page's start: ${middle(({ ms }) => ms)} ms, of which it works ${middle((load) => load.busyMs)} ms`,
   );
   await client.stop();
 

@@ -100,3 +100,14 @@ test("in a narrow window a thread takes the channel's place, and the way back le
   expect(await top()).toBe(before);
   await page.setViewport({ width: 1200, height: 800 });
 });
+
+test("in the classic look, a new conversation takes the channel's place", async () => {
+  const wear = (look: string) => page.evaluate((look) => localStorage.setItem("qor:ui-mode", look), look);
+  await wear("classic");
+  await page.reload();
+  await openChannel(page, "greenhouse");
+  await page.locator('[aria-label="New conversation"]').click();
+  await page.waitForSelector('[aria-label="Message to Ossen"]');
+  await wear("new");
+  await page.reload();
+});

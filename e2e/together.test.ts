@@ -99,6 +99,13 @@ test("a deleted message is gone for both, and a pinned one is marked for both", 
   await bens.locator('[role="tab"]::-p-text(Messages)').click();
 });
 
+test("a page that is loaded anew knows who is there", async () => {
+  await seesText(adas, "2 online");
+  await adas.reload();
+  await openChannel(adas, "greenhouse");
+  await seesText(adas, "2 online");
+});
+
 test("somebody who joins a channel can write in it at once, and is told of a mention elsewhere", async () => {
   await openChannel(adas, "harvest");
   await bens.locator(".sidebar .row ::-p-text(harvest)").click();

@@ -35,7 +35,8 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
   const preferences = readPreferences(path) ?? {
     ...FIRST,
     ...fileShape.parse({}),
-    download: { prompt_for_download: asksWhereToSave },
+    // Where nobody can be asked, nobody expects files in the own folder either.
+    download: asksWhereToSave ? { prompt_for_download: true } : { default_directory: join(profile, "Downloads") },
   };
   const places = preferences.browser.app_window_placement;
   const place = ({ x: left, y: top, width, height }: Rect) => ({

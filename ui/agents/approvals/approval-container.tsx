@@ -1,9 +1,9 @@
 import { bridge, canActAsAdmin } from "@core";
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { ClassGrantFlow, grantsAvailable, isClassGrantCandidate } from "../grants";
 import { type ApprovalAction, ApprovalCard, type ApprovalCardProps } from "./approval-card";
 import type { ApprovalRecord, DecisionScope } from "./approval-record";
-import { type ApprovalRequiredResult, approvalRecordFromProps } from "./parse-approval-record";
+import { type ApprovalRequiredResult, approvalRecordFromProps, stableJson } from "./parse-approval-record";
 import { sendApprovalDecision } from "./send-decision";
 import { applyApprovalDecision, mergeApprovalRecord } from "./settle-approval";
 
@@ -21,11 +21,19 @@ export type ApprovalContainerProps = ContainerOptions &
 /** An approval wherever it is shown in a conversation or a list, with everything that deciding it takes. */
 export function ApprovalContainer(props: ApprovalContainerProps) {
   const { notify, onResolved } = props;
-  const record = useMemo(() => props.record ?? approvalRecordFromProps(props), [props]);
+  const record = useUnchanged(props.record ?? approvalRecordFromProps(props));
   // Another approval in this place starts afresh: nobody may decide on a call that they do not see.
   return (
     <HeldApproval key={record.id || record.idempotencyKey} given={record} notify={notify} onResolved={onResolved} />
   );
+}
+
+/** The same record for as long as it says the same: callers may build it anew each time that they are drawn. */
+function useUnchanged(record: ApprovalRecord): ApprovalRecord {
+  const [kept, setKept] = useState(record);
+  if (kept === record || stableJson(kept) === stableJson(record)) return kept;
+  setKept(record);
+  return record;
 }
 
 /** Each approval breaks through once, however many cards show it. */

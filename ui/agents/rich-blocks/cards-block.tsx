@@ -64,20 +64,20 @@ function BlockCard({ card: { attributes, params = {} }, onAction, hideSaveOverla
   );
   return (
     <div className={mergeClassNames("block-card", disabled && "disabled")}>
-      {action && !disabled ? (
-        <button type="button" className="block-card-body" onClick={() => onAction?.(action, params)}>
+      {action && onAction && !disabled ? (
+        <button type="button" className="block-card-body" onClick={() => onAction(action, params)}>
           {content}
         </button>
       ) : (
         <div className="block-card-body">{content}</div>
       )}
-      {!hideSaveOverlay && (
+      {onAction && !hideSaveOverlay && (
         <IconButton
           icon={Bookmark}
           label="Save for later"
           size="sm"
           className="block-card-save"
-          onClick={() => onAction?.("save", { d: title, subtitle, badge })}
+          onClick={() => onAction("save", { d: title, subtitle, badge })}
         />
       )}
     </div>

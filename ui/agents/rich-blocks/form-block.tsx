@@ -45,6 +45,8 @@ export function FormBlock({ block, onAction }: FormBlockProps) {
   const [entered, setEntered] = useState<ReadonlyMap<string, string>>(new Map());
   const [submitted, setSubmitted] = useState(false);
   if (fields.length === 0) return null;
+  // Where nobody hears of it, it must not look as if it had been sent.
+  const isClosed = submitted || !onAction;
 
   /** Fields of the same name share one value. */
   const initial = new Map(fields.toReversed().map((field) => [field.name, field.initial]));
@@ -53,10 +55,10 @@ export function FormBlock({ block, onAction }: FormBlockProps) {
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (submitted) return;
+    if (isClosed) return;
     setSubmitted(true);
     const values = Object.fromEntries(fields.map(({ name }) => [name, currentValue(name)]));
-    if (!(await wasSent(onAction?.("submit", { _blockId: attributes.id || id, ...values })))) setSubmitted(false);
+    if (!(await wasSent(onAction("submit", { _blockId: attributes.id || id, ...values })))) setSubmitted(false);
   };
 
   return (
@@ -68,20 +70,20 @@ export function FormBlock({ block, onAction }: FormBlockProps) {
             <Select
               options={options}
               value={currentValue(name)}
-              disabled={submitted}
+              disabled={isClosed}
               onChange={(value) => enter(name, value)}
             />
           ) : (
             <Field
               value={currentValue(name)}
               placeholder={placeholder}
-              disabled={submitted}
+              disabled={isClosed}
               onChange={(event) => enter(name, event.target.value)}
             />
           )}
         </Labelled>
       ))}
-      <Button type="submit" disabled={submitted}>
+      <Button type="submit" disabled={isClosed}>
         {submitted ? "Submitted ✓" : attributes.submitLabel || attributes["submit-label"] || "Submit"}
       </Button>
     </form>

@@ -29,7 +29,7 @@ function ButtonsBlock({ block, onAction }: RichBlockViewProps) {
               key={index}
               variant={variant}
               size={size}
-              disabled={disabled === "true"}
+              disabled={disabled === "true" || !onAction}
               onClick={() => action && onAction?.(action, params)}
             >
               {label}

@@ -89,6 +89,12 @@ describe("a form", () => {
     await waitFor(() => expect(screen.getByRole("button", { name: "Submit" })).toHaveProperty("disabled", false));
   });
 
+  it("is closed where nobody hears of it", () => {
+    draw(form);
+    for (const control of [screen.getByRole("button", { name: "Submit" }), screen.getByLabelText("Name")])
+      expect(control).toHaveProperty("disabled", true);
+  });
+
   it("without fields shows nothing", () => {
     expect(draw('[block:form title="T"][option value="a"][/block]').textContent).toBe("");
   });

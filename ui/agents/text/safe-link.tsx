@@ -5,8 +5,8 @@ import { visibleText } from "./visible-text";
 export type SafeLinkProps = ComponentProps<"a">;
 
 /**
- * A link out of the program, whose address shows on hover. The host gets the words of the link too: it asks before it opens an address, and warns when
- * the words name another one.
+ * A link out of the program, whose address shows on hover. The host gets the words of the link too: it asks before it
+ * opens an address, and warns when the words name another one.
  */
 export function SafeLink({ href, children, title, onClick, ...rest }: SafeLinkProps) {
   const url = safeLinkUrl(href);

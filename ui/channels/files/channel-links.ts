@@ -1,5 +1,5 @@
 import { sanitizeText } from "@core";
-import type { ChannelMessage } from "../record";
+import { type ChannelMessage, withoutTrailingMarks } from "../record";
 import { timestampMs } from "./engine-dates";
 
 export const CHANNEL_LINKS_MAX = 200;
@@ -9,8 +9,6 @@ const MAX_URL = 2000;
 const MAX_LABEL = 120;
 const MAX_AUTHOR = 80;
 const LINK = /https?:\/\/[^\s<>()[\]"'`]+/gi;
-/** What ends a sentence or a piece of formatting, and not the address. */
-const TRAILING = /[.,;:!?*_~]+$/;
 
 /** A web address that somebody has posted. */
 export interface ChannelLink {
@@ -35,7 +33,7 @@ export function safeHttpUrl(text: string): URL | null {
 }
 
 const linksIn = (content: string): URL[] =>
-  Array.from(content.slice(0, MAX_TEXT).matchAll(LINK), ([link]) => safeHttpUrl(link.replace(TRAILING, ""))).filter(
+  Array.from(content.slice(0, MAX_TEXT).matchAll(LINK), ([link]) => safeHttpUrl(withoutTrailingMarks(link))).filter(
     (url) => url !== null,
   );
 

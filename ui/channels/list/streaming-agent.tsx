@@ -1,7 +1,7 @@
 import { AgentRing, Icon } from "@core";
 import { Check, X } from "lucide-react";
 import { memo, useDeferredValue } from "react";
-import { type AgentTurnView, type Artifact, ChannelMarkdown } from "../../agents";
+import { type AgentTurnView, type Artifact, ChannelMarkdown, withoutOpenElement } from "../../agents";
 import type { ActiveToolCall, ChannelSocketState } from "../realtime";
 import type { Skin } from "../record";
 
@@ -66,7 +66,7 @@ const StreamingAgentRow = memo(function StreamingAgentRow(props: StreamingAgentR
           {tag && <span className="meta">{tag}</span>}
         </div>
         {toolCall && <ToolState call={toolCall} resultLength={resultLength} ellipsis={ellipsis} />}
-        <ChannelMarkdown className="streamed" content={text} onOpenArtifact={onOpenArtifact} />
+        <ChannelMarkdown className="streamed" content={withoutOpenElement(text)} onOpenArtifact={onOpenArtifact} />
       </div>
     </article>
   );

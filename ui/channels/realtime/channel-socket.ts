@@ -84,12 +84,12 @@ export function createChannelSocket(slug: string): ChannelSocket {
       .catch(() => null);
     return !!answer?.ok && answer.sent;
   };
-  /** Sent again after a reconnect until the engine has acknowledged it. */
-  const sendKeyed = (command: ChannelCommand) => {
+  /** Sent again after a reconnect until the engine has acknowledged it. What never went out waits in any case. */
+  const sendKeyed = async (command: ChannelCommand) => {
     const clientRequestId = newClientRequestId();
     const frame = { ...command, clientRequestId };
     if (tracker.capable) commands.add(clientRequestId, frame);
-    void sendFrame(frame);
+    if (!(await sendFrame(frame))) commands.add(clientRequestId, frame);
   };
 
   const sends = createMessageSends(slug, store);

@@ -200,6 +200,19 @@ describe("the connection", () => {
     });
   });
 
+  it("holds an answer that could not go out until there is a connection", async () => {
+    sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
+    const channel = openChannel();
+    await act(async () => channel.result.current.respondToAskUser("ask1", "yes"));
+    for (let attach = 0; attach < 2; attach++) {
+      channel.frame("connected");
+      const [answer] = sentFrames("ask_user_response");
+      channel.frame("command_ack", { clientRequestId: answer?.["clientRequestId"] });
+    }
+    const [first, ...again] = sentFrames("ask_user_response");
+    expect(again).toEqual([first]);
+  });
+
   it.each([
     ["a resume without the head", { resumeSince: 3 }, 0, 1],
     ["a replay that does not end", { resumeSince: 3, streamSeq: 9 }, 15_000, 1],

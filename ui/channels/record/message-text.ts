@@ -10,3 +10,6 @@ export const cleanMessageText = (content: string): string =>
     .replace(/[ \t]+\n/g, "\n")
     .replace(/\n{3,}/g, "\n\n")
     .trim();
+
+/** An address in a text without what ends the sentence or the formatting around it. */
+export const withoutTrailingMarks = (address: string): string => address.replace(/[.,;:!?*_~]+$/, "");

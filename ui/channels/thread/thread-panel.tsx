@@ -35,7 +35,8 @@ export interface ThreadPanelProps extends LiveMaps, MessageNews {
   place?: string;
   /** All live messages of the channel. */
   allMessages: ChannelMessage[];
-  historyReloads: number;
+  /** Rises when the replies that were loaded may be out of date. */
+  version: number;
   workingTurns: readonly AgentTurnView[];
   onStopAgent?: (agentSlug: string, parentId: string | null) => void;
   composer: Omit<MessageComposerProps, "onSend" | "draftKey" | "skin">;
@@ -66,7 +67,7 @@ function OpenThread(props: ThreadPanelProps) {
     slug,
     rootId: root.id,
     live: props.allMessages,
-    historyReloads: props.historyReloads,
+    version: props.version,
     reactionsByMessage: props.reactionsByMessage,
     editsByMessage: props.editsByMessage,
     deletedIds: props.deletedIds,
@@ -74,10 +75,21 @@ function OpenThread(props: ThreadPanelProps) {
   const bookmarks = useReplyBookmarks(slug, replies);
   const { onBookmark, onUnbookmark } = bookmarks;
   const context = useMemo(() => {
-    const { onReact, onUnreact, onEdit, onDelete, onPin, onRetrySend, onOpenArtifact } = handlers;
-    const actions = { onReact, onUnreact, onEdit, onDelete, onPin, onRetrySend, onOpenArtifact };
+    const { onReact, onUnreact, onEdit, onDelete, onPin, onUnpin, onRetrySend, onOpenArtifact, onBlockAction } =
+      handlers;
+    const actions: MessageRowContext["handlers"] = {
+      onReact,
+      onUnreact,
+      onEdit,
+      onDelete,
+      onPin,
+      onUnpin,
+      onRetrySend,
+      onOpenArtifact,
+      onBlockAction: onBlockAction && ((action, values) => onBlockAction(action, { ...values, _threadId: root.id })),
+    };
     return { ...props.context, handlers: isNew ? { ...actions, onBookmark, onUnbookmark } : actions };
-  }, [props.context, handlers, isNew, onBookmark, onUnbookmark]);
+  }, [props.context, handlers, isNew, root.id, onBookmark, onUnbookmark]);
 
   const follow = useThreadFollow(slug, root.id, isNew && isSent);
   const { copied, copy } = useCopied<"link">();
@@ -129,7 +141,7 @@ function OpenThread(props: ThreadPanelProps) {
     <SidePane mode={mode} label="Thread" backLabel="Back to channel" head={head} onClose={onClose}>
       <div ref={end.scroller} className="scroll" onScroll={end.onScroll} onScrollEnd={end.onScrollEnd}>
         <div ref={end.content}>
-          <ThreadRoot root={root} skin={skin} onOpenArtifact={handlers.onOpenArtifact} />
+          <ThreadRoot root={root} skin={skin} handlers={context.handlers} />
           <ThreadRepliesList
             root={root}
             replies={bookmarks.replies}

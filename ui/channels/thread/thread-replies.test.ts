@@ -24,7 +24,12 @@ it("lays what came live over the replies of the page", () => {
       reply("deleted", 3),
       reply("left the live list", 4),
     ],
-    live: [reply("new", 5), reply("both", 1, { content: "live" }), reply("elsewhere", 6, { parentId: "other" })],
+    live: [
+      reply("new", 5),
+      reply("both", 1, { content: "live" }),
+      reply("elsewhere", 6, { parentId: "other" }),
+      reply("_opt_1", 2, { sendStatus: "sent", serverId: "edited" }),
+    ],
     seenLive: new Set(["both", "left the live list"]),
     deletedIds: new Set(["deleted"]),
     editsByMessage: new Map([["edited", { content: "better", editedAt: "2026-03-02T09:00:00.000Z" }]]),

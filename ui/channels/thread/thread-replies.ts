@@ -23,7 +23,9 @@ const byTime = (a: ChannelMessage, b: ChannelMessage) =>
 /** A thread's replies: the live ones laid over those of the page, in order of time. */
 export function mergeThreadReplies(sources: ThreadSources): ChannelMessage[] {
   const { fetched, deletedIds, editsByMessage, reactionsByMessage, seenLive } = sources;
-  const live = liveReplies(sources.live, sources.rootId);
+  const fetchedIds = new Set(fetched.map((reply) => reply.id));
+  // An own reply whose frame was missed is in the page under its stored id.
+  const live = liveReplies(sources.live, sources.rootId).filter(({ serverId }) => !fetchedIds.has(serverId ?? ""));
   const liveIds = new Set(live.map((reply) => reply.id));
   const replies = new Map<string, ChannelMessage>();
   for (const reply of fetched) {

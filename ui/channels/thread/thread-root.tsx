@@ -1,23 +1,24 @@
 import { authorDisplayName, formatMessageDateTime, messageDateTimeLabel } from "@core";
-import { useState } from "react";
-import { type Artifact, ChannelMarkdown } from "../../agents";
-import { BlockKitView, ImageLightbox, parseBlockKit } from "../blocks";
+import { useMemo, useState } from "react";
+import { ImageLightbox, parseBlockKit } from "../blocks";
+import type { MessageRowContext } from "../list";
 import { AuthorAvatar, attachmentUrl } from "../message-row";
 import { MessageAttachments } from "../message-row/message-attachments";
-import { type ChannelMessage, cleanMessageText, type MessageAttachment, type Skin } from "../record";
+import { MessageContent } from "../message-row/message-content";
+import type { ChannelMessage, MessageAttachment, Skin } from "../record";
 
 export interface ThreadRootProps {
   root: ChannelMessage;
   skin: Skin;
-  onOpenArtifact?: (artifact: Artifact) => void;
+  handlers: MessageRowContext["handlers"];
 }
 
 /** The message that a thread answers, above its replies. */
-export function ThreadRoot({ root, skin, onOpenArtifact }: ThreadRootProps) {
-  const { authorName, createdAt, attachments = [] } = root;
+export function ThreadRoot({ root, skin, handlers }: ThreadRootProps) {
+  const { authorName, createdAt, metadata, attachments = [] } = root;
   const isAgent = root.authorType === "agent";
   const isNew = skin === "new";
-  const blocks = parseBlockKit(root.metadata?.["blocks"]);
+  const blocks = useMemo(() => parseBlockKit(metadata?.["blocks"]), [metadata]);
   const [image, setImage] = useState<MessageAttachment | null>(null);
   return (
     <article className="msg thread-root" aria-label={`Message from ${authorName}`}>
@@ -32,11 +33,12 @@ export function ThreadRoot({ root, skin, onOpenArtifact }: ThreadRootProps) {
           </time>
         </div>
         <div className="thread-root-text">
-          {blocks ? (
-            <BlockKitView blocks={blocks} />
-          ) : (
-            <ChannelMarkdown content={cleanMessageText(root.content)} onOpenArtifact={onOpenArtifact} />
-          )}
+          <MessageContent
+            message={root}
+            blocks={blocks}
+            onOpenArtifact={handlers.onOpenArtifact}
+            onBlockAction={handlers.onBlockAction}
+          />
         </div>
         {attachments.length > 0 && <MessageAttachments files={attachments} skin={skin} onOpenImage={setImage} />}
       </div>

@@ -7,8 +7,8 @@ export interface ThreadRepliesOptions extends MessageNews {
   slug: string;
   rootId: string;
   live: ChannelMessage[];
-  /** Rises when the channel's history was loaded again, since this page may lack as much. */
-  historyReloads: number;
+  /** Another number loads the replies again, while those that are there stay. */
+  version: number;
 }
 
 const loadReplies = ({ slug, rootId }: { slug: string; rootId: string }, signal: AbortSignal) =>
@@ -20,16 +20,16 @@ const loadReplies = ({ slug, rootId }: { slug: string; rootId: string }, signal:
 
 const NO_REPLIES: ChannelMessage[] = [];
 
-export function useThreadReplies({ slug, rootId, live, historyReloads, ...news }: ThreadRepliesOptions) {
+export function useThreadReplies({ slug, rootId, live, version, ...news }: ThreadRepliesOptions) {
   const { reactionsByMessage, editsByMessage, deletedIds } = news;
   const loaded = useLoaded({ slug, rootId }, loadReplies);
   const { value: fetched = NO_REPLIES, reload } = loaded;
 
-  const knownReloads = useRef(historyReloads);
+  const knownVersion = useRef(version);
   useEffect(() => {
-    if (knownReloads.current !== historyReloads) void reload({ quiet: true });
-    knownReloads.current = historyReloads;
-  }, [historyReloads, reload]);
+    if (knownVersion.current !== version) void reload({ quiet: true });
+    knownVersion.current = version;
+  }, [version, reload]);
 
   const seenLive = useRef(new Set<string>());
   useEffect(() => {

@@ -56,6 +56,12 @@ describe("a press in a message's block", () => {
     expect(host.showToast).toHaveBeenCalledExactlyOnceWith("Sent to ledger", 2_000);
   });
 
+  it("stays in the thread that it was pressed in, also under a reply that is not loaded here", async () => {
+    const { host } = await press("check", { ...byLedger, _messageId: "old", _threadId: "m1", d: "a.example" });
+    expect(host.send.mock.lastCall?.[1]).toBe("m1");
+    expect(host.openThread).toHaveBeenCalledExactlyOnceWith(loaded[0]);
+  });
+
   it("goes to the first agent when a person wrote it", async () => {
     const { host } = await press("compare", { _authorId: "u1", _authorType: "user" });
     expect(host.send.mock.lastCall?.[0]).toMatch(/^@almanac Compare/);

@@ -39,7 +39,7 @@ function saveItem({ slug, showToast }: BlockActionHost, values: BlockValues): bo
 
 /** Carries out a press in a message's block. Resolves to false when the agent will not hear of it. */
 export async function runBlockAction(host: BlockActionHost, action: string, payload: BlockValues): Promise<boolean> {
-  const { _authorId, _authorType, _messageId, _blockId, ...values } = payload;
+  const { _authorId, _authorType, _messageId, _threadId, _blockId, ...values } = payload;
   if (action === "save" || action === "note") return saveItem(host, values);
   if (action === "cancel") {
     host.showToast("Cancelled", 1_500);
@@ -48,7 +48,7 @@ export async function runBlockAction(host: BlockActionHost, action: string, payl
   const messageId = textIn(_messageId);
   const message = messageId ? host.findMessage(messageId) : undefined;
   // A reply that was also posted to the channel belongs to its root's thread.
-  const rootId = message?.parentId ?? messageId;
+  const rootId = textIn(_threadId) ?? message?.parentId ?? messageId;
   const agentSlug = targetAgent(host.agentMembers, _authorId, _authorType)?.slug || undefined;
   if (action === "submit") {
     const isSent = await host.sendBlockSubmit(textIn(_blockId) ?? "form", values, messageId, agentSlug);

@@ -41,7 +41,8 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             parentMessage={thread}
             place={place}
             allMessages={realtime.messages}
-            historyReloads={history.reloads}
+            // Frames that were missed may have been replies, and no frame tells that one was pinned.
+            version={history.reloads + screen.pinsVersion}
             streamingAgents={realtime.streamingAgents}
             activeToolCalls={realtime.activeToolCalls}
             typingUsers={realtime.typingUsers}

@@ -19,21 +19,24 @@ const row = (id: string, minute: number): ChannelMessageRow => ({
   created_at: `2026-03-02T08:0${minute}:00.000Z`,
 });
 
-function open(pages: (ChannelMessageRow[] | "refused")[]) {
+function open(pages: (ChannelMessageRow[] | "refused")[], isMember = true) {
   const answers = pages.map(
     (messages): EngineAnswer => (messages === "refused" ? { status: 503 } : { json: { messages } }),
   );
   const isHistory = (path: string) => path.startsWith("/api/channels/general/messages?");
   engine.answer(({ path }) => (isHistory(path) ? (answers.shift() ?? { status: 500 }) : { status: 404 }));
-  return renderHook(() => {
-    const realtime = useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me", enabled: false });
-    return { realtime, history: useChannelHistory("general", true, realtime) };
-  }).result;
+  return renderHook(
+    ({ isMember }) => {
+      const realtime = useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me", enabled: false });
+      return { realtime, history: useChannelHistory("general", isMember, realtime) };
+    },
+    { initialProps: { isMember } },
+  );
 }
 const idsOf = (messages: ChannelMessage[]) => messages.map(({ id }) => id);
 
 it("says that the first load has failed, and forgets it after a retry", async () => {
-  const result = open(["refused", [row("m1", 1)]]);
+  const { result } = open(["refused", [row("m1", 1)]]);
   await waitFor(() => expect(result.current.history).toMatchObject({ loaded: true, failed: true }));
   act(() => result.current.history.reload());
   await waitFor(() => expect(result.current.history.failed).toBe(false));
@@ -41,7 +44,7 @@ it("says that the first load has failed, and forgets it after a retry", async ()
 });
 
 it("a later load takes away what was deleted meanwhile and keeps what is shown when it fails", async () => {
-  const result = open([[row("m1", 1), row("m2", 2), row("m3", 3)], "refused", [row("m1", 1), row("m3", 3)]]);
+  const { result } = open([[row("m1", 1), row("m2", 2), row("m3", 3)], "refused", [row("m1", 1), row("m3", 3)]]);
   const shown = () => idsOf(result.current.realtime.messages);
   await waitFor(() => expect(shown()).toEqual(["m1", "m2", "m3"]));
   await act(async () => result.current.history.reload());
@@ -50,4 +53,11 @@ it("a later load takes away what was deleted meanwhile and keeps what is shown w
   act(() => result.current.history.reload());
   await waitFor(() => expect(shown()).toEqual(["m1", "m3"]));
   expect(result.current.history.reloads).toBe(1);
+});
+
+it("shows whoever joins what was written since they last looked", async () => {
+  const { result, rerender } = open([[row("m1", 1)], [row("m1", 1), row("m2", 2)]], false);
+  await waitFor(() => expect(idsOf(result.current.realtime.messages)).toEqual(["m1"]));
+  rerender({ isMember: true });
+  await waitFor(() => expect(idsOf(result.current.realtime.messages)).toEqual(["m1", "m2"]));
 });

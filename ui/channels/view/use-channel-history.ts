@@ -74,7 +74,11 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
   useHistoryResync(connectionState, cursorReplay, historyResync, reload);
   useWhenBack(connectionState === "connected", state.failed, reload);
 
+  const wasMember = useRef(isMember);
   useEffect(() => {
+    // Between the reader's last look and the first live frame somebody may have written.
+    if (isMember && !wasMember.current) reload();
+    wasMember.current = isMember;
     if (isMember) return;
     const stop = pollWhileVisible(reload, READER_REFRESH_MS, document);
     window.addEventListener("focus", reload);

@@ -62,7 +62,7 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
       onUnbookmark: (messageId) => bookmark(messageId, false),
       onOpenThread,
       onOpenArtifact,
-      onBlockAction,
+      onBlockAction: isMember ? onBlockAction : undefined,
       onEdit,
       onDelete,
       onMarkUnread: isNew && isMember ? onMarkUnread : undefined,

@@ -40,8 +40,9 @@ export function useShellJumps({ slug, request, historyLoaded, findMessage, openT
     if (!threadRootId || !historyLoaded) return;
     const root = findMessage(threadRootId);
     if (root) {
-      openThread(root);
+      // In a small window a jump closes what stands in the messages' place.
       jump(threadRootId);
+      openThread(root);
       return;
     }
     const leave = new AbortController();

@@ -52,11 +52,12 @@ function atStart(): Selection {
   return { ...AT_START, ossen: { ...AT_START.ossen, conversationId } };
 }
 
+/** Home, with nothing over it. */
+const UNCOVERED = { view: "home", activity: null, channel: null } as const;
+
 /** Home with an agent in front, without anything of another one. */
 const agentStart = (slug: string): Partial<Selection> => ({
-  view: "home",
-  activity: null,
-  channel: null,
+  ...UNCOVERED,
   projectId: null,
   composing: false,
   conversationId: slug === ORCHESTRATOR_SLUG ? null : lastConversationWith(slug),
@@ -208,20 +209,20 @@ export function useShellSelection(context: ShellContext) {
 
       openProject(projectId: string | null) {
         adoption.bump();
-        select({ projectId, conversationId: null, composing: false });
+        select({ ...(projectId && UNCOVERED), projectId, conversationId: null, composing: false });
       },
       openConversation(conversationId: string) {
         adoption.bump();
         const { activeAgent: agent, selection: now } = latest.current;
         if (agent && !now.projectId) rememberConversation(agent.slug, conversationId);
-        select({ conversationId, composing: false });
+        select({ ...UNCOVERED, conversationId, composing: false });
       },
       startConversation() {
         adoption.newEpisode();
         const { activeAgent: agent, selection: now } = latest.current;
         const isHome = agent !== null && agent.slug !== ORCHESTRATOR_SLUG && !now.projectId;
         if (isHome) rememberConversation(agent.slug, null);
-        select({ conversationId: null, composing: !isHome, episode: now.episode + 1 });
+        select({ ...UNCOVERED, conversationId: null, composing: !isHome, episode: now.episode + 1 });
       },
       /** Begins anew with the same agent, in the same project. */
       startEpisode() {
