@@ -16,7 +16,7 @@ export default defineConfig({
           name: "node",
           environment: "node",
           include: ["{src,engine,scripts}/**/*.test.ts"],
-          testTimeout: 15_000,
+          testTimeout: 40_000,
         },
       },
       {

@@ -175,6 +175,6 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
 
 test("the key that the menu shows beside Quit ends the client", async () => {
   const quitting = new Promise<void>((resolve) => desk.shell.app.on("before-quit", resolve));
-  await press(window, "q", 2);
-  await quitting;
+  // The page may be gone before the key has been let go.
+  await Promise.all([quitting, press(window, "q", 2).catch(() => undefined)]);
 });

@@ -24,7 +24,7 @@ export interface LinuxParts {
 /** The services of a Linux desktop, all over its message bus. Until that answers, the last state of each is kept. */
 export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts): DesktopServices {
   const connecting = SessionBus.connect(env);
-  const byTag = new Map<string, number>();
+  const byTag = new Map<string, Promise<number>>();
   const clicks = new Map<number, () => void>();
   const shortcuts = new Set<() => void>();
   let icon: StatusIcon | null = null;
@@ -62,8 +62,9 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
     await bus.onSignal({ interface: NOTIFICATIONS, member: "NotificationClosed" }, ([id]) => clicks.delete(Number(id)));
   });
 
-  async function notify(bus: SessionBus, options: NotificationOptions): Promise<void> {
-    const { title, body, icon = "", tag, timeout, onClick } = options;
+  /** Gives the number by which the server knows the notification. */
+  async function show(bus: SessionBus, options: NotificationOptions, replaced: number): Promise<number> {
+    const { title, body, icon = "", timeout, onClick } = options;
     const stays = timeout === "never";
     const hints = {
       "desktop-entry": new Variant("s", "tamberlyn"),
@@ -74,7 +75,7 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
       "susssasa{sv}i",
       [
         "Tamberlyn",
-        (tag && byTag.get(tag)) || 0,
+        replaced,
         icon,
         title,
         // The server would read markup in it.
@@ -84,8 +85,17 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
         stays ? NEVER : DEFAULT_TIMEOUT,
       ],
     );
-    if (tag) byTag.set(tag, Number(id));
-    if (onClick) clicks.set(Number(id), onClick);
+    return Number(id);
+  }
+
+  async function notify(bus: SessionBus, options: NotificationOptions): Promise<void> {
+    const { tag, onClick } = options;
+    // One that follows at once waits for the number of the one that it replaces.
+    const earlier = (tag ? byTag.get(tag) : undefined) ?? Promise.resolve(0);
+    const shown = earlier.catch(() => 0).then((replaced) => show(bus, options, replaced));
+    if (tag) byTag.set(tag, shown);
+    const id = await shown;
+    if (onClick) clicks.set(id, onClick);
   }
 
   function showTray(tray: () => DesktopTray, state: TrayState): void {
