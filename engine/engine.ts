@@ -10,6 +10,7 @@ import { Channels } from "./channels/channels";
 import { Chats } from "./chats/chats";
 import { Conversations } from "./chats/conversations";
 import { Figures } from "./console/figures";
+import type { EventStream } from "./core/event-stream";
 import { RequestKeys } from "./core/request-keys";
 import { readSecrets, type Secrets } from "./core/secrets";
 import { Store } from "./core/store";
@@ -46,8 +47,7 @@ export class Engine {
   readonly turns: AgentTurns;
   readonly chats: Chats;
   readonly taskWork: TaskWork;
-  /** What open streams are told before the engine ends. */
-  readonly farewells = new Set<() => void>();
+  private readonly lastingStreams = new Set<EventStream>();
   /** Where this engine can be reached; set once it listens. */
   readonly addresses = { http: "", https: "" };
   private readonly ending = new AbortController();
@@ -83,6 +83,17 @@ export class Engine {
     this.turns = new AgentTurns(this);
     this.chats = new Chats(this);
     this.taskWork = new TaskWork(this);
+  }
+
+  /** Keeps a stream that has no end of its own. */
+  addLasting(stream: EventStream): void {
+    this.lastingStreams.add(stream);
+    stream.onClose(() => this.lastingStreams.delete(stream));
+  }
+
+  /** Asks the pages to open their streams again; they would take a plain end for a fault. */
+  sayFarewell(): void {
+    for (const stream of this.lastingStreams) stream.end({ type: "heartbeat", reconnect: true });
   }
 
   async close(): Promise<void> {

@@ -69,7 +69,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
       people: await signInsOf(engine, options.extra),
       adminSecret: engine.secrets.adminSecret,
       async close() {
-        for (const farewell of engine.farewells) farewell();
+        engine.sayFarewell();
         sockets.close();
         await Promise.all(listeners.map((listener) => listener.close()));
         await app.close();

@@ -27,14 +27,19 @@ test("Slack sign-in gives one token for one code and its verifier", async () => 
   const begin = (redirect: string) => client.post("/api/slack-login/begin", { redirect, codeChallenge });
   expect((await begin("https://elsewhere.example/")).status).toBe(400);
 
-  const enter = async (password: string) => {
+  const enter = async (password: string, email = "chiara@halmwetter.example") => {
     const page = new URL((await begin("qor://auth-callback")).body.authorizeUrl);
     expect((await client.get(page.pathname + page.search)).body).toContain("Sign in with Slack");
     const state = page.searchParams.get("state") ?? "";
-    return client.send("POST", page.pathname, form({ state, email: "chiara@halmwetter.example", password }), formType);
+    return client.send("POST", page.pathname, form({ state, email, password }), formType);
   };
   // Without a password of its own the page would hand any website a token for this engine.
   expect((await enter("guess")).status).toBe(403);
+  // Nor may the common one open the account of somebody who chose their own.
+  const { email = "", password: common = "" } = engine.people.find(({ name }) => name.startsWith("Ines")) ?? {};
+  const change = { password: "only Ines knows", currentPassword: common };
+  expect((await (await signIn(engine, "Ines")).put("/api/auth/me", change)).status).toBe(200);
+  expect([(await enter(common, email)).status, (await enter(change.password, email)).status]).toEqual([403, 303]);
   const exchange = async (verifier: string) => {
     const back = new URL((await enter(engine.people[0]?.password ?? "")).headers.get("location") ?? "");
     const code = back.searchParams.get("code");

@@ -1,7 +1,7 @@
-import { createHash } from "node:crypto";
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId, newSecret } from "../core/ids";
+import { hashOfKey } from "../core/passwords";
 import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
 import type { Store } from "../core/store";
@@ -20,8 +20,6 @@ export interface PersonalKey {
 }
 
 export const personalKeys = (store: Store) => recordsOf<PersonalKey>(store, "personal_key");
-
-export const hashOfKey = (key: string): string => createHash("sha256").update(key).digest("hex");
 
 export function registerPersonalKeys(api: Api, { store }: Engine): void {
   const keys = personalKeys(store);

@@ -37,12 +37,17 @@ const newItem = (seen: Seen): SavedItem => ({
 
 const isMessage = (id: string) => (item: SavedItem) => item.kind === "message" && item.ref["messageId"] === id;
 
-function lookAtMessage(engine: Engine, person: Person, id: string): Pick<Seen, "source" | "preview"> {
+function lookAtMessage(engine: Engine, person: Person, id: string): Seen {
   const found = messageById(engine.store, id);
   const channel = found && engine.channels.byId(found.channel_id);
   if (!channel || !mayRead(engine, person, channel)) throw notFound("message");
   const label = channel.type === "dm" ? found.author_name : `#${channel.name}`;
-  return { source: { label, channelSlug: channel.slug }, preview: excerpt(found.content, 300) };
+  return {
+    kind: "message",
+    ref: { channelSlug: channel.slug, messageId: id },
+    source: { label, channelSlug: channel.slug },
+    preview: excerpt(found.content, 300),
+  };
 }
 
 /** A message that is bookmarked in its channel is saved for later, and the other way round. */
@@ -50,9 +55,7 @@ export function bookmark(engine: Engine, person: Person, messageId: string): voi
   const { store } = engine;
   store.run("INSERT OR IGNORE INTO bookmarks VALUES (?, ?, ?)", person.id, messageId, new Date().toISOString());
   if (itemsOf(engine).list(person.id).some(isMessage(messageId))) return;
-  const seen = lookAtMessage(engine, person, messageId);
-  const ref = { channelSlug: seen.source.channelSlug ?? "", messageId };
-  itemsOf(engine).put(person.id, newItem({ kind: "message", ref, ...seen }));
+  itemsOf(engine).put(person.id, newItem(lookAtMessage(engine, person, messageId)));
 }
 
 export function removeBookmark(engine: Engine, person: Person, messageId: string): void {
@@ -61,16 +64,18 @@ export function removeBookmark(engine: Engine, person: Person, messageId: string
   for (const { id } of items.list(person.id).filter(isMessage(messageId))) items.remove(id);
 }
 
+/** A deleted message does not live on in what people put aside. */
+export function forgetSaved({ store }: Engine, messageId: string): void {
+  store.run("DELETE FROM records WHERE kind = 'saved_item' AND json_extract(data, '$.ref.messageId') = ?", messageId);
+}
+
 /** What a person puts aside for later. Private to them. */
 export function registerSavedItems(api: Api, engine: Engine): void {
   const items = itemsOf(engine);
 
   /** The thing as this person sees it; refused when they may not read it, or the preview would show it. */
   const look = (person: Person, kind: SavedItem["kind"], ref: unknown): Seen => {
-    if (kind === "message") {
-      const { channelSlug, messageId } = parse({ channelSlug: text, messageId: text }, ref);
-      return { kind, ref: { channelSlug, messageId }, ...lookAtMessage(engine, person, messageId) };
-    }
+    if (kind === "message") return lookAtMessage(engine, person, parse({ messageId: text }, ref).messageId);
     if (kind === "run") {
       const { traceId } = parse({ traceId: text }, ref);
       const run = engine.runs.get(traceId);
@@ -86,7 +91,8 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     const { approvalId } = parse({ approvalId: text }, ref);
     const approval = engine.turns.approvals.get(approvalId);
     const channel = approval?.channel_id ? engine.channels.byId(approval.channel_id) : undefined;
-    const isOwn = approval?.principal_id === person.id || (channel && mayRead(engine, person, channel));
+    // As in the list of what waits: a call in a channel is shown to its members.
+    const isOwn = approval?.principal_id === person.id || (channel && engine.channels.member(channel.id, person.id));
     if (!approval || !(isOwn || person.role === "admin")) throw notFound("approval");
     return {
       kind,

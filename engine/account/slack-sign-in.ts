@@ -12,7 +12,7 @@ import { userToken } from "./sign-in";
 const returnTo = "qor://auth-callback";
 const token = z.string().regex(/^[\w-]{43}$/);
 
-/** Sign-in with Slack. A page of the engine's own stands in for Slack's; it asks for the sample people's password. */
+/** Sign-in with Slack. A page of the engine's own stands in for Slack's. */
 export function registerSlackSignIn(api: Api, engine: Engine): void {
   const { people, secrets } = engine;
   const begun = new Tickets<{ challenge: string }>(5 * 60);
@@ -26,8 +26,8 @@ export function registerSlackSignIn(api: Api, engine: Engine): void {
   });
 
   const form = (state: string, complaint = "") => `
-    <p>The local engine stands in for Slack. Use the e-mail address of somebody in the workspace and the password that
-    the engine prints when it starts.</p>
+    <p>The local engine stands in for Slack. Use the e-mail address of somebody in the workspace and their password.
+    Those who have not chosen one use the password that the engine prints when it starts.</p>
     ${complaint && `<p role="alert">${escapeHtml(complaint)}</p>`}
     <form method="post">
       <input type="hidden" name="state" value="${escapeHtml(state)}">
@@ -58,9 +58,9 @@ export function registerSlackSignIn(api: Api, engine: Engine): void {
       return reply.redirect(`${returnTo}?error=${encodeURIComponent("Slack sign-in was cancelled.")}`, 303);
     }
     const person = people.byEmail(sent.email);
-    const isRight =
-      sameText(sent.password, secrets.password) ||
-      (await matchesPassword(sent.password, person?.password_hash ?? null));
+    const matches = await matchesPassword(sent.password, person?.password_hash ?? null);
+    // The common password is for those who have none: it may not open the account of somebody who chose their own.
+    const isRight = person?.password_hash ? matches : sameText(sent.password, secrets.password);
     if (person?.status !== "active" || !isRight)
       return sendPage(
         reply.code(403),

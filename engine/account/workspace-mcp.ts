@@ -4,11 +4,12 @@ import { listChannels } from "../channels/channel-list";
 import { latestMessages } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { searchChannel } from "../channels/search";
-import { type Api, parse } from "../core/api";
+import { type Api, bearerOf, parse } from "../core/api";
+import { hashOfKey } from "../core/passwords";
 import { Refusal, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import { hashOfKey, personalKeys } from "./personal-keys";
+import { personalKeys } from "./personal-keys";
 
 interface WorkspaceTool {
   description: string;
@@ -80,8 +81,7 @@ export function registerWorkspaceMcp(api: Api, engine: Engine): void {
   const keys = personalKeys(engine.store);
 
   api.open("POST /workspace/mcp", ({ request: http, reply }) => {
-    const bearer = /^Bearer (\S+)$/i.exec(http.headers.authorization ?? "")?.[1] ?? "";
-    const key = keys.get(hashOfKey(bearer));
+    const key = keys.get(hashOfKey(bearerOf(http)));
     const person = key?.status === "active" ? engine.people.byId(key.owner) : undefined;
     if (!key || person?.status !== "active") throw signedOut();
     keys.put(key.owner, { ...key, last_used_at: new Date().toISOString() });

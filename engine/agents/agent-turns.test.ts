@@ -1,5 +1,7 @@
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Frame } from "../channels/channel-hub";
+import { Store } from "../core/store";
 import { openSample, signIn, type TestSocket, temporaryFolder } from "../test-client";
 
 const ask = (socket: TestSocket, content: string, more: object = {}) =>
@@ -121,4 +123,36 @@ test("a session can be paused, resumed and watched to its end", async () => {
   while ((await state()) !== "paused");
   socket.send({ type: "session_resume", sessionId });
   expect(await socket.next("session_complete")).toMatchObject({ sessionId, session: { completed_steps: 3 } });
+});
+
+test("a channel that is deleted while agents wait for their turn there does not keep the engine from starting", async () => {
+  const dataDir = temporaryFolder();
+  const engine = await openSample({ dataDir, agentSpeed: 50 });
+  const jonas = await signIn(engine, "Jonas");
+  const { channel } = (await jonas.post("/api/channels", { name: "short-lived" })).body;
+  await jonas.post("/api/channels/short-lived/members", { memberId: "agt_almanac", memberType: "agent" });
+  const socket = await jonas.socket("short-lived");
+  for (const _ of [1, 2]) ask(socket, "@almanac take your time");
+  await socket.next("agent_tool_call");
+  await jonas.send("DELETE", `/api/admin/channels/${channel.id}`);
+  const isAtWork = async () =>
+    (await jonas.get("/api/admin/executions?status=running")).body.executions.some(
+      ({ input_text }: { input_text: string }) => input_text.includes("take your time"),
+    );
+  await expect.poll(isAtWork, { timeout: 10_000 }).toBe(false);
+  await engine.close();
+  expect((await signIn(await openSample({ dataDir }), "Jonas")).token).toBeTruthy();
+});
+
+test("a request that has run out cannot be approved any more", async () => {
+  const dataDir = temporaryFolder();
+  const before = await openSample({ dataDir });
+  await before.close();
+  const store = new Store(join(dataDir, "engine.db"));
+  store.run("UPDATE records SET data = json_set(data, '$.expires_at', ?) WHERE kind = 'approval'", "2020-01-01");
+  store.close();
+  const jonas = await signIn(await openSample({ dataDir }), "Jonas");
+  const [{ id }] = (await jonas.get("/api/admin/approvals?status=pending")).body.approvals;
+  expect((await jonas.post(`/api/admin/approvals/${id}/approve`)).status).toBe(409);
+  expect((await jonas.get(`/api/admin/approvals/${id}`)).body.approval.status).toBe("expired");
 });

@@ -66,7 +66,7 @@ export class AgentTurns {
     const called = this.engine.agents.usable().filter((agent) => {
       const member = members.find(({ member_id }) => member_id === agent.id);
       if (agent.id === message.author_id) return false;
-      if (mentioned.has(agent.slug)) return member !== undefined || this.admits(message.author_id, agent);
+      if (mentioned.has(agent.slug)) return this.answers(channel, agent, message.author_id);
       if (!member || message.author_type !== "user" || agent.source === "app") return false;
       return member.listen_mode === "always" || (member.listen_mode === "orchestrator" && mentioned.size === 0);
     });
@@ -94,8 +94,10 @@ export class AgentTurns {
     );
   }
 
-  private admits(personId: string, agent: Agent): boolean {
-    const person = this.engine.people.byId(personId);
+  /** Whether an agent may be set to work in a channel: members answer everybody there, others only whom they admit. */
+  answers(channel: Channel, agent: Agent, callerId: string): boolean {
+    if (this.engine.channels.member(channel.id, agent.id)) return true;
+    const person = this.engine.people.byId(callerId);
     return person ? this.engine.access.admits(person, agent) : !agent.restricted;
   }
 
@@ -114,8 +116,9 @@ export class AgentTurns {
     const key = `${place.agent.id} ${place.channel.id}`;
     let giveBack = await this.floor.take(key);
     try {
-      if (this.engine.closing.aborted) return;
       const { agent, startedBy, channel, parentId } = place;
+      // The channel may have been deleted while the agent was busy.
+      if (this.engine.closing.aborted || !this.engine.channels.byId(channel.id)) return;
       const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null };
       const run = new LiveRun(this.engine, origin, occasion.kind === "message" ? occasion.text : "", continues);
       const stage = new ChannelStage(this.engine, place, run, async (wait) => {
@@ -242,6 +245,7 @@ export class AgentTurns {
     by: string,
     scope?: string,
   ): Promise<[Approval, ToolOutcome]> {
+    this.expireApprovals();
     const approval = this.approvals.decide(id, status, by, scope);
     const outcome = status === "approved" ? await this.approvals.carryOut(approval) : refusedOutcome(approval);
     this.goOn(approval, outcome);
@@ -280,16 +284,17 @@ export class AgentTurns {
     endInterruptedRuns(this.engine);
     this.permissions.endInterrupted();
     this.sessions.endInterrupted();
-    for (const { id, channelId, agentSlug, parentId } of this.open.list())
+    const now = Date.now();
+    // Numbered, since an agent may have had several turns open in one channel and the pages drop equal clocks.
+    for (const [seq, { id, channelId, agentSlug, parentId }] of this.open.list().entries())
       this.engine.store.write(() => {
         this.open.remove(id);
-        const now = Date.now();
         this.engine.hub.publish(channelId, {
           type: "agent_complete",
           agentSlug,
           parentId,
           ts: now,
-          seq: 0,
+          seq,
           startedAt: now,
         });
       });

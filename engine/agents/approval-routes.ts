@@ -40,13 +40,8 @@ export function registerApprovals(api: Api, engine: Engine): void {
     const listener: Parameters<typeof approvals.listeners.add>[0] = (event) =>
       stream.send(event.type === "approval.created" ? { ...event, data: shown(event.data) } : event);
     approvals.listeners.add(listener);
-    // Without this word the pages would take the end for a fault and ask again and again.
-    const farewell = () => stream.end({ type: "heartbeat", reconnect: true });
-    engine.farewells.add(farewell);
-    stream.onClose(() => {
-      approvals.listeners.delete(listener);
-      engine.farewells.delete(farewell);
-    });
+    stream.onClose(() => approvals.listeners.delete(listener));
+    engine.addLasting(stream);
     return reply;
   });
 

@@ -179,17 +179,17 @@ export class LiveRun {
   private run(toolName: string, args: Record<string, unknown>, callId: string): Promise<ToolOutcome> {
     const call = { tool: toolName, tool_call_id: callId };
     this.runningCalls.add(call);
-    const stopped = new Promise<never>((_, reject) =>
-      this.signal.addEventListener("abort", () => reject(this.signal.reason), { once: true }),
-    );
     // A stopped turn does not stop the call: its outcome is told as soon as it is known.
     const settled = runTool(this.engine, toolName, args, { ...this.origin, traceId: this.id }).then((outcome) => {
       this.runningCalls.delete(call);
       if (this.record.effects) this.settle(call, outcome.isError ? "failure" : "success");
       return outcome;
     });
-    settled.catch(() => undefined);
-    return Promise.race([settled, stopped]);
+    return new Promise((resolve, reject) => {
+      const stop = () => reject(this.signal.reason);
+      this.signal.addEventListener("abort", stop, { once: true });
+      settled.then(resolve, reject).finally(() => this.signal.removeEventListener("abort", stop));
+    });
   }
 
   private settle(call: PendingEffect, outcome: "success" | "failure"): void {

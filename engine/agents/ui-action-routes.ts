@@ -29,11 +29,11 @@ function answerFrom({ action, data = {} }: z.output<z.ZodObject<typeof response>
 export function registerUiActions(api: Api, engine: Engine): void {
   const { questions } = engine.turns;
 
-  api.user("POST /api/admin/ui-actions/:id/respond", ({ person, params, body }) => {
+  api.anyCaller("POST /api/admin/ui-actions/:id/respond", ({ person, params, body }) => {
     const question = questions.get(params.id);
     const conversation = engine.conversations.get(question?.conversationId ?? "");
-    // To everybody else there is no such question, administrators included.
-    if (!question || question.answer || conversation?.user_id !== person.id) throw notFound("question");
+    // To everybody else there is no such question, administrators included; a 401 would end the secret's session.
+    if (!question || question.answer || !person || conversation?.user_id !== person.id) throw notFound("question");
     const answer = answerFrom(body(response));
     questions.keepAnswer(question, answer);
     return answer.kind === "value"

@@ -4,14 +4,20 @@ import { notAllowed, notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { boardRoutes, WithMeta } from "./board-api";
+import type { Comment } from "./task";
 
 const content = z.string().trim().min(1).max(50_000);
+
+/** Nothing here gives a comment reactions or files, but the pages read both lists. */
+const shown = (comment: Comment) => ({ ...comment, reactions: [], attachments: [] });
 
 export function registerTaskTalk(api: Api, engine: Engine): void {
   const { boards, store, taskWork } = engine;
   const on = boardRoutes(api);
 
-  on("GET /api/crewline/comments/task/:id", ({ params }) => boards.comments.list(boards.taskOrRefuse(params.id).id));
+  on("GET /api/crewline/comments/task/:id", ({ params }) =>
+    boards.comments.list(boards.taskOrRefuse(params.id).id).map(shown),
+  );
 
   on("POST /api/crewline/comments/task/:id", ({ person, params, body }) => {
     const wanted = body({ content, parentId: z.string().nullish() });
@@ -27,7 +33,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
       parentId: parent ? (parent.parentId ?? parent.id) : null,
     });
     taskWork.hear(task, comment, person);
-    return comment;
+    return shown(comment);
   });
 
   const own = (person: Person, id: string) => {
@@ -40,7 +46,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
   on("PUT /api/crewline/comments/:id", ({ person, params, body }) => {
     const comment = { ...own(person, params.id), ...body({ content }), isEdited: true };
     boards.comments.put(comment.taskId, comment);
-    return comment;
+    return shown(comment);
   });
 
   on("DELETE /api/crewline/comments/:id", ({ person, params }) => {

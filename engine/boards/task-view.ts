@@ -35,6 +35,7 @@ export function taskView(engine: Engine, { createdBy: _, ...task }: Task) {
   const owner = boards.memberName(task.ownerId);
   const active = runs.ofTask(task.id).find((run) => !hasEnded(run));
   return {
+    prLinks: [],
     ...task,
     assignedAgentIds: task.assignedAgentId ? [task.assignedAgentId] : [],
     ...(assignee && { assignedAgent: { name: assignee } }),

@@ -64,7 +64,7 @@ class TaskStage implements Stage {
   }
 }
 
-const mention = /@\[agent:([^|\]]+)\|([^\]]+)\]/g;
+const mention = /@\[agent:([^|[\]]+)\|([^[\]]+)\]/g;
 
 /** Lets agents work on tasks when a comment calls them. The pages follow it in the comments of the system. */
 export class TaskWork {
@@ -81,6 +81,13 @@ export class TaskWork {
       if (!agent) continue;
       if (!this.engine.access.admits(person, agent)) {
         this.say(task, `**@${agent.name}** is not allowlisted for you. Ask for access to it first.`);
+        continue;
+      }
+      if (!this.engine.agents.findUsable(agent.id)) {
+        this.say(
+          task,
+          `**@${agent.name}** couldn't complete this: it is switched off. Nothing is running on this task.`,
+        );
         continue;
       }
       const isBusy = [...this.runs].some(({ origin }) => origin.taskId === task.id && origin.agent.id === agent.id);

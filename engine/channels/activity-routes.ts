@@ -28,7 +28,8 @@ interface Row {
 /** What each tab of the personal list holds. */
 const tabs = {
   mentions: "EXISTS (SELECT 1 FROM json_each(a.mentioned) WHERE value = :me)",
-  threads: "a.parent_id IN (SELECT root_id FROM thread_follows WHERE user_id = :me AND following = 1)",
+  threads: `a.activity_type IN ('message_sent', 'agent_responded')
+    AND a.parent_id IN (SELECT root_id FROM thread_follows WHERE user_id = :me AND following = 1)`,
   dms: "c.type = 'dm'",
   reactions: "a.activity_type = 'reaction_added'",
 };

@@ -17,8 +17,9 @@ test("somebody outside sees public channels, and of a private one only that it i
   expect(await statuses("lab")).toEqual([200, 200, 200, 200, 200, 200]);
   expect(await statuses("vault")).toEqual([200, 403, 403, 403, 403, 403]);
   expect(await statuses(body.dm.slug)).toEqual([404, 404, 404, 404, 404, 404]);
+  await ada.put("/api/channels/vault", { description: "who leaves in May" });
   const vault = (await dee.get("/api/channels/vault")).body;
-  expect([vault.channel.is_member, vault.members]).toEqual([0, []]);
+  expect([vault.channel.is_member, vault.channel.description, vault.members]).toEqual([0, "", []]);
 
   const found = await dee.get("/api/me/search/messages?q=secret");
   expect(found.body.results.map((hit: { channelSlug: string }) => hit.channelSlug)).toEqual(["lab"]);

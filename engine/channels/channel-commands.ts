@@ -151,8 +151,9 @@ const plainCommands: Record<string, (command: Command) => void> = {
     );
     const message = messageId ? messageById(engine.store, messageId) : undefined;
     if (messageId && message?.channel_id !== channel.id) throw notFound("form");
-    const agent = engine.agents.find(agentSlug ?? message?.author_id ?? "");
+    const agent = engine.agents.findUsable(agentSlug ?? message?.author_id ?? "");
     if (!agent) throw new Refusal(400, "No agent takes this form.");
+    if (!engine.turns.answers(channel, agent, person.id)) throw notAllowed("Ask for access to this agent first.");
     refuseClosed(engine, channel);
     const parentId = message ? (message.parent_id ?? message.id) : null;
     engine.turns.submitForm(

@@ -85,10 +85,12 @@ export function registerChannels(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug", ({ person, params }) => {
     const channel = channels.bySlug(params.slug);
     if (!channel || (channel.type === "dm" && !mayRead(engine, person, channel))) throw notFound("channel");
+    const record = channelFor(store, person.id, channel.id);
+    // Somebody outside learns that a private channel is there, so that they can ask to join, but not what it is about.
+    const isOpen = mayRead(engine, person, channel);
     return {
-      channel: channelFor(store, person.id, channel.id),
-      // Somebody outside learns that a private channel is there, so that they can ask to join.
-      members: mayRead(engine, person, channel) ? membersOf(engine, channel.id) : [],
+      channel: isOpen ? record : { ...record, description: "", message_count: 0 },
+      members: isOpen ? membersOf(engine, channel.id) : [],
       lastReadAt: channels.member(channel.id, person.id)?.last_read_at,
     };
   });
@@ -167,7 +169,10 @@ export function registerChannels(api: Api, engine: Engine): void {
     store.write(() => {
       hub.dismiss(channel.id);
       store.run("DELETE FROM channels WHERE id = ?", channel.id);
-      store.run("DELETE FROM records WHERE scope = ?", channel.id);
+      // What belongs to the channel, and what belongs to that: items of lists, deliveries of connectors.
+      store.run("DELETE FROM records WHERE scope = :id OR scope IN (SELECT id FROM records WHERE scope = :id)", {
+        id: channel.id,
+      });
     });
     return {};
   });

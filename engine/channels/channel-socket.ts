@@ -55,14 +55,13 @@ function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Per
 
   socket.on("message", (data) => {
     const frame = readFrame(String(data));
-    if (!frame) return;
     const now = Date.now();
     allowance = Math.min(burst, allowance + ((now - countedAt) / 1000) * refillPerSecond);
     countedAt = now;
     if (allowance < 1) {
       if (++ignored > mostIgnored) return socket.close(4029, "too many frames");
       const retryAfterMs = Math.ceil(((1 - allowance) / refillPerSecond) * 1000);
-      const { clientRequestId } = frame;
+      const clientRequestId = frame?.clientRequestId;
       return send(connection, {
         type: "error",
         error: "rate_limited",
@@ -73,6 +72,7 @@ function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Per
     }
     allowance--;
     ignored = 0;
+    if (!frame) return;
     // Read anew: topic, members and state may have changed since the socket was opened.
     const current = engine.channels.byId(channel.id);
     if (current && engine.channels.member(channel.id, person.id))

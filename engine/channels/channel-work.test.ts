@@ -5,7 +5,7 @@ test("a deleted message leaves nothing behind", async () => {
   const engine = await openEngine();
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
   const upload = {
-    fileName: "row.png",
+    fileName: "../pictures/row.png",
     fileType: "image/png",
     content: "data:image/png;base64,iVBORw0KGgo=",
     width: 1,
@@ -29,13 +29,14 @@ test("a deleted message leaves nothing behind", async () => {
   other.send({ type: "react", messageId: id, emoji: "👀" });
   expect((await socket.next("reaction_update")).reactions).toMatchObject([{ emoji: "👀", count: 1 }]);
   const traces = async () => {
-    const [pins, bookmarks, files, found, activity] = await Promise.all(
+    const [pins, bookmarks, files, found, activity, saved] = await Promise.all(
       [
         "/api/channels/lab/pins",
         "/api/channels/lab/bookmarks",
         "/api/channels/lab/files",
         "/api/me/search/messages?q=quince",
         "/api/channels/me/activity?tab=mentions",
+        "/api/me/saved-items",
       ].map((path) => cy.get(path)),
     );
     return [
@@ -44,15 +45,17 @@ test("a deleted message leaves nothing behind", async () => {
       files?.body.files,
       found?.body.results,
       activity?.body.activities,
+      saved?.body.items,
     ];
   };
-  expect((await traces()).map((list) => list.length)).toEqual([1, 1, 1, 1, 1]);
+  expect((await traces()).map((list) => list.length)).toEqual([1, 1, 1, 1, 1, 1]);
 
   other.send({ type: "message_delete", messageId: id });
   expect((await other.next("error")).error).toBe("Only its author or a channel admin can delete a message.");
   socket.send({ type: "message_delete", messageId: id });
   await socket.next("message_deleted");
-  expect(await traces()).toEqual([[], [], [], [], []]);
+  expect(await traces()).toEqual([[], [], [], [], [], []]);
+  expect((await bo.get(`/api/channels/attachment/${attachment.id}`)).status).toBe(404);
 });
 
 test("a thread tells its root and its followers", async () => {
@@ -61,10 +64,16 @@ test("a thread tells its root and its followers", async () => {
   const [socket, other] = [await bo.socket("lab"), await cy.socket("lab")];
   socket.send({ type: "message", content: "root" });
   const { id } = await socket.next("message");
+  const follows = await Promise.all([bo, cy].map((client) => client.get(`/api/channels/lab/threads/${id}/follow`)));
+  expect(follows.map(({ body }) => body.following)).toEqual([true, false]);
   other.send({ type: "message", content: "quiet reply", parentId: id });
   other.send({ type: "message", content: "loud reply", parentId: id, alsoSendToChannel: true });
   await socket.next("message");
-  await socket.next("message");
+  const last = await socket.next("message");
+  other.send({ type: "react", messageId: last.id, emoji: "👀" });
+  await socket.next("reaction_update");
+  const end = await bo.get(`/api/channels/lab/messages?parentId=${id}&limit=1`);
+  expect(end.body.messages).toMatchObject([{ content: "loud reply" }]);
 
   const { messages } = (await bo.get("/api/channels/lab/messages")).body;
   expect(messages.map(({ content }: { content: string }) => content)).toEqual(["root", "loud reply"]);

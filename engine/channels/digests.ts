@@ -32,10 +32,13 @@ const fillers = new Set(
    very want were what when where which while will with without would your yesterday before`.split(/\s+/),
 );
 
+/** How many messages are read for topics: enough to know them, and no busy week holds the engine up. */
+const mostRead = 5000;
+
 /** Words that come up in several messages. */
 function topicsOf(messages: Message[]): { word: string; count: number }[] {
   const counts = new Map<string, number>();
-  for (const { content } of messages)
+  for (const { content } of messages.slice(-mostRead))
     for (const word of new Set(
       excerpt(content, 5000)
         .toLowerCase()

@@ -8,6 +8,17 @@ import { joinedChannel, readableChannel } from "./channel-access";
 /** What a browser may show in place; anything else could carry a script and is only ever saved. */
 const shownInline = /^(image\/(png|jpeg|gif|webp|avif|bmp)|video\/(mp4|webm|ogg|quicktime))$/;
 
+/** The name alone, without the path before it: others save the file under it. */
+const fileName = z
+  .string()
+  .transform((path) =>
+    path
+      .replace(/^.*[/\\]/s, "")
+      .replace(/\p{Cc}/gu, "")
+      .trim(),
+  )
+  .pipe(z.string().min(1).max(255).regex(/[^.]/));
+
 const size = z.number().int().min(1).max(100_000).nullish().catch(null);
 
 export interface NewFile {
@@ -46,7 +57,7 @@ export function registerFiles(api: Api, engine: Engine): void {
   api.user("POST /api/channels/:slug/attachments", ({ person, params, body }) => {
     const channel = joinedChannel(engine, person, params.slug);
     const file = body({
-      fileName: z.string().trim().min(1).max(255),
+      fileName,
       fileType: z.string().max(100).default(""),
       content: z.string(),
       width: size,

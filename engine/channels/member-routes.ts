@@ -42,6 +42,9 @@ export function registerMembers(api: Api, engine: Engine): void {
     const found = memberType === "agent" ? agents.find(memberId) : people.byId(memberId);
     if (!found || found.status === "disabled" || found.status === "archived")
       throw notFound(memberType === "agent" ? "agent" : "person");
+    // As a member it answers everybody in the channel. Not 403, which the page reads as "only channel admins".
+    if ("restricted" in found && !engine.access.admits(person, found))
+      throw new Refusal(400, `Ask for access to ${found.name} before you bring it here.`);
     add(channel, { id: found.id, type: memberType, listenMode: mode ?? "mention" }, found.name);
     return {};
   });

@@ -1,3 +1,4 @@
+import { forgetSaved } from "../account/saved-items";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -32,8 +33,13 @@ export function editMessage(
       messageId,
     );
     store.run(
-      "UPDATE activities SET summary = ? WHERE subject_id = ? AND activity_type = 'message_sent'",
+      "UPDATE activities SET summary = ? WHERE subject_id = ? AND activity_type IN ('message_sent', 'message_pinned')",
       excerpt(content),
+      messageId,
+    );
+    store.run(
+      "UPDATE activities SET mentioned = ? WHERE subject_id = ? AND activity_type = 'message_sent'",
+      JSON.stringify(mentions.map(({ member_id }) => member_id)),
       messageId,
     );
     attachFiles(engine, channel.id, messageId, person.id, content);
@@ -41,10 +47,17 @@ export function editMessage(
   });
 }
 
-/** What hangs on the message (pins, bookmarks, files, reactions, its place in the search) goes with it. */
+/** What hangs on the message (pins, bookmarks, reactions, its place in the search) goes with it, and so do its files. */
 export function deleteMessage(engine: Engine, channel: Channel, messageId: string): void {
   const { store, hub } = engine;
   store.write(() => {
+    forgetSaved(engine, messageId);
+    // Whoever knows a file's address can read it, so it may not outlive the last message that shows it.
+    store.run(
+      `DELETE FROM attachments WHERE id IN (SELECT attachment_id FROM message_files WHERE message_id = :messageId)
+         AND NOT EXISTS (SELECT 1 FROM message_files f WHERE f.attachment_id = attachments.id AND f.message_id <> :messageId)`,
+      { messageId },
+    );
     store.run("DELETE FROM messages WHERE id = ?", messageId);
     store.run("DELETE FROM activities WHERE subject_id = ?", messageId);
     hub.publish(channel.id, { type: "message_deleted", messageId });

@@ -48,20 +48,21 @@ export function registerMessages(api: Api, engine: Engine): void {
     return { message: messageRows(store, [messageIn(channel.id, params.id)])[0] };
   });
 
-  const thread = (person: Person, slug: string, id: string) =>
-    messageIn(readableChannel(engine, person, slug).id, id).id;
+  const thread = (person: Person, slug: string, id: string) => messageIn(readableChannel(engine, person, slug).id, id);
   api.user("GET /api/channels/:slug/threads/:id/follow", ({ person, params }) => {
+    const root = thread(person, params.slug, params.id);
     const row = store.get<{ following: number }>(
       "SELECT following FROM thread_follows WHERE root_id = ? AND user_id = ?",
-      thread(person, params.slug, params.id),
+      root.id,
       person.id,
     );
-    return { following: row?.following === 1 };
+    // Its author follows it before the first reply has come.
+    return { following: row ? row.following === 1 : root.author_id === person.id };
   });
   api.user("PUT /api/channels/:slug/threads/:id/follow", ({ person, params, body }) => {
     const { following } = body({ following: z.boolean() });
-    const root = thread(person, params.slug, params.id);
-    store.run("INSERT OR REPLACE INTO thread_follows VALUES (?, ?, ?)", root, person.id, following ? 1 : 0);
+    const { id } = thread(person, params.slug, params.id);
+    store.run("INSERT OR REPLACE INTO thread_follows VALUES (?, ?, ?)", id, person.id, following ? 1 : 0);
     return { following };
   });
 

@@ -49,8 +49,11 @@ export function latestMessages(store: Store, channelId: string, count: number): 
     .reverse();
 }
 
+/** The newest replies of a thread, oldest first: the pages ask for one page only, and the end of a talk matters most. */
 export function repliesOf(store: Store, rootId: string, count: number): Message[] {
-  return store.all<Message>("SELECT * FROM messages WHERE parent_id = ? ORDER BY created_at, n LIMIT ?", rootId, count);
+  return store
+    .all<Message>("SELECT * FROM messages WHERE parent_id = ? ORDER BY created_at DESC, n DESC LIMIT ?", rootId, count)
+    .reverse();
 }
 
 /** In the order in which each emoji was first given. */
@@ -136,15 +139,30 @@ export function messageRows(store: Store, messages: Message[]) {
 export const metadataOf = (message: Pick<Message, "metadata">): Record<string, unknown> | null =>
   message.metadata ? JSON.parse(message.metadata) : null;
 
-/** A message in one plain line, for lists that only hint at it. */
+const blockEnd = "[/block]";
+
+/** Leaves out the blocks that pages draw from a text. */
+function withoutBlocks(content: string): string {
+  const pieces = content.split(blockEnd);
+  const rest = pieces.pop() ?? "";
+  const before = pieces.map((piece) => {
+    const start = piece.indexOf("[block:");
+    return start < 0 ? piece + blockEnd : piece.slice(0, start);
+  });
+  return [...before, rest].join(" ");
+}
+
+/**
+ * A message in one plain line, for lists that only hint at it. No pattern here may read the same stretch again from each
+ * of many beginnings: a message of nothing but brackets would stop the engine for seconds.
+ */
 export function excerpt(content: string, length = 200): string {
-  const plain = content
+  const plain = withoutBlocks(content)
     .replace(/\[attachment:[\w-]+\]/g, " ")
-    .replace(/\[block:[^\]]*\][\s\S]*?\[\/block\]/g, " ")
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
+    .replace(/\[([^[\]]*)\]\((?:[^()]|\([^()]*\))*\)/g, "$1")
     .replace(/```\w*/g, " ")
     // List marks, and the line between the head and the rows of a table.
-    .replace(/^\s*([-*#>]+ |\|[-:|\s]+\|$)/gm, " ")
+    .replace(/^[ \t]*([-*#>]+ |\|[-:| \t]+\|$)/gm, " ")
     .replace(/[*`]+/g, "")
     .replace(/[\s|]+/g, " ")
     .trim();

@@ -32,7 +32,10 @@ export const mentionedNames = (content: string): Set<string> =>
 export function mentionedMembers(content: string, members: Member[]): Member[] {
   const names = mentionedNames(content);
   if ([...names].some((name) => everybody.has(name))) return members;
-  return members.filter((member) => names.has(member.slug));
+  const text = content.toLowerCase();
+  // Handles come from names, and some names hold more than letters: "sean-o'brien".
+  const isOdd = (slug: string) => /[^\p{L}\p{N}_-]/u.test(slug);
+  return members.filter(({ slug }) => names.has(slug) || (isOdd(slug) && text.includes(`@${slug}`)));
 }
 
 /** Stores a message with all that follows from it, and tells the channel. */

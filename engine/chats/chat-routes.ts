@@ -46,8 +46,8 @@ export function registerChat(api: Api, engine: Engine): void {
   const { agents, access, conversations, chats } = engine;
 
   const findAgent = (person: Person, slug: string): Agent => {
-    const agent = agents.find(slug);
-    if (!agent || (agent.status !== "active" && agent.status !== "draft")) throw notFound("agent");
+    const agent = agents.findUsable(slug);
+    if (!agent) throw notFound("agent");
     if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
     // The page reads this form of text and offers to start the host.
     if (agent.turn_host === "local" && !agent.turn_host_fallback)

@@ -56,10 +56,13 @@ export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown)
   throw new Refusal(400, field ? `The field "${field}" is missing or not valid.` : "The request holds no fields.");
 }
 
+/** The credential that a request brings; "" for none. */
+export const bearerOf = ({ headers }: FastifyRequest): string =>
+  /^Bearer (\S+)$/i.exec(headers.authorization ?? "")?.[1] ?? "";
+
 /** Who a bearer credential stands for; the account's own role and state count, not what the token says. */
 function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Person | "admin" {
-  const bearer = /^Bearer (\S+)$/i.exec(request.headers.authorization ?? "")?.[1];
-  const token = bearer ? tokens.read(bearer) : null;
+  const token = tokens.read(bearerOf(request));
   if (!token || isExpired(token)) throw signedOut();
   if (token.kind === "admin") return "admin";
   const person = token.kind === "user" ? people.byId(token.sub) : undefined;

@@ -32,6 +32,9 @@ for (const [network, prefix] of [
 for (const [network, prefix] of [
   ["::", 96],
   ["::1", 128],
+  // Forms that a router turns into addresses of version 4.
+  ["64:ff9b::", 96],
+  ["2002::", 16],
   ["fc00::", 7],
   ["fe80::", 10],
   ["ff00::", 8],

@@ -20,6 +20,9 @@ export async function matchesPassword(password: string, hash: string | null): Pr
   return expected.length === actual.length && timingSafeEqual(expected, actual);
 }
 
+/** For keys that are long and random themselves; what people think up needs `hashPassword`. */
+export const hashOfKey = (key: string): string => createHash("sha256").update(key).digest("hex");
+
 /** Compares without telling by its time how much of the text was right. */
 export function sameText(one: string, other: string): boolean {
   const digest = (text: string) => createHash("sha256").update(text).digest();

@@ -36,6 +36,9 @@ test("each credential opens only what it is good for", async () => {
       status,
     ]);
   expect((await nobody.post("/api/admin/login", { secret: "guessed" })).body.token).toBeUndefined();
+  // A person's own questions are closed to the console, but 401 would make it drop a good session.
+  const answer = await new TestClient(engine.url, admin.body.token).post("/api/admin/ui-actions/ask_1/respond");
+  expect(answer.status).toBe(404);
 });
 
 test("an expired token is refused but can be renewed; one of another kind cannot", async () => {
@@ -64,9 +67,10 @@ test("pages of another origin can read every answer, refusals too", async () => 
     await nobody.send("OPTIONS", "/api/auth/me"),
     await nobody.get("/api/auth/me"),
     await nobody.get("/api/nowhere"),
+    await nobody.get("/api/channels/%zz"),
     await nobody.post("/api/auth/login", "{"),
   ];
-  expect(answers.map(({ status }) => status)).toEqual([204, 401, 404, 400]);
+  expect(answers.map(({ status }) => status)).toEqual([204, 401, 404, 400, 400]);
   for (const { headers } of answers) expect(headers.get("access-control-allow-origin")).toBe("*");
 });
 

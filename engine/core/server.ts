@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { Duplex } from "node:stream";
-import Fastify, { type FastifyInstance } from "fastify";
+import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { Refusal } from "./refusal";
 
 /** Pages come from another origin, from a file even, and see of an answer only what these lines allow. */
@@ -24,6 +24,9 @@ export function createApp(): FastifyInstance {
     bodyLimit: 40 * 1024 * 1024,
     exposeHeadRoutes: false,
     routerOptions: { maxParamLength: 1024 },
+    // An address that cannot be decoded reaches no hook, and its own refusal would repeat it.
+    frameworkErrors: (error, _request: FastifyRequest, reply: FastifyReply) =>
+      reply.headers(crossOriginHeaders).code(statusOf(error)).send({ error: "This address could not be read." }),
   });
 
   app.addHook("onRequest", async (request, reply) => {

@@ -1,3 +1,4 @@
+import { closeSync, existsSync, openSync } from "node:fs";
 import Database from "better-sqlite3";
 import { migrations } from "./schema";
 
@@ -10,6 +11,9 @@ export class Store {
   private afterCommit: (() => void)[] = [];
 
   constructor(file: string) {
+    // For its owner alone, whatever folder it lies in. SQLite gives its side files the same rights. Only a new one:
+    // closing a file gives up the locks that this process has on it.
+    if (!existsSync(file)) closeSync(openSync(file, "a", 0o600));
     this.db = new Database(file, { timeout: 500 });
     try {
       // One process only: two engines on one file would give out the same stream numbers.
@@ -71,7 +75,14 @@ export class Store {
     }
     const tasks = this.afterCommit;
     this.afterCommit = [];
-    for (const task of tasks) task();
+    for (const task of tasks) {
+      // The change is stored: a failure may not keep the others from hearing of it, nor make it look undone.
+      try {
+        task();
+      } catch (error) {
+        console.error("What follows from a stored change failed:", error);
+      }
+    }
     return result;
   }
 

@@ -11,6 +11,12 @@ test("a restricted agent opens to whom an administrator lets in", async () => {
   expect(await desk()).toMatchObject({ locked: true, suggested_prompts: "[]" });
   expect(await desk()).not.toHaveProperty("system_prompt");
   expect((await leila.post("/api/user/agents/payroll-desk/home-conversation")).status).toBe(403);
+  const socket = await leila.socket("orders");
+  socket.send({ type: "block_submit", blockId: "b", values: {}, agentSlug: "payroll-desk" });
+  expect((await socket.next("error")).error).toBe("Ask for access to this agent first.");
+  const { channel } = (await leila.post("/api/channels", { name: "mine" })).body;
+  const bring = { memberId: "payroll-desk", memberType: "agent" };
+  expect((await leila.post(`/api/channels/${channel.slug}/members`, bring)).status).toBe(400);
   for (const _ of [1, 2]) expect((await leila.post("/api/user/agents/payroll-desk/request")).status).toBe(200);
   const { requests } = (await jonas.get("/api/admin/agent-access-requests?status=pending")).body;
   expect(requests).toMatchObject([{ user_name: "Leila Farouk" }]);

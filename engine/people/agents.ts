@@ -80,6 +80,8 @@ export interface Attestation {
 type Row = { record: string };
 const read = (row: Row): Agent => ({ ...usualAgent, ...JSON.parse(row.record) });
 
+const isUsable = ({ status }: Agent): boolean => status === "active" || status === "draft";
+
 export class Agents {
   constructor(private readonly store: Store) {}
 
@@ -95,7 +97,12 @@ export class Agents {
 
   /** Those that people can talk to. */
   usable(): Agent[] {
-    return this.all().filter((agent) => agent.status === "active" || agent.status === "draft");
+    return this.all().filter(isUsable);
+  }
+
+  findUsable(idOrSlug: string): Agent | undefined {
+    const agent = this.find(idOrSlug);
+    return agent && isUsable(agent) ? agent : undefined;
   }
 
   save(agent: Agent): void {

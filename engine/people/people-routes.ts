@@ -8,7 +8,8 @@ const attestationOf = ({ attestation }: Agent) =>
   attestation && { state: attestation.state, active: attestation.active, expiresAt: attestation.expires_at };
 
 /** An agent may have a glyph in place of a picture; the lists take addresses only. */
-const pictureOf = ({ avatar }: Agent) => (avatar && /^(https:|data:image\/)/.test(avatar) ? avatar : null);
+const pictureOf = ({ avatar }: Agent) =>
+  avatar && /^(https:|data:image\/(png|jpeg|gif|webp)[;,])/.test(avatar) ? avatar : null;
 
 export function registerPeople(api: Api, { people, agents }: Engine): void {
   api.user("GET /api/users", ({ person }) => ({

@@ -105,12 +105,8 @@ export function registerRuns(api: Api, engine: Engine): void {
       if (run && step) stream.send(eventOf(run, step));
       else if (run) endWith(stream, run);
     });
-    const farewell = () => stream.end({ type: "heartbeat", reconnect: true });
-    engine.farewells.add(farewell);
-    stream.onClose(() => {
-      stop();
-      engine.farewells.delete(farewell);
-    });
+    stream.onClose(stop);
+    engine.addLasting(stream);
   };
 
   const wanted = { limit: limit(50, 200), status: z.string().nullable().default(null) };

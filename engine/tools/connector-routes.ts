@@ -3,11 +3,11 @@ import { joinedChannel, refuseClosed } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { limit } from "../core/paging";
-import { sameText } from "../core/passwords";
+import { hashOfKey, sameText } from "../core/passwords";
 import { notFound, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import { type Connector, hashOfToken } from "./connectors";
+import type { Connector } from "./connectors";
 
 const texts = z.array(z.string().max(200)).default([]);
 const headers = z.record(z.string().regex(/^[\w-]+$/), z.string().max(2000)).default({});
@@ -82,7 +82,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
       success_count: 0,
       error_count: 0,
       last_used_at: null,
-      token_hash: token && hashOfToken(token),
+      token_hash: token && hashOfKey(token),
       secret,
     };
     connectors.all.put(channel.id, connector);
@@ -136,7 +136,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
   api.open("POST /api/channels/webhook/:channel/:id", ({ params, query, request }) => {
     const connector = connectors.find(params.channel, params.id);
     const { token } = query({ token: z.string().default("") });
-    if (!connector?.token_hash || !sameText(hashOfToken(token), connector.token_hash)) throw signedOut();
+    if (!connector?.token_hash || !sameText(hashOfKey(token), connector.token_hash)) throw signedOut();
     const channel = channels.byId(params.channel);
     if (!channel) throw notFound("channel");
     refuseClosed(engine, channel);

@@ -78,6 +78,8 @@ test.each([
   ["::1", true],
   ["::ffff:192.168.0.1", true],
   ["fd00::1", true],
+  ["::ffff:7f00:1", true],
+  ["64:ff9b::a01:203", true],
   ["93.184.216.34", false],
   ["2606:2800:220:1::1", false],
 ])("%s belongs to this machine's networks: %s", (address, isOwn) => {

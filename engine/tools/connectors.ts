@@ -1,4 +1,4 @@
-import { createHash, createHmac } from "node:crypto";
+import { createHmac } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
 import { logActivity } from "../channels/activity-log";
 import type { Channel } from "../channels/channels";
@@ -60,8 +60,6 @@ export interface Delivery {
   error?: string;
   created_at: string;
 }
-
-export const hashOfToken = (token: string): string => createHash("sha256").update(token).digest("hex");
 
 /** Puts values into `{{name.name}}`, all in one pass: a value that looks like a name stays as it is. */
 export const fillTemplate = (
@@ -147,8 +145,9 @@ export class Connectors {
       });
       this.note(connector, { status: "success", direction: "inbound", method: "POST", status_code: 200 });
       for (const slug of config.triggerAgents.filter(Boolean)) {
-        const agent = agents.find(slug);
-        if (agent) store.after(() => turns.call(channel, agent, message, `This came in from ${source}:\n\n> ${text}`));
+        const agent = agents.findUsable(slug);
+        if (agent && turns.answers(channel, agent, connector.id))
+          store.after(() => turns.call(channel, agent, message, `This came in from ${source}:\n\n> ${text}`));
       }
     });
   }
@@ -185,8 +184,10 @@ export class Connectors {
     const most = tries ?? (isOutbound ? Math.min(5, Math.max(0, config.retryCount)) + 1 : 1);
     for (let attempt = 1; ; attempt++) {
       const delivery = await this.send(isOutbound ? config.url : config.baseUrl, method, headers, body);
+      // The store is closed by then.
+      if (this.engine.closing.aborted) return delivery;
       this.note(connector, delivery);
-      if (delivery.status === "success" || attempt >= most || this.engine.closing.aborted) return delivery;
+      if (delivery.status === "success" || attempt >= most) return delivery;
       await sleep((attempt * 1000) / this.engine.speed, undefined, { signal: this.engine.closing }).catch(() => {});
     }
   }

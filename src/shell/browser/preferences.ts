@@ -14,7 +14,10 @@ const FIRST = {
   translate: { enabled: false },
 };
 
-const placeShape = z.looseObject({ left: z.number(), top: z.number() });
+/** Where a window that has never stood anywhere opens, before it is moved to its place. */
+const CORNER = { x: 10, y: 10, width: 360, height: 480 };
+
+const placeShape = z.looseObject({ left: z.number().catch(CORNER.x), top: z.number().catch(CORNER.y) });
 const fileShape = z.looseObject({
   browser: z.looseObject({ app_window_placement: z.record(z.string(), placeShape).default({}) }).prefault({}),
 });
@@ -22,9 +25,6 @@ const fileShape = z.looseObject({
 export interface FirstWindow extends FirstLook {
   bounds: Partial<Rect>;
 }
-
-/** Where a window that has never stood anywhere opens, before it is moved to its place. */
-const CORNER = { x: 10, y: 10, width: 360, height: 480 };
 
 /**
  * The browser keeps the file itself while it runs. It opens each window where the last one of its name stood, so the place

@@ -13,4 +13,6 @@ export interface MessageComposerProps extends MentionSource {
   /** Under which the unsent text is kept; without it, it is not. */
   draftKey?: string;
   skin?: Skin;
+  /** Takes the focus when it appears, unless the keyboard or another text field is using it. */
+  focusOnOpen?: boolean;
 }

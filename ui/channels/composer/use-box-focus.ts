@@ -4,15 +4,20 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 
 let isHandedOn = false;
 
 /** Gives a function that focuses the text box as soon as it can take the focus. */
-export function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, connected: boolean): () => void {
-  /** "again": the box had the focus when the connection went, which disables it. */
-  const wanted = useRef<"now" | "again" | null>(null);
+export function useBoxFocus(
+  box: RefObject<HTMLTextAreaElement | null>,
+  connected: boolean,
+  focusOnOpen = false,
+): () => void {
+  /** "again": the box had the focus when the connection went, which disables it. "open": it has just appeared. */
+  const wanted = useRef<"now" | "again" | "open" | null>(null);
 
   const focusSoon = useCallback(() => {
     requestAnimationFrame(() => {
       if (!wanted.current || !box.current || box.current.disabled) return;
-      // Whoever has gone on elsewhere meanwhile stays there.
-      const isFree = document.activeElement === document.body;
+      // Whoever has gone on elsewhere meanwhile stays there. What was clicked to come here needs no key.
+      const active = document.activeElement;
+      const isFree = active === document.body || (wanted.current === "open" && !active?.matches(":focus-visible"));
       if (wanted.current === "now" || isFree) box.current.focus();
       wanted.current = null;
     });
@@ -20,12 +25,13 @@ export function useBoxFocus(box: RefObject<HTMLTextAreaElement | null>, connecte
 
   useLayoutEffect(() => {
     if (isHandedOn) wanted.current = "again";
+    else if (focusOnOpen) wanted.current = "open";
     isHandedOn = false;
     const own = box.current;
     return () => {
       isHandedOn = document.activeElement === own;
     };
-  }, [box]);
+  }, [box, focusOnOpen]);
   useLayoutEffect(() => {
     if (!connected && document.activeElement === box.current) wanted.current ??= "again";
   }, [box, connected]);

@@ -26,7 +26,7 @@ export function useComposer(props: MessageComposerProps) {
   const closeList = () => requestList(null);
 
   const { composingRef: composing, handlers: compositionHandlers } = useImeComposition();
-  const focusBox = useBoxFocus(box, connected);
+  const focusBox = useBoxFocus(box, connected, props.focusOnOpen);
   const { draft, text, images } = useComposerDraft({ draftKey, skin, composing, focusBox });
   const noteTyping = useTypingSignal(onTyping);
 

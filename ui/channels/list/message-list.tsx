@@ -82,11 +82,19 @@ function LoadedMessageList(props: MessageListProps) {
   });
   useMessageAnnouncements(skin === "new", channelSlug, messages, currentUserId);
 
+  /** The buttons below go with their press. Whoever pressed a key then stands on the newest message. */
+  const leaveButton = () => {
+    if (!document.activeElement?.matches(":focus-visible")) return;
+    const rows = follow.content.current?.querySelectorAll<HTMLElement>(".msg");
+    rows?.[rows.length - 1]?.focus({ preventScroll: true });
+  };
   const jumpToLatest = () => {
+    leaveButton();
     follow.scrollToEnd();
     onMarkAsRead?.();
   };
   const dismissNew = () => {
+    leaveButton();
     follow.dismiss();
     setDismissedVisit(visit);
     props.onMarkRead?.();

@@ -85,11 +85,13 @@ export function createChannelSocket(slug: string): ChannelSocket {
     return !!answer?.ok && answer.sent;
   };
   /** Sent again after a reconnect until the engine has acknowledged it. What never went out waits in any case. */
-  const sendKeyed = async (command: ChannelCommand) => {
+  const sendKeyed = (command: ChannelCommand): void => {
     const clientRequestId = newClientRequestId();
     const frame = { ...command, clientRequestId };
     if (tracker.capable) commands.add(clientRequestId, frame);
-    if (!(await sendFrame(frame))) commands.add(clientRequestId, frame);
+    void sendFrame(frame).then((isSent) => {
+      if (!isSent) commands.add(clientRequestId, frame);
+    });
   };
 
   const sends = createMessageSends(slug, store);

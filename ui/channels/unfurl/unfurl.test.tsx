@@ -2,11 +2,10 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { render, screen, waitFor } from "@testing-library/react";
 import { afterAll, expect, it } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
-import { unfurlUrlsOf } from "./unfurl-urls";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { LinkUnfurlCard } = await import("./link-unfurl-card");
+const { LinkUnfurlCard, unfurlUrlsOf } = await import(".");
 afterAll(engine.stop);
 
 it.each([

@@ -57,7 +57,7 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
         </div>
       )}
       {joined ? (
-        <Composer {...screen.composer} skin={skin} draftKey={slug} onSend={screen.sendMessage} />
+        <Composer {...screen.composer} skin={skin} draftKey={slug} onSend={screen.sendMessage} focusOnOpen />
       ) : (
         <JoinChannelPrompt channel={channel} skin={skin} />
       )}

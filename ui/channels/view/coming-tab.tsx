@@ -14,6 +14,8 @@ const SENTENCES: Partial<Record<ChannelTabKey, string>> = {
   room: "Room will show the task that this room was opened for and how it ended.",
 };
 
+export const isComingTab = (tab: ChannelTabKey): boolean => tab in SENTENCES;
+
 export const ComingTab = ({ tab }: { tab: ChannelTabKey }) => (
   <EmptyState icon={CircleDashed} title="Not in this version yet">
     {SENTENCES[tab]}

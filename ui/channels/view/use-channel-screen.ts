@@ -18,6 +18,7 @@ import {
 import { useSearchPaneRequest } from "../search";
 import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes";
 import type { ChannelTabKey } from "../top-bar";
+import { isComingTab } from "./coming-tab";
 import { useAgentInvokes } from "./use-agent-invokes";
 import { useChannelDetail } from "./use-channel-detail";
 import { useChannelHistory } from "./use-channel-history";
@@ -59,7 +60,8 @@ export function useChannelScreen(props: ChannelViewProps) {
   const userId = currentUser?.id ?? "";
   const showToast = useViewToast();
 
-  const [tab, setTab] = useState<ChannelTabKey>(channel.type === "task_room" ? "room" : "messages");
+  const opensRoom = channel.type === "task_room" && !isComingTab("room");
+  const [tab, setTab] = useState<ChannelTabKey>(opensRoom ? "room" : "messages");
   const news = useTabNews();
 
   const [search, setSearch] = useState(NO_SEARCH);

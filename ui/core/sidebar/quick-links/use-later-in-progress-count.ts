@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { SAVED_ITEMS_CHANGED_EVENT } from "../../../channels";
 import { listOf, recordOf, requestJson } from "../../session";
 
 /** How many saved items wait to be done. */
@@ -15,7 +16,7 @@ const parseCount = (answer: unknown): LaterCount => {
   return { n: listOf(items).length, more: Boolean(nextCursor) };
 };
 
-/** Asks anew whenever the user comes back to the window. */
+/** Asks anew whenever the user saves a message or comes back to the window. */
 export function useLaterInProgressCount(): LaterCount {
   const [count, setCount] = useState(NONE);
   useEffect(() => {
@@ -29,7 +30,9 @@ export function useLaterInProgressCount(): LaterCount {
       if (!signal.aborted && question === asked) setCount(answer);
     };
     void load();
-    window.addEventListener("focus", () => void load(), { signal });
+    for (const event of ["focus", SAVED_ITEMS_CHANGED_EVENT]) {
+      window.addEventListener(event, () => void load(), { signal });
+    }
     return () => leave.abort();
   }, []);
   return count;
