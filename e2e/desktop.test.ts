@@ -84,9 +84,10 @@ describe.runIf(hasDesktop)("on a desktop", () => {
     await readElsewhere("orchard");
 
     await desktop.clickIcon();
-    const popover = (await adas.browser.pages()).find((page) => page.url().endsWith("#popover"));
+    const popover = await (await adas.browser.waitForTarget((target) => target.url().endsWith("#popover"))).page();
     const row = popover?.locator(".tray-row.unread").filter((row) => row.textContent === "greenhouse1");
-    await row?.click();
+    // The popover may go before the click is reported as done.
+    await row?.click().catch(() => {});
     await showsChannel(adas.page, "greenhouse");
     await desktop.seesMenu("Tamberlyn — No unread");
     await desktop.seesIcon("tray-icon");

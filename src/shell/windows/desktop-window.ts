@@ -85,14 +85,14 @@ export class DesktopWindow implements ShellWindow {
     });
   }
 
-  // The browser shows a window as soon as it opens one, so a hidden one is opened only where nobody sees it.
+  // The browser shows a window as soon as it opens one, so a hidden one waits.
   private async load(url: string): Promise<void> {
     if (!this.asked) {
       await Promise.resolve();
       this.events.emit("ready-to-show", undefined);
     }
     if (this.opening || !this.opened) {
-      if (this.isShown || this.around.browser.isHeadless) await this.open();
+      if (this.isShown) await this.open();
       if (!this.opened || this.asked === url) return;
     }
     await this.navigate(this.opened.live, url);
@@ -234,9 +234,8 @@ export class DesktopWindow implements ShellWindow {
 
   /** A window that must not stand in the taskbar cannot be minimised to it: its page ends, and `show` starts it anew. */
   private putAway(): void {
-    if (this.around.browser.isHeadless) return;
     if (this.options.skipTaskbar) this.opened?.frame.close();
-    else this.minimize();
+    else if (!this.around.browser.isHeadless) this.minimize();
   }
 
   minimize(): void {

@@ -1,5 +1,6 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
 import { afterAll, afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
@@ -115,6 +116,24 @@ it("takes over a decision though the engine names the call otherwise", async () 
   show({ tool_call_id: undefined });
   await press("Deny");
   expect(await screen.findByText(/Approved by Tomasz\./)).toBeTruthy();
+});
+
+function Caller({ told }: { told: () => void }) {
+  const [, setResolved] = useState<object>();
+  const onResolved = (record: object) => {
+    told();
+    setResolved(record);
+  };
+  return <agents.ApprovalContainer approvalId="apr_1" toolName="open_page" notify={false} onResolved={onResolved} />;
+}
+
+it("tells its caller of a decision once, though that draws it again", async () => {
+  answer({ json: {} }, null);
+  const told = vi.fn();
+  render(<Caller told={told} />);
+  await press("Deny");
+  await screen.findByText("Denied by admin.");
+  expect(told).toHaveBeenCalledOnce();
 });
 
 it("asks the host for one notification, however often it is shown", () => {

@@ -1,5 +1,6 @@
-import { act, renderHook } from "@testing-library/react";
+import { renderHook } from "@testing-library/react";
 import { expect, it } from "vitest";
+import { useStableCallback } from "../list";
 import type { ChannelMessage } from "../record";
 import { useSidePaneStack } from "../side-panes";
 import { useShellJumps } from "./use-shell-jumps";
@@ -16,19 +17,22 @@ const ROOT: ChannelMessage = {
   replyCount: 1,
 };
 
+const findRoot = () => ROOT;
+
 it("opens a thread also in a small window, where a jump closes the pane in the messages' place", () => {
   const { result } = renderHook(() => {
     const panes = useSidePaneStack(true);
+    const openThread = useStableCallback((parent: ChannelMessage) => panes.open({ kind: "thread", parent }));
+    const jump = useStableCallback(() => panes.close());
     useShellJumps({
       slug: "general",
       request: { threadRootId: "root" },
       historyLoaded: true,
-      findMessage: () => ROOT,
-      openThread: (parent) => panes.open({ kind: "thread", parent }),
-      jump: () => panes.close(),
+      findMessage: findRoot,
+      openThread,
+      jump,
     });
     return panes;
   });
-  act(() => undefined);
   expect(result.current.thread).toBe(ROOT);
 });

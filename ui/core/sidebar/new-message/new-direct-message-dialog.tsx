@@ -1,5 +1,5 @@
 import { PencilLine } from "lucide-react";
-import { useDeferredValue, useState } from "react";
+import { type FormEvent, useDeferredValue, useState } from "react";
 import { Avatar, EmptyState, FieldNote, ListStates, SearchField, useLoaded, useWrites } from "../../look";
 import { Dialog } from "../../overlay";
 import { listOf, RequestError, recordOf, requestJson, textOf } from "../../session";
@@ -57,9 +57,21 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
     [name, email].some((text) => text.toLowerCase().includes(wanted)),
   );
   const empty = search.trim() ? "Try a different name or email." : "There’s no one else in your workspace yet.";
+  const open = (id: string) =>
+    void write(
+      id,
+      () => startConversation(id),
+      (dm) => latest.current?.onSelected(dm),
+    );
+  /** Enter takes the first of those that were looked for. */
+  const openFirst = (event: FormEvent) => {
+    event.preventDefault();
+    const [first] = found;
+    if (first && wanted.trim() && !running()) open(first.id);
+  };
   return (
     <>
-      <div className="new-message-find">
+      <form className="new-message-find" onSubmit={openFirst}>
         <SearchField
           label="Search people"
           placeholder="Search people…"
@@ -68,7 +80,7 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
           onChange={setSearch}
         />
         {error && <FieldNote error>{error}</FieldNote>}
-      </div>
+      </form>
       <div className="new-message-list scroll">
         <ListStates
           loaded={people}
@@ -76,19 +88,7 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
           empty={<EmptyState title="No people found">{empty}</EmptyState>}
         >
           {found.map(({ id, name, email, image }) => (
-            <button
-              key={id}
-              type="button"
-              className="item"
-              disabled={running()}
-              onClick={() =>
-                void write(
-                  id,
-                  () => startConversation(id),
-                  (dm) => latest.current?.onSelected(dm),
-                )
-              }
-            >
+            <button key={id} type="button" className="item" disabled={running()} onClick={() => open(id)}>
               <Avatar id={id} name={name} image={image} />
               <span className="item-body">
                 <span className="cut strong">{name}</span>

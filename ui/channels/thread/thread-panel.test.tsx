@@ -1,0 +1,66 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import type { ChannelMessage } from "../record";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { ThreadPanel } = await import("./thread-panel");
+afterAll(engine.stop);
+
+const ROOT: ChannelMessage = {
+  id: "root",
+  authorId: "a1",
+  authorType: "agent",
+  authorName: "Almanac",
+  content: "Which slope?",
+  mentions: [],
+  createdAt: "2026-03-02T08:00:00.000Z",
+  parentId: null,
+  replyCount: 1,
+};
+
+it("hands on what is filled in under an older reply, with the thread that it belongs to", async () => {
+  const reply = {
+    id: "old",
+    author_id: "a1",
+    author_type: "agent",
+    author_name: "Almanac",
+    content: '[block:form id="f"][input label="Slope"][/block]',
+    created_at: "2026-03-02T08:01:00.000Z",
+    parent_id: "root",
+  };
+  engine.answer(({ path }) => (path.includes("parentId=root") ? { json: { messages: [reply] } } : { status: 404 }));
+  const onBlockAction = vi.fn(async () => true);
+  render(
+    <ThreadPanel
+      context={{
+        skin: "new",
+        currentUserId: "me",
+        canModerate: false,
+        channelSlug: "general",
+        handlers: { onBlockAction },
+      }}
+      parentMessage={ROOT}
+      allMessages={[ROOT]}
+      version={0}
+      streamingAgents={new Map()}
+      activeToolCalls={new Map()}
+      typingUsers={new Map()}
+      reactionsByMessage={new Map()}
+      editsByMessage={new Map()}
+      deletedIds={new Set()}
+      workingTurns={[]}
+      composer={{ connected: true, onTyping: vi.fn(), agentMembers: [] }}
+      onSendReply={async () => []}
+      alsoSendSupported={false}
+      onClose={vi.fn()}
+    />,
+  );
+  await userEvent.type(await screen.findByLabelText("Slope"), "North");
+  await userEvent.click(screen.getByRole("button", { name: "Submit" }));
+  const values = { _blockId: "f", _messageId: "old", _threadId: "root", Slope: "North" };
+  expect(onBlockAction).toHaveBeenCalledExactlyOnceWith("submit", expect.objectContaining(values));
+});
