@@ -18,5 +18,5 @@ export { ProjectSettingsModal, type ProjectSettingsModalProps } from "./project-
 export * from "./rich-blocks";
 export { type AgentExecutionStep, AgentRightPanel, type AgentRightPanelProps, type RightPanelTab } from "./right-panel";
 export * from "./text";
-export { viewContextForChannel } from "./view-context";
+export { forgetViewedChannel, viewContextForChannel } from "./view-context";
 export * from "./work-objects";

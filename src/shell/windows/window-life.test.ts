@@ -65,6 +65,7 @@ test("a load that fails is told, and quitting ends the browser", async () => {
     bridge: false,
     policy: { allowNavigation: () => true, onPopup: () => {}, allowPermission: () => false },
   });
+  window.show();
   const failures: unknown[] = [];
   window.on("load-failed", (failure) => failures.push(failure));
   const url = `${entry}.missing`;

@@ -81,6 +81,11 @@ export function viewContextForChannel(channel: ViewedChannel, within: ViewedInCh
   } else setViewContext({ ids, primary });
 }
 
+/** A channel that the user has left is no longer theirs to share. */
+export function forgetViewedChannel(slug: string): void {
+  if (current.getState().context?.ids.channelSlug === slug) setViewContext(null);
+}
+
 /** Adds the list that is open in the channel on screen, or takes it away. */
 export function viewContextForChannelList(slug: string, list: { id: string; name: string } | null): void {
   const { context } = current.getState();

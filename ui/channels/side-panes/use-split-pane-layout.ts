@@ -23,6 +23,9 @@ function findMessage(row: HTMLElement | null, messageId: string): HTMLElement | 
   return found;
 }
 
+/** Where the focus is only for a while: a control in there may be gone when the pane closes. */
+const PASSING_PLACES = '.thread-panel, [role="dialog"], [role="menu"]';
+
 const isFocusLost = () => document.activeElement === null || document.activeElement === document.body;
 
 /** Whether the open pane fits beside the messages. Keeps the reader's place and the focus when it does not. */
@@ -43,7 +46,7 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
   useEffect(() => {
     if (!active) return;
     const remember = ({ target }: FocusEvent) => {
-      if (target instanceof HTMLElement && !target.closest(".thread-panel")) opener.current = target;
+      if (target instanceof HTMLElement && !target.closest(PASSING_PLACES)) opener.current = target;
     };
     document.addEventListener("focusin", remember);
     return () => document.removeEventListener("focusin", remember);

@@ -1,7 +1,7 @@
 import { Hash } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { Button, Checkbox, Field, FieldNote, Labelled, TextArea, useWrites } from "../../look";
-import { Dialog, keepComposedEnter } from "../../overlay";
+import { Dialog, keepComposedEnter, useLayerClose } from "../../overlay";
 import { recordOf, requestJson } from "../../session";
 import { isChannel, type ListedChannel } from "../model/channel-lists";
 import "./dialogs.css";
@@ -27,6 +27,7 @@ function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
   const [name, setName] = useState("");
   const [description, setDescription] = useState("");
   const [isPrivate, setPrivate] = useState(false);
+  const layer = useLayerClose();
   const { error, running, write } = useWrites();
   const isCreating = running("create");
   const channel = {
@@ -39,7 +40,11 @@ function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
     event.preventDefault();
     if (!channel.name) return;
     const create = () => requestJson("/api/channels", { method: "POST", json: channel, parse: parseCreated });
-    void write("create", create, onCreated);
+    void write("create", create, (created) => {
+      // The new channel's message box takes the focus, not the button that opened this.
+      layer.close(false);
+      onCreated(created);
+    });
   };
 
   return (

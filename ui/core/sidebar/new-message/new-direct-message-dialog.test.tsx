@@ -34,10 +34,11 @@ it("finds people by name and address, and opens one conversation at a time", asy
 
   start = { json: { dm } };
   await user.clear(screen.getByRole("searchbox"));
-  await user.click(screen.getByRole("button", { name: /Ines/ }));
+  await user.type(screen.getByRole("searchbox"), "ines{Enter}");
   await waitFor(() => expect(onSelected).toHaveBeenCalledExactlyOnceWith(dm));
 
   start = "hang";
+  await user.clear(screen.getByRole("searchbox"));
   await user.click(screen.getByRole("button", { name: /Ines/ }));
   await user.type(screen.getByRole("searchbox"), "to");
   expect(await screen.findByRole("button", { name: /Tomasz/ })).toHaveProperty("disabled", true);

@@ -1,7 +1,7 @@
 import { PencilLine } from "lucide-react";
 import { type FormEvent, useDeferredValue, useState } from "react";
 import { Avatar, EmptyState, FieldNote, ListStates, SearchField, useLoaded, useWrites } from "../../look";
-import { Dialog } from "../../overlay";
+import { Dialog, keepComposedEnter, useLayerClose } from "../../overlay";
 import { listOf, RequestError, recordOf, requestJson, textOf } from "../../session";
 import { type DirectMessage, isChannel } from "../../shell/model/channel-lists";
 import { useLatest } from "../rows/use-latest";
@@ -49,6 +49,7 @@ export const NewDirectMessageDialog = (props: NewDirectMessageDialogProps) => (
 
 function PersonPicker(props: NewDirectMessageDialogProps) {
   const latest = useLatest(props);
+  const layer = useLayerClose();
   const [search, setSearch] = useState("");
   const wanted = useDeferredValue(search.toLowerCase());
   const people = useLoaded("people", fetchPeople);
@@ -61,7 +62,11 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
     void write(
       id,
       () => startConversation(id),
-      (dm) => latest.current?.onSelected(dm),
+      (dm) => {
+        // The conversation's message box takes the focus, not the button that opened this.
+        if (latest.current) layer.close(false);
+        latest.current?.onSelected(dm);
+      },
     );
   /** Enter takes the first of those that were looked for. */
   const openFirst = (event: FormEvent) => {
@@ -71,7 +76,7 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
   };
   return (
     <>
-      <form className="new-message-find" onSubmit={openFirst}>
+      <form className="new-message-find" onSubmit={openFirst} onKeyDown={keepComposedEnter}>
         <SearchField
           label="Search people"
           placeholder="Search people…"
