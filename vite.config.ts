@@ -10,6 +10,7 @@ const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
  * along only where it is used, and every screen loads its own part.
  */
 const ACTS_WHEN_LOADED = /\/(?:main|index)\.tsx?$|\/schema-policy\.ts$/;
+const SHARED_BY_SCREENS = /\/ui\/core\/|\/node_modules\/(?:lucide-react|zustand)\//;
 const isPageModule = (id: string) => id.startsWith(at("ui")) && /\.tsx?$/.test(id);
 
 /** The pages. The host and the engine are built by scripts/build.mjs. */
@@ -33,6 +34,12 @@ export default defineConfig({
     sourcemap: true,
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
+      // What many screens share comes in one file: each file costs the page more than its few kilobytes.
+      output: {
+        codeSplitting: {
+          groups: [{ name: "common", test: SHARED_BY_SCREENS, minShareCount: 3, maxModuleSize: 20_000 }],
+        },
+      },
       treeshake: { moduleSideEffects: (id) => !isPageModule(id) || ACTS_WHEN_LOADED.test(id) },
     },
   },

@@ -24,7 +24,7 @@ export const quantile = (numbers, share) => {
 /** Runs the benchmark with an engine and clients that end with it, however it ends. */
 export async function onStage(engineOptions, run) {
   const { startEngine } = await source("engine/index.ts");
-  const { forget, seesText, signIn, startClient } = await source("e2e/client.ts");
+  const { signIn, startClient } = await source("e2e/client.ts");
   const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-bench-"));
   const engine = await startEngine({ dataDir, quiet: true, ...engineOptions });
   const clients = [];
@@ -43,14 +43,15 @@ export async function onStage(engineOptions, run) {
 
   let code = 0;
   try {
-    await run({ engine, ask, openClient, seesText });
+    await run({ engine, ask, openClient });
   } catch (error) {
     console.error(error);
     code = 1;
   }
   for (const client of clients) {
-    await client.stop("SIGKILL");
-    forget(client);
+    await client.stop();
+    // The browser may still write for a moment.
+    rmSync(client.dataFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
   }
   await engine.close();
   rmSync(dataDir, { recursive: true, force: true });

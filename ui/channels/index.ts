@@ -12,7 +12,6 @@ export * from "./options";
 export * from "./realtime";
 export * from "./record";
 export * from "./search";
-export { isCrewlineConfigured } from "./task-dialog";
 export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
 export * from "./top-bar/code-slot";
 export * from "./view";

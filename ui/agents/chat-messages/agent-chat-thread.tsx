@@ -1,13 +1,12 @@
 import type { AgentConfig } from "@core";
-import { Button, usePaneLayout } from "@core";
+import { Button, isCrewlineConfigured, latePart, usePaneLayout } from "@core";
 import { ArrowDown } from "lucide-react";
 import { startTransition, useEffect, useMemo, useRef, useState } from "react";
-import { ArtifactPanel, isCrewlineConfigured, TaskLayer, useFollowEnd } from "../../channels";
+import { useFollowEnd } from "../../channels";
 import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
 import { messageText, useThreadState } from "../chat-thread";
 import type { ChatMode } from "../models";
-import { AssistantMessage } from "./assistant-message";
 import {
   ChatAgentContext,
   ChatConversationIdContext,
@@ -23,6 +22,11 @@ import { usePendingChatScroll } from "./use-pending-chat-scroll";
 import { UserMessage } from "./user-message";
 import { WelcomeHero } from "./welcome-hero";
 import "./chat-messages.css";
+
+/** An empty chat does without all that a reply can hold. */
+export const AssistantMessage = latePart(() => import("./assistant-message").then((module) => module.AssistantMessage));
+const ArtifactPanel = latePart(() => import("./chat-side-panes").then((module) => module.ArtifactPanel));
+const TaskLayer = latePart(() => import("./chat-side-panes").then((module) => module.TaskLayer));
 
 /** A chat stands beside an artifact in less room than a channel. */
 const SPLIT_FROM = 720;

@@ -146,7 +146,7 @@ it("opens what an agent has made beside the conversation, and shows what only lo
   open();
   await say("draw it");
   await user.click(await screen.findByRole("button", { name: /Frost map/ }));
-  expect(screen.getByRole("tab", { name: "Preview" }).getAttribute("aria-selected")).toBe("true");
+  expect((await screen.findByRole("tab", { name: "Preview" })).getAttribute("aria-selected")).toBe("true");
   await say("and blocks?");
   await screen.findByText("Write [block: to open one. Done.");
 });

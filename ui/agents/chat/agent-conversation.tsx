@@ -1,6 +1,7 @@
 import { Bones } from "@core";
 import { useCallback, useEffect, useState } from "react";
 import { AgentChatHeader } from "../agent-header";
+import { AssistantMessage } from "../chat-messages";
 import { ChatThread } from "../chat-thread";
 import { AgentChatView, type ChatChoices } from "./agent-chat-view";
 import { type AgentConversationProps, headerSkin } from "./agent-conversation-props";
@@ -28,7 +29,9 @@ function useOpenThread(place: string | null) {
     const running = runningThread(place);
     if (running) return setOpen({ place, thread: running });
     let isWanted = true;
-    void fetchConversationRows(place).then((rows) => {
+    // The replies appear whole, once their code is there too; should that fail, each of them says so.
+    const code = AssistantMessage.fetch().catch(() => undefined);
+    void Promise.all([fetchConversationRows(place), code]).then(([rows]) => {
       if (isWanted) setOpen({ place, thread: new ChatThread(threadMessages(rows ?? [])) });
     });
     return () => {

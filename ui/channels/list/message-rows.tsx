@@ -1,7 +1,6 @@
-import { currentNameDisplay, isTwelveHourClock, useVisibleInterval } from "@core";
+import { currentNameDisplay, isCrewlineConfigured, isTwelveHourClock, useVisibleInterval } from "@core";
 import { memo, useMemo, useRef, useState } from "react";
 import { type ChannelMessage, isBroadcastReply, type ReadMarker } from "../record";
-import { isCrewlineConfigured } from "../task-dialog";
 import { FarContent } from "./far-content";
 import { chunkMessages, type MessageChunk } from "./message-chunks";
 import { dayLabel, isGrouped, type ReadReceipt, readReceipt, startsDay } from "./message-layout";

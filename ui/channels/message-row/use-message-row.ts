@@ -1,6 +1,6 @@
+import { isCrewlineConfigured } from "@core";
 import { type KeyboardEvent, useCallback, useRef, useState } from "react";
 import { canRunAction, type MessageRowActions, messageShortcutAction } from "../message-actions";
-import { isCrewlineConfigured } from "../task-dialog";
 import { createTaskRoomFromMessage } from "../task-room";
 import type { MessageRowProps } from "./message-row-props";
 import { isMessageSent } from "./message-state";

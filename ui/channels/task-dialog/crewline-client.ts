@@ -1,4 +1,4 @@
-import { fetchWithTimeout, localStore } from "@core";
+import { fetchWithTimeout } from "@core";
 import { z } from "zod";
 import type { TaskFields } from "./task-fields";
 
@@ -38,9 +38,6 @@ export type CreatedCrewlineTask = z.infer<typeof createdTask>;
 const answerOf = z.object({ data: z.unknown() });
 const reason = z.union([text, z.object({ message: text }).transform(({ message }) => message)]);
 const refusal = z.object({ error: reason }).transform(({ error }) => error);
-
-/** Whether the task boards are reached through the engine, which is how they are unless somebody has switched it off. */
-export const isCrewlineConfigured = (): boolean => localStore.get("qor.crewline.useProxy") !== "0";
 
 async function crewlineRequest(path: string, init: { method?: string; body?: string } = {}): Promise<unknown> {
   const response = await fetchWithTimeout(`/api/crewline${path}`, {

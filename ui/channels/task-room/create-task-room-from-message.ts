@@ -1,7 +1,8 @@
 import { cutText, failureText } from "@core";
 import type { ChannelMessage } from "../record";
 import { type CreatedCrewlineTask, createCrewlineTask, messageTaskDescription } from "../task-dialog";
-import { bindTaskRoom, createTaskRoom, selectChannel } from "./task-room-client";
+import { selectChannel } from "./select-channel";
+import { bindTaskRoom, createTaskRoom } from "./task-room-client";
 import { setTaskRoomNotice, type TaskRoomNotice } from "./task-room-notice";
 import { unlinkedTasks } from "./unlinked-tasks";
 

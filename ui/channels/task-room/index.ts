@@ -1,4 +1,5 @@
 export * from "./create-task-room-from-message";
+export { selectChannel } from "./select-channel";
 export * from "./task-room-client";
 export * from "./task-room-notice";
 export { TaskRoomNoticeToast } from "./task-room-notice-toast";

@@ -86,7 +86,3 @@ export const createTaskRoom = (channelSlug: string, messageId: string): Promise<
 
 export const bindTaskRoom = (slug: string, links: { cwlTaskId: string }): Promise<TaskRoomResult> =>
   taskRoomRequest(`/api/task-rooms/${encodeURIComponent(slug)}/bind`, "PUT", links, "bind");
-
-export function selectChannel(slug: string): void {
-  window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: { slug } }));
-}

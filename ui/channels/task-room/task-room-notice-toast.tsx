@@ -1,7 +1,7 @@
 import { Button, IconButton, OverlayPortal, Toast } from "@core";
 import { X } from "lucide-react";
 import { useStore } from "zustand";
-import { selectChannel } from "./task-room-client";
+import { selectChannel } from "./select-channel";
 import { setTaskRoomNotice, taskRoomNotice } from "./task-room-notice";
 import "./task-room.css";
 

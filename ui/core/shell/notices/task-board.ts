@@ -1,4 +1,4 @@
-import { listOf, localStore, recordOf, requestJson, textOf } from "../../session";
+import { listOf, recordOf, requestJson, textOf } from "../../session";
 
 export interface CrewlineNotification {
   id: string;
@@ -27,9 +27,6 @@ export interface TaskComment {
 }
 
 const TIMEOUT_MS = 20_000;
-
-/** Whether the task boards are reached through the engine, which is how they are unless somebody has switched it off. */
-export const isCrewlineConfigured = (): boolean => localStore.get("qor.crewline.useProxy") !== "0";
 
 const ask = <T>(path: string, parse: (list: unknown[]) => T) =>
   requestJson(`/api/crewline${path}`, {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
+import { isCrewlineConfigured } from "../../session";
 import { createTaskNoticePoll } from "./poll-task-notices";
 import { runWhileVisible } from "./run-while-visible";
-import { isCrewlineConfigured } from "./task-board";
 
 const FIRST_MS = 4000;
 const EVERY_MS = 30_000;

@@ -1,0 +1,3 @@
+export function selectChannel(slug: string): void {
+  window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: { slug } }));
+}
