@@ -79,6 +79,7 @@ test("the tabs, menus and dialogs of a channel open and close with keys, and giv
   await page.keyboard.type("What grows where");
   await press(page, "Enter");
   await seesText(page, "What grows where");
+  await page.waitForSelector('[role="dialog"][aria-label="Edit topic"]', { hidden: true });
   expect(await press(page, "Escape")).toBe("greenhouse");
 
   await page.focus('[aria-label="Channel options"]');

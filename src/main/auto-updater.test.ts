@@ -56,6 +56,9 @@ it("checks after 10 seconds and then every 4 hours, and downloads nothing by its
   expect(updates.checks).toBe(1);
   vi.advanceTimersByTime(8 * 3_600_000);
   expect(updates).toMatchObject({ checks: 3, autoDownload: false, autoInstallOnAppQuit: true });
+  updates.emit("download-progress", { percent: 1, transferred: 1, total: 100, bytesPerSecond: 1 });
+  vi.advanceTimersByTime(4 * 3_600_000);
+  expect(ask("updater-state")).toMatchObject({ status: "downloading" });
 });
 
 it("tells the pages every step, and a click on the notice downloads, with the popover listed first", async () => {

@@ -18,7 +18,10 @@ const IDLE: UpdaterState = { status: "idle", version: null, progress: null, erro
 let state = IDLE;
 let gate: InstallGate | null = null;
 
-/** Wraps the update client's install when it is first asked for, so that no download can come before it. */
+/**
+ * Wraps the update client's install and follows the client from the first use on: the menu offers a check before the
+ * scheduled ones begin, and a download that nobody follows would end unseen and unverified.
+ */
 function installGate(): InstallGate {
   if (gate) return gate;
   gate = createInstallGate({
@@ -30,6 +33,7 @@ function installGate(): InstallGate {
     onRefused: reportRefusedInstall,
   });
   gate.wrapInstall();
+  followUpdates();
   return gate;
 }
 
@@ -44,12 +48,11 @@ function notify(title: string, body: string, onClick?: () => void): void {
   bestEffort(() => desktop().notify({ title, body, icon: assetPath("icon.png"), onClick }));
 }
 
-export function initAutoUpdater(): void {
+function followUpdates(): void {
   const { updates } = desktop();
   updates.autoDownload = false;
   // The client takes note of this only when a download ends, so it is never switched off: the gate refuses instead.
   updates.autoInstallOnAppQuit = true;
-  installGate();
 
   updates.on("checking-for-update", () => setState({ status: "checking" }));
   updates.on("update-not-available", () => setState({ status: "not-available" }));
@@ -76,9 +79,16 @@ export function initAutoUpdater(): void {
     setState({ status: "error", error: message });
     notify("Update failed", message.slice(0, 180));
   });
+}
 
-  setTimeout(checkForUpdates, FIRST_CHECK_MS);
-  setInterval(checkForUpdates, CHECK_INTERVAL_MS);
+export function initAutoUpdater(): void {
+  installGate();
+  // A check says that there is an update, which would take the place of how far its download is.
+  const check = () => {
+    if (state.status !== "downloading") checkForUpdates();
+  };
+  setTimeout(check, FIRST_CHECK_MS);
+  setInterval(check, CHECK_INTERVAL_MS);
 }
 
 /** A failed check arrives as the client's error event. */
@@ -135,6 +145,7 @@ function notifyBlocked(): void {
 }
 
 export function setupUpdaterIpc(registry: HandlerRegistry): void {
+  installGate();
   const answerOk = (effect: () => void) => () => {
     effect();
     return { ok: true };

@@ -97,11 +97,24 @@ export const hasBeenConnected = (slug: string): boolean => channels.has(slug);
 /** Whether the engine has said who is there. */
 export const isPresenceKnown = (slug: string): boolean => (channels.get(slug)?.state.connectionCount ?? 0) > 0;
 
-/** What a screen of the channel begins with. */
-export function backgroundState(slug: string): ChannelSocketState {
+type Heard = Pick<
+  ChannelSocketState,
+  "connectionCount" | "onlineUsers" | "reachabilityEnabled" | "streamingAgents" | "activeToolCalls" | "sessions"
+>;
+
+/** What a screen of the channel has missed before it listened itself. */
+export function heardSoFar(slug: string): Heard {
   const state = channels.get(slug)?.state ?? INITIAL_CHANNEL_STATE;
+  const { connectionCount, onlineUsers, reachabilityEnabled, streamingAgents, sessions } = state;
   const running = [...state.activeToolCalls].filter(([, call]) => call.result === undefined);
-  return { ...state, connected: false, activeToolCalls: new Map(running) };
+  return {
+    connectionCount,
+    onlineUsers,
+    reachabilityEnabled,
+    streamingAgents,
+    sessions,
+    activeToolCalls: new Map(running),
+  };
 }
 
 export const openPermissionRequests = (slug: string): PermissionRequest[] => [

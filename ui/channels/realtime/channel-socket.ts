@@ -11,7 +11,7 @@ import {
 } from "../../agents";
 import { type ChannelMessage, isOptimisticId } from "../record";
 import { applyFrame } from "./apply-frame";
-import { backgroundState, followChannels, isPresenceKnown, openPermissionRequests } from "./background";
+import { followChannels, heardSoFar, isPresenceKnown, openPermissionRequests } from "./background";
 import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame, parsePendingApprovalRef } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE, withEntry, withoutEntry } from "./channel-socket-state";
@@ -70,13 +70,14 @@ export interface ChannelSocket {
 
 /** One channel as its screen sees it. The host owns the socket; this keeps what its frames say and sends commands. */
 export function createChannelSocket(slug: string): ChannelSocket {
-  const store = createStore<ChannelSocketState>(() => backgroundState(slug));
+  const store = createStore<ChannelSocketState>(() => ({ ...INITIAL_CHANNEL_STATE, ...heardSoFar(slug) }));
   const { getState, setState } = store;
   const tracker = createStreamSeqTracker();
   const commands = createPendingCommandStore();
   const fading = createTimers();
   let user: MessageAuthor = { id: "", name: "" };
   let drops = 0;
+  let isFirstAttach = true;
 
   const sendFrame = async (frame: ChannelCommand): Promise<boolean> => {
     const answer = await bridge()
@@ -113,8 +114,11 @@ export function createChannelSocket(slug: string): ChannelSocket {
     if (isStreamSeq(resumeSince) && isStreamSeq(streamSeq)) settle.begin();
     else {
       settle.finish();
-      if (isStreamSeq(resumeSince)) requestResync();
+      // Between a history that is there already and the first connection somebody may have written.
+      const isLate = isFirstAttach && isStreamSeq(streamSeq) && getState().messages.length > 0;
+      if (isStreamSeq(resumeSince) || isLate) requestResync();
     }
+    if (isStreamSeq(streamSeq)) isFirstAttach = false;
     const parked = pendingApprovals
       ?.slice(0, MAX_PENDING_APPROVALS)
       .flatMap((ref) => parsePendingApprovalRef(ref) ?? []);
@@ -303,6 +307,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
         callBack(callbacks, frame, user.id);
       };
       const unsubscribe = [onChannelEvent(onEvent), onChange?.(onConnectionChange)];
+      // Frames may have come since the screen was made.
+      setState(heardSoFar(slug));
       sends.restore();
       for (const request of openPermissionRequests(slug)) prompts.ask(request);
       return () => {

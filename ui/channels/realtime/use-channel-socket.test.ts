@@ -224,6 +224,14 @@ describe("the connection", () => {
     expect(channel.result.current.historyResync).toBe(resyncs);
   });
 
+  it("loads the history again once when it was there before the first connection", () => {
+    const channel = openChannel();
+    channel.frame("message", stored("m1"));
+    channel.frame("connected", { streamSeq: 5 });
+    channel.frame("connected", { streamSeq: 5 });
+    expect(channel.result.current.historyResync).toBe(1);
+  });
+
   it("tells whether a change went out, since the host drops it without a socket", async () => {
     sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
     const { result } = openChannel();
