@@ -36,6 +36,7 @@ export default defineConfig({
           name: "e2e",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
+          setupFiles: [at("e2e/leave-evidence.ts")],
           testTimeout: 90_000,
           hookTimeout: 90_000,
           fileParallelism: true,

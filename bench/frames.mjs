@@ -1,9 +1,9 @@
 // How many frames a second get from the engine's channel socket through the host to a page, beside a bare client on a
 // socket of the same engine, and what the host needs with 200 channels open.
 //   node bench/frames.mjs [FRAMES] [ROUNDS]
-import { execFileSync, fork } from "node:child_process";
+import { fork } from "node:child_process";
 import { fileURLToPath } from "node:url";
-import { onStage, quantile, wait, whole } from "./stage.mjs";
+import { memoryOf, onStage, quantile, wait, whole } from "./stage.mjs";
 
 const frames = Number(process.argv[2] ?? 50_000);
 const rounds = Number(process.argv[3] ?? 7);
@@ -60,9 +60,6 @@ const throughHost = (page, call) =>
     frames,
   );
 
-const memoryOf = ({ pid }) =>
-  Number(execFileSync("ps", ["-o", "rss=", "-p", String(pid)], { encoding: "utf8" })) / 1024;
-
 await onStage({ mind, extra: { people: [reader, bare, crowd], channels } }, async ({ engine, ask, openClient }) => {
   /** Brings an agent into the person's channel; gives the person's token and the words that call the agent. */
   async function callAgent(person, channel) {
@@ -82,7 +79,7 @@ await onStage({ mind, extra: { people: [reader, bare, crowd], channels } }, asyn
   const [atHost, atBare] = [await callAgent(reader, "read"), await callAgent(bare, "bare")];
   const client = await openClient(reader);
   await waitForSockets(client.page, 1);
-  const few = memoryOf(client);
+  const few = memoryOf(client.pid);
   const shares = [];
   // One right after the other, so that whatever else the machine does weighs on both.
   for (let round = 0; round < rounds; round++) {
@@ -98,5 +95,5 @@ await onStage({ mind, extra: { people: [reader, bare, crowd], channels } }, asyn
 
   const busy = await openClient(crowd);
   await waitForSockets(busy.page, 200);
-  console.log(`Host with one channel: ${whole(few)} MB; with 200: ${whole(memoryOf(busy))} MB`);
+  console.log(`Host with one channel: ${whole(few)} MB; with 200: ${whole(memoryOf(busy.pid))} MB`);
 });

@@ -1,11 +1,31 @@
-// How long a click on a channel takes until its head and its messages stand there, for small and very large rooms.
-//   node bench/rooms.mjs [ROUNDS]
-import { onStage, quantile, wait } from "./stage.mjs";
+// How long a click on a channel takes until its head and its messages stand there, for small and very large rooms; how
+// smoothly a day's live messages scroll, beside the bare virtual list with as many plain rows.
+//   node bench/rooms.mjs [ROUNDS] [LIVE MESSAGES]
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import react from "@vitejs/plugin-react";
+import { build } from "vite";
+import WebSocket from "ws";
+import { root } from "../scripts/setup.mjs";
+import { onStage, openBare, pageMemory, quantile, wait, whole } from "./stage.mjs";
 
 const rounds = Number(process.argv[2] ?? 7);
+const live = Number(process.argv[3] ?? 5000);
+/** Nobody may write more than a hundred messages at once. */
+const EACH = 90;
 const me = { email: "me@bench.example", password: "many messages here", name: "Me" };
 const rooms = { small: 50, large: 50_000 };
-const channels = Object.entries(rooms).map(([name, messages]) => ({ name, members: [me.email], messages }));
+const writers = Array.from({ length: Math.ceil(live / EACH) }, (_, index) => ({
+  email: `writer-${index}@bench.example`,
+  password: me.password,
+  name: `Writer ${index}`,
+}));
+const channels = [
+  ...Object.entries(rooms).map(([name, messages]) => ({ name, members: [me.email], messages })),
+  { name: "live", members: [me, ...writers].map(({ email }) => email), messages: 1 },
+];
 
 /** Runs in the page: milliseconds until the frame that shows the channel's name, and the one with its messages. */
 async function openRoom(name) {
@@ -22,8 +42,59 @@ async function openRoom(name) {
   }
 }
 
-await onStage({ extra: { people: [me], channels } }, async ({ openClient }) => {
-  const { page } = await openClient(me);
+/** Runs in the page: from the end of the list to its beginning and back, as fast as frames come. */
+async function scrollThrough(step) {
+  const list = document.querySelector("[data-message-list]");
+  const gaps = [];
+  let last = await new Promise(requestAnimationFrame);
+  const go = async (by) => {
+    for (let at = Number.NaN; at !== list.scrollTop; ) {
+      at = list.scrollTop;
+      list.scrollTop += by;
+      const now = await new Promise(requestAnimationFrame);
+      gaps.push(now - last);
+      last = now;
+    }
+  };
+  list.scrollTop = list.scrollHeight;
+  await go(-step);
+  await go(step);
+  const ms = gaps.reduce((sum, gap) => sum + gap, 0);
+  return { rate: (gaps.length / ms) * 1000, late: gaps.filter((gap) => gap > 25).length / gaps.length };
+}
+
+async function write(ask, url, writer) {
+  const { token } = await ask("/api/auth/login", null, writer);
+  const { ticket } = await ask("/api/channels/live/ws-ticket", token, {});
+  const socket = new WebSocket(
+    `${url.replace("http", "ws")}/api/channels/live/ws?ticket=${encodeURIComponent(ticket)}`,
+  );
+  await new Promise((resolve) => socket.once("open", resolve));
+  for (let message = 0; message < EACH; message++)
+    socket.send(JSON.stringify({ type: "message", content: `${writer.name} reads ${message / 10} °C in the row.` }));
+  await wait(500);
+  socket.close();
+}
+
+/** Builds the page with the bare list and gives its address. */
+async function bareList(outDir) {
+  const input = join(root, "bench/bare-list.html");
+  await build({
+    configFile: false,
+    root: join(root, "bench"),
+    base: "./",
+    logLevel: "error",
+    plugins: [react()],
+    build: { outDir, rolldownOptions: { input } },
+  });
+  return `${pathToFileURL(join(outDir, "bare-list.html"))}?rows=${live}`;
+}
+
+const report = (name, { rate, late }, memory) =>
+  console.log(`${name}: ${whole(rate)} frames a second, ${whole(late * 100)} % late, ${whole(memory)} MB`);
+
+await onStage({ extra: { people: [me, ...writers], channels } }, async ({ engine, ask, openClient }) => {
+  const { page, browser } = await openClient(me);
   await page.waitForSelector(".shell main textarea", { timeout: 60_000 });
   await wait(2000);
   const taken = { small: [], large: [] };
@@ -42,4 +113,19 @@ await onStage({ extra: { people: [me], channels } }, async ({ openClient }) => {
       ).toFixed(0);
     console.log(`${rooms[name]} messages: head after ${middle("head")} ms, messages after ${middle("messages")} ms`);
   }
+
+  await page.evaluate(openRoom, "live");
+  for (const writer of writers) await write(ask, engine.url, writer);
+  await wait(3000);
+  report(
+    `${whole(writers.length * EACH)} live messages`,
+    await page.evaluate(scrollThrough, 800),
+    await pageMemory(browser),
+  );
+
+  const folder = mkdtempSync(join(tmpdir(), "tamberlyn-bench-list-"));
+  const bare = await openBare(await bareList(join(folder, "page")), join(folder, "profile"));
+  report("The bare list", await bare.page.evaluate(scrollThrough, 800), await pageMemory(bare.browser));
+  await bare.browser.close();
+  rmSync(folder, { recursive: true, force: true });
 });

@@ -1,7 +1,9 @@
 // What every benchmark stands on: the built client, an engine of its own and the person who uses both.
+import { execFileSync } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import puppeteer from "puppeteer-core";
 import { runnerImport } from "vite";
 import { buildAll } from "../scripts/build.mjs";
 import { ensureBrowser, root } from "../scripts/setup.mjs";
@@ -20,6 +22,33 @@ export const quantile = (numbers, share) => {
   const sorted = [...numbers].sort((a, b) => a - b);
   return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * share))];
 };
+
+/** In MB, as the system counts it. */
+export const memoryOf = (pid) =>
+  Number(execFileSync("ps", ["-o", "rss=", "-p", String(pid)], { encoding: "utf8" })) / 1024;
+
+/** What the process that draws the browser's pages needs. */
+export async function pageMemory(browser) {
+  const session = await browser.target().createCDPSession();
+  const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+  await session.detach();
+  return Math.max(...processInfo.filter(({ type }) => type === "renderer").map(({ id }) => memoryOf(id)));
+}
+
+/** The same browser with one page in a window of its own and nothing of ours around it. */
+export async function openBare(address, userDataDir) {
+  const { sandboxFlags } = await source("src/shell/browser/launch-flags.ts");
+  const browser = await puppeteer.launch({
+    executablePath: process.env.QOR_BROWSER,
+    pipe: true,
+    userDataDir,
+    defaultViewport: null,
+    args: [`--app=${address}`, "--allow-file-access-from-files", ...sandboxFlags()],
+  });
+  const [page] = await browser.pages();
+  await page.waitForFunction(() => document.readyState === "complete");
+  return { browser, page };
+}
 
 /** Runs the benchmark with an engine and clients that end with it, however it ends. */
 export async function onStage(engineOptions, run) {

@@ -10,6 +10,9 @@ import { attach, mainPage } from "../scripts/picture.mjs";
 import type { QorBridge } from "../src/shared/bridge";
 import type { RequestMember } from "../src/shared/bridge-channels";
 
+/** Those that have not been stopped; what a failed test leaves behind is taken from them. */
+export const running = new Set<Client>();
+
 const hostProgram = fileURLToPath(new URL("../dist/node/host.js", import.meta.url));
 
 /** Below the ports that systems hand out by themselves, so that no other connection takes it before it is used. */
@@ -94,11 +97,13 @@ export async function startClient(options: ClientOptions): Promise<Client> {
         Object.assign(client, await attachToWindow());
       },
       async stop(signal = "SIGTERM") {
+        running.delete(client);
         await client.browser.disconnect().catch(() => undefined);
         await kill(signal);
       },
       launchAgain: (...args) => launch(args).ended,
     };
+    running.add(client);
     return client;
   } catch (error) {
     await kill("SIGKILL");
