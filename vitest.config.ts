@@ -17,6 +17,7 @@ export default defineConfig({
           environment: "node",
           include: ["{src,engine,scripts}/**/*.test.ts"],
           testTimeout: 40_000,
+          hookTimeout: 40_000,
         },
       },
       {
@@ -36,9 +37,14 @@ export default defineConfig({
           name: "e2e",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
+<<<<<<< ours
           setupFiles: [at("e2e/leave-evidence.ts")],
           testTimeout: 90_000,
           hookTimeout: 90_000,
+=======
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
+>>>>>>> theirs
           fileParallelism: true,
           maxWorkers: 3,
         },

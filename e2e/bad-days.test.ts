@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -71,12 +71,16 @@ test("the disk is full", async ({ skip }) => {
     skip("only root can make a small disk");
   }
   const filler = join(dataFolder, "filler");
-  const fillUp = () => expect(() => writeFileSync(filler, Buffer.alloc(2 ** 26))).toThrow("ENOSPC");
+  const padding = Buffer.alloc(2 ** 26);
+  const fillUp = () => expect(() => appendFileSync(filler, padding)).toThrow("ENOSPC");
   let client = await stage.start({ dataFolder });
+  fillUp();
+  // The browser, which still starts, gives some room back.
+  const filling = setInterval(fillUp, 20);
   try {
-    fillUp();
     await signIn(client.page, ada.email, ada.password);
     await seesText(client.page, "The disk is full. Make room on it and try again.");
+    clearInterval(filling);
     rmSync(filler);
     await signIn(client.page, ada.email, ada.password);
     await seesText(client.page, ada.name);
@@ -85,6 +89,7 @@ test("the disk is full", async ({ skip }) => {
     client = await stage.start({ dataFolder });
     await seesText(client.page, ada.name);
   } finally {
+    clearInterval(filling);
     await client.stop();
     execFileSync("umount", ["--lazy", dataFolder]);
     rmSync(dataFolder, { recursive: true });

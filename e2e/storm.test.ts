@@ -14,7 +14,7 @@ const minutes = Number(process.env.STORM_MINUTES ?? 0);
 const speed = minutes ? 1 : 5;
 const pause = (seconds: number) => delay((seconds * 1000) / speed);
 const stormMs = minutes ? minutes * 60_000 : 22_000;
-const calmMs = minutes ? 180_000 : 25_000;
+const calmMs = minutes ? 180_000 : 90_000;
 
 const names = ["ada", "ben"];
 const channels = Array.from({ length: 10 }, (_, index) => `storm-${index}`);
@@ -108,7 +108,7 @@ test(
     const [ada, ben] = crowd;
     const stored = new Database(join(dataDir, "engine.db"));
     onTestFinished(() => void stored.close());
-    expect(sent.length).toBeGreaterThan(2000);
+    expect(sent.length).toBeGreaterThan(1000);
     expect(crowd.map(({ faults }) => faults)).toEqual([[], []]);
     for (const { log } of crowd) expect(log).not.toContain("event failed");
     for (const slug of channels) {

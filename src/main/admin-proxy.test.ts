@@ -116,12 +116,12 @@ test.each([
   ['{"timeout":1500.5}', 1_500],
   ['{"timeout":500000}', 120_000],
 ])("a request with %s ends after %i ms, the body included", async (fields, ms) => {
-  answer = (_request, response) => void response.write("half");
-  const timer = vi.spyOn(AbortSignal, "timeout").mockImplementation(() => {
-    const controller = new AbortController();
+  const controller = new AbortController();
+  answer = (_request, response) => {
+    response.write("half");
     setTimeout(() => controller.abort(), 50);
-    return controller.signal;
-  });
+  };
+  const timer = vi.spyOn(AbortSignal, "timeout").mockReturnValue(controller.signal);
   await expect(proxyAdminFetch({ path: "/api/x", ...JSON.parse(fields) }, access())).rejects.toThrow();
   expect(timer).toHaveBeenCalledWith(ms);
 });

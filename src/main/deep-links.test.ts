@@ -122,6 +122,14 @@ test("a link that starts the program waits until the page listens, and is told o
   expect(pushes.at(-1)).toEqual(["qor:navigate-runs", "before-anybody-listened"]);
 });
 
+test("a link that comes while the page still loads is where the user ends, whatever started the program", () => {
+  process.argv = ["node", "main.js", "qor://channel/general"];
+  start();
+  deliver("second-instance", ["app", "qor://run/newer"]);
+  expect(drainPendingDeepLink()).toBe(false);
+  expect(pushes).toEqual([["qor:navigate-runs", "newer"]]);
+});
+
 test("without a window the latest link waits; an app's connect link does not", () => {
   start();
   isWindowGone = true;

@@ -100,6 +100,8 @@ function navigate(url: string, getMainWindow: GetMainWindow): void {
   if (!kind || !push) return;
   const window = liveMainWindow(getMainWindow);
   if (window) {
+    // A link that still waits for the page would lead away from this one again.
+    pendingUrl = null;
     bringForward(window);
     sendToRenderer(window, kind.channel, ...push);
   } else if (!kind.dropsWithoutWindow) {

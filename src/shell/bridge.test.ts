@@ -79,6 +79,19 @@ test("delivers pushes in order, to each listener until that one is removed", asy
   await eventually(async () => expect(await inPage(window, "got.map((list) => list.length)")).toEqual([5000, 5001]));
 });
 
+test("gives an answer before the push that follows it, however fast", async () => {
+  desk.shell.requests.handle("updater-state", () => {
+    setImmediate(() => window.page.send("updater-state", "newer"));
+    return "older";
+  });
+  await inPage(
+    window,
+    "states = []; add = (s) => states.push(s); qor.onUpdaterState(add); qor.updaterState().then(add)",
+  );
+  await eventually(async () => expect(await inPage(window, "states.length")).toBe(2));
+  expect(await inPage(window, "states")).toEqual(["older", "newer"]);
+});
+
 test("delivers one push to every window, texts of all kinds unharmed", async () => {
   const second = await desk.open(desk.page("second.html", ""), { kind: "widget" });
   const text = `it's "so" \\ \\' \u2028 \ud800 \0 \n</script>`;

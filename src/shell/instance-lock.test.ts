@@ -5,6 +5,8 @@ import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { afterAll, expect, test } from "vitest";
+import { DesktopApp } from "./shell-app";
+import { readSettings } from "./shell-settings";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-lock-"));
 const children: ChildProcess[] = [];
@@ -46,4 +48,21 @@ test("of two launches at once one runs and hears of the other; after its crash t
   running?.kill("SIGKILL");
   await ended;
   expect((await launch("qor://c").lines.next()).value).toBe("first");
+});
+
+test("a launch that comes while the first one ends takes its place", async () => {
+  const options = { isPackaged: false, appRoot: ".", version: "1", env: { QOR_USER_DATA: join(folder, "ending") } };
+  let end = () => {};
+  const ending = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const parts = { ready: async () => {}, browserVersion: () => "", registerScheme: () => true, end: () => ending };
+  const [first, second] = [1, 2].map(
+    () => new DesktopApp({ ...options, exit: () => {} }, readSettings(options), parts),
+  );
+  expect(await first?.requestSingleInstanceLock()).toBe(true);
+  first?.quit();
+  setTimeout(end, 300);
+  expect(await second?.requestSingleInstanceLock()).toBe(true);
+  second?.quit();
 });

@@ -9,6 +9,8 @@ import Database from "better-sqlite3";
 const HAND_OVER_MS = 5_000;
 
 export interface InstanceLock {
+  /** From now on another launch waits for the lock instead of handing its arguments over. */
+  stopListening(): void;
   release(): void;
 }
 
@@ -59,9 +61,11 @@ function listen(folder: string, onLaunch: (argv: string[]) => void): Server {
     socket.on("error", () => {});
     socket.on("data", (part) => {
       text += part;
-      if (!text.endsWith("\n")) return;
-      socket.end("taken\n");
-      onLaunch(readArguments(text));
+      if (!server.listening) socket.destroy();
+      else if (text.endsWith("\n")) {
+        socket.end("taken\n");
+        onLaunch(readArguments(text));
+      }
     });
   });
   // It also keeps the process alive while no window is open.
@@ -89,6 +93,7 @@ export async function lockInstance(
     if (file) {
       const server = listen(folder, onLaunch);
       return {
+        stopListening: () => server.close(),
         release: () => {
           server.close();
           file.close();

@@ -109,6 +109,7 @@ export class DesktopApp implements ShellApp {
   quit(exitCode = 0): void {
     if (this.isQuitting) return;
     this.isQuitting = true;
+    this.lock?.stopListening();
     this.events.emit("before-quit", undefined);
     void this.parts.end().finally(() => {
       this.lock?.release();

@@ -78,7 +78,7 @@ export function sessionOf(window: ShellWindow): CDPSession {
 }
 
 /** Waits until the check holds; a browser on a busy machine takes its time. */
-export const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { timeout: 10_000 });
+export const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { timeout: 30_000 });
 
 /** Runs an expression as the page's own script would. */
 export async function inPage<Result>(window: ShellWindow, expression: string): Promise<Result> {

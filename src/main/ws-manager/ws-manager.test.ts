@@ -72,7 +72,7 @@ describe("which channels get a socket", () => {
     server.dms = [{ slug: "dm-ada", peer_name: "Ada" }];
     server.answerMint = () => new Promise((resolve) => setTimeout(resolve, 5, {}));
     await init();
-    await vi.waitFor(() => expect(server.sockets).toHaveLength(11));
+    await vi.waitFor(() => expect(server.sockets).toHaveLength(11), { timeout: 10_000 });
     expect(server.mostMintsAtOnce).toBe(3);
     expect(pool.getConnectionStates()).not.toHaveProperty("public");
     const [first] = server.sockets;

@@ -5,7 +5,7 @@ const MOST_UNDER_WAY = 64;
 
 /** The messages of one document, which reach it in their order and many at a time. */
 export class Outbox {
-  private waiting: string[] = [];
+  private waiting: string[][] = [[]];
   private size = 0;
   private underWay = 0;
   private isAwaited = false;
@@ -16,9 +16,13 @@ export class Outbox {
     private readonly deliver: (expression: string) => Promise<unknown>,
   ) {}
 
-  /** Takes a message that is encoded. */
-  add(message: string): void {
-    this.waiting.push(message);
+  /**
+   * Takes a message that is encoded. An answer ends its parcel: the page acts on it a moment later, and a push in the same
+   * parcel would overtake it.
+   */
+  add(message: string, isAnswer = false): void {
+    this.waiting.at(-1)?.push(message);
+    if (isAnswer) this.waiting.push([]);
     this.size += message.length;
     if (this.size >= FULL_PARCEL && this.underWay < MOST_UNDER_WAY) this.flush();
     else if (!this.isAwaited && !this.underWay) {
@@ -31,10 +35,13 @@ export class Outbox {
   }
 
   private flush(): void {
-    if (!this.waiting.length) return;
-    const parcel = this.waiting.join();
-    this.waiting = [];
+    const parcels = this.waiting.filter((messages) => messages.length);
+    this.waiting = [[]];
     this.size = 0;
+    for (const parcel of parcels) this.send(parcel.join());
+  }
+
+  private send(parcel: string): void {
     this.underWay++;
     // JSON is full of double quotes, which between single ones need no further signs.
     const literal = /[\\']/.test(parcel) ? parcel.replace(/[\\']/g, "\\$&") : parcel;

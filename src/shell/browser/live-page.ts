@@ -183,8 +183,8 @@ export class LivePage {
     return this.context !== null;
   }
 
-  post(message: ToPage): void {
-    if (this.context) this.postEncoded(codec.encode(message));
+  private answer(message: ToPage): void {
+    this.context?.outbox.add(codec.encode(message), true);
   }
 
   postEncoded(message: string): void {
@@ -201,8 +201,8 @@ export class LivePage {
     const asking = this.context;
     const answer: BridgeRequest["answer"] = (outcome) => {
       if (this.context !== asking) return;
-      if ("error" in outcome) this.post(["error", id, outcome.error]);
-      else this.post(["ok", id, outcome.value]);
+      if ("error" in outcome) this.answer(["error", id, outcome.error]);
+      else this.answer(["ok", id, outcome.value]);
     };
     this.events.emit("request", { channel, args, answer });
   }

@@ -94,7 +94,6 @@ test("a box over no window gets one of its own", async () => {
     if (!found) throw new Error("not yet");
     return found;
   });
-  await delay(200);
   await sessionOf(window).send("Target.closeTarget", { targetId: other.targetId });
   expect(await shown).toBe(0);
   window.show();

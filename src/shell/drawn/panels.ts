@@ -65,7 +65,7 @@ export class Panels {
     const backgroundColor = BACKGROUND[this.isDark() ? "dark" : "light"];
     const opened: OpenedPage = await this.browser.openPage({ kind: "box", backgroundColor, bounds: ALONE });
     const world = new ShellWorld(opened.session, opened.targetId);
-    await opened.session.send("Runtime.runIfWaitingForDebugger");
+    letFail(opened.session.send("Runtime.runIfWaitingForDebugger"));
     const ended = opened.ended.then(() => null);
     try {
       return await talk((panel) => Promise.race([this.show(world, panel).catch(() => null), ended]), true);

@@ -1,15 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { BRIDGE_SUBSCRIPTIONS } from "../../shared/bridge-channels";
-import type { ToPage } from "../bridge/page-bridge";
 import { Push } from "../bridge/push";
 import { type LivePage, letFail } from "../browser/live-page";
 import type { ShellPage } from "../types";
-
-const NAVIGATION_CHANNELS = new Set<string>(
-  Object.entries(BRIDGE_SUBSCRIPTIONS)
-    .filter(([member]) => member.startsWith("onNavigate"))
-    .map(([, channel]) => channel),
-);
 
 /** What the page needs of its window. */
 export interface PageHolder {
@@ -21,11 +13,11 @@ export interface PageHolder {
 export class DesktopPage implements ShellPage {
   readonly id = randomUUID();
   live: LivePage | null = null;
-  /** A document is on its way: the window opens, or its page loads anew. */
+  /** The window opens or is open, so that a document is there or on its way. */
   isComing = false;
   private url = "";
   private isGone = false;
-  private early: ToPage[] = [];
+  private early: Push[] = [];
 
   constructor(private readonly holder: PageHolder) {}
 
@@ -53,8 +45,7 @@ export class DesktopPage implements ShellPage {
       this.url = url;
     });
     live.events.on("document-started", () => {
-      this.isComing = false;
-      for (const message of this.early.splice(0)) live.post(message);
+      for (const push of this.early.splice(0)) live.postEncoded(push.encoded());
     });
   }
 
@@ -64,8 +55,7 @@ export class DesktopPage implements ShellPage {
 
   take(push: Push): void {
     if (this.live?.hasDocument) this.live.postEncoded(push.encoded());
-    // Whoever clicks a notification while the window is closed wants to get to what it tells of.
-    else if (this.isComing && NAVIGATION_CHANNELS.has(push.channel)) this.early.push(["held", push.channel, push.args]);
+    else if (this.isComing && push.waits) this.early.push(push);
   }
 
   async loadUrl(url: string): Promise<void> {

@@ -70,6 +70,8 @@ export class DesktopWindow implements ShellWindow {
   private isShown = false;
   private hasFocus = false;
   private isSmall = false;
+  /** Its page was told to end, which takes a moment. */
+  private isPutAway = false;
   private isGone = false;
 
   constructor(
@@ -100,7 +102,6 @@ export class DesktopWindow implements ShellWindow {
 
   private async navigate(live: LivePage, url: string): Promise<void> {
     this.asked = url;
-    this.page.isComing = true;
     try {
       await live.load(url);
     } catch (error) {
@@ -143,14 +144,19 @@ export class DesktopWindow implements ShellWindow {
     const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
     this.opened = { live, world, guard, frame, targetId };
     this.watch(this.opened, page);
-    await Promise.all([
-      this.around.prepare(this, live, world),
-      grantPermissions(session, policy, this.page.address()),
-      live.start(),
-    ]);
-    if (this.zoomLevel) frame.setZoom(this.zoomLevel);
-    if (!this.isShown) this.putAway();
-    await this.navigate(live, this.page.address());
+    try {
+      await Promise.all([
+        this.around.prepare(this, live, world),
+        grantPermissions(session, policy, this.page.address()),
+        live.start(),
+      ]);
+      if (this.zoomLevel) frame.setZoom(this.zoomLevel);
+      if (!this.isShown) this.putAway();
+      await this.navigate(live, this.page.address());
+    } catch (error) {
+      // Closed or hidden meanwhile: that is no failure.
+      if (this.opened?.live === live) throw error;
+    }
   }
 
   private watch({ live, world }: Opened, page: OpenedPage): void {
@@ -194,9 +200,11 @@ export class DesktopWindow implements ShellWindow {
     this.opened = null;
     this.page.disconnect();
     this.setFocus(false);
+    const isWanted = this.isShown && (how === "lost" || this.isPutAway);
+    this.isPutAway = false;
     if (this.isGone || this.around.isQuitting()) return;
     this.events.emit("ended", undefined);
-    if (how === "lost" && this.isShown) this.reopen();
+    if (isWanted) void this.whenOpen().then(() => this.isShown && this.show());
     else this.markHidden();
   }
 
@@ -234,8 +242,10 @@ export class DesktopWindow implements ShellWindow {
 
   /** A window that must not stand in the taskbar cannot be minimised to it: its page ends, and `show` starts it anew. */
   private putAway(): void {
-    if (this.options.skipTaskbar) this.opened?.frame.close();
-    else if (!this.around.browser.isHeadless) this.minimize();
+    if (this.options.skipTaskbar) {
+      this.isPutAway = this.opened !== null;
+      this.opened?.frame.close();
+    } else if (!this.around.browser.isHeadless) this.minimize();
   }
 
   minimize(): void {

@@ -1,7 +1,8 @@
 import { readlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { DesktopWindow } from "./desktop-window";
 
 let desk: TestShell;
 let entry: string;
@@ -40,8 +41,39 @@ test("a window that its user closes counts as hidden and comes back where it was
   await eventually(async () =>
     expect(await inPage(window, "location.href + document.readyState")).toBe(`${entry}#/chatcomplete`),
   );
-  const heard = "new Promise((resolve) => qor.onNavigateRuns(resolve))";
-  expect(await inPage(window, heard)).toBe("kept");
+  window.page.send("qor:navigate-runs", "kept too");
+  await new Promise(setImmediate);
+  await inPage(window, "heard = []; qor.onNavigateRuns((id) => heard.push(id))");
+  await eventually(async () => expect(await inPage(window, "heard")).toEqual(["kept", "kept too"]));
+});
+
+test("a popover is hidden and shown as fast as its user clicks", async () => {
+  const popover = desk.shell.createWindow({
+    kind: "popover",
+    title: "Tamberlyn",
+    width: 360,
+    height: 480,
+    backgroundColor: "#ffffff",
+    bridge: true,
+    policy: ANY_POLICY,
+    skipTaskbar: true,
+  });
+  await popover.page.loadUrl(entry);
+  const isOpen = () => popover instanceof DesktopWindow && popover.opened !== null;
+  const works = () => eventually(async () => expect(await inPage(popover, "qor.getAppVersion()")).toBe("1.4.0"));
+  popover.show();
+  await eventually(() => expect(isOpen()).toBe(true));
+  popover.hide();
+  await eventually(() => expect(isOpen()).toBe(false));
+  popover.show();
+  await works();
+
+  const ended = new Promise<void>((resolve) => popover.on("ended", resolve));
+  popover.hide();
+  popover.show();
+  await ended;
+  await works();
+  expect([popover.isVisible(), desk.notices]).toEqual([true, []]);
 });
 
 test("a browser that is killed comes back with its windows and their bridge, and hidden ones stay hidden", async () => {

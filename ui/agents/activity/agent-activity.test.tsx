@@ -157,6 +157,10 @@ it.each([
     { waiting: true, connectionLost: true },
     "almanac is waiting for you… 1m 5s · step 3/5 · thinking… · waiting for your approval",
   ],
+  [
+    { waiting: true, awaits: "approver" as const },
+    "almanac is waiting… 1m 5s · step 3/5 · thinking… · awaiting an authorized approver",
+  ],
 ])("tells how a turn with %j stands", (props, line) => {
   const { container } = render(
     <LiveTurnIndicator

@@ -1,6 +1,6 @@
 export * from "./agent-activity";
 export type { AgentActivity, AgentTurnState, AgentTurnView, ToolLogEntry } from "./agent-turns";
-export { LiveTurnIndicator, type LiveTurnIndicatorProps } from "./live-turn-indicator";
+export { type AwaitedDecision, LiveTurnIndicator, type LiveTurnIndicatorProps } from "./live-turn-indicator";
 export {
   hasParkedApprovalFor,
   hasParkedQuestionFor,

@@ -5,6 +5,9 @@ import type { AgentActivity, ToolLogEntry } from "./agent-turns";
 import "./live-turn-indicator.css";
 import { formatElapsed, type LivenessState, turnLiveness } from "./turn-liveness";
 
+/** What an agent that stands still waits for; "approver" when it is not the viewer who may decide. */
+export type AwaitedDecision = "answer" | "approval" | "approver";
+
 export interface LiveTurnIndicatorProps {
   name: string;
   startedAt: number;
@@ -19,22 +22,27 @@ export interface LiveTurnIndicatorProps {
   starting?: boolean;
   connectionLost?: boolean;
   waiting?: boolean;
-  /** What it waits for is the answer to a question. */
-  asks?: boolean;
+  awaits?: AwaitedDecision;
   skin?: UiMode;
   onStop?: () => void;
 }
 
 const SHOWN_LOG = 8;
 
-const WARNINGS: Partial<Record<LivenessState, (seconds: number, asks?: boolean) => string>> = {
-  waiting: (_, asks) => (asks ? "waiting for your answer" : "waiting for your approval"),
+const AWAITED: Record<AwaitedDecision, string> = {
+  answer: "waiting for your answer",
+  approval: "waiting for your approval",
+  approver: "awaiting an authorized approver",
+};
+
+const WARNINGS: Partial<Record<LivenessState, (seconds: number, awaits: AwaitedDecision) => string>> = {
+  waiting: (_, awaits) => AWAITED[awaits],
   "connection-lost": (seconds) => `connection lost — no signal for ${seconds}s…`,
   "no-signal": (seconds) => `no signal for ${seconds}s…`,
 };
 
-function verbOf(state: LivenessState, received: boolean | undefined): string {
-  if (state === "waiting") return "is waiting for you…";
+function verbOf(state: LivenessState, awaits: AwaitedDecision, received: boolean | undefined): string {
+  if (state === "waiting") return awaits === "approver" ? "is waiting…" : "is waiting for you…";
   if (state === "starting") return "is starting…";
   return received ? "received" : "is working…";
 }
@@ -42,6 +50,7 @@ function verbOf(state: LivenessState, received: boolean | undefined): string {
 /** What an agent is doing right now, in one line. Whoever shows it draws it again as time goes on. */
 export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
   const { name, startedAt, step, maxSteps, tool, activity, log = [], received, skin = "classic", onStop } = props;
+  const { awaits = "approval" } = props;
   const [open, setOpen] = useState(false);
   const logId = useId();
   const now = Date.now();
@@ -52,7 +61,7 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
     formatElapsed(now - startedAt),
     step ? `step ${step}${maxSteps ? `/${maxSteps}` : ""}` : null,
     tool || (activity === "streaming" ? "streaming…" : "thinking…"),
-    WARNINGS[state]?.(silentForSec, props.asks),
+    WARNINGS[state]?.(silentForSec, awaits),
   ].filter(Boolean);
 
   return (
@@ -68,7 +77,7 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
           <i />
         </span>
         <span className="turn-line grow">
-          <b className="bot">{name}</b> {verbOf(state, received)}{" "}
+          <b className="bot">{name}</b> {verbOf(state, awaits, received)}{" "}
           {details.map((detail, index) => (
             <Fragment key={index}>
               {index > 0 && " · "}

@@ -1,6 +1,6 @@
 import { Button, Icon, mergeClassNames, StateLabel } from "@core";
 import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { ApprovalFacts } from "./approval-facts";
 import { approvalExpiryText, approvalStatusStyle, decisionScopeLabel, resolvedCallText } from "./approval-labels";
 import { ApprovalParkContext } from "./approval-park-context";
@@ -55,9 +55,19 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const isPending = status === "pending";
   const isExternal = actionLocation === "external";
   const expiry = useExpiry(record);
+  const card = useRef<HTMLElement>(null);
+  const decide: ApprovalCardProps["onDecision"] =
+    props.onDecision &&
+    ((action, scope) => {
+      // The pressed button goes; the focus stays where the outcome will stand.
+      card.current?.focus();
+      props.onDecision?.(action, scope);
+    });
   const call = shownText(resolvedCallText(resolvedCall));
   return (
     <section
+      ref={card}
+      tabIndex={-1}
       className={mergeClassNames("ask approval", isPending && isExternal && "waits", compact && "compact")}
       aria-label="Approval"
       data-approval-id={id}
@@ -113,7 +123,7 @@ export function ApprovalCard(props: ApprovalCardProps) {
       )}
       {isPending && !expiry?.expired && (
         <>
-          <Answers {...props} />
+          <Answers {...props} onDecision={decide} />
           {children}
         </>
       )}

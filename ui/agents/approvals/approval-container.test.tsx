@@ -108,6 +108,7 @@ it("decides on the approval that it shows", async () => {
   expect(screen.getByText("deploy")).toBeTruthy();
   await press("Deny");
   await screen.findByText("Denied by admin.");
+  expect(document.activeElement).toBe(screen.getByRole("region", { name: "Approval" }));
   expect(engine.requests.map(({ path }) => path)).toEqual(["/api/admin/approvals/apr_2/reject"]);
 });
 

@@ -20,7 +20,8 @@ function Party({ onBehalfOf, onBehalfOfType, source }: ApprovalRecord) {
 
 /** Who asks, for whom, and where the call goes. */
 export function ApprovalFacts({ record }: { record: ApprovalRecord }) {
-  const { agentName, agentId, scopeLabel, actionLocation, exactTarget, controlReapproval, runId } = record;
+  const { agentId, scopeLabel, actionLocation, exactTarget, controlReapproval, runId } = record;
+  const agentName = record.agentName || record.agentSlug;
   const scope = scopeLabelStyle(scopeLabel);
   const target = shownText(exactTarget);
   return (

@@ -1,10 +1,13 @@
-import { useVisibleInterval } from "@core";
+import { canActAsAdmin, useVisibleInterval } from "@core";
 import { useReducer } from "react";
 import {
   type AgentTurnView,
+  type AwaitedDecision,
   hasParkedApprovalFor,
   hasParkedQuestionFor,
   LiveTurnIndicator,
+  type ParkEntry,
+  parkedApprovalIds,
   useParkedApprovals,
 } from "../../agents";
 import type { Skin } from "../record";
@@ -16,6 +19,13 @@ export interface LiveTurnsProps {
   turns: readonly AgentTurnView[];
   skin: Skin;
   onStopAgent?: (agentSlug: string, parentId: string | null) => void;
+}
+
+/** Approvals are for administrators; questions and permission requests for everybody in the channel. */
+function awaitedOf(parked: readonly ParkEntry[], agent: string): AwaitedDecision {
+  if (hasParkedQuestionFor(parked, agent)) return "answer";
+  const own = parked.filter((entry) => hasParkedApprovalFor([entry], agent));
+  return canActAsAdmin() || parkedApprovalIds(own).length < own.length ? "approval" : "approver";
 }
 
 /** A line for each agent at work, with times that go on. */
@@ -37,7 +47,7 @@ export function LiveTurns({ slug, turns, skin, onStopAgent }: LiveTurnsProps) {
       starting={turn.starting}
       connectionLost={turn.connectionLost}
       waiting={hasParkedApprovalFor(parked, turn.agentSlug)}
-      asks={hasParkedQuestionFor(parked, turn.agentSlug)}
+      awaits={awaitedOf(parked, turn.agentSlug)}
       skin={skin}
       onStop={onStopAgent && (() => onStopAgent(turn.agentSlug, turn.parentId))}
     />

@@ -1,7 +1,7 @@
-import { render, screen } from "@testing-library/react";
+import { act, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
-import { approvalRecordFromPermissionRequest } from "../../agents";
+import { approvalRecordFromPermissionRequest, clearChannelParks, parkKey, setParkedApproval } from "../../agents";
 import type { ChannelMessage } from "../record";
 import { MessageList, type MessageListProps } from "./message-list";
 
@@ -80,12 +80,26 @@ it("answers a coding agent's request for a tool", async () => {
     sessionId: null,
   });
   show({ pendingPermissions: new Map([["7", record]]), onRespondToClaudePermission });
+  screen.getByText("coder");
   await userEvent.click(screen.getByRole("button", { name: "Allow once" }));
   await userEvent.click(screen.getByRole("button", { name: "Deny" }));
   expect(onRespondToClaudePermission.mock.calls).toEqual([
     ["7", "allow"],
     ["7", "deny"],
   ]);
+});
+
+it.each([
+  [parkKey("apr_1"), "awaiting an authorized approver"],
+  ['"perm_1"', "waiting for your approval"],
+])("tells a member who has to decide on %s", (key, words) => {
+  const turn = { agentSlug: "almanac", channelSlug: "general", parentId: null, anchorAt: 0, lastSignalAt: 0 };
+  setParkedApproval("general", key, true, "almanac");
+  show({
+    workingTurns: [{ ...turn, starting: false, connectionLost: false, activity: "thinking", log: [] }],
+  });
+  screen.getByText(words);
+  act(() => clearChannelParks("general"));
 });
 
 it("offers to end a mark whose message is older than the list", async () => {

@@ -71,6 +71,7 @@ describe("editing", () => {
     await user.keyboard(" {Enter}");
     expect(onEdit).not.toHaveBeenCalled();
     expect(screen.queryByRole("textbox")).toBeNull();
+    expect(document.activeElement).toBe(article());
 
     await chosen(user, "Edit message");
     await user.keyboard(" you{Enter}");

@@ -1,6 +1,7 @@
 import { Busy, Button, OverlayLayer } from "@core";
 import { useEffect, useState } from "react";
 import { type CrewlineTask, crewlineStatusLabel, fetchTaskById, fetchTaskByKey } from "../../agents";
+import { taskPriorityLabel } from "../task-dialog";
 
 const ERROR_MS = 3_500;
 const UNAVAILABLE = "Could not open task — Crewline is unavailable";
@@ -58,7 +59,7 @@ function TaskFacts({ task, onClose }: { task: CrewlineTask; onClose: () => void 
   const facts = [
     ["Status", crewlineStatusLabel(task.status)],
     ["Assignee", task.assigneeName],
-    ["Priority", task.priority],
+    ["Priority", task.priority && taskPriorityLabel(task.priority)],
     ["Due", task.dueDate?.slice(0, 10)],
   ];
   return (

@@ -13,7 +13,11 @@ export interface MessageEdit {
 }
 
 /** A change that was begun is still open when the user comes back to the channel. */
-export function useMessageEdit({ id, content }: ChannelMessage, onEdit: MessageRowHandlers["onEdit"]): MessageEdit {
+export function useMessageEdit(
+  { id, content }: ChannelMessage,
+  onEdit: MessageRowHandlers["onEdit"],
+  onEnd: () => void,
+): MessageEdit {
   const name = `edit:${id}`;
   const [draft, setDraft] = useState(() => (onEdit ? unsentText(name) : null));
   const change = (text: string | null) => {
@@ -23,10 +27,15 @@ export function useMessageEdit({ id, content }: ChannelMessage, onEdit: MessageR
   const save = async () => {
     const text = draft?.trim();
     setDraft(null);
+    onEnd();
     if (!text || text === content || !onEdit) return keepUnsentText(name, null);
     // Without a connection nothing was changed: the text must not be lost.
     if (await onEdit(id, text)) keepUnsentText(name, null);
     else setDraft((newer) => newer ?? text);
   };
-  return { draft, change, start: () => setDraft(content), save, cancel: () => change(null) };
+  const cancel = () => {
+    change(null);
+    onEnd();
+  };
+  return { draft, change, start: () => setDraft(content), save, cancel };
 }

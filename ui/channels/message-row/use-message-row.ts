@@ -19,7 +19,8 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   const [dialog, setDialog] = useState<RowDialog | null>(null);
 
   const isSent = isMessageSent(message);
-  const edit = useMessageEdit(message, props.onEdit);
+  // The box goes; the keys of the row go on working.
+  const edit = useMessageEdit(message, props.onEdit, () => row.current?.focus({ preventScroll: true }));
   const copy = useCopy(message, channelSlug, isSent);
   const task = useTaskPreparation((choices) => {
     setPopup(null);

@@ -23,13 +23,11 @@ import {
   type TaskForm,
   taskFieldsOf,
   taskFormOf,
+  taskPriorityLabel,
 } from "./task-fields";
 import "./task-dialog.css";
 
-const PRIORITY_OPTIONS = TASK_PRIORITIES.map((value) => ({
-  value,
-  label: value.charAt(0).toUpperCase() + value.slice(1),
-}));
+const PRIORITY_OPTIONS = TASK_PRIORITIES.map((value) => ({ value, label: taskPriorityLabel(value) }));
 
 export interface CrewlineTaskModalProps extends TaskDefaults {
   mode: "create" | "edit";

@@ -3,7 +3,9 @@ import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import type { MessageRowHandlers } from "../list";
 import type { ChannelMessage } from "../record";
+import type { ThreadPanelProps } from "./thread-panel";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
@@ -22,27 +24,10 @@ const ROOT: ChannelMessage = {
   replyCount: 1,
 };
 
-it("hands on what is filled in under an older reply, with the thread that it belongs to", async () => {
-  const reply = {
-    id: "old",
-    author_id: "a1",
-    author_type: "agent",
-    author_name: "Almanac",
-    content: '[block:form id="f"][input label="Slope"][/block]',
-    created_at: "2026-03-02T08:01:00.000Z",
-    parent_id: "root",
-  };
-  engine.answer(({ path }) => (path.includes("parentId=root") ? { json: { messages: [reply] } } : { status: 404 }));
-  const onBlockAction = vi.fn(async () => true);
+const show = (props: Partial<ThreadPanelProps>, handlers: MessageRowHandlers = {}) =>
   render(
     <ThreadPanel
-      context={{
-        skin: "new",
-        currentUserId: "me",
-        canModerate: false,
-        channelSlug: "general",
-        handlers: { onBlockAction },
-      }}
+      context={{ skin: "new", currentUserId: "me", canModerate: false, channelSlug: "general", handlers }}
       parentMessage={ROOT}
       allMessages={[ROOT]}
       version={0}
@@ -57,10 +42,33 @@ it("hands on what is filled in under an older reply, with the thread that it bel
       onSendReply={async () => []}
       alsoSendSupported={false}
       onClose={vi.fn()}
+      {...props}
     />,
   );
+
+it("hands on what is filled in under an older reply, with the thread that it belongs to", async () => {
+  const reply = {
+    id: "old",
+    author_id: "a1",
+    author_type: "agent",
+    author_name: "Almanac",
+    content: '[block:form id="f"][input label="Slope"][/block]',
+    created_at: "2026-03-02T08:01:00.000Z",
+    parent_id: "root",
+  };
+  engine.answer(({ path }) => (path.includes("parentId=root") ? { json: { messages: [reply] } } : { status: 404 }));
+  const onBlockAction = vi.fn(async () => true);
+  show({}, { onBlockAction });
   await userEvent.type(await screen.findByLabelText("Slope"), "North");
   await userEvent.click(screen.getByRole("button", { name: "Submit" }));
   const values = { _blockId: "f", _messageId: "old", _threadId: "root", Slope: "North" };
   expect(onBlockAction).toHaveBeenCalledExactlyOnceWith("submit", expect.objectContaining(values));
+});
+
+it("lets nobody write who has not joined the channel", () => {
+  engine.answer(() => ({ json: { messages: [] } }));
+  show({ alsoSendSupported: true, joinPrompt: "Join to reply" });
+  screen.getByText("Join to reply");
+  expect(screen.queryByRole("textbox")).toBeNull();
+  expect(screen.queryByRole("checkbox")).toBeNull();
 });

@@ -1,5 +1,5 @@
 import { buildMessageAnchor, Checkbox, type PaneLayout, SidePane, useCopied } from "@core";
-import { memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AgentTurnView } from "../../agents";
 import { MessageComposer, type MessageComposerProps, type PendingImage } from "../composer";
 import { threadDraftKey } from "../drafts";
@@ -40,6 +40,8 @@ export interface ThreadPanelProps extends LiveMaps, MessageNews {
   workingTurns: readonly AgentTurnView[];
   onStopAgent?: (agentSlug: string, parentId: string | null) => void;
   composer: Omit<MessageComposerProps, "onSend" | "draftKey" | "skin">;
+  /** Stands where a member would write. */
+  joinPrompt?: ReactNode;
   /** Resolves to the images that could not be uploaded. */
   onSendReply: (
     text: string,
@@ -166,13 +168,15 @@ function OpenThread(props: ThreadPanelProps) {
         </div>
       </div>
       <div ref={writing} className="thread-composer">
-        <Composer
-          {...props.composer}
-          skin={skin}
-          draftKey={isNew ? threadDraftKey(slug, root.id) : undefined}
-          onSend={send}
-        />
-        {isNew && alsoSendSupported && (
+        {props.joinPrompt ?? (
+          <Composer
+            {...props.composer}
+            skin={skin}
+            draftKey={isNew ? threadDraftKey(slug, root.id) : undefined}
+            onSend={send}
+          />
+        )}
+        {isNew && alsoSendSupported && !props.joinPrompt && (
           <Checkbox className="also" checked={alsoSend} onChange={setAlsoSend}>
             <span className="cut">
               {props.place ? `Also send to #${props.place}` : "Also send to the conversation"}

@@ -1,5 +1,6 @@
 import { Activity } from "react";
 import { ArtifactPanel } from "../artifact-panel";
+import { JoinChannelPrompt } from "../join";
 import { ChannelMembersPanel, MemberProfilePanel } from "../members";
 import { isDirectMessage } from "../record";
 import { SearchSidePane } from "../search";
@@ -52,6 +53,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             workingTurns={screen.turns}
             onStopAgent={realtime.cancelAgentRun}
             composer={screen.composer}
+            joinPrompt={screen.joined ? undefined : <JoinChannelPrompt channel={screen.channel} skin={screen.skin} />}
             onSendReply={(text, images, options) =>
               screen.sendMessage(text, images, thread.id, options?.alsoSendToChannel)
             }

@@ -42,6 +42,8 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
   const onMarkUnread = useStableCallback(async (messageId: string) => {
     if (!(await options.markUnread(messageId))) showToast("Could not mark unread - try again");
   });
+  // The host has no connection for a channel that is only read.
+  const tellToJoin = useStableCallback(() => showToast("Join the channel first."));
   const onBlockAction = useStableCallback((action: string, payload: Record<string, unknown>) =>
     runBlockAction({ ...options, ...realtime }, action, payload),
   );
@@ -52,8 +54,8 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
 
   const handlers = useMemo(
     (): MessageRowHandlers => ({
-      onReact: react,
-      onUnreact: unreact,
+      onReact: isMember ? react : tellToJoin,
+      onUnreact: isMember ? unreact : tellToJoin,
       onRetrySend: retrySend,
       onPin: handlePin,
       onUnpin: handleUnpin,
@@ -71,6 +73,7 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
     [
       react,
       unreact,
+      tellToJoin,
       retrySend,
       handlePin,
       handleUnpin,

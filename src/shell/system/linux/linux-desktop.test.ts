@@ -22,6 +22,9 @@ const shown: unknown[][] = [];
 let isDark: boolean | null = null;
 let iconOwner = "";
 
+const click = (id: number) =>
+  panel.emit("/org/freedesktop/Notifications", "org.freedesktop.Notifications.ActionInvoked", "us", [id, "default"]);
+
 beforeAll(async () => {
   if (!hasBus) return;
   daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1"], {
@@ -42,7 +45,11 @@ beforeAll(async () => {
     iconOwner = String(name);
     return [];
   });
-  serve("/org/freedesktop/Notifications", "org.freedesktop.Notifications", "Notify", "u", (args) => [shown.push(args)]);
+  serve("/org/freedesktop/Notifications", "org.freedesktop.Notifications", "Notify", "u", (args) => {
+    const id = shown.push(args);
+    if (args[3] === "Clicked at once") queueMicrotask(() => click(id));
+    return [id];
+  });
   serve("/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "Read", "v", () => [
     new Variant("v", new Variant("u", 1)),
   ]);
@@ -106,8 +113,11 @@ test.runIf(hasBus)(
       ["default", "Open"],
     ]);
     expect([shown[1]?.[1], shown[1]?.[7]]).toEqual([1, 0]);
-    panel.emit("/org/freedesktop/Notifications", "org.freedesktop.Notifications.ActionInvoked", "us", [2, "default"]);
+    click(2);
     await eventually(() => expect(onClick).toHaveBeenCalledTimes(1));
+
+    desktop.notify({ title: "Clicked at once", body: "", onClick });
+    await eventually(() => expect(onClick).toHaveBeenCalledTimes(2));
   },
 );
 

@@ -181,9 +181,10 @@ export class SessionBus {
     else if (type === ERROR)
       this.waiting.get(Number(field("replySerial")))?.reject(new Error(`${field("errorName")}: ${body[0] ?? ""}`));
     else if (type === SIGNAL) {
+      // It may have come together with an answer and be about what that answer's caller has yet to note.
       for (const { source, hear } of [...this.listeners]) {
         const isMeant = source.interface === field("interface") && source.member === field("member");
-        if (isMeant && (!source.path || source.path === field("path"))) hear(body);
+        if (isMeant && (!source.path || source.path === field("path"))) setImmediate(hear, body);
       }
     } else if (type === CALL) {
       const to = { destination: field("sender"), replySerial: serial };
