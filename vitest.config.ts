@@ -37,14 +37,9 @@ export default defineConfig({
           name: "e2e",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
-<<<<<<< ours
           setupFiles: [at("e2e/leave-evidence.ts")],
-          testTimeout: 90_000,
-          hookTimeout: 90_000,
-=======
           testTimeout: 180_000,
           hookTimeout: 180_000,
->>>>>>> theirs
           fileParallelism: true,
           maxWorkers: 3,
         },
