@@ -7,6 +7,7 @@ import { BarChart } from "./charts/bar-chart";
 import { LineChart } from "./charts/line-chart";
 import { formatCompactNumber } from "./compact-number";
 import { shortDay } from "./short-day";
+import "../nav/console-nav.css";
 import "./console-home.css";
 
 const MOST_AGENTS = 8;

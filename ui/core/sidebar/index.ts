@@ -9,3 +9,4 @@ export * from "./projects";
 export * from "./quick-links";
 export { type SidebarRowFacts, sidebarFilterSort } from "./rows/sidebar-filter-sort";
 export { SidebarSectionHeader, type SidebarSectionHeaderProps } from "./rows/sidebar-section-header";
+export { useKeptFocus } from "./rows/use-kept-focus";

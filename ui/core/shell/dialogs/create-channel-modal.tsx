@@ -4,7 +4,6 @@ import { Button, Checkbox, Field, FieldNote, Labelled, TextArea, useWrites } fro
 import { Dialog, keepComposedEnter, useLayerClose } from "../../overlay";
 import { recordOf, requestJson } from "../../session";
 import { isChannel, type ListedChannel } from "../model/channel-lists";
-import "./dialogs.css";
 
 export interface CreateChannelModalProps {
   onClose: () => void;

@@ -41,6 +41,22 @@ it("asks again soon after a message, but not for the channel that is open", asyn
   expect(engine.requests.filter(({ path }) => path.endsWith("channel-unreads"))).toHaveLength(2);
 });
 
+it("does not bring back what was read while an answer was on its way", async () => {
+  const host = installFakeHost();
+  const { result } = renderHook(useUnreadCounts);
+  await waitFor(() => expect(result.current.channelUnreads).toEqual({ lab: 2, office: 1 }));
+  await waitFor(() => expect(result.current.activityUnread).toBe(7));
+
+  engine.answer(({ path }) => {
+    emit("lab", false);
+    act(() => result.current.clearActivityUnread());
+    return { json: path.endsWith("/activity/unread") ? { unread: 8 } : { unreads: { lab: 2, orders: 4 } } };
+  });
+  act(() => host.push("onChannelEvent", { type: "message", slug: "orders" }));
+  await waitFor(() => expect(result.current.channelUnreads).toEqual({ orders: 4 }), { timeout: 3000 });
+  expect(result.current.activityUnread).toBe(0);
+});
+
 it("takes the host's counts when the engine does not answer", async () => {
   unreads = { status: 500 };
   installFakeHost({ getUnreadCounts: async () => ({ lab: 3 }) });

@@ -38,8 +38,10 @@ const fetchActivityUnread = (): Promise<number> =>
 export function useUnreadCounts() {
   const [channelUnreads, setChannelUnreads] = useState<Counts>({});
   const [activityUnread, setActivityUnread] = useState(0);
-  /** Channels read since the last question: its answer does not know of it. */
-  const readMeanwhile = useRef(new Set<string>());
+  /** Questions are numbered. An answer does not know of what was read since it was asked for. */
+  const asked = useRef(0);
+  const readAt = useRef(new Map<string, number>());
+  const activityReadAt = useRef(0);
   const openedLast = useRef<string | null>(null);
 
   useEffect(() => {
@@ -49,10 +51,12 @@ export function useUnreadCounts() {
     const load = () => {
       clearTimeout(soon);
       soon = undefined;
-      readMeanwhile.current.clear();
-      fetchActivityUnread().then((count) => left || setActivityUnread(count), ignore);
+      const question = ++asked.current;
+      fetchActivityUnread().then((count) => {
+        if (!left && question > activityReadAt.current) setActivityUnread(count);
+      }, ignore);
       fetchChannelUnreads().then((counts) => {
-        const unread = Object.entries(counts).filter(([slug]) => !readMeanwhile.current.has(slug));
+        const unread = Object.entries(counts).filter(([slug]) => question > (readAt.current.get(slug) ?? 0));
         if (!left) setChannelUnreads(Object.fromEntries(unread));
       }, ignore);
     };
@@ -75,17 +79,21 @@ export function useUnreadCounts() {
     [CHANNEL_UNREAD_CHANGED_EVENT]: (detail) => {
       const { slug, marked } = recordOf(detail);
       const changed = textOf(slug);
-      if (changed)
-        setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug: changed, marked: marked === true }));
+      if (!changed) return;
+      if (marked !== true) readAt.current.set(changed, asked.current);
+      setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug: changed, marked: marked === true }));
     },
   });
 
   const markChannelRead = useCallback((slug: string) => {
-    readMeanwhile.current.add(slug);
+    readAt.current.set(slug, asked.current);
     openedLast.current = slug;
     setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug, marked: false }));
   }, []);
-  const clearActivityUnread = useCallback(() => setActivityUnread(0), []);
+  const clearActivityUnread = useCallback(() => {
+    activityReadAt.current = asked.current;
+    setActivityUnread(0);
+  }, []);
 
   return { channelUnreads, activityUnread, markChannelRead, clearActivityUnread };
 }

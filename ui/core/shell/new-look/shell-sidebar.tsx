@@ -4,7 +4,7 @@ import { useState } from "react";
 import { Avatar, Icon, IconButton, Kbd, Row } from "../../look";
 import { Tooltip } from "../../overlay";
 import { goTo } from "../../session";
-import { ChannelSidebarList, QuickLinks, SidebarSectionHeader, sidebarFilterSort } from "../../sidebar";
+import { ChannelSidebarList, QuickLinks, SidebarSectionHeader, sidebarFilterSort, useKeptFocus } from "../../sidebar";
 import { type AccountActions, openPalette, SidebarFilterMenu } from "../chrome";
 import { directMessageName } from "../model/channel-lists";
 import { countBadgeText, type SidebarPrefs, usePins, useSidebarPrefs } from "../stores";
@@ -30,6 +30,7 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
   const pins = usePins("channel");
   const [dmsOpen, setDmsOpen] = useState(true);
   const [channelsOpen, setChannelsOpen] = useState(true);
+  const sections = useKeptFocus();
   const activeSlug = view === "channels" ? (channel?.channel.slug ?? null) : null;
   const browse = () => goTo("/directory/channels");
 
@@ -47,7 +48,7 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
           <Kbd>⌘K</Kbd>
         </button>
       </Tooltip>
-      <div className="side-scroll scroll">
+      <div ref={sections} className="side-scroll scroll">
         <QuickLinks
           draftsActive={view === "drafts"}
           directoriesActive={false}

@@ -8,7 +8,7 @@ import type { AgentsSidebarProps } from "./agents-sidebar";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { AgentsSidebar } = await import("..");
+const { AgentsSidebar, useKeptFocus } = await import("..");
 const { notifyAgentReplyFinished } = await import("../../../agents");
 afterAll(engine.stop);
 
@@ -52,19 +52,21 @@ function Sidebar(props: Partial<AgentsSidebarProps>) {
   const [projectId, setProjectId] = useState<string | null>(null);
   const [conversationId, setConversationId] = useState<string | null>(null);
   return (
-    <AgentsSidebar
-      agents={[ALMANAC, LOCKED]}
-      activeAgent={ALMANAC}
-      dmActive
-      activeProjectId={projectId}
-      activeConversationId={conversationId}
-      hideAgentWorkspaces={false}
-      sidebarPrefs={{ filter: "all", sort: "default" }}
-      onProjectChange={setProjectId}
-      onConversationSelect={setConversationId}
-      {...calls}
-      {...props}
-    />
+    <div ref={useKeptFocus()}>
+      <AgentsSidebar
+        agents={[ALMANAC, LOCKED]}
+        activeAgent={ALMANAC}
+        dmActive
+        activeProjectId={projectId}
+        activeConversationId={conversationId}
+        hideAgentWorkspaces={false}
+        sidebarPrefs={{ filter: "all", sort: "default" }}
+        onProjectChange={setProjectId}
+        onConversationSelect={setConversationId}
+        {...calls}
+        {...props}
+      />
+    </div>
   );
 }
 
@@ -223,4 +225,17 @@ it("begins a project's list with eight conversations and the open one", async ()
   await user.click(await row("Tables"));
   await user.click(await row("Show 3 more"));
   expect(titles()).toHaveLength(12);
+});
+
+it("keeps the keyboard in a section when what had the focus goes", async () => {
+  const user = await open();
+  const head = await row("Projects");
+  await user.click(await row("New project"));
+  await user.keyboard("{Escape}");
+  await waitFor(() => expect(document.activeElement).toBe(head));
+
+  await user.click(await row("New project"));
+  await user.keyboard("New{Enter}");
+  await row("New");
+  await waitFor(() => expect(document.activeElement).toBe(head));
 });
