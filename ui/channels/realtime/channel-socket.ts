@@ -78,6 +78,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
   let user: MessageAuthor = { id: "", name: "" };
   let drops = 0;
   let isFirstAttach = true;
+  let hasHistory = false;
 
   const sendFrame = async (frame: ChannelCommand): Promise<boolean> => {
     const answer = await bridge()
@@ -115,7 +116,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     else {
       settle.finish();
       // Between a history that is there already and the first connection somebody may have written.
-      const isLate = isFirstAttach && isStreamSeq(streamSeq) && getState().messages.length > 0;
+      const isLate = isFirstAttach && isStreamSeq(streamSeq) && hasHistory;
       if (isStreamSeq(resumeSince) || isLate) requestResync();
     }
     if (isStreamSeq(streamSeq)) isFirstAttach = false;
@@ -270,8 +271,10 @@ export function createChannelSocket(slug: string): ChannelSocket {
       const content = text.trim();
       return content ? sendFrame({ type: "message_edit", messageId: id, content }) : false;
     },
-    setMessages: (update) =>
-      setState(({ messages }) => ({ messages: typeof update === "function" ? update(messages) : update })),
+    setMessages(update) {
+      hasHistory = true;
+      setState(({ messages }) => ({ messages: typeof update === "function" ? update(messages) : update }));
+    },
     forgetLiveState() {
       const { streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage } = INITIAL_CHANNEL_STATE;
       setState({ streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage });

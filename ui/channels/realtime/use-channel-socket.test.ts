@@ -226,7 +226,8 @@ describe("the connection", () => {
 
   it("loads the history again once when it was there before the first connection", () => {
     const channel = openChannel();
-    channel.frame("message", stored("m1"));
+    // The channel may have been empty so far.
+    act(() => channel.result.current.setMessages([]));
     channel.frame("connected", { streamSeq: 5 });
     channel.frame("connected", { streamSeq: 5 });
     expect(channel.result.current.historyResync).toBe(1);
@@ -350,4 +351,17 @@ it("shows a question that was asked before the channel was opened, after one req
   await waitFor(() => expect(channel.result.current.pendingAskUsers.get("ask1")?.payload.title).toBe("Which slope?"));
   await channel.connection(true);
   expect(engine.requests.filter(({ path }) => path === "/api/user/pending?channel_id=ch_9")).toHaveLength(1);
+});
+
+it("shows a question that was missed right after what waits had been asked for", async () => {
+  const asked = () => engine.requests.filter(({ path }) => path === "/api/user/pending?channel_id=ch_8");
+  const question = { request_id: "ask2", channel_id: "ch_8", title: "Which row?" };
+  engine.answer(() => ({ json: { asks: asked().length > 1 ? [question] : [], approvals: [] } }));
+  const channel = openChannel({ channelId: "ch_8" });
+  await vi.waitFor(() => expect(asked()).toHaveLength(1));
+  channel.frame("cursor_expired", { streamSeq: 9 });
+  await channel.wait(3_000);
+  expect(asked()).toHaveLength(1);
+  await channel.wait(2_000);
+  await vi.waitFor(() => expect(channel.result.current.pendingAskUsers.has("ask2")).toBe(true));
 });

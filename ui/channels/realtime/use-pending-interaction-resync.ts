@@ -35,7 +35,13 @@ export function usePendingInteractionResync({
   const answered = useRef(new Set<string>());
   const shown = useRef("");
   const loads = useMemo(
-    () => ({ channelId, detector: createOfflineResyncDetector(), running: false, lastAt: Number.NEGATIVE_INFINITY }),
+    () => ({
+      channelId,
+      detector: createOfflineResyncDetector(),
+      isDue: true,
+      running: false,
+      lastAt: Number.NEGATIVE_INFINITY,
+    }),
     [channelId],
   );
 
@@ -47,14 +53,20 @@ export function usePendingInteractionResync({
   }, [channelId]);
 
   useEffect(() => {
-    const isDue = loads.detector.observe(connectionState, historyResync);
-    const isFirst = loads.lastAt === Number.NEGATIVE_INFINITY;
-    if (!(isDue || isFirst) || !channelId || loads.running || Date.now() - loads.lastAt < MIN_SPACING_MS) return;
-    loads.running = true;
-    loads.lastAt = Date.now();
+    if (loads.detector.observe(connectionState, historyResync)) loads.isDue = true;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const load = async () => {
+      if (!loads.isDue || !channelId || loads.running || shown.current !== channelId) return;
+      // A question that came since the last load would have nobody see it, so what is due too soon is done later.
+      const early = loads.lastAt + MIN_SPACING_MS - Date.now();
+      if (early > 0) {
+        timer = setTimeout(load, early);
+        return;
+      }
+      Object.assign(loads, { isDue: false, running: true, lastAt: Date.now() });
       const pending = await fetchPendingInteractions({ channelId });
       loads.running = false;
+      void load();
       if (!pending || shown.current !== channelId) return;
       setPendingAskUsers((asks) => mergePendingAsks(asks, pending.asks, channelId, answered.current));
       const parked = parkedApprovalsOfChannel(pending.approvals, channelId);
@@ -66,6 +78,7 @@ export function usePendingInteractionResync({
         setParkedApproval(channelSlug, parkKey(id), true, agents.get(agentId)?.slug);
     };
     void load();
+    return () => clearTimeout(timer);
   }, [channelId, channelSlug, connectionState, historyResync, loads, setPendingAskUsers]);
 
   return useCallback((requestId: string) => {

@@ -93,7 +93,9 @@ function OpenThread(props: ThreadPanelProps) {
     return { ...props.context, handlers: isNew ? { ...actions, onBookmark, onUnbookmark } : actions };
   }, [props.context, handlers, isNew, root.id, onBookmark, onUnbookmark]);
 
-  const follow = useThreadFollow(slug, root.id, isNew && isSent);
+  const isOwnReply = ({ id, parentId, authorId }: ChannelMessage) =>
+    parentId === root.id && authorId === props.context.currentUserId && isStoredId(id);
+  const follow = useThreadFollow(slug, root.id, isNew && isSent, props.allMessages.filter(isOwnReply).length);
   const { copied, copy } = useCopied<"link">();
   const [alsoSend, setAlsoSend] = useState(false);
 

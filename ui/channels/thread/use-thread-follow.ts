@@ -1,5 +1,5 @@
 import { fetchWithTimeout, useBrief } from "@core";
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 
 export interface ThreadFollow {
   /** Null while unknown: then there is nothing to switch. */
@@ -15,29 +15,33 @@ async function fetchFollowing(path: string, signal: AbortSignal): Promise<boolea
   return typeof answer.following === "boolean" ? answer.following : null;
 }
 
-export function useThreadFollow(slug: string, rootId: string, enabled: boolean): ThreadFollow {
+/** Of one thread. `ownReplies` counts what the user has written in it: the engine lets those who reply follow. */
+export function useThreadFollow(slug: string, rootId: string, enabled: boolean, ownReplies: number): ThreadFollow {
   const path = `/api/channels/${encodeURIComponent(slug)}/threads/${encodeURIComponent(rootId)}/follow`;
   const [following, setFollowing] = useState<boolean | null>(null);
   const [pending, setPending] = useState(false);
   const [error, showError] = useBrief<string>(3_500);
+  const asking = useRef<AbortController>(undefined);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another own reply may have changed it
   useEffect(() => {
-    setFollowing(null);
     if (!enabled) return;
     const leave = new AbortController();
+    asking.current = leave;
     fetchFollowing(path, leave.signal).then(
       (known) => {
-        if (!leave.signal.aborted) setFollowing(known);
+        if (!leave.signal.aborted) setFollowing((before) => known ?? before);
       },
-      // Without an answer the control stays away.
+      // Without an answer the control stays as it was: at first, away.
       () => undefined,
     );
     return () => leave.abort();
-  }, [path, enabled]);
+  }, [path, enabled, ownReplies]);
 
   const toggle = useCallback(async () => {
     if (following === null || pending) return;
     const next = !following;
+    asking.current?.abort();
     setPending(true);
     setFollowing(next);
     const isDone = await fetchWithTimeout(path, {

@@ -30,7 +30,25 @@ function parsePreview(answer: unknown): UnfurlPreview | null {
   };
 }
 
+/** A preview may take seconds, and a message may hold hundreds of links: other requests need connections, too. */
+const MAX_AT_ONCE = 4;
+const waiting: (() => void)[] = [];
+let running = 0;
+
+async function inTurn<T>(ask: () => Promise<T>): Promise<T> {
+  if (running < MAX_AT_ONCE) running++;
+  else await new Promise<void>((start) => waiting.push(start));
+  try {
+    return await ask();
+  } finally {
+    const startNext = waiting.shift();
+    if (startNext) startNext();
+    else running--;
+  }
+}
+
 async function askForPreview(url: string, signal: AbortSignal): Promise<UnfurlPreview | null> {
+  signal.throwIfAborted();
   const headers = { "Content-Type": "application/json" };
   const body = JSON.stringify({ url });
   const response = await fetchWithTimeout("/api/channels/unfurl", { method: "POST", headers, body, signal });
@@ -39,7 +57,7 @@ async function askForPreview(url: string, signal: AbortSignal): Promise<UnfurlPr
 
 /** The preview of an address. A failure counts as none: the message still has its link. */
 export async function loadPreview(url: string, signal: AbortSignal): Promise<UnfurlPreview | null> {
-  const preview = await askForPreview(url, signal).catch(() => null);
+  const preview = await inTurn(() => askForPreview(url, signal)).catch(() => null);
   if (!signal.aborted) unfurlCache.set(url, preview);
   return preview;
 }

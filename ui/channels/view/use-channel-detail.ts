@@ -22,12 +22,14 @@ export interface ChannelDetailOptions {
   slug: string;
   isMember: boolean;
   userId: string;
-  realtime: Pick<ChannelRealtime, "messages" | "connected" | "onlineUsers">;
+  realtime: Pick<ChannelRealtime, "messages" | "onlineUsers">;
+  /** The engine answers, as far as this screen can tell. */
+  isReachable: boolean;
 }
 
 /** Who is in the channel, and how far they have read. Each request that fails leaves what is known. */
-export function useChannelDetail({ slug, isMember, userId, realtime }: ChannelDetailOptions) {
-  const { messages, connected, onlineUsers } = realtime;
+export function useChannelDetail({ slug, isMember, userId, realtime, isReachable }: ChannelDetailOptions) {
+  const { messages, onlineUsers } = realtime;
   const path = `/api/channels/${encodeURIComponent(slug)}`;
   const [members, setMembers] = useState<ChannelMember[]>([]);
   const [lastReadAt, setLastReadAt] = useState<string | null>(null);
@@ -60,7 +62,7 @@ export function useChannelDetail({ slug, isMember, userId, realtime }: ChannelDe
     void loadDetail(leave.signal).then((detail) => detail && setLastReadAt(detail.lastReadAt ?? null));
     return () => leave.abort();
   }, [isMember, loadDetail, loadMarkers]);
-  useWhenBack(connected, failed, () => void loadDetail());
+  useWhenBack(isReachable, failed, () => void loadDetail());
 
   // Nobody tells of people who join, but they are soon seen online.
   const asked = useRef(new Set<string>());

@@ -84,9 +84,11 @@ export function useChannelScreen(props: ChannelViewProps) {
     return () => void bridge()?.setActiveChannel?.(null);
   }, [slug]);
 
-  const detail = useChannelDetail({ slug, isMember: joined, userId, realtime });
-  const { members } = detail;
   const history = useChannelHistory(slug, joined, realtime);
+  // A reader has no connection; only the history is asked for again until it comes.
+  const isReachable = joined ? connected : history.loaded && !history.failed;
+  const detail = useChannelDetail({ slug, isMember: joined, userId, realtime, isReachable });
+  const { members } = detail;
   const known = useKnownChannels(props.knownChannels);
   const turns = useChannelAgentTurns(slug);
   const people = useChannelPeople(members, userId, realtime, turns);
