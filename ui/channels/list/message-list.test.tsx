@@ -1,4 +1,4 @@
-import { act, render, screen } from "@testing-library/react";
+import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { approvalRecordFromPermissionRequest, clearChannelParks, parkKey, setParkedApproval } from "../../agents";
@@ -18,7 +18,7 @@ const message = (id: string, fields: Partial<ChannelMessage> = {}): ChannelMessa
   ...fields,
 });
 
-function show(props: Partial<MessageListProps>) {
+const listOf = (props: Partial<MessageListProps>) => {
   const list: MessageListProps = {
     context: { skin: "new", currentUserId: "me", canModerate: false, channelSlug: "general", handlers: {} },
     messages: [],
@@ -35,8 +35,9 @@ function show(props: Partial<MessageListProps>) {
     workingTurns: [],
     ...props,
   };
-  return render(<MessageList {...list} />);
-}
+  return <MessageList {...list} />;
+};
+const show = (props: Partial<MessageListProps>) => render(listOf(props));
 
 it("does not call a channel empty whose history could not be loaded", async () => {
   const onReloadHistory = vi.fn();
@@ -69,6 +70,20 @@ it("shows what agents and people do in the channel, and leaves what belongs to t
   screen.getByText("Calling compare...");
   screen.getByText("Ines, Tomasz is typing…");
   expect(screen.queryByText("Texting growers")).toBeNull();
+});
+
+it("stays where the reader is when others write, and goes to the end when they write themselves", () => {
+  const { rerender, container } = show({ messages: [message("m1")] });
+  const list = container.querySelector("[data-message-list]");
+  if (!list) throw new Error("there is no list");
+  // The page of the tests has no heights.
+  Object.defineProperty(list, "scrollHeight", { value: 2000 });
+  for (const top of [900, 400]) fireEvent.scroll(list, { target: { scrollTop: top } });
+  const [theirs, mine] = [message("m2"), message("_opt_1", { authorId: "me" })];
+  rerender(listOf({ messages: [message("m1"), theirs] }));
+  screen.getByText("1 new message");
+  rerender(listOf({ messages: [message("m1"), theirs, mine] }));
+  expect(screen.queryByText(/new message/)).toBeNull();
 });
 
 it("answers a coding agent's request for a tool", async () => {

@@ -1,8 +1,8 @@
 import { Bones, Button, EmptyState, FailedState } from "@core";
 import { ArrowDown, MessageSquare } from "lucide-react";
-import { useRef, useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { NewMessagesPill } from "../reactions";
-import type { ChannelMessage, ReadMarker } from "../record";
+import { type ChannelMessage, isOptimisticId, type ReadMarker } from "../record";
 import { LiveTail, type LiveTailProps } from "./live-tail";
 import { unreadBoundaryIndex } from "./message-layout";
 import { MessageRows } from "./message-rows";
@@ -68,6 +68,13 @@ function LoadedMessageList(props: MessageListProps) {
     if (byOthers > seenByOthers.current) onSeen?.();
     seenByOthers.current = byOthers;
   });
+
+  // Whoever writes wants to see it stand there, however far up they were reading.
+  const { scrollToEnd } = follow;
+  const lastSent = messages.findLast(({ id }) => isOptimisticId(id))?.id;
+  useLayoutEffect(() => {
+    if (lastSent) scrollToEnd();
+  }, [lastSent, scrollToEnd]);
 
   const visit = `${channelSlug} ${unreadSince}`;
   const [dismissedVisit, setDismissedVisit] = useState("");
