@@ -6,6 +6,8 @@ const alias = [
   { find: /^@shared\//, replacement: `${at("src/shared")}/` },
   { find: /^@core$/, replacement: at("ui/core/index.ts") },
 ];
+/** Only how long to wait for what does come: a loaded machine takes its time. */
+const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 20_000 } } };
 
 export default defineConfig({
   test: {
@@ -16,8 +18,7 @@ export default defineConfig({
           name: "node",
           environment: "node",
           include: ["{src,engine,scripts}/**/*.test.ts"],
-          testTimeout: 40_000,
-          hookTimeout: 40_000,
+          ...patience,
         },
       },
       {
@@ -27,7 +28,7 @@ export default defineConfig({
           environment: "jsdom",
           include: ["ui/**/*.test.{ts,tsx}"],
           setupFiles: [at("ui/core/test-page.ts")],
-          testTimeout: 30_000,
+          ...patience,
         },
       },
       {
@@ -38,8 +39,7 @@ export default defineConfig({
           environment: "node",
           include: ["e2e/**/*.test.ts"],
           setupFiles: [at("e2e/leave-evidence.ts")],
-          testTimeout: 180_000,
-          hookTimeout: 180_000,
+          ...patience,
           fileParallelism: true,
           maxWorkers: 3,
         },

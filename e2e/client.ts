@@ -81,7 +81,7 @@ export async function startClient(options: ClientOptions): Promise<Client> {
   });
   ending.catch(() => {});
   const attachToWindow = async () => {
-    const browser = await Promise.race([attach(port, { timeout: 30_000 }), ending]);
+    const browser = await Promise.race([attach(port, { timeout: 90_000 }), ending]);
     const page = await mainPage(browser);
     page.setDefaultTimeout(20_000);
     await page.setViewport(options.size ?? { width: 1200, height: 800 });

@@ -95,7 +95,7 @@ const focusedName = () =>
 test("Tab leads through the whole window and back to its beginning, from one named control to the next", async () => {
   const { page } = client;
   await page.click(".rail-logo");
-  await page.waitForSelector('[data-sec-key="agents"]');
+  await page.waitForSelector(".sidebar .row ::-p-text(Almanac)");
   const first = await focusedName();
   const names: (string | null)[] = [];
   while (names.length < 300 && (names.length === 0 || names.at(-1) !== first)) {

@@ -5,7 +5,7 @@ import type { Page } from "puppeteer-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { type Client, forget, seesText, signIn, startClient } from "./client";
-import { loses, messageWith, openChannel, press, pressOn, pressUntil, write } from "./together-window";
+import { loses, messageWith, openChannel, press, pressOn, pressUntil, THREAD_BOX, write } from "./together-window";
 
 const ada = { name: "Ada Lind", email: "ada@test.example", password: "correct horse" };
 const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
@@ -41,6 +41,7 @@ test("a message can be answered, marked and taken away without a mouse", async (
   await messageWith(page, "The heater is on");
   await pressUntil(page, ["Shift", "Tab"], "Message from Ada Lind");
   await press(page, "t");
+  await page.waitForSelector(`${THREAD_BOX}:focus`);
   await page.keyboard.type("Since when?");
   await press(page, "Enter");
   await seesText(page, "1 reply");

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { askHost, type Client, forget, signIn, startClient } from "./client";
 import { CHANNEL_BOX, clickIn, messageWith, openChannel } from "./together-window";
@@ -140,8 +140,9 @@ test("a link that pretends to lead elsewhere says so before it opens", async () 
   await askHost(writer, "sendMessage", "frost-alerts", "Sign in at [https://bank.example](https://evil.example)");
   await clickIn(await messageWith(reader, "Sign in at"), "a");
   // The question is not the page's: only the window's accessibility tree has it.
-  const isAsked = async () => JSON.stringify(await reader.accessibility.snapshot({ interestingOnly: false }));
-  await vi.waitFor(async () => expect(await isAsked()).toContain("it actually goes to"), { timeout: 5_000 });
+  const isAsked = async () =>
+    JSON.stringify(await reader.accessibility.snapshot({ interestingOnly: false })).includes("it actually goes to");
+  await expect.poll(isAsked).toBe(true);
   await reader.keyboard.press("Escape");
 });
 

@@ -46,13 +46,13 @@ export const messageWith = (page: Page, text: string, within = ".channel-message
 
 /** Clicks something within an element once it stands still: the list scrolls when something is added. */
 export async function clickIn(element: ElementHandle<Element>, selector: string): Promise<void> {
-  const found = await element.waitForSelector(selector, { timeout: 5_000 });
+  const found = await element.waitForSelector(selector);
   await found?.asLocator().click();
 }
 
 /** Presses a button that the row of a message offers while the pointer is on it. */
 export async function pressOn(row: ElementHandle<Element>, label: string): Promise<void> {
-  await row.hover();
+  await row.asLocator().hover();
   await clickIn(row, `[aria-label="${label}"]`);
 }
 

@@ -139,7 +139,7 @@ test("a channel that is deleted while agents wait for their turn there does not 
     (await jonas.get("/api/admin/executions?status=running")).body.executions.some(
       ({ input_text }: { input_text: string }) => input_text.includes("take your time"),
     );
-  await expect.poll(isAtWork, { timeout: 10_000 }).toBe(false);
+  await expect.poll(isAtWork).toBe(false);
   await engine.close();
   expect((await signIn(await openSample({ dataDir }), "Jonas")).token).toBeTruthy();
 });

@@ -94,7 +94,7 @@ test("a mint that outlasts its session gives nothing and leaves nothing", async 
       release = resolve;
     });
   const late = broker.mintAppToken("wiki");
-  await vi.waitFor(() => expect(minted).toHaveLength(1));
+  await expect.poll(() => minted).toHaveLength(1);
   broker.clearIdentity();
   release({ token: "late" });
   expect(await late).toBeNull();

@@ -45,7 +45,7 @@ function finishDownload(bytes = "genuine", published = "genuine") {
     files: [{ url: "setup.exe", sha256 }],
   });
 }
-const settled = (status: string) => vi.waitFor(() => expect(ask("updater-state")).toMatchObject({ status }));
+const settled = (status: string) => expect.poll(() => ask("updater-state")).toMatchObject({ status });
 const lastToast = () => desk.notifications.at(-1);
 const refused = { status: "error", version: "2.0.0", error: "update integrity not verified — refusing to install" };
 
@@ -108,7 +108,7 @@ it("keeps a verified download installable when its replacement fails", async () 
   ask("updater-download");
   expect(ask("updater-state")).toMatchObject({ status: "error", error: "x".repeat(200) });
   expect(lastToast()?.body).toBe("x".repeat(180));
-  await vi.waitFor(() => expect(updates.install(true, false)).toBe(true));
+  await expect.poll(() => updates.install(true, false)).toBe(true);
 });
 
 describe("the menu's check", () => {

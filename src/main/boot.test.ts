@@ -50,7 +50,7 @@ const start = async () => (await import("./boot")).boot();
 it("opens no window before the admin token has been moved, not even when it is asked to", async () => {
   const { boot } = await import("./boot");
   const booted = boot();
-  await vi.waitFor(() => expect(handlers.has("qor:boot-mark")).toBe(true));
+  await expect.poll(() => handlers.has("qor:boot-mark")).toBe(true);
   desk.app.emit("activate");
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(desk.windows).toEqual([]);
@@ -64,7 +64,7 @@ it("opens no window before the admin token has been moved, not even when it is a
 it("keeps the link of a launch that comes while the key ring is still locked", async () => {
   const { boot } = await import("./boot");
   const booted = boot();
-  await vi.waitFor(() => expect(handlers.has("qor:boot-mark")).toBe(true));
+  await expect.poll(() => handlers.has("qor:boot-mark")).toBe(true);
   desk.app.emit("second-instance", ["host.js", "qor://channel/general"]);
   unlockKeychain();
   await booted;
@@ -94,7 +94,7 @@ it("does the rest once the pages can be used, and takes everything down at the e
   unlockKeychain();
   await start();
   await ask("qor:boot-mark", "first-interactive");
-  await vi.waitFor(() => expect(desk.windows.map(({ kind }) => kind)).toEqual(["main", "popover"]), 2_000);
+  await expect.poll(() => desk.windows.map(({ kind }) => kind)).toEqual(["main", "popover"]);
   desk.app.quit();
   expect([desk.windows[1]?.destroyed, shortcuts]).toEqual([true, []]);
 });

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import type { ContextMenuTarget } from "../shell";
 import { TestDesktop } from "../shell/test-desktop";
 import { contextMenuItems } from "./context-menu";
@@ -51,6 +51,6 @@ it.each([
 ])("saves the bytes of %s unchanged", async (srcUrl, proposed, bytes) => {
   desk.saveTo = join(desk.folder, proposed);
   menuOn({ mediaType: "image", srcUrl })[1]?.click?.();
-  await vi.waitFor(() => expect(readFileSync(join(desk.folder, proposed))).toEqual(bytes));
+  await expect.poll(() => readFileSync(join(desk.folder, proposed))).toEqual(bytes);
   expect(desk.proposed).toBe(proposed);
 });

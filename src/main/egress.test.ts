@@ -127,7 +127,7 @@ describe("what is clean leaves unchanged", () => {
     await new Promise((resolve) => socket.once("open", resolve));
     expect(socket.readyState).toBe(WS_OPEN);
     wsSend(socket, '{"type":"ping"}');
-    await vi.waitFor(() => expect(out).toEqual(["socket /ws", '{"type":"ping"}']));
+    await expect.poll(() => out).toEqual(["socket /ws", '{"type":"ping"}']);
     socket.close();
   });
 

@@ -122,7 +122,7 @@ describe("a page with the bridge", () => {
       options.policy.onPopup("https://x.example/a");
       options.policy.onNavigationRefused?.("https://x.example/b");
     }
-    await vi.waitFor(() => expect(desk.opened).toHaveLength(4));
+    await expect.poll(() => desk.opened).toHaveLength(4);
     expect(new Set(desk.opened)).toEqual(new Set(["https://x.example/a", "https://x.example/b"]));
     expect(desk.boxes).toHaveLength(4);
   });

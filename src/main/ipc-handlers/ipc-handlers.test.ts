@@ -113,14 +113,14 @@ afterEach(async () => {
   onWipe = () => {};
   onOpen = () => {};
   await call("qor:logout");
-  await vi.waitFor(() => expect(owners()).toEqual([]));
+  await expect.poll(owners).toEqual([]);
   received = [];
   mainWindow.pushes.length = 0;
 });
 
 const signIn = (user: typeof ada) => call("qor:login", user.email, "secret");
 const stored = () => ({ token: store.getAuth("jwt_token"), user: JSON.parse(store.getAuth("user_data") ?? "null") });
-const connected = (...names: string[]) => vi.waitFor(() => expect(owners()).toEqual(names));
+const connected = (...names: string[]) => expect.poll(owners).toEqual(names);
 const pushed = (channel: string) => mainWindow.pushes.filter((push) => push[0] === channel);
 
 /** An engine answer that the test holds back. */
@@ -278,7 +278,7 @@ describe("renewing the token", () => {
     const { answer, release } = heldBack(late);
     routes["POST /api/auth/refresh"] = answer;
     const renewal = call("qor:refresh-token");
-    await vi.waitFor(() => expect(received.at(-1)?.route).toBe("POST /api/auth/refresh"));
+    await expect.poll(() => received.at(-1)?.route).toBe("POST /api/auth/refresh");
     await call("qor:logout");
     release();
     expect(await renewal).toEqual({ ok: false, invalid: false });
@@ -292,7 +292,7 @@ describe("renewing the token", () => {
     const { answer, release } = heldBack({ body: { token: renewed, user: ada } });
     routes["POST /api/auth/refresh"] = answer;
     const renewal = call("qor:refresh-token");
-    await vi.waitFor(() => expect(received.at(-1)?.route).toBe("POST /api/auth/refresh"));
+    await expect.poll(() => received.at(-1)?.route).toBe("POST /api/auth/refresh");
     await signIn(ben);
     release();
     await renewal;
@@ -338,7 +338,7 @@ describe("the renewal schedule", () => {
     routes["POST /api/auth/refresh"] = () => ({ status: 503 });
     await signIn(ada);
     await pass(51 * 60, 51);
-    await vi.waitFor(() => expect(renewals()).toBe(1));
+    await expect.poll(renewals).toBe(1);
     await call("qor:logout");
     vi.advanceTimersByTime(3_600_000);
     expect(vi.getTimerCount()).toBe(0);

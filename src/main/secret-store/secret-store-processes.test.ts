@@ -4,13 +4,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build } from "vite";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { createSecretStore } from "./index";
 import { TestKeychain } from "./test-keychain";
 import type { WriterTask } from "./test-writer";
-
-// Dozens of processes start here; on a busy machine that takes its time.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const root = mkdtempSync(join(tmpdir(), "secret-store-"));
 const folder = () => mkdtempSync(join(root, "data-"));

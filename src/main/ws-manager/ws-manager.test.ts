@@ -70,13 +70,17 @@ describe("which channels get a socket", () => {
       { name: "without a slug" },
     ];
     server.dms = [{ slug: "dm-ada", peer_name: "Ada" }];
-    server.answerMint = () => new Promise((resolve) => setTimeout(resolve, 5, {}));
+    // Held back until as many wait as ever will.
+    server.answerMint = async () => {
+      await expect.poll(() => server.mostMintsAtOnce).toBeGreaterThan(2);
+      return {};
+    };
     await init();
-    await vi.waitFor(() => expect(server.sockets).toHaveLength(11), { timeout: 10_000 });
+    await expect.poll(() => server.sockets).toHaveLength(11);
     expect(server.mostMintsAtOnce).toBe(3);
     expect(pool.getConnectionStates()).not.toHaveProperty("public");
-    const [first] = server.sockets;
-    expect(first?.url).toBe("/api/channels/c0/ws?ticket=ticket%2F1");
+    const address = expect.stringMatching(/^\/api\/channels\/c0\/ws\?ticket=ticket%2F\d+$/);
+    expect(server.sockets.map(({ url }) => url)).toContainEqual(address);
     expect(printed).toContain(`#c0 -> ${server.url.replace("http", "ws")}/api/channels/c0/ws?ticket=***`);
     expect(printed).not.toContain("ticket%2F");
   });

@@ -134,6 +134,7 @@ it("tells its caller of a decision once, though that draws it again", async () =
   render(<Caller told={told} />);
   await press("Deny");
   await screen.findByText("Denied by admin.");
+  await expect.poll(() => told).toHaveBeenCalled();
   expect(told).toHaveBeenCalledOnce();
 });
 

@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { render, screen } from "@testing-library/react";
+import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -65,7 +65,7 @@ it("keeps a refused topic in its form, and sends an empty one", async () => {
   engine.answer([{ status: 200 }]);
   await userEvent.clear(field);
   await userEvent.click(save);
-  await vi.waitFor(() => expect(screen.queryByRole("textbox", { name: "Topic" })).toBeNull());
+  await waitFor(() => expect(screen.queryByRole("textbox", { name: "Topic" })).toBeNull());
   expect(engine.requests.map(({ body }) => body)).toEqual(['{"description":""}']);
 });
 
@@ -83,5 +83,5 @@ it("asks before it archives, and stays when the engine refuses", async () => {
 
   engine.answer([{ status: 200 }]);
   await confirm();
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  await waitFor(() => expect(onClose).toHaveBeenCalled());
 });

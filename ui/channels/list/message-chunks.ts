@@ -1,4 +1,4 @@
-import type { ChannelMessage } from "../record";
+import { type ChannelMessage, rowKeyOf } from "../record";
 
 export const CHUNK_SIZE = 10;
 
@@ -20,14 +20,14 @@ const hasSameMessages = (one: MessageChunk, other: MessageChunk) =>
  * which nothing has changed is the same record as before.
  */
 export function chunkMessages(messages: ChannelMessage[], previous: readonly MessageChunk[]): MessageChunk[] {
-  const homes = new Map(previous.flatMap(({ key, messages: held }) => held.map((message) => [message.id, key])));
+  const homes = new Map(previous.flatMap(({ key, messages: held }) => held.map((message) => [rowKeyOf(message), key])));
   const known = new Map(previous.map((chunk) => [chunk.key, chunk]));
   let lastKey = Math.max(0, ...known.keys());
   const chunks = new Map<number, MessageChunk>();
   let current: MessageChunk | undefined;
 
   for (const [index, message] of messages.entries()) {
-    const home = homes.get(message.id);
+    const home = homes.get(rowKeyOf(message));
     const goesOn = home === undefined ? current && current.messages.length < CHUNK_SIZE : home === current?.key;
     if (!current || !goesOn) {
       // A chunk that was begun already has been torn apart by a new order.

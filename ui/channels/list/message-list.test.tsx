@@ -2,7 +2,9 @@ import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { approvalRecordFromPermissionRequest, clearChannelParks, parkKey, setParkedApproval } from "../../agents";
-import type { ChannelMessage } from "../record";
+import { receiveMessage } from "../realtime/receive-message";
+import { type ChannelMessage, mergeMessageHistory } from "../record";
+import { CHUNK_SIZE } from "./message-chunks";
 import { MessageList, type MessageListProps } from "./message-list";
 
 const message = (id: string, fields: Partial<ChannelMessage> = {}): ChannelMessage => ({
@@ -84,6 +86,20 @@ it("stays where the reader is when others write, and goes to the end when they w
   screen.getByText("1 new message");
   rerender(listOf({ messages: [message("m1"), theirs, mine] }));
   expect(screen.queryByText(/new message/)).toBeNull();
+});
+
+it("leaves the focus on one's own message when the engine has stored it", () => {
+  const own = message("_opt_1", { authorId: "me", clientRequestId: "key-1", sendStatus: "sending" });
+  const above = Array.from({ length: CHUNK_SIZE }, (_, index) => message(`m${index}`));
+  const { rerender } = show({ messages: [...above, own] });
+  const row = screen.getByText("Text of _opt_1").closest("article");
+  row?.focus();
+  const stored = { ...message("m-stored", { authorId: "me" }), content: own.content };
+  const { next } = receiveMessage([...above, own], stored);
+  for (const messages of [next, mergeMessageHistory(next, [stored])]) {
+    rerender(listOf({ messages }));
+    expect(document.activeElement).toBe(row);
+  }
 });
 
 it("answers a coding agent's request for a tool", async () => {

@@ -1,6 +1,6 @@
 import { currentNameDisplay, isCrewlineConfigured, isTwelveHourClock, useVisibleInterval } from "@core";
 import { memo, useMemo, useRef, useState } from "react";
-import { type ChannelMessage, isBroadcastReply, type ReadMarker } from "../record";
+import { type ChannelMessage, isBroadcastReply, type ReadMarker, rowKeyOf } from "../record";
 import { FarContent } from "./far-content";
 import { chunkMessages, type MessageChunk } from "./message-chunks";
 import { dayLabel, isGrouped, type ReadReceipt, readReceipt, startsDay } from "./message-layout";
@@ -45,7 +45,7 @@ const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
     const readers = receipt?.messageId === message.id ? receipt.readers : undefined;
     return (
       <MessageListRow
-        key={message.id}
+        key={rowKeyOf(message)}
         message={message}
         context={context}
         renderKey={`${display}|${message.lastReplyAt ? minute : ""}`}

@@ -33,6 +33,7 @@ export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame):
   }
   const message = messageFromFrame(frame);
   const own = findOptimisticMatch(messages, message);
-  const next = own === -1 ? [...messages, message] : messages.with(own, message);
-  return { next: message.parentId ? countReply(next, message) : next, tempId: messages[own]?.id };
+  const { id: tempId, clientRequestId } = messages[own] ?? {};
+  const next = own === -1 ? [...messages, message] : messages.with(own, { ...message, clientRequestId });
+  return { next: message.parentId ? countReply(next, message) : next, tempId };
 }

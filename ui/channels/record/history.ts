@@ -9,7 +9,10 @@ export function mergeMessageHistory(current: ChannelMessage[], page: ChannelMess
   const fromPage = new Set(page.map((message) => message.id));
   const kept = current.filter((message) => !(message.serverId && fromPage.has(message.serverId)));
   const merged = new Map(kept.map((message) => [message.id, message]));
-  for (const message of page) merged.set(message.id, message);
+  for (const message of page) {
+    const { clientRequestId } = merged.get(message.id) ?? {};
+    merged.set(message.id, clientRequestId ? { ...message, clientRequestId } : message);
+  }
   return [...merged.values()].sort(byTime);
 }
 

@@ -69,6 +69,9 @@ export interface ChannelMessage extends ChannelMessageSendState {
 export const OPTIMISTIC_ID_PREFIX = "_opt_";
 export const NOTE_ID_PREFIX = "_err_";
 
+/** The same before and after the message is stored, so that its row keeps the focus. */
+export const rowKeyOf = ({ id, clientRequestId }: ChannelMessage): string => clientRequestId ?? id;
+
 export const isOptimisticId = (id: string): boolean => id.startsWith(OPTIMISTIC_ID_PREFIX);
 
 /** Only such a message can be replied to, reacted to, pinned or linked: the engine knows its id. */

@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, render, screen } from "@testing-library/react";
+import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -63,12 +63,12 @@ it("opens a reply in its thread, and at its own place when the thread cannot be 
 
   engine.answer([{ status: 404 }]);
   await open();
-  await vi.waitFor(() => expect(jump).toHaveBeenCalledWith("1"));
+  await waitFor(() => expect(jump).toHaveBeenCalledWith("1"));
   expect(close).toHaveBeenCalled();
 
   engine.answer([{ json: { message: { id: "cmsg_root", content: "Root" } } }]);
   await open();
-  await vi.waitFor(() => expect(openThread).toHaveBeenCalledWith(expect.objectContaining({ id: "cmsg_root" })));
+  await waitFor(() => expect(openThread).toHaveBeenCalledWith(expect.objectContaining({ id: "cmsg_root" })));
 });
 
 const hit = (id: string) => ({

@@ -2,7 +2,7 @@ import { Bones, EmptyState, FailedState } from "@core";
 import { Fragment, memo } from "react";
 import { dayLabel, type MessageRowContext, startsDay } from "../list";
 import { MessageRow } from "../message-row";
-import type { ChannelMessage } from "../record";
+import { type ChannelMessage, rowKeyOf } from "../record";
 import { replyCountText } from "./thread-replies";
 
 const Reply = memo(MessageRow);
@@ -33,7 +33,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
       )}
       {!loading && !error && replies.length === 0 && <EmptyState>No replies yet</EmptyState>}
       {replies.map((reply, index) => (
-        <Fragment key={reply.id}>
+        <Fragment key={rowKeyOf(reply)}>
           {startsDay(reply, replies[index - 1] ?? root) && (
             <div className="rule">
               <span>{dayLabel(reply.createdAt)}</span>

@@ -60,8 +60,11 @@ describe("a kept session", () => {
     const { host } = await openWindow(holding(tokenFor(7200)), HOUR);
     await waitFor(() => expect(checks()).toBe(1));
     await screen.findByText("The screen");
-    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    await waitFor(() =>
+      expect(Number(localStorage.getItem("qor:auth-verified-at"))).toBeGreaterThan(Date.now() - HOUR),
+    );
     for (let i = 0; i < 10; i++) act(() => void window.dispatchEvent(new Event("focus")));
+    await waitFor(() => expect(checks()).toBe(2));
     await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
     expect(checks()).toBe(2);
     act(() => host.push("onAuthExpired", { code: 1008 }));

@@ -37,7 +37,7 @@ it("asks again soon after a message, but not for the channel that is open", asyn
   unreads = { json: { unreads: { lab: 1, orders: 4 } } };
   act(() => host.push("onChannelEvent", { type: "message", slug: "lab" }));
   act(() => host.push("onChannelEvent", { type: "message", slug: "orders" }));
-  await waitFor(() => expect(result.current.channelUnreads).toEqual({ lab: 1, orders: 4 }), { timeout: 3000 });
+  await waitFor(() => expect(result.current.channelUnreads).toEqual({ lab: 1, orders: 4 }));
   expect(engine.requests.filter(({ path }) => path.endsWith("channel-unreads"))).toHaveLength(2);
 });
 

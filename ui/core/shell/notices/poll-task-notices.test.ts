@@ -1,3 +1,4 @@
+import { waitFor } from "@testing-library/react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../session/testing/fake-engine";
 import { installFakeHost } from "../../session/testing/fake-host";
@@ -65,7 +66,7 @@ it("says nothing about the task on screen and marks its notification read", asyn
   setOpenCrewlineTask("task-1");
   engine.answer([{ json: { data: [notification("1", 1)] } }]);
   await poll();
-  await vi.waitFor(() => expect(engine.requests.at(-1)).toMatchObject({ method: "PATCH" }));
+  await waitFor(() => expect(engine.requests.at(-1)).toMatchObject({ method: "PATCH" }));
   expect(engine.requests.at(-1)?.path).toBe("/api/crewline/notifications/1/read");
   expect(shown()).toEqual([]);
 });

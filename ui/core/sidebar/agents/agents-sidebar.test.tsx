@@ -77,7 +77,7 @@ async function open(props: Partial<AgentsSidebarProps> = {}) {
   return user;
 }
 
-const row = (name: string | RegExp) => screen.findByRole("button", { name }, { timeout: 5_000 });
+const row = (name: string | RegExp) => screen.findByRole("button", { name });
 const titles = () => [...document.querySelectorAll("[data-convo-id]")].map((element) => element.ariaLabel);
 
 async function choose(user: ReturnType<typeof userEvent.setup>, name: string | RegExp, entry: string) {
