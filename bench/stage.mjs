@@ -11,6 +11,9 @@ import { ensureBrowser, root } from "../scripts/setup.mjs";
 await buildAll();
 process.env.QOR_BROWSER = await ensureBrowser();
 
+/** In windows where there is a screen, as users have it. */
+const isHeadless = process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+
 /** Loads one of the project's TypeScript modules. */
 export const source = async (file) => (await runnerImport(join(root, file), { configFile: false, root })).module;
 
@@ -41,6 +44,7 @@ export async function openBare(address, userDataDir) {
   const browser = await puppeteer.launch({
     executablePath: process.env.QOR_BROWSER,
     pipe: true,
+    headless: isHeadless,
     userDataDir,
     defaultViewport: null,
     args: [`--app=${address}`, "--allow-file-access-from-files", ...sandboxFlags()],
@@ -64,7 +68,11 @@ export async function onStage(engineOptions, run) {
     return (await fetch(engine.url + path, options)).json();
   };
   const openClient = async (person, options) => {
-    const client = await startClient({ engineUrl: engine.url, ...options });
+    const client = await startClient({
+      engineUrl: engine.url,
+      env: { QOR_HEADLESS: isHeadless ? "1" : "0" },
+      ...options,
+    });
     clients.push(client);
     if (person) await signIn(client.page, person.email, person.password);
     return client;

@@ -2,8 +2,8 @@ import { execFileSync } from "node:child_process";
 import { appendFileSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
-import { seesText, signIn } from "./client";
+import { expect, onTestFinished, test } from "vitest";
+import { forget, seesText, signIn } from "./client";
 import { eventually, Stage } from "./stage";
 
 const ada = { name: "Ada", email: "ada@test.example", password: "correct horse" };
@@ -43,6 +43,27 @@ test("the program is killed, and started again at once while the engine answers 
   await seesText(stage.page, ada.name);
   await stage.wire.mend();
 });
+
+test.skipIf(process.platform === "win32")(
+  "the terminal is closed under the program, which goes on quietly",
+  async () => {
+    const client = await stage.start();
+    onTestFinished(async () => {
+      await client.stop();
+      forget(client);
+    });
+    client.closeTerminal();
+    await signIn(client.page, ada.email, ada.password);
+    await seesText(client.page, ada.name);
+    const secondsWorked = () => {
+      const time = execFileSync("ps", ["-o", "time=", "-p", String(client.pid)], { encoding: "utf8" });
+      return time.split(":").reduce((sum, part) => sum * 60 + Number(part), 0);
+    };
+    const before = secondsWorked();
+    await new Promise((resolve) => setTimeout(resolve, 6000));
+    expect(secondsWorked() - before).toBeLessThan(3);
+  },
+);
 
 test("what the program keeps on disk is damaged", async () => {
   const { dataFolder } = stage.client;

@@ -32,6 +32,8 @@ export interface Client {
   log(): string;
   /** Ends the program as its user would, or at once with "SIGKILL"; what it stored stays. */
   stop(signal?: NodeJS.Signals): Promise<void>;
+  /** What the host writes from now on has nowhere to go. */
+  closeTerminal(): void;
   /** Finds the window again after the browser under it has ended. */
   attachAgain(): Promise<void>;
   /** Starts the program once more while it runs, as the system does for a link; gives the exit code of that launch. */
@@ -93,6 +95,9 @@ export async function startClient(options: ClientOptions): Promise<Client> {
       log: () => output,
       dataFolder,
       pid: launches[0]?.child.pid,
+      closeTerminal() {
+        for (const { child } of launches) for (const stream of [child.stdout, child.stderr]) stream?.destroy();
+      },
       async attachAgain() {
         Object.assign(client, await attachToWindow());
       },

@@ -29,6 +29,8 @@ export async function buildPrograms() {
     configFile: false,
     root,
     logLevel: "warn",
+    // One file loads quicker than the hundreds that these consist of.
+    ssr: { noExternal: ["puppeteer-core", "zod", "ws"] },
     build: {
       ssr: true,
       target: "node20",

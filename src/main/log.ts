@@ -1,6 +1,9 @@
 import { inspect } from "node:util";
 import { findSecretLeak, redactSecrets, safeStringify } from "./egress-guard";
 
+// The terminal may be closed; each line would then fail, and be a failure to write another line about.
+for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
+
 type Level = "info" | "warn" | "error" | "debug";
 
 /** Takes the error's place; its other fields and its cause stay behind, since the console would print them. */

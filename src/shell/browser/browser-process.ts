@@ -1,7 +1,9 @@
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import type { Browser, CDPSession, Connection, Protocol } from "puppeteer-core";
 import { findBrowser } from "../find-browser";
+import { speakOverPipe } from "./browser-pipe";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
 import { type FirstWindow, forgetTypedTexts, writePreferences } from "./preferences";
@@ -32,6 +34,7 @@ export interface OpenedPage {
 
 interface Running {
   browser: Browser;
+  child: ChildProcess;
   root: CDPSession;
   connection: Connection;
 }
@@ -132,30 +135,21 @@ export class BrowserProcess {
     const own = this.running;
     this.deaths = this.deaths.filter((at) => performance.now() - at < DEATHS_WITHIN_MS);
     if (this.deaths.length > DEATHS_BORNE) throw new Error("The browser keeps ending by itself");
-    const { default: puppeteer } = await import("puppeteer-core");
     writePreferences(this.options.profile, window, !this.options.isHeadless);
     forgetTypedTexts(this.options.profile);
     const isDark = this.options.isDark();
     const path = this.path();
-    const starting = puppeteer.launch({
-      executablePath: path,
-      ignoreDefaultArgs: true,
-      args: [...launchFlags({ ...this.options, isDark }), ...flags],
+    const child = spawn(path, [...launchFlags({ ...this.options, isDark }), ...flags], {
       env: launchEnvironment(isDark),
-      pipe: true,
-      defaultViewport: null,
-      waitForInitialPage: false,
-      // The pages are driven through sessions of our own; a second one would hold each of them up.
-      targetFilter: () => false,
-      handleSIGINT: false,
-      handleSIGTERM: false,
-      handleSIGHUP: false,
-      timeout: START_TIMEOUT_MS,
+      // A Ctrl+C meant for the host must not end it under the open windows.
+      detached: process.platform !== "win32",
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     });
-    const browser = await starting.catch((cause) => {
+    const browser = await this.connect(child).catch((cause) => {
+      child.kill("SIGKILL");
       throw new Error(`${path} does not start. Open it by itself to see why.`, { cause });
     });
-    this.pid = browser.process()?.pid ?? null;
+    this.pid = child.pid ?? null;
     browser.on("disconnected", () => {
       if (this.endings.size) this.deaths.push(performance.now());
       for (const end of this.endings.values()) end("lost");
@@ -177,7 +171,25 @@ export class BrowserProcess {
     });
     await root.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     this.version = await browser.version();
-    return { browser, root, connection };
+    return { browser, child, root, connection };
+  }
+
+  private async connect(child: ChildProcess): Promise<Browser> {
+    const transport = speakOverPipe(child);
+    const patience = AbortSignal.timeout(START_TIMEOUT_MS);
+    const failed = once(child, "exit", { signal: patience }).then(([code]) => {
+      throw new Error(`It ended with the code ${code}`);
+    });
+    // Loaded while the browser starts.
+    const connected = import("puppeteer-core").then(({ default: puppeteer }) =>
+      puppeteer.connect({
+        transport,
+        defaultViewport: null,
+        // The pages are driven through sessions of our own; a second one would hold each of them up.
+        targetFilter: () => false,
+      }),
+    );
+    return Promise.race([connected, failed]);
   }
 
   private attached(root: CDPSession, connection: Connection, event: Protocol.Target.AttachedToTargetEvent): void {
@@ -214,10 +226,14 @@ export class BrowserProcess {
   }
 
   private async end(running: Promise<Running>): Promise<void> {
-    const browser = (await running.catch(() => null))?.browser;
-    const timer = setTimeout(() => browser?.process()?.kill("SIGKILL"), CLOSE_TIMEOUT_MS);
-    await browser?.close().catch(() => {});
+    const started = await running.catch(() => null);
+    if (!started) return;
+    const { browser, child } = started;
+    const ended = child.exitCode === null && child.signalCode === null && once(child, "exit");
+    const timer = setTimeout(() => child.kill("SIGKILL"), CLOSE_TIMEOUT_MS);
+    await browser.close().catch(() => {});
+    await ended;
     clearTimeout(timer);
-    if (browser) forgetTypedTexts(this.options.profile);
+    forgetTypedTexts(this.options.profile);
   }
 }
