@@ -2,6 +2,7 @@ import {
   type ChannelMessage,
   findOptimisticMatch,
   isOptimisticId,
+  isStoredId,
   type MessageFrame,
   messageFromFrame,
 } from "../record";
@@ -25,7 +26,10 @@ function countReply(messages: ChannelMessage[], reply: ChannelMessage): ChannelM
   });
 }
 
-/** Puts a stored message into the list: in place of the sender's own row, or at the end; a repeat changes nothing. */
+/**
+ * Puts a stored message into the list: in place of the sender's own row, or at the end; a repeat changes nothing. What
+ * others wrote while the own message was on its way was stored before it, and stands above it for everybody.
+ */
 export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame): ReceivedMessage {
   if (messages.some((message) => message.id === frame.id)) {
     const left = messages.findIndex((row) => isOptimisticId(row.id) && row.serverId === frame.id);
@@ -34,6 +38,13 @@ export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame):
   const message = messageFromFrame(frame);
   const own = findOptimisticMatch(messages, message);
   const { id: tempId, clientRequestId } = messages[own] ?? {};
-  const next = own === -1 ? [...messages, message] : messages.with(own, { ...message, clientRequestId });
+  const place = Math.max(
+    own,
+    messages.findLastIndex(({ id }) => isStoredId(id)),
+  );
+  const next =
+    own === -1
+      ? [...messages, message]
+      : messages.toSpliced(own, 1).toSpliced(place, 0, { ...message, clientRequestId });
   return { next: message.parentId ? countReply(next, message) : next, tempId };
 }

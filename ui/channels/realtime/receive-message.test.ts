@@ -1,0 +1,31 @@
+import { expect, it } from "vitest";
+import type { ChannelMessage } from "../record";
+import { receiveMessage } from "./receive-message";
+
+const row = (id: string, authorId: string): ChannelMessage => ({
+  id,
+  authorId,
+  authorType: "user",
+  authorName: authorId,
+  content: `Text of ${id}`,
+  mentions: [],
+  createdAt: "2026-03-02T08:00:00.000Z",
+  parentId: null,
+  replyCount: 0,
+});
+const sending = (id: string): ChannelMessage => ({
+  ...row(`_opt_${id}`, "me"),
+  clientRequestId: id,
+  sendStatus: "sending",
+});
+
+it.each([
+  ["nobody else wrote", ["a", "_opt_1", "_opt_2"], ["a", "stored", "_opt_2"]],
+  ["somebody was quicker", ["a", "_opt_1", "b", "_opt_2"], ["a", "b", "stored", "_opt_2"]],
+  ["it was sent again after a while", ["_opt_1", "a", "b"], ["a", "b", "stored"]],
+])("an own message stands for its writer where it stands for all: %s", (_, before, after) => {
+  const messages = before.map((id) => (id.startsWith("_opt_") ? sending(id.slice(5)) : row(id, "ines")));
+  const frame = { ...row("stored", "me"), content: "Text of _opt_1", clientRequestId: "1" };
+  const { next, tempId } = receiveMessage(messages, frame);
+  expect([next.map(({ id }) => id), tempId]).toEqual([after, "_opt_1"]);
+});
