@@ -13,7 +13,7 @@ export const frostAlerts: SampleChannel = {
     say(
       "ines",
       "6d 09:05",
-      `**Who gets woken, and in which order**
+      `Who gets woken, and in which order:
 
 1. The person on call, at 0.0 °C in any row
 2. Whoever is on call next, when nobody answers within ten minutes
