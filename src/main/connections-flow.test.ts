@@ -15,8 +15,10 @@ function flowWith(answer: { status?: number; body?: unknown } | Error, { token =
   const calls: Call[] = [];
   const opened: string[] = [];
   const events: unknown[] = [];
+  const session = { number: 1 };
   const flow = createConnectionsFlow({
     apiBase: "https://engine.example",
+    getSession: () => session.number,
     getToken: () => token,
     request: async (url, { headers, body }) => {
       calls.push({ url, headers: Object.fromEntries(new Headers(headers)), body: JSON.parse(String(body)) });
@@ -29,7 +31,7 @@ function flowWith(answer: { status?: number; body?: unknown } | Error, { token =
     },
     emit: (channel, event) => events.push([channel, event]),
   });
-  return { flow, calls, opened, events };
+  return { flow, calls, opened, events, session };
 }
 
 const authorizeUrl = "https://provider.example/authorize?state=secret-state";
@@ -129,4 +131,12 @@ test("a connection is reduced to what may be shown", () => {
     provider_name: null,
   });
   expect([publicConnection(null), publicConnection({ ...account, id: 7 })]).toEqual([null, null]);
+});
+
+test("the next person learns nothing of an account whose exchange ends after the sign-out", async () => {
+  const { flow, events, session } = flowWith({ body: { status: "connected", connection: account } });
+  const handled = flow.handleLink({ kind: "authorized", provider: "github", ticket: TICKET });
+  session.number++;
+  await handled;
+  expect(events).toEqual([["qor:connections-event", { kind: "finalizing", provider: "github" }]]);
 });

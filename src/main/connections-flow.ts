@@ -7,6 +7,7 @@ import { displayText } from "./display-text";
 import { netFetch, openExternalUrl, sendToRenderer } from "./egress";
 import { readRecordOrNothing } from "./engine-requests";
 import { ENGINE_URL } from "./engine-url";
+import { currentSession } from "./ipc-handlers/session-counter";
 import { getAuth } from "./local-store";
 import { type GetMainWindow, isFromMainWindow, liveMainWindow } from "./main-window-rule";
 
@@ -22,6 +23,8 @@ export interface ConnectionsCollaborators {
   request: (url: string, init: RequestInit) => Promise<Response>;
   /** The signed-in user's. */
   getToken: () => string | null;
+  /** Another number once somebody has signed in or out. */
+  getSession: () => number;
   /** Without a slash at its end. */
   apiBase: string;
   openBrowser: (url: string) => Promise<void>;
@@ -38,12 +41,14 @@ const failure = (code: string): Failure => ({ ok: false, code });
  * `qor://connections` link comes back. Neither the authorization address nor the ticket in that link ever reaches a page
  * or the log.
  */
-export function createConnectionsFlow({ request, getToken, apiBase, openBrowser, emit }: ConnectionsCollaborators) {
+export function createConnectionsFlow(collaborators: ConnectionsCollaborators) {
+  const { request, getToken, getSession, apiBase, openBrowser, emit } = collaborators;
   /** Tickets whose exchange is under way: the system may deliver one link twice. */
   const inFlight = new Set<string>();
 
   async function postJson(path: string, body: UnknownRecord) {
     const token = getToken();
+    const session = getSession();
     if (!token) return failure("not_signed_in");
     let response: Response;
     try {
@@ -58,6 +63,7 @@ export function createConnectionsFlow({ request, getToken, apiBase, openBrowser,
       return failure("network");
     }
     const answer: UnknownRecord = await readRecordOrNothing(response).catch(() => ({}));
+    if (session !== getSession()) return failure("not_signed_in");
     return response.ok ? { ok: true as const, answer } : failure(codeFrom(response.status, answer.error));
   }
 
@@ -102,7 +108,10 @@ export function createConnectionsFlow({ request, getToken, apiBase, openBrowser,
       emit(EVENT_CHANNEL, { kind, provider, code: knownCode(link.code) });
     } else {
       emit(EVENT_CHANNEL, { kind: "finalizing", provider });
+      const session = getSession();
       const result = await finalize(link.ticket);
+      // Whoever sits here now has nothing to do with the account.
+      if (session !== getSession()) return;
       if (result.ok) {
         const { connection } = result;
         emit(EVENT_CHANNEL, { kind: "connected", provider: connection.provider_slug ?? provider, connection });
@@ -142,6 +151,7 @@ function getDefaultFlow(getMainWindow: GetMainWindow) {
   defaultFlow ??= createConnectionsFlow({
     request: netFetch,
     getToken: () => getAuth("jwt_token"),
+    getSession: currentSession,
     apiBase: ENGINE_URL,
     openBrowser: openExternalUrl,
     emit: (channel, event) => sendToRenderer(liveMainWindow(getMainWindow), channel, event),
