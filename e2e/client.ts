@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type Browser, type Page, TimeoutError } from "puppeteer-core";
+import type { RunningEngine } from "../engine";
 import { attach, mainPage } from "../scripts/picture.mjs";
 import type { QorBridge } from "../src/shared/bridge";
 import type { RequestMember } from "../src/shared/bridge-channels";
@@ -118,6 +119,16 @@ export async function startClient(options: ClientOptions): Promise<Client> {
 
 export function forget(client: Client): void {
   rmSync(client.dataFolder, { recursive: true, force: true });
+}
+
+/** Ends what a test file has started for itself. */
+export async function endAll(clients: Client[], engine: RunningEngine | undefined, dataDir: string): Promise<void> {
+  for (const client of clients) {
+    await client.stop();
+    forget(client);
+  }
+  await engine?.close();
+  rmSync(dataDir, { recursive: true, force: true });
 }
 
 /** Puts a text into a field in place of what stands there, as pasting does. */

@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { type Client, forget, seesText, signIn, startClient } from "./client";
+import { type Client, endAll, seesText, signIn, startClient } from "./client";
 import { loses, messageWith, openChannel, press, pressOn, pressUntil, THREAD_BOX, write } from "./together-window";
 
 const ada = { name: "Ada Lind", email: "ada@test.example", password: "correct horse" };
@@ -27,14 +27,7 @@ beforeEach(async () => {
   await openChannel(page, "greenhouse");
 });
 
-afterAll(async () => {
-  for (const client of clients) {
-    await client.stop();
-    forget(client);
-  }
-  await engine?.close();
-  rmSync(dataDir, { recursive: true, force: true });
-});
+afterAll(() => endAll(clients, engine, dataDir));
 
 test("a message can be answered, marked and taken away without a mouse", async () => {
   await write(page, "The heater is on");

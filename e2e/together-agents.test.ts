@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
 import { afterAll, beforeAll, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { type Client, forget, seesText, signIn, startClient } from "./client";
+import { type Client, endAll, seesText, signIn, startClient } from "./client";
 import { clickIn, findWith, loses, messageWith, openChannel, pressOn, THREAD_BOX, write } from "./together-window";
 
 const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
@@ -28,14 +28,7 @@ beforeAll(async () => {
   [jonas, ines] = await Promise.all([enter("Jonas Ekdahl"), enter("Ines Haverkamp")]);
 });
 
-afterAll(async () => {
-  for (const client of clients) {
-    await client.stop();
-    forget(client);
-  }
-  await engine?.close();
-  rmSync(dataDir, { recursive: true, force: true });
-});
+afterAll(() => endAll(clients, engine, dataDir));
 
 const press = (page: Page, label: string) => page.locator(`button::-p-text(${label})`).click();
 

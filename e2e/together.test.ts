@@ -1,10 +1,10 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { type Client, forget, freePort, seesText, signIn, startClient } from "./client";
+import { type Client, endAll, freePort, seesText, signIn, startClient } from "./client";
 import {
   CHANNEL_BOX,
   choose,
@@ -48,14 +48,7 @@ beforeAll(async () => {
   await Promise.all([openChannel(adas, "greenhouse"), openChannel(bens, "greenhouse")]);
 });
 
-afterAll(async () => {
-  for (const client of clients) {
-    await client.stop();
-    forget(client);
-  }
-  await engine?.close();
-  rmSync(dataDir, { recursive: true, force: true });
-});
+afterAll(() => endAll(clients, engine, dataDir));
 
 test("what one person writes, changes and takes back, the other sees at once", async () => {
   await type(adas, "Who opened the roof?");

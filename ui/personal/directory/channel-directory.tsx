@@ -1,8 +1,8 @@
-import { Banner, Button, EmptyState, LinkButton, Menu, type MenuItem, SearchField, useMenuButton } from "@core";
+import { Button, EmptyState, Menu, type MenuItem, useMenuButton } from "@core";
 import { SlidersHorizontal } from "lucide-react";
 import { useState } from "react";
 import { AddMembersModal } from "../../channels";
-import { ListLoading, PersonalScreen, usePages } from "../frame";
+import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, usePages } from "../frame";
 import { CHANNEL_DIRECTORY_LIMIT, loadChannelDirectory } from "./channel-directory-client";
 import { ChannelDirectoryRow } from "./channel-directory-row";
 import {
@@ -16,8 +16,6 @@ import {
 import { DirectoryTabs } from "./directory-tabs";
 import { useChannelActions } from "./use-channel-actions";
 import "./directory.css";
-
-export const SEARCH_PAUSE_MS = 300;
 
 function choicesOf<V extends string>(
   options: readonly { value: V; label: string }[],
@@ -57,24 +55,18 @@ export function ChannelDirectory() {
 
   return (
     <>
-      <form
-        className="find-bar"
-        onSubmit={(event) => {
-          event.preventDefault();
-          void reload();
-        }}
+      <FindBar
+        label="Search channels"
+        placeholder="Search channels by name or topic"
+        search={search}
+        onSearch={setSearch}
+        reload={reload}
+        error={error}
       >
-        <SearchField
-          label="Search channels"
-          placeholder="Search channels by name or topic"
-          maxLength={100}
-          value={search}
-          onChange={setSearch}
-        />
         <Button icon={SlidersHorizontal} {...filter.button}>
           Filter: {CHANNEL_DIRECTORY_SHOW_OPTIONS.find(({ value }) => value === show)?.label}
         </Button>
-      </form>
+      </FindBar>
       {filter.menu && firstSort && (
         <Menu
           {...filter.menu}
@@ -85,11 +77,6 @@ export function ChannelDirectory() {
             ...otherSorts,
           ]}
         />
-      )}
-      {error && (
-        <Banner tone="danger" action={<LinkButton onClick={() => void reload()}>Retry</LinkButton>}>
-          {error}
-        </Banner>
       )}
       <div className="listing scroll">
         {loading && <ListLoading text="Loading channels..." hasRows={shown.length > 0} bones="messages" />}

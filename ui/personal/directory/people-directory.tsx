@@ -1,9 +1,8 @@
-import { Banner, Button, EmptyState, LinkButton, SearchField } from "@core";
+import { Button, EmptyState } from "@core";
 import { useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import type { DirectoryPerson } from "../../channels";
-import { ListLoading, PersonalScreen, stageQuestion, usePages } from "../frame";
-import { SEARCH_PAUSE_MS } from "./channel-directory";
+import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, stageQuestion, usePages } from "../frame";
 import { DirectoryTabs } from "./directory-tabs";
 import { openDirectoryBotChat } from "./open-bot-chat";
 import { PeopleDirectoryCard } from "./people-directory-card";
@@ -61,20 +60,15 @@ export function PeopleDirectory() {
 
   return (
     <>
-      <form
-        className="find-bar"
-        onSubmit={(event) => {
-          event.preventDefault();
-          void reload();
-        }}
+      <FindBar
+        label="Search people and agents"
+        placeholder="Search people and agents by name"
+        search={search}
+        onSearch={setSearch}
+        reload={reload}
+        error={error}
+        retry={moreError ? loadMore : reload}
       >
-        <SearchField
-          label="Search people and agents"
-          placeholder="Search people and agents by name"
-          maxLength={100}
-          value={search}
-          onChange={setSearch}
-        />
         {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as this row */}
         <span className="seg quiet" role="group" aria-label="Show">
           {PEOPLE_DIRECTORY_FILTERS.map(({ value, label }) => (
@@ -83,15 +77,7 @@ export function PeopleDirectory() {
             </button>
           ))}
         </span>
-      </form>
-      {error && (
-        <Banner
-          tone="danger"
-          action={<LinkButton onClick={() => void (moreError ? loadMore() : reload())}>Retry</LinkButton>}
-        >
-          {error}
-        </Banner>
-      )}
+      </FindBar>
       <div className="listing scroll">
         {loading && <ListLoading text="Loading people..." hasRows={items.length > 0} bones="messages" />}
         {!loading && !error && items.length === 0 && (

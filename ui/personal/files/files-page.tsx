@@ -1,28 +1,23 @@
 import {
   type AgentConfig,
-  Banner,
   Button,
   Chip,
   canActAsAdmin,
   EmptyState,
-  LinkButton,
   listMyAgents,
   mergeClassNames,
   runRoutePath,
-  SearchField,
   usePaneLayout,
 } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
-import { DetailPane, focusSoon, ListLoading, PersonalScreen, usePages } from "../frame";
+import { DetailPane, FindBar, focusSoon, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, usePages } from "../frame";
 import { type ArtifactKind, FILE_TYPE_FILTERS } from "./artifact-kinds";
 import { type ArtifactSummary, listArtifacts } from "./artifact-list";
 import { FileDetail } from "./file-detail";
 import { FileRow, fileRowId } from "./file-row";
 import { stageFileQuestion } from "./file-texts";
 import "./files.css";
-
-const SEARCH_PAUSE_MS = 300;
 
 /** What the user's agents have made in their runs. */
 export function FilesPage() {
@@ -82,20 +77,14 @@ export function FilesPage() {
     <div ref={page} className={mergeClassNames("inbox files", layout === "replace" && "tight")}>
       {!isReplaced && (
         <section className="act-side" aria-label="Browse files">
-          <form
-            className="find-bar"
-            onSubmit={(event) => {
-              event.preventDefault();
-              void reload();
-            }}
+          <FindBar
+            label="Search files"
+            placeholder="Search files by title"
+            search={search}
+            onSearch={setSearch}
+            reload={reload}
+            error={error}
           >
-            <SearchField
-              label="Search files"
-              placeholder="Search files by title"
-              maxLength={100}
-              value={search}
-              onChange={setSearch}
-            />
             {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as these rows */}
             <div className="file-kinds" role="group" aria-label="Filter by type">
               {FILE_TYPE_FILTERS.map(({ value, label }) => (
@@ -104,12 +93,7 @@ export function FilesPage() {
                 </Chip>
               ))}
             </div>
-          </form>
-          {error && (
-            <Banner tone="danger" action={<LinkButton onClick={() => void reload()}>Retry</LinkButton>}>
-              {error}
-            </Banner>
-          )}
+          </FindBar>
           <div className="act-list scroll">
             {loading && <ListLoading text="Loading files..." hasRows={items.length > 0} bones="messages" />}
             {!loading && !error && items.length === 0 && <NoFiles isNarrowed={Boolean(search.trim() || kind)} />}

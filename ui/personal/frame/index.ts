@@ -1,6 +1,7 @@
 export * from "./ask-in-chat";
 export * from "./clip-text";
 export * from "./detail-pane";
+export * from "./find-bar";
 export * from "./list-loading";
 export * from "./personal-screen";
 export * from "./status-error";
