@@ -4,8 +4,9 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { type Browser, type Page, TimeoutError } from "puppeteer-core";
+import type { Browser, Page } from "puppeteer-core";
 import type { RunningEngine } from "../engine";
 import { attach, mainPage } from "../scripts/picture.mjs";
 import type { QorBridge } from "../src/shared/bridge";
@@ -146,19 +147,21 @@ export async function signIn(page: Page, email: string, password: string): Promi
 }
 
 export async function signOut(page: Page): Promise<void> {
-  await page.locator('[aria-label="Log out"]').click();
+  // The page begins anew; what is typed into the card before that is lost.
+  await Promise.all([page.waitForNavigation(), page.locator('[aria-label="Log out"]').click()]);
   await seesText(page, "Enter your email and password to continue");
 }
 
-/** Waits until a text stands on the page. */
+/** Waits until a text stands on the page. It asks anew each time, since a wait inside a page is lost when that loads again. */
 export async function seesText(page: Page, text: string, timeout = 15_000): Promise<void> {
-  const isSeen = (wanted: string) => document.body.innerText.includes(wanted);
-  await page.waitForFunction(isSeen, { timeout, polling: 100 }, text).catch(async (error: unknown) => {
-    // The page was loaded anew in the middle of it.
-    if (!(error instanceof TimeoutError) && !page.isClosed()) return seesText(page, text, timeout);
-    const shown = await page.evaluate(() => document.body.textContent?.slice(0, 2000));
-    throw new Error(`"${text}" did not appear; the page shows:\n${shown}`);
-  });
+  const end = Date.now() + timeout;
+  let shown = "";
+  while (Date.now() < end) {
+    shown = await Promise.race([page.evaluate(() => document.body?.innerText ?? "").catch(() => ""), sleep(2000, "")]);
+    if (shown.includes(text)) return;
+    await sleep(100);
+  }
+  throw new Error(`"${text}" did not appear; the page shows:\n${shown.slice(0, 2000)}`);
 }
 
 /** Asks the host as the page's own code would. */
