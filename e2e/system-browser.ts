@@ -17,13 +17,14 @@ export function systemBrowser(): SystemBrowser {
   const folder = mkdtempSync(join(tmpdir(), "tamberlyn-browser-"));
   const list = join(folder, "opened");
   for (const name of ["xdg-open", "open"]) {
-    writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\n' "$1" >> '${list}'\n`);
+    // A credential that it inherits spoils the address.
+    writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\n' "$1$ADMIN_TOKEN" >> '${list}'\n`);
     chmodSync(join(folder, name), 0o755);
   }
   let taken = 0;
   const opened = () => (existsSync(list) ? readFileSync(list, "utf8").trimEnd().split("\n") : []);
   return {
-    env: { PATH: `${folder}${delimiter}${process.env.PATH}` },
+    env: { PATH: `${folder}${delimiter}${process.env.PATH}`, ADMIN_TOKEN: "inherited" },
     opened,
     async next() {
       const address = await vi.waitFor(

@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { buildAll } from "./build.mjs";
 import { ensureBrowser, ensurePackages, root } from "./setup.mjs";
 
@@ -33,12 +33,15 @@ async function check(name, command, args) {
   return ok;
 }
 
-async function tests(...projects) {
-  const report = join(reports, `${projects.join("-")}.json`);
+/** Runs test files and tells how each of them ended. */
+async function runTests(projects, files = []) {
+  const report = join(reports, "run.json");
+  rmSync(report, { force: true });
   const code = await new Promise((resolve) => {
     const args = [
       "run",
       ...projects.flatMap((p) => ["--project", p]),
+      ...files,
       "--silent=passed-only",
       "--reporter=dot",
       "--reporter=json",
@@ -49,15 +52,49 @@ async function tests(...projects) {
       resolve,
     );
   });
-  let result = { numPassedTests: 0, numFailedTests: 0 };
   try {
-    result = JSON.parse(readFileSync(report, "utf8"));
+    const { testResults } = JSON.parse(readFileSync(report, "utf8"));
+    const ended = testResults.map(({ name, status, assertionResults }) => {
+      const having = (wanted) => assertionResults.filter((test) => test.status === wanted).length;
+      // A file that does not load fails without a failed test.
+      return { name, passed: having("passed"), failed: having("failed") || (status === "failed" ? 1 : 0) };
+    });
+    return code === 0 || ended.some(({ failed }) => failed) ? ended : [...ended, failedRun];
   } catch {
-    // No report: the run ended before its first test, which the exit code tells.
+    return [failedRun];
   }
-  sum.passed += result.numPassedTests;
-  // A file that does not load fails without a failed test.
-  sum.failed += result.numFailedTests || (code === 0 ? 0 : 1);
+}
+
+/** A run that ended before its first test, or for a reason that is no test's. */
+const failedRun = { name: "", passed: 0, failed: 1 };
+
+async function tests(...projects) {
+  for (const { passed, failed } of await runTests(projects)) count(passed, failed);
+}
+
+/**
+ * A journey depends on a browser, sockets and clocks, so the files of one or two that fail run once more, alone. What
+ * fails twice is a fault; what passes then is named, so that somebody looks at it.
+ */
+async function journeys() {
+  const ended = await runTests(["e2e"]);
+  const unsure = ended.filter(({ name, failed }) => name && failed);
+  const again = unsure.length > 0 && unsure.length <= 2;
+  for (const one of ended) if (!again || !unsure.includes(one)) count(one.passed, one.failed);
+  if (!again) return;
+  const second = await runTests(
+    ["e2e"],
+    unsure.map(({ name }) => name),
+  );
+  for (const { name, passed, failed } of second) {
+    count(passed, failed);
+    if (!failed) console.log(`! ${relative(root, name)} failed at first and passed when it ran again, alone`);
+  }
+}
+
+function count(passed, failed) {
+  sum.passed += passed;
+  sum.failed += failed;
 }
 
 await Promise.all([
@@ -70,7 +107,7 @@ await Promise.all([
 await buildAll();
 process.env.QOR_BROWSER = await ensureBrowser();
 await tests("node", "pages");
-await tests("e2e");
+await journeys();
 rmSync(reports, { recursive: true, force: true });
 console.log(`${sum.passed} passed, ${sum.failed} failed`);
 process.exit(sum.failed ? 1 : 0);

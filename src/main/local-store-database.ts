@@ -58,6 +58,8 @@ export function initDb({ folder, keychain } = usualPlace()): Database.Database {
     if (state !== "ok") throw new Database.SqliteError(String(state), "SQLITE_CORRUPT");
     db.pragma("journal_mode = WAL");
     db.pragma("foreign_keys = ON");
+    // A credential that was deleted or encrypted anew would otherwise stay readable in the file's free space.
+    db.pragma("secure_delete = ON");
     db.exec(SCHEMA);
     addQueueOwner(db);
     migrateAuthEncryption(db, keychain);

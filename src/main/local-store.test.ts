@@ -63,6 +63,18 @@ describe("credentials at rest", () => {
     expect(store.getSetting("auth_enc_version")).toBe("1");
   });
 
+  it("that were cleared are gone from the file too", () => {
+    keychain.available = false;
+    open();
+    store.setAuth("admin_token", "the admin's credential");
+    store.setAuth("mailbox:token", "the mailbox's credential");
+    store.clearAuth("admin_token");
+    store.getDb().close();
+    const file = readFileSync(join(folder, "qor-desktop.db"), "latin1");
+    expect(file).toContain("the mailbox's credential");
+    expect(file).not.toContain("the admin's credential");
+  });
+
   it("of the machine and its tools outlive a sign-out", () => {
     open();
     for (const key of ["jwt_token", "user_data", "admin_token", "mailbox:token"]) store.setAuth(key, key);

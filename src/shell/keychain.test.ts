@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { createKeychain, fileKeyStore } from "./keychain";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-keys-"));
@@ -32,4 +32,19 @@ test("is unavailable when its store fails or holds no key, and then encrypts not
     expect(keychain.isAvailable()).toBe(false);
     expect(() => keychain.encrypt("x")).toThrow();
   }
+});
+
+test.each([
+  ["asks a person once in a run", 5_000, 1],
+  ["finds a key ring that starts late", 5, 3],
+])("a key ring that refuses: %s", (_name, answerMs, questions) => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  const read = vi.fn(() => {
+    vi.advanceTimersByTime(answerMs);
+    throw new Error("unlock prompt was dismissed");
+  });
+  const keychain = createKeychain({ name: "locked", read, write: () => {} });
+  for (let n = 0; n < 3; n++) expect(keychain.isAvailable()).toBe(false);
+  expect(read).toHaveBeenCalledTimes(questions);
+  vi.useRealTimers();
 });

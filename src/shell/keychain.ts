@@ -7,6 +7,8 @@ const FORMAT = Buffer.from("tk1");
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 const KEY_BYTES = 32;
+/** A refusal that takes this long came from a person who was asked to unlock the key ring, or from nobody at all. */
+const ASKED_A_PERSON_MS = 1_000;
 
 /** Where the one key lies that all texts are encrypted with. */
 export interface KeyStore {
@@ -49,9 +51,23 @@ export function fileKeyStore(path: string): KeyStore {
 
 export function createKeychain(store: KeyStore): Keychain {
   let key: Buffer | null = null;
+  let refusal: unknown = null;
 
+  /** Nobody is asked twice in one run; the question would come back with every text that is read or written. */
   function theKey(): Buffer {
     if (key) return key;
+    if (refusal) throw refusal;
+    const askedAt = performance.now();
+    try {
+      key = readOrMakeKey();
+      return key;
+    } catch (error) {
+      if (performance.now() - askedAt >= ASKED_A_PERSON_MS) refusal = error;
+      throw error;
+    }
+  }
+
+  function readOrMakeKey(): Buffer {
     let text = store.read();
     if (text === null) {
       const fresh = randomBytes(KEY_BYTES).toString("base64");
@@ -65,7 +81,6 @@ export function createKeychain(store: KeyStore): Keychain {
     }
     const bytes = Buffer.from(text ?? "", "base64");
     if (bytes.length !== KEY_BYTES) throw new Error("The key ring holds no usable key");
-    key = bytes;
     return bytes;
   }
 

@@ -3,6 +3,7 @@ import { existsSync } from "node:fs";
 import { extname } from "node:path";
 import { z } from "zod";
 import { Emitter } from "./emitter";
+import { childEnvironment } from "./system/child-environment";
 import type { UpdateClient, UpdateDescriptor, UpdateProgress } from "./types";
 import { downloadInstaller, readText } from "./update-download";
 
@@ -56,7 +57,7 @@ function startInstaller(path: string, isSilent: boolean, isForceRunAfter: boolea
   ];
   const opener = process.platform === "darwin" ? "open" : "xdg-open";
   const [program, args] = isPackage ? [opener, [path]] : [path, flags];
-  spawn(program, args, { detached: true, stdio: "ignore" })
+  spawn(program, args, { env: childEnvironment(), detached: true, stdio: "ignore" })
     .on("error", () => {})
     .unref();
 }

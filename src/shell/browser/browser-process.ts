@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { once } from "node:events";
 import type { Browser, CDPSession, Connection, Protocol } from "puppeteer-core";
 import { findBrowser } from "../find-browser";
+import { childEnvironment } from "../system/child-environment";
 import { speakOverPipe } from "./browser-pipe";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
@@ -103,7 +104,10 @@ export class BrowserProcess {
    */
   private handOver(flag: string, onNobody: () => void): void {
     const args = [`--user-data-dir=${this.options.profile}`, "--remote-debugging-pipe", ...sandboxFlags(), flag];
-    const child = spawn(this.path(), args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] });
+    const child = spawn(this.path(), args, {
+      env: childEnvironment(),
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    });
     for (const end of child.stdio) end?.destroy();
     child.on("error", onNobody);
     child.on("exit", (code) => code !== 0 && onNobody());

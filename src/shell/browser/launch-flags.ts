@@ -1,3 +1,5 @@
+import { childEnvironment } from "../system/child-environment";
+
 /** What a browser does for its own sake and a client must not: updates, sync, prompts, background traffic. */
 const QUIET = [
   "--no-first-run",
@@ -67,7 +69,5 @@ export function launchFlags({ profile, isHeadless, debugPort, isDark }: LaunchOp
 
 /** On Linux a window is first painted by the desktop's toolkit, which takes its colours from here. */
 export function launchEnvironment(isDark: boolean): NodeJS.ProcessEnv {
-  return process.platform === "linux"
-    ? { ...process.env, GTK_THEME: isDark ? "Adwaita:dark" : "Adwaita" }
-    : process.env;
+  return childEnvironment(process.platform === "linux" ? { GTK_THEME: isDark ? "Adwaita:dark" : "Adwaita" } : {});
 }

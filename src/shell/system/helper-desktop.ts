@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { createInterface } from "node:readline";
 import { menuLabel } from "../drawn/menu-html";
 import type { MenuItem } from "../types";
+import { childEnvironment } from "./child-environment";
 import { type DesktopServices, DesktopTray } from "./desktop-services";
 import macHelper from "./mac-helper.jxa?raw";
 import { isSystemDark } from "./system-theme";
@@ -38,7 +39,7 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
 
   function start(): (line: string) => void {
     const [program, args] = helperCommand();
-    const env = { ...process.env, TAMBERLYN_HELPER: windowsHelper };
+    const env = childEnvironment({ TAMBERLYN_HELPER: windowsHelper });
     const child = spawn(program, args, { env, stdio: ["pipe", "pipe", "ignore"], windowsHide: true });
     child.on("error", () => notice("The system's tray and notifications cannot be reached."));
     child.stdin.on("error", () => {});

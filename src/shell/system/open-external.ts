@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { childEnvironment } from "./child-environment";
 
 function opener(url: string): [program: string, args: string[]] {
   if (process.platform === "win32") return ["rundll32.exe", ["url.dll,FileProtocolHandler", url]];
@@ -14,7 +15,7 @@ export function openExternal(address: string): Promise<void> {
   const url = new URL(address).href;
   const [program, args] = opener(url);
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: "ignore", detached: true, windowsHide: true });
+    const child = spawn(program, args, { env: childEnvironment(), stdio: "ignore", detached: true, windowsHide: true });
     const timer = setTimeout(resolve, STILL_RUNNING_MS);
     child.on("error", reject);
     child.on("exit", (code) => {

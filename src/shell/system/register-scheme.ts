@@ -4,9 +4,11 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { OPEN_URL_ARGUMENT } from "../shell-app";
 import { PRODUCT_NAME } from "../shell-settings";
+import { childEnvironment } from "./child-environment";
 
 function run(program: string, args: string[]): boolean {
-  return spawnSync(program, args, { stdio: "ignore", windowsHide: true, timeout: 10_000 }).status === 0;
+  const options = { env: childEnvironment(), stdio: "ignore", windowsHide: true, timeout: 10_000 } as const;
+  return spawnSync(program, args, options).status === 0;
 }
 
 /** As desktop entries want an argument: quoted, with some signs escaped twice. */

@@ -1,9 +1,15 @@
 import { spawn } from "node:child_process";
+import { childEnvironment } from "./child-environment";
 
 /** Runs one of the system's own tools, never through a shell. Gives its output; null when it is missing or fails. */
 export function runProgram(program: string, args: string[], input = "", timeout = 10_000): Promise<string | null> {
   return new Promise((resolve) => {
-    const child = spawn(program, args, { stdio: ["pipe", "pipe", "ignore"], windowsHide: true, timeout });
+    const child = spawn(program, args, {
+      env: childEnvironment(),
+      stdio: ["pipe", "pipe", "ignore"],
+      windowsHide: true,
+      timeout,
+    });
     let output = "";
     child.stdout.setEncoding("utf8").on("data", (part) => {
       output += part;

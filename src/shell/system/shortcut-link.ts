@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process";
 import type { ShortcutLink } from "../types";
+import { childEnvironment } from "./child-environment";
 import source from "./shortcut-link.cs?raw";
 
 /** The fields travel as variables, so that no path can become part of the script. */
@@ -7,7 +8,7 @@ function runShortcutScript(call: string, fields: { [name: string]: string }): st
   if (process.platform !== "win32") return null;
   const script = `$ErrorActionPreference = "Stop"; Add-Type -TypeDefinition $env:SHORTCUT_SOURCE; [TamberlynShortcut]::${call}`;
   const args = ["-NoProfile", "-NonInteractive", "-STA", "-Command", script];
-  const env = { ...process.env, ...fields, SHORTCUT_SOURCE: source };
+  const env = childEnvironment({ ...fields, SHORTCUT_SOURCE: source });
   const { status, stdout } = spawnSync("powershell.exe", args, { env, encoding: "utf8", windowsHide: true });
   return status === 0 ? stdout.trim() : null;
 }
