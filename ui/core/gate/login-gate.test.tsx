@@ -107,6 +107,16 @@ describe("the sign-in card", () => {
     expect(screen.getByRole("button", { name: "Sign in with Slack" })).toHaveProperty("disabled", true);
   });
 
+  it("gives way to a sign-in that was begun before the window was opened anew", async () => {
+    const getAuth = vi.fn<QorBridge["getAuth"]>(async () => null);
+    const { host, getGateUser } = await openWindow({ getAuth });
+    await screen.findByRole("textbox", { name: "Email" });
+    getAuth.mockResolvedValue({ token: tokenFor(7200), user });
+    act(() => host.push("onConnectionChange", { slug: "general", connected: true }));
+    expect(await screen.findByText("The screen")).toBeTruthy();
+    expect(getGateUser()).toEqual(user);
+  });
+
   it("has words for a refusal that brings none", async () => {
     await signedOut(async () => ({ success: false, error: "" }));
     await userEvent.click(await screen.findByRole("button", { name: "Sign in with Slack" }));

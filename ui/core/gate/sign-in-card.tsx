@@ -1,8 +1,8 @@
 import type { AuthResult } from "@shared/bridge";
 import { Clock, KeyRound } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { Busy, Button } from "../look";
-import { loginUser, loginWithSlack } from "../session";
+import { bridge, loginUser, loginWithSlack, verifyUserAuth } from "../session";
 import { GateCard, GateError, GateNotice, GateSubmit } from "./gate-card";
 import { useFocusOnShow } from "./use-focus-on-show";
 
@@ -19,6 +19,15 @@ export function SignInCard({ expired, onSignedIn }: SignInCardProps) {
   const [slackRuns, setSlackRuns] = useState(false);
   const emailField = useFocusOnShow<HTMLInputElement>();
   const incomplete = !email.trim() || !password;
+
+  const isIdle = !expired && !signingIn && !slackRuns;
+  useEffect(() => {
+    if (!isIdle) return;
+    // A sign-in outlives the page that began it. To one that was opened anew meanwhile, the first socket tells its end.
+    return bridge()?.onConnectionChange?.(async ({ connected }) => {
+      if (connected && (await verifyUserAuth())) onSignedIn();
+    });
+  }, [isIdle, onSignedIn]);
 
   const signIn = async (ask: Promise<AuthResult>, setRunning: (runs: boolean) => void, fallback: string) => {
     setRunning(true);
