@@ -109,6 +109,18 @@ test.each([
   expect(await socket.next(type)).toMatchObject(fields);
 });
 
+test("a question for leave stays open: no other turn of its agent ends before it is answered", async () => {
+  const engine = await openSample();
+  const socket = await (await signIn(engine, "Tomasz")).socket("firmware");
+  ask(socket, "@solder run the tests");
+  const { requestId } = await socket.next("claude_permission_request");
+  for (const agent of ["solder", "almanac"]) ask(socket, `@${agent} make a table`);
+  expect((await socket.next("agent_complete")).agentSlug).toBe("almanac");
+  socket.send({ type: "claude_permission_response", requestId, behavior: "allow", clientRequestId: "leave" });
+  expect(await socket.next("claude_permission_resolved")).toMatchObject({ requestId, behavior: "allow" });
+  for (const _ of ["the tests", "the table"]) expect((await socket.next("agent_complete")).agentSlug).toBe("solder");
+});
+
 test("a session can be paused, resumed and watched to its end", async () => {
   const engine = await openSample({ agentSpeed: 100 });
   const jonas = await signIn(engine, "Jonas");

@@ -104,12 +104,13 @@ export class ChannelStage implements Stage {
     }
   }
 
+  /** Does not step aside: the pages take the end of any turn of this agent for the end of its question. */
   requestPermission(toolName: string, description: string): Promise<boolean> {
     this.signal.throwIfAborted();
     const { permissions } = this.engine.turns;
     const step = { id: newId("perm"), kind: "approval", tool_name: toolName } as const;
     return this.run.waitForPerson("waiting", step, () =>
-      this.stepAside(() => permissions.request(this.place, toolName, description, this.signal)),
+      permissions.request(this.place, toolName, description, this.signal),
     );
   }
 

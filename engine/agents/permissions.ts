@@ -12,6 +12,9 @@ interface OpenPermission {
   startedBy: string | null;
 }
 
+/** The pages say no after five minutes. When nobody who may answer has one open, the agent shall not stand still for ever. */
+const longestWaitMs = 6 * 60_000;
+
 /** What coding agents ask before they run something. Only who set the agent to work, or a channel admin, may allow it. */
 export class Permissions {
   private readonly waiting = new Waiting<boolean>();
@@ -34,11 +37,17 @@ export class Permissions {
         description,
       });
     });
+    const late = setTimeout(() => {
+      this.cancel(id, channel.id);
+      this.waiting.settle(id, false);
+    }, longestWaitMs);
     try {
       return await this.waiting.wait(id, signal);
     } catch (error) {
       this.cancel(id, channel.id);
       throw error;
+    } finally {
+      clearTimeout(late);
     }
   }
 

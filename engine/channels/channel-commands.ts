@@ -117,6 +117,7 @@ const plainCommands: Record<string, (command: Command) => void> = {
     if (message?.channel_id !== channel.id) return;
     if (message.author_id !== person.id && !isChannelAdmin(engine, person, channel))
       throw notAllowed("Only its author or a channel admin can delete a message.");
+    refuseClosed(engine, channel);
     deleteMessage(engine, channel, messageId);
   },
   session_pause: steer("pause"),

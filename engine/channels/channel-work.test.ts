@@ -96,15 +96,22 @@ test("a task room closes once, and tells the thread that it came from", async ()
   const room = `/api/task-rooms/${made.body.room.slug}`;
   await bo.put(`${room}/bind`, { cwlTaskId: "task-1" });
   expect((await bo.put(`${room}/bind`, { cwlTaskId: "task-2" })).body.code).toBe("bind_conflict");
+  const inside = await bo.socket(made.body.room.slug);
+  inside.send({ type: "message", content: "Which oil?" });
+  const { id: messageId } = await inside.next("message");
   const close = (outcome: string) => bo.post(`${room}/close`, { outcome, summary: "Oiled." });
   expect((await close("verified")).body.code).toBe("verification_requires_run");
   expect((await close("completed_unverified")).body).toMatchObject({ deduped: false, room: { state: "closed" } });
   expect(await socket.next("message")).toMatchObject({ parentId: id, content: expect.stringContaining("Oiled.") });
   expect((await close("completed_unverified")).body.deduped).toBe(true);
   expect((await close("failed")).body.code).toBe("room_closed");
-  const inside = await bo.socket(made.body.room.slug);
-  inside.send({ type: "message", content: "late" });
-  expect((await inside.next("error")).error).toBe("This task room is closed and read-only.");
+  for (const late of [
+    { type: "message", content: "late" },
+    { type: "message_delete", messageId },
+  ]) {
+    inside.send(late);
+    expect((await inside.next("error")).error).toBe("This task room is closed and read-only.");
+  }
 });
 
 test("a channel of 50,000 messages is there in seconds and answers at once", async () => {

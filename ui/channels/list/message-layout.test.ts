@@ -43,6 +43,7 @@ it("names the days", () => {
   const now = new Date(2026, 2, 2, 9).getTime();
   const days = [2, 1, 0].map((day) => dayLabel(new Date(2026, 2, day, 12).toISOString(), now));
   expect(days).toEqual(["Today", "Yesterday", "Sat, Feb 28"]);
+  expect(dayLabel("soon", now)).toBe("");
 });
 
 describe("new messages begin", () => {

@@ -14,8 +14,9 @@ const SHORT_DAY = new Intl.DateTimeFormat("en-US", { weekday: "short", month: "s
 
 const dayOf = (time: string | number) => new Date(time).toDateString();
 
-/** "Today", "Yesterday", else the day with its date. */
+/** "Today", "Yesterday", else the day with its date. Empty for a time that cannot be read: the message still shows. */
 export function dayLabel(time: string, now = Date.now()): string {
+  if (Number.isNaN(Date.parse(time))) return "";
   const day = dayOf(time);
   if (day === dayOf(now)) return "Today";
   const yesterday = new Date(now);

@@ -87,7 +87,7 @@ function LoadedMessageList(props: MessageListProps) {
     onJump: follow.release,
     onUnresolved: props.onJumpUnresolved,
   });
-  useMessageAnnouncements(skin === "new", channelSlug, messages, currentUserId);
+  useMessageAnnouncements(skin === "new", channelSlug, messages, currentUserId, !props.historyFailed);
 
   /** The buttons below go with their press. Whoever pressed a key then stands on the newest message. */
   const leaveButton = () => {

@@ -29,11 +29,12 @@ afterEach(() => {
   unsubscribe();
 });
 
-function listen(first: ChannelMessage[]) {
-  const view = renderHook(({ messages }) => useMessageAnnouncements(true, "general", messages, "me"), {
-    initialProps: { messages: first },
-  });
-  return (messages: ChannelMessage[]) => view.rerender({ messages });
+function listen(first: ChannelMessage[], hasHistory = true) {
+  const view = renderHook(
+    ({ messages, hasHistory }) => useMessageAnnouncements(true, "general", messages, "me", hasHistory),
+    { initialProps: { messages: first, hasHistory } },
+  );
+  return (messages: ChannelMessage[], hasHistory = true) => view.rerender({ messages, hasHistory });
 }
 
 it("gathers what others write, and counts neither the history nor the user's own", () => {
@@ -50,6 +51,14 @@ it("gathers what others write, and counts neither the history nor the user's own
   show([...all, message("d")]);
   vi.advanceTimersByTime(1_500);
   expect(said.at(-1)).toBe("polite: 1 new message");
+});
+
+it("does not take a history for news that could not be loaded at first", () => {
+  const show = listen([], false);
+  show([message("old")], false);
+  show([message("old")]);
+  vi.advanceTimersByTime(1_500);
+  expect(said).toEqual([]);
 });
 
 it("says at once, and once, what could not be sent", () => {

@@ -20,6 +20,7 @@ export function useMessageAnnouncements(
   slug: string,
   messages: ChannelMessage[],
   userId: string,
+  hasHistory: boolean,
 ): void {
   const failed = useRef(new Set<string>());
   /** Undefined before the first count; null for an empty channel. */
@@ -45,7 +46,8 @@ export function useMessageAnnouncements(
   }, [enabled, messages]);
 
   useEffect(() => {
-    if (!enabled) return;
+    // A history that comes at the second try is no news either.
+    if (!enabled || !hasHistory) return;
     const last = lastCounted.current;
     lastCounted.current = messages.at(-1)?.id ?? null;
     const known = last === null ? -1 : messages.findLastIndex((message) => message.id === last);
@@ -60,5 +62,5 @@ export function useMessageAnnouncements(
       announce(newMessagesText(gathered.count));
       waiting.current = { count: 0 };
     }, NEW_MESSAGE_ANNOUNCE_DELAY_MS);
-  }, [enabled, messages, userId]);
+  }, [enabled, messages, userId, hasHistory]);
 }

@@ -62,6 +62,8 @@ function errorNote(code: string): ChannelMessage {
 export function createMessageSends(slug: string, store: StoreApi<ChannelSocketState>): MessageSends {
   const { getState, setState, subscribe } = store;
   const timers = createTimers();
+  /** Nobody follows the channel: what its acknowledgements say is not heard, and the next visit sends again. */
+  let isLeft = false;
 
   const change = (id: string, changes: Partial<ChannelMessage>) =>
     setState(({ messages }) => ({
@@ -70,7 +72,7 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
   const fail = (id: string) => change(id, { sendStatus: "failed" });
   /** A repeat goes out under the same key, so the engine stores the message once. */
   const post = ({ id, content, parentId, alsoSend, clientRequestId }: ChannelMessage) => {
-    timers.start(id, SEND_CONFIRM_TIMEOUT_MS, () => fail(id));
+    if (!isLeft) timers.start(id, SEND_CONFIRM_TIMEOUT_MS, () => fail(id));
     bridge()
       ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId)
       .then(
@@ -126,6 +128,7 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
     repeat,
 
     restore() {
+      isLeft = false;
       const { messages } = getState();
       const left = unsentMessages(slug).filter((row) => messages.every(({ id }) => id !== row.id));
       if (left.length) setState({ messages: [...left, ...messages] });
@@ -154,6 +157,9 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
       return isKeyRefused;
     },
 
-    clear: timers.clear,
+    clear() {
+      isLeft = true;
+      timers.clear();
+    },
   };
 }

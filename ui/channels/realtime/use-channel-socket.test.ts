@@ -265,6 +265,19 @@ it("finds a channel again as it was left: what is not sent, what an agent has wr
   expect(openChannel().rows()).toEqual([["_opt_", "failed"]]);
 });
 
+it("does not fail a message that was sent after the user had left", async () => {
+  const left = openChannel();
+  left.unmount();
+  // Its images were still on their way.
+  const key = left.send("Look [attachment:att_1]");
+  const back = openChannel();
+  back.frame("command_ack", ack(key));
+  back.frame("message", stored("m1", { content: "Look [attachment:att_1]" }));
+  back.unmount();
+  await left.wait(30_000);
+  expect(openChannel().rows()).toEqual([]);
+});
+
 describe("a coding agent that asks for a tool", () => {
   const ask = (requestId: unknown, agentSlug?: string) => ({ requestId, agentSlug, toolName: "bash", sessionId: "s1" });
   const states = ({ result }: ReturnType<typeof openChannel>) =>

@@ -4,15 +4,15 @@ import { isBroadcastReply } from "./top-level";
 const byTime = (a: ChannelMessage, b: ChannelMessage) =>
   a.createdAt < b.createdAt ? -1 : Number(a.createdAt > b.createdAt);
 
-/** Lays a loaded page over the live list. What was not stored yet stays, unless the page holds its stored message. */
+/**
+ * Lays a loaded page over the live list. What was not stored yet stays, unless the page holds its stored message. So does
+ * what no page tells of a message, such as that the user has saved it.
+ */
 export function mergeMessageHistory(current: ChannelMessage[], page: ChannelMessage[]): ChannelMessage[] {
   const fromPage = new Set(page.map((message) => message.id));
   const kept = current.filter((message) => !(message.serverId && fromPage.has(message.serverId)));
   const merged = new Map(kept.map((message) => [message.id, message]));
-  for (const message of page) {
-    const { clientRequestId } = merged.get(message.id) ?? {};
-    merged.set(message.id, clientRequestId ? { ...message, clientRequestId } : message);
-  }
+  for (const message of page) merged.set(message.id, { ...merged.get(message.id), ...message });
   return [...merged.values()].sort(byTime);
 }
 

@@ -83,7 +83,7 @@ describe("a row of the history", () => {
 describe("a page of history", () => {
   it("replaces what it holds, keeps what is not stored yet, and sorts by time", () => {
     const live = [
-      message("a", { createdAt: at(3), content: "old" }),
+      message("a", { createdAt: at(3), content: "old", isBookmarked: true }),
       sending("acknowledged", { serverId: "b", sendStatus: "sent" }),
       sending("unsent", { createdAt: at(5), content: "b" }),
       message("_err_1", { createdAt: at(6) }),
@@ -91,7 +91,7 @@ describe("a page of history", () => {
     const page = [message("b", { createdAt: at(4) }), message("a", { createdAt: at(3), content: "new" })];
     const merged = mergeMessageHistory(live, page);
     expect(ids(merged)).toEqual(["a", "b", "_opt_unsent", "_err_1"]);
-    expect(merged[0]?.content).toBe("new");
+    expect(merged[0]).toMatchObject({ content: "new", isBookmarked: true });
     expect(live).toHaveLength(4);
   });
 

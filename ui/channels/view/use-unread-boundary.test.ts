@@ -91,3 +91,12 @@ it("keeps what the user has marked unread, and the mark when the engine refuses 
   expect(changes).toEqual([true, false, true]);
   expect(onError).toHaveBeenCalledExactlyOnceWith("Could not mark as read - try again");
 });
+
+it("does not mark the channel read while the engine stores the mark: that would end it", async () => {
+  const { result } = await open();
+  await pass(1_400);
+  engine.answer(() => "hang");
+  act(() => void result.current.markUnread("m2"));
+  await pass(1_500);
+  expect(engine.requests.map(({ method }) => method)).toEqual(["PUT"]);
+});

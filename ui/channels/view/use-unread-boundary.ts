@@ -97,7 +97,14 @@ export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundar
       boundaryId,
       noteSeen,
       async markUnread(messageId) {
-        if (!(await setMarkedUnreadFrom(slug, messageId))) return false;
+        const here = visit.current;
+        const before = here.boundary;
+        // Holds off the delay from now on: reading the channel meanwhile would end the mark on the engine.
+        here.boundary = messageId;
+        if (!(await setMarkedUnreadFrom(slug, messageId))) {
+          here.boundary = before;
+          return false;
+        }
         setBoundary(messageId);
         emitChannelUnreadChanged({ slug, marked: true });
         return true;
