@@ -80,6 +80,10 @@ test("the tabs, menus and dialogs of a channel open and close with keys, and giv
   await press(page, "Enter");
   await page.waitForSelector('[role="menu"]');
   expect(await press(page, "Escape")).toBe("Channel options");
+
+  await openChannel(page, "harvest");
+  await openChannel(page, "greenhouse");
+  await seesText(page, "What grows where");
 });
 
 test("in a narrow window a thread takes the channel's place, and the way back leads to the same message", async () => {

@@ -1,6 +1,7 @@
 import { Button, useCopied } from "@core";
 import { Archive, LogOut } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { timestampMs } from "../files/engine-dates";
 import { type Channel, type ChannelMember, isDirectMessage } from "../record";
 import { DetailsConfirmDialog } from "./details-confirm-dialog";
 import { EditTopicDialog } from "./edit-topic-dialog";
@@ -26,11 +27,6 @@ const managersOf = (members: readonly ChannelMember[]) =>
     .map(({ name }) => name)
     .join(", ") || "Workspace admins";
 
-const createdText = (time: string) => {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? "" : CREATED.format(date);
-};
-
 const Fact = ({ name, children, action }: { name: string; children: ReactNode; action?: ReactNode }) => (
   <div className="details-fact">
     <dt className="meta">{name}</dt>
@@ -48,7 +44,7 @@ export function AboutTab(props: AboutTabProps) {
   const closeDialog = () => setDialog(null);
   const isDm = isDirectMessage(channel);
   const canArchive = mayEdit && onArchive !== undefined;
-  const created = channel.created_at && createdText(channel.created_at);
+  const createdAt = timestampMs(channel.created_at);
 
   return (
     <>
@@ -66,7 +62,7 @@ export function AboutTab(props: AboutTabProps) {
           {topic || <span className="faint">{mayEdit ? "Add a topic" : "No topic set"}</span>}
         </Fact>
         {!isDm && <Fact name="Managed by">{managersOf(members)}</Fact>}
-        {created && <Fact name="Created">{created}</Fact>}
+        {createdAt > 0 && <Fact name="Created">{CREATED.format(createdAt)}</Fact>}
         <Fact
           name="Channel ID: "
           action={

@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { render, screen, waitFor } from "@testing-library/react";
+import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -67,6 +67,19 @@ it("keeps a refused topic in its form, and sends an empty one", async () => {
   await userEvent.click(save);
   await waitFor(() => expect(screen.queryByRole("textbox", { name: "Topic" })).toBeNull());
   expect(engine.requests.map(({ body }) => body)).toEqual(['{"description":""}']);
+});
+
+it("leaves the keyboard where the user has gone on while a topic was still being saved", async () => {
+  openDetails({ role: "admin" });
+  await userEvent.click(screen.getByRole("button", { name: "Edit topic" }));
+  let answer: (response: Response) => void = () => undefined;
+  const slow = vi.spyOn(globalThis, "fetch").mockReturnValueOnce(new Promise((done) => (answer = done)));
+  await userEvent.keyboard(" and ice{Enter}{Escape}");
+  slow.mockRestore();
+  const next = screen.getByRole("button", { name: "Copy channel ID" });
+  next.focus();
+  await act(async () => answer(new Response("{}")));
+  expect(document.activeElement).toBe(next);
 });
 
 it("asks before it archives, and stays when the engine refuses", async () => {

@@ -21,6 +21,11 @@ export interface PinsTabProps {
 export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps) {
   const loaded = useChannelCollection(slug, "pins", version);
   const pins = loaded.value ?? [];
+  const unpin = async (messageId: string) => {
+    await onUnpin?.(messageId);
+    // Also after a refusal: somebody else may have unpinned it.
+    await loaded.reload();
+  };
   return (
     <div className="scroll collection">
       <h2 className="rule">Pins</h2>
@@ -56,7 +61,7 @@ export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps)
                   onAsk={onAsk}
                 />
                 {onUnpin && (
-                  <Button kind="quiet" small onClick={() => void onUnpin(pin.id)}>
+                  <Button kind="quiet" small onClick={() => void unpin(pin.id)}>
                     Unpin
                   </Button>
                 )}

@@ -5,6 +5,7 @@ import {
   DialogError,
   DialogLine,
   ListStates,
+  RequestError,
   requestJson,
   Select,
   useLoaded,
@@ -51,7 +52,8 @@ export function SaveToListDialog(props: SaveToListDialogProps) {
       "save",
       () =>
         requestJson(itemPath, { method: "POST", json }).catch((failure: unknown) => {
-          throw inOurWords(failure, () => "Failed to save");
+          const isAnswered = failure instanceof RequestError && failure.status !== undefined;
+          throw isAnswered ? inOurWords(failure, () => "Failed to save") : new Error("Network error");
         }),
       () => {
         onSaved?.();

@@ -1,9 +1,15 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { describe, expect, it, vi } from "vitest";
+import { afterAll, describe, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import type { ChannelMessage } from "../record";
-import { MessageRow } from "./message-row";
 import type { MessageRowProps } from "./message-row-props";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { MessageRow } = await import("./message-row");
+afterAll(engine.stop);
 
 const MESSAGE: ChannelMessage = {
   id: "cmsg_1",
@@ -94,6 +100,22 @@ it("takes away a message that could not be sent", async () => {
   expect(onDelete).not.toHaveBeenCalled();
   await user.click(screen.getByRole("button", { name: "Delete" }));
   expect(onDelete).toHaveBeenCalledWith("_opt_1");
+});
+
+it("keeps a dialog that was opened while the one before it, given up, still saved", async () => {
+  const { user } = show({});
+  engine.answer([{ json: { lists: [{ id: "l1", name: "Parts" }] } }]);
+  await chosen(user, "Save to list");
+  await user.selectOptions(await screen.findByRole("combobox"), "Parts");
+
+  let answer: (response: Response) => void = () => undefined;
+  const slow = vi.spyOn(globalThis, "fetch").mockReturnValueOnce(new Promise((done) => (answer = done)));
+  await user.click(screen.getByRole("button", { name: "Save" }));
+  await user.keyboard("{Escape}");
+  slow.mockRestore();
+  await chosen(user, "Forward message");
+  await act(async () => answer(new Response("{}")));
+  expect(screen.getByRole("dialog", { name: "Forward message" })).toBeTruthy();
 });
 
 it("takes a reaction back that the user has given, and gives another", async () => {

@@ -76,7 +76,8 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
     popup,
     dialog,
     setDialog,
-    closeDialog: useCallback(() => setDialog(null), []),
+    // A dialog that was given up while it saved may answer when another one is open.
+    closeDialog: useCallback(() => setDialog((open) => (open === dialog ? null : open)), [dialog]),
     closeAll,
     toggle,
     edit,

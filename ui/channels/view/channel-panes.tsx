@@ -15,14 +15,15 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
   // An artifact that was opened from a thread in a narrow window takes the thread's place.
   const showsThread = screen.showsThread && !(replaced && artifact);
   const thread = panes.thread && (realtime.messages.find(({ id }) => id === panes.thread?.id) ?? panes.thread);
-
+  const isDm = isDirectMessage(screen.channel);
   const members = (
     <ChannelMembersPanel
       channelSlug={slug}
       members={detail.members}
       onMembersChange={detail.setMembers}
       currentUserId={userId}
-      currentUserRole={screen.currentUser?.role ?? "user"}
+      // A direct message keeps its two people, whoever they are.
+      currentUserRole={isDm ? "user" : (screen.currentUser?.role ?? "user")}
       onlineUserIds={people.onlineUserIds}
       workingAgentSlugs={people.workingAgentSlugs}
       waitingAgentSlugs={people.waitingAgentSlugs}
@@ -31,7 +32,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
   );
   const closeMembers = () => panes.close("members");
   // The slug of a direct message says nothing to people, and whose it is stands above.
-  const place = isDirectMessage(screen.channel) ? undefined : slug;
+  const place = isDm ? undefined : slug;
 
   return (
     <>

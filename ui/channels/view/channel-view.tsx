@@ -21,7 +21,8 @@ export function ChannelView(props: ChannelViewProps) {
     >
       <div className="screen channel-view">
         <ChannelHeader
-          channel={channel}
+          // The shell's lists hear of a new topic only later.
+          channel={{ ...channel, description: detail.topic ?? channel.description }}
           skin={screen.skin}
           members={detail.members}
           showMembers={panes.has("members")}

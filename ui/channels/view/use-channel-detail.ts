@@ -8,6 +8,7 @@ import { useWhenBack } from "./use-when-back";
 const READ_MARKERS_DELAY_MS = 2_000;
 
 interface DetailAnswer {
+  channel?: { description?: unknown } | null;
   members?: ChannelMember[];
   lastReadAt?: string | null;
 }
@@ -27,11 +28,12 @@ export interface ChannelDetailOptions {
   isReachable: boolean;
 }
 
-/** Who is in the channel, and how far they have read. Each request that fails leaves what is known. */
+/** What the channel is about, who is in it, and how far they have read. Each request that fails leaves what is known. */
 export function useChannelDetail({ slug, isMember, userId, realtime, isReachable }: ChannelDetailOptions) {
   const { messages, onlineUsers } = realtime;
   const path = `/api/channels/${encodeURIComponent(slug)}`;
   const [members, setMembers] = useState<ChannelMember[]>([]);
+  const [topic, setTopic] = useState<string>();
   const [lastReadAt, setLastReadAt] = useState<string | null>(null);
   const [readMarkers, setReadMarkers] = useState<ReadMarker[]>([]);
   const [failed, setFailed] = useState(false);
@@ -50,6 +52,8 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
       const detail = isDetail(answer) ? answer : null;
       setFailed(detail === null);
       if (detail) setMembers(detail.members ?? []);
+      const description = detail?.channel?.description;
+      if (typeof description === "string") setTopic(description);
       return detail;
     },
     [path],
@@ -80,5 +84,5 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
     return () => clearTimeout(timer);
   }, [ownMessages, loadMarkers]);
 
-  return { members, setMembers, lastReadAt, readMarkers };
+  return { topic, members, setMembers, lastReadAt, readMarkers };
 }

@@ -57,6 +57,8 @@ export function OverlayLayer(props: OverlayLayerProps) {
 
   const close = useCallback(
     (restoreFocus: boolean) => {
+      // A save that ends after its dialog was given up must not take the focus from what the user does now.
+      if (closed.current && !content.current) return;
       closed.current = true;
       if (restoreFocus) {
         liftInert();

@@ -165,6 +165,8 @@ describe("requestJson", () => {
     ["POST", "/api/x", { status: 404, json: { error: "No such agent." } }, "No such agent."],
     ["POST", "/api/x", { status: 201, json: { id: 1 } }, { json: { id: 1 } }],
     ["POST", "/api/x", { status: 204 }, { json: {} }],
+    ["POST", "/api/x", { text: "Done" }, { json: {} }],
+    ["GET", "/api/x", { text: "Done" }, "The server's answer could not be read. Please retry."],
     ["GET", "/api/admin/x", { status: 401 }, "Admin session expired — re-enter the admin secret to continue."],
   ])("%s %s answered %o", async (method, path, answer, expected) => {
     engine.answer([answer]);

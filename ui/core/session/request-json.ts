@@ -60,7 +60,8 @@ export async function requestJson<T>(path: string, options: JsonRequest<T> = {})
   }
 
   const { status } = response;
-  const gone = status === 404 && init.method?.toUpperCase() === "DELETE";
+  const method = init.method?.toUpperCase() ?? "GET";
+  const gone = status === 404 && method === "DELETE";
   if (!response.ok && !gone) {
     const body = await readJson(response).catch(() => null);
     throw new RequestError(failure ?? refusalText(path, status, body), status, body);
@@ -69,6 +70,8 @@ export async function requestJson<T>(path: string, options: JsonRequest<T> = {})
     const answer = gone ? {} : await readJson(response);
     return parse ? parse(answer) : answer;
   } catch {
+    // A change whose answer nobody reads is done by its status; to send it again could do it twice.
+    if (!parse && method !== "GET") return {};
     throw new RequestError(failure ?? "The server's answer could not be read. Please retry.", status);
   }
 }
