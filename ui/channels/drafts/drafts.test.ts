@@ -1,3 +1,4 @@
+import { clearUserAuth } from "@core";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import {
   clearDraft,
@@ -98,6 +99,12 @@ describe("a queued draft", () => {
       "second",
       null,
     ]);
+  });
+
+  it("does not wait for the next user", () => {
+    queueChannelDraft("general", "private");
+    clearUserAuth();
+    expect(takeChannelDraft("general")).toBeNull();
   });
 
   it.each([

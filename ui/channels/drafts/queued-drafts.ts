@@ -1,4 +1,4 @@
-import { windowStore } from "@core";
+import { onUserAuthCleared, windowStore } from "@core";
 
 /** Detail: `slug`, the draft key. */
 export const QUEUED_DRAFT_EVENT = "qor:channel-draft";
@@ -17,6 +17,13 @@ export function takeChannelDraft(key: string): string | null {
   if (text) windowStore.set(QUEUED_KEY_PREFIX + key, null);
   return text || null;
 }
+
+// A text may wait for a composer that never opens, as in a channel that its writer has left.
+onUserAuthCleared(() => {
+  for (const key of Object.keys(sessionStorage)) {
+    if (key.startsWith(QUEUED_KEY_PREFIX)) windowStore.set(key, null);
+  }
+});
 
 /** Adds a queued text to what is written already, unless it is in there. */
 export function mergeQueuedDraft(current: string, queued: string): string {

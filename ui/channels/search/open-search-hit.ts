@@ -1,4 +1,5 @@
 import { fetchWithTimeout, goTo, windowStore } from "@core";
+import { useEffect, useRef } from "react";
 import type { MessageSearchHit } from "./search-hit";
 
 const TIMEOUT_MS = 10_000;
@@ -15,12 +16,18 @@ export async function checkMessageAvailable(slug: string, messageId: string): Pr
 
 type HitPlace = Pick<MessageSearchHit, "channelSlug" | "messageId" | "threadRootId">;
 
+/** "dropped" when the user has gone on before the engine answered. */
+type HitOutcome = "opened" | "gone" | "dropped";
+
 /** Opens a found message in its channel or thread, unless it was deleted or may no longer be read. */
 export async function openSearchHit(
   { channelSlug, messageId, threadRootId }: HitPlace,
   navigate: (route: string) => void = goTo,
-): Promise<"opened" | "gone"> {
-  if ((await checkMessageAvailable(channelSlug, messageId)) === "gone") return "gone";
+  signal?: AbortSignal,
+): Promise<HitOutcome> {
+  const available = await checkMessageAvailable(channelSlug, messageId);
+  if (signal?.aborted) return "dropped";
+  if (available === "gone") return "gone";
   // A shell that opens only now reads these; one that is open already hears the event.
   windowStore.set("qor:pendingChannel", channelSlug);
   windowStore.set("qor:pendingMessage", messageId);
@@ -29,4 +36,15 @@ export async function openSearchHit(
   const detail = { slug: channelSlug, messageId, threadRootId: threadRootId ?? undefined };
   window.dispatchEvent(new CustomEvent("qor:select-channel", { detail }));
   return "opened";
+}
+
+/** For a list of found messages: only the last that was pressed opens, and none once the list is gone. */
+export function useSearchHitOpener() {
+  const latest = useRef<AbortController>(undefined);
+  useEffect(() => () => latest.current?.abort(), []);
+  return (hit: HitPlace, navigate?: (route: string) => void): Promise<HitOutcome> => {
+    latest.current?.abort();
+    latest.current = new AbortController();
+    return openSearchHit(hit, navigate, latest.current.signal);
+  };
 }

@@ -12,7 +12,7 @@ import { SidePaneFrame } from "../side-panes/side-pane-frame";
 import { AllChannelsSearchPane } from "./all-channels-search-pane";
 import type { InChannelSearchResult } from "./in-channel-result";
 import { InChannelSearchPane, type SearchChannel } from "./in-channel-search-pane";
-import { openSearchHit } from "./open-search-hit";
+import { useSearchHitOpener } from "./open-search-hit";
 import { type MessageSearchHit, searchHitSummary } from "./search-hit";
 import "./search.css";
 
@@ -65,11 +65,12 @@ interface PaneProps {
 
 function EverywherePane({ ctx: { mode, close }, query }: PaneProps) {
   const [goneId, setGoneId] = useState<string | null>(null);
+  const openHit = useSearchHitOpener();
   const open = async (hit: MessageSearchHit) => {
     setGoneId(null);
-    const outcome = await openSearchHit(hit);
+    const outcome = await openHit(hit);
     if (outcome === "gone") setGoneId(hit.messageId);
-    else if (mode === "replace") close();
+    else if (outcome === "opened" && mode === "replace") close();
   };
   const ask = (hits: MessageSearchHit[]) => {
     const snippets = hits.map((hit) => ({

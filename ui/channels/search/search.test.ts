@@ -144,6 +144,20 @@ describe("opening a hit", () => {
     expect(navigate.mock.calls).toEqual(outcome === "opened" ? [["/chat"]] : []);
     expect(sessionStorage.getItem("qor:pendingMessage")).toBe(outcome === "opened" ? "cmsg_1" : null);
   });
+
+  it("counts only for the last one that was pressed, as long as its list is there", async () => {
+    engine.answer(() => ({}));
+    const navigate = vi.fn();
+    const list = renderHook(() => search.useSearchHitOpener());
+    const press = (messageId: string) =>
+      list.result.current({ channelSlug: "lab", messageId, threadRootId: null }, navigate);
+    expect(await Promise.all([press("cmsg_1"), press("cmsg_2")])).toEqual(["dropped", "opened"]);
+    const late = press("cmsg_3");
+    list.unmount();
+    expect(await late).toBe("dropped");
+    expect(navigate).toHaveBeenCalledOnce();
+    expect(sessionStorage.getItem("qor:pendingMessage")).toBe("cmsg_2");
+  });
 });
 
 describe("a search that is to show beside a channel", () => {

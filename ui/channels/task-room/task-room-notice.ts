@@ -1,3 +1,4 @@
+import { onUserAuthCleared } from "@core";
 import { createStore } from "zustand/vanilla";
 
 export interface TaskRoomNotice {
@@ -11,3 +12,5 @@ export interface TaskRoomNotice {
 export const taskRoomNotice = createStore<{ notice: TaskRoomNotice | null }>(() => ({ notice: null }));
 
 export const setTaskRoomNotice = (notice: TaskRoomNotice | null): void => taskRoomNotice.setState({ notice });
+
+onUserAuthCleared(() => setTaskRoomNotice(null));

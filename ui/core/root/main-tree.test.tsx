@@ -135,6 +135,18 @@ describe("addresses", () => {
   });
 });
 
+it("closes a document when the session of its reader ends", async () => {
+  engine.answer(({ path }) =>
+    path === "/api/artifacts/a1" ? { json: { artifact: { id: "a1", title: "Salaries", kind: "html" } } } : {},
+  );
+  await openFor("user");
+  act(() => void window.dispatchEvent(new CustomEvent("qor:artifact-record-open", { detail: { id: "a1" } })));
+  await screen.findByRole("dialog", { name: "Artifact: Salaries" });
+  const { clearUserAuth } = await import("../session");
+  act(clearUserAuth);
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
 it("syncs the apps again after a sign-in, and takes old tokens over only then", async () => {
   const { startupWork, show } = await openWindow("#/chat", {
     getAuth: async () => null,

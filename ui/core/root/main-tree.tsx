@@ -1,22 +1,35 @@
+import { Fragment, useEffect, useState } from "react";
 import { HashRouter } from "react-router";
 import { ArtifactViewerHost } from "../artifact-viewer";
 import { ErrorBoundary } from "../gate";
 import { latePart } from "../late-part";
 import { ToastHost } from "../look";
 import { CommandPalette } from "../search";
+import { onUserAuthCleared } from "../session";
 import { NavigationBridge } from "./navigation-bridge";
 import { AppRoutes } from "./routes";
 import { StartupGate } from "./startup-gate";
 
 const TaskRoomNoticeToast = latePart(() => import("./task-room-notice").then((module) => module.TaskRoomNoticeToast));
 
+/** Outside the sign-in gate: what is open here would stay on screen when the session of its user ends. */
+function OpenAnywhere() {
+  const [signOuts, setSignOuts] = useState(0);
+  useEffect(() => onUserAuthCleared(() => setSignOuts((count) => count + 1)), []);
+  return (
+    <Fragment key={signOuts}>
+      <CommandPalette />
+      <ArtifactViewerHost />
+    </Fragment>
+  );
+}
+
 /** The main window. What stands before the gate does not wait for the session. */
 export const MainTree = () => (
   <HashRouter>
     <ErrorBoundary>
       <NavigationBridge />
-      <CommandPalette />
-      <ArtifactViewerHost />
+      <OpenAnywhere />
       <TaskRoomNoticeToast />
       <StartupGate>
         <AppRoutes />

@@ -9,7 +9,7 @@ import { installFakeHost } from "../session/testing/fake-host";
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
-const { initAuth } = await import("../session");
+const { clearUserAuth, initAuth } = await import("../session");
 const { CommandPalette } = await import("./index");
 await (await import("./command-palette")).OpenPalette.fetch();
 
@@ -188,6 +188,18 @@ describe("the search of the new look", () => {
     expect(screen.getByText("File search is not available yet. Use the Files tab inside a channel.")).toBeTruthy();
     await new Promise((resolve) => setTimeout(resolve, 300));
     expect(searches()).toHaveLength(0);
+  });
+
+  it("hides what a user has searched for once they are signed out, and keeps it for them", async () => {
+    localStorage.setItem("qor:search:recent", '["salaries"]');
+    const user = await openPalette();
+    expect(labels()[0]).toBe("salaries");
+    await user.keyboard("{Escape}");
+    clearUserAuth();
+    await user.keyboard("{Control>}k{/Control}");
+    expect(labels()[0]).toBe("Chat");
+    await user.keyboard("store{Enter}");
+    expect(localStorage.getItem("qor:search:recent")).toBe('["salaries"]');
   });
 
   it("leaves Enter to the input method while it builds a word", async () => {

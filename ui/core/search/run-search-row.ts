@@ -3,7 +3,6 @@ import {
   handQuestionToAgent,
   MESSAGE_GONE_TEXT,
   ORCHESTRATOR_AGENT_SLUG,
-  openSearchHit,
   openSearchPane,
   searchHitSummary,
 } from "../../channels";
@@ -72,9 +71,10 @@ export function runSearchRow(row: PaletteSearchRow, effects: SearchRowEffects): 
     }
     case "hit":
       search.remember();
-      void openSearchHit(row.hit, navigate).then((outcome) =>
-        outcome === "opened" ? onClose() : search.setNotice(MESSAGE_GONE_TEXT),
-      );
+      void search.openHit(row.hit, navigate).then((outcome) => {
+        if (outcome === "opened") onClose();
+        else if (outcome === "gone") search.setNotice(MESSAGE_GONE_TEXT);
+      });
       break;
     case "channel":
     case "person":

@@ -7,8 +7,10 @@ import {
   sanitizeSearchQuery,
   saveRecentSearches,
   subscribeActiveSearchChannel,
+  useSearchHitOpener,
 } from "../../channels";
 import { useLoaded } from "../look";
+import { getUserToken } from "../session";
 import { useListedPlaces } from "./listed-places";
 import { listMyAgents } from "./my-agents";
 import type { PaletteItem } from "./palette-item";
@@ -28,10 +30,13 @@ const NOTHING_ASKED: Asked = { query: "", scope: null, chip: null };
 /** What is searched for, and what there is to find. */
 export function useSearchState(items: readonly PaletteItem[]) {
   const [asked, setAsked] = useState(NOTHING_ASKED);
-  const [recent, setRecent] = useState(loadRecentSearches);
+  // After a sign-out the stored searches are still those of the user before.
+  const isSignedIn = getUserToken() !== null;
+  const [recent, setRecent] = useState(() => (isSignedIn ? loadRecentSearches() : []));
   const [notice, setNotice] = useState<string | null>(null);
   const contextSlug = useSyncExternalStore(subscribeActiveSearchChannel, getActiveSearchChannel);
   const places = useListedPlaces();
+  const openHit = useSearchHitOpener();
   const agents = useLoaded("agents", (_, signal) => listMyAgents(signal)).value ?? [];
 
   const { query, scope, chip } = asked;
@@ -66,7 +71,7 @@ export function useSearchState(items: readonly PaletteItem[]) {
   };
 
   const remember = () => {
-    if (!query.trim()) return;
+    if (!isSignedIn || !query.trim()) return;
     const searches = addRecentSearch(recent, query);
     setRecent(searches);
     saveRecentSearches(searches);
@@ -77,7 +82,7 @@ export function useSearchState(items: readonly PaletteItem[]) {
     places.find((place) => place.personId && place.name === name)?.personId ??
     agents.find((agent) => agent.name === name)?.id;
 
-  return { ...asked, contextSlug, faceIdOf, places, rows, messages, notice, setNotice, ask, type, remember };
+  return { ...asked, contextSlug, faceIdOf, places, rows, messages, notice, setNotice, ask, type, remember, openHit };
 }
 
 export type SearchState = ReturnType<typeof useSearchState>;

@@ -130,6 +130,16 @@ it("goes home when the open channel is left, and stays when it is another one", 
   expect(shown(shell)).toBe("Ossen");
 });
 
+it("lets a new member into the channel, unless they have gone on meanwhile", async () => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel({ ...lab, is_member: 0 }));
+  emit("qor:channel-joined", { slug: "office" });
+  emit("qor:channel-joined", { slug: "lab" });
+  await waitFor(() => expect(shell.current.shell.selection.channel?.channel.is_member).toBe(1));
+  expect(shown(shell)).toBe("lab");
+  expect(engine.requests.some(({ path }) => path.startsWith("/api/channels/office"))).toBe(false);
+});
+
 it("opens the channel that was asked for before the shell was there", async () => {
   sessionStorage.setItem("qor:pendingChannel", "orders");
   sessionStorage.setItem("qor:pendingMessage", "cmsg_1");

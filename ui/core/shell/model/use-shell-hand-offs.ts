@@ -66,7 +66,10 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
     "qor:channel-joined": (detail) => {
       lists.channels.reload();
       const slug = textOf(recordOf(detail)["slug"]);
-      if (slug) void shell.openChannelBySlug(slug);
+      const { view, activity, channel } = shell.selection;
+      // Whoever has gone on before the engine answered stays there, maybe writing.
+      const isShown = view === "channels" && !activity && channel?.channel.slug === slug;
+      if (slug && isShown) void shell.openChannelBySlug(slug);
     },
     "qor:open-dm": (detail) => {
       const { dm } = recordOf(detail);
