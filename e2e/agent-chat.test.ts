@@ -53,4 +53,13 @@ test("an agent answers, asks and is answered; the conversation is there when the
   // What the agent still waits for can be answered.
   await client.page.locator(".ask button ::-p-text(All 38)").click();
   await seesText(client.page, "Good, all it is.");
+
+  // A conversation that has just begun is the open one: the chat ends with it.
+  await client.page.locator(`[aria-label="New conversation"]`).click();
+  await client.page.waitForFunction(() => !document.body.innerText.includes("Good, all it is."));
+  await say(client.page, "Never mind");
+  await client.page.locator(`[data-convo-id][aria-current][aria-label="Never mind"]`).hover();
+  await client.page.locator(`[aria-label="Delete Never mind"]`).click();
+  await client.page.locator(`[role="alertdialog"] button ::-p-text(Delete)`).click();
+  await client.page.waitForFunction(() => !document.body.innerText.includes("Never mind"));
 });

@@ -1,5 +1,5 @@
-/** Gets the conversation's id. */
-type Listener = (conversationId: string) => void;
+/** Gets the conversation's id; null for one that has begun where only the engine knows it, such as in a project. */
+type Listener = (conversationId: string | null) => void;
 
 const listeners = new Set<Listener>();
 
@@ -9,7 +9,7 @@ export function onAgentReplyFinished(listener: Listener): () => void {
   return () => void listeners.delete(listener);
 }
 
-export function notifyAgentReplyFinished(conversationId: string): void {
+export function notifyAgentReplyFinished(conversationId: string | null): void {
   for (const listener of [...listeners]) {
     try {
       listener(conversationId);

@@ -71,8 +71,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       onRunEnd(reply) {
         setProgress(null);
         void goal.afterRun(reply);
-        const id = knownId();
-        if (id) notifyAgentReplyFinished(id);
+        notifyAgentReplyFinished(knownId());
       },
     });
   });

@@ -15,7 +15,6 @@ export function AgentChat({ model, agent, skin }: AgentChatProps) {
   const { shell, agents, panel, onAgentUpdated } = model;
   const { projectId, conversationId, episode } = shell.selection;
   const isAgentsOwn = !projectId && agent.slug !== ORCHESTRATOR_SLUG;
-  const keepConversation = skin === "new" ? shell.onConversationStarted : shell.bumpHome;
   const openTools = skin === "new" ? panel.showTab : panel.togglePanel;
   return (
     <div className="panes">
@@ -36,7 +35,7 @@ export function AgentChat({ model, agent, skin }: AgentChatProps) {
         }}
         onExecutionSteps={panel.setSteps}
         onAgentUpdated={onAgentUpdated}
-        onConversationStarted={isAgentsOwn ? keepConversation : undefined}
+        onConversationStarted={isAgentsOwn ? (id) => shell.onConversationStarted(id, skin === "new") : undefined}
       />
       {panel.panel.open && (
         <VIEWS.AgentRightPanel

@@ -28,7 +28,7 @@ const ClassicShell = latePart(
 export function ChatPage() {
   const [mode, setMode] = useUiMode();
   const { agentId } = useParams();
-  const { agents, activeAgent, setActiveAgent, updateAgent, loading, failed, reload } = useAgents(agentId);
+  const { agents, activeAgent, setActiveAgent, updateAgent, loading, agentList } = useAgents(agentId);
   const { channelUnreads, activityUnread, markChannelRead, clearActivityUnread } = useUnreadCounts();
   useCrewlineNotificationsPoller();
   useRunNotifier();
@@ -37,13 +37,14 @@ export function ChatPage() {
     OssenView.fetch().catch(() => undefined);
   }, []);
 
-  if (loading) return <Loading />;
+  // The classic look has nothing to show without an agent.
+  if (loading || (agentList.isAwaited && mode === "classic")) return <Loading />;
   const shared = {
     agents,
     activeAgent,
     onAgentSelect: setActiveAgent,
     onAgentUpdated: updateAgent,
-    agentList: { failed, reload },
+    agentList,
     channelUnreads,
     activityUnread,
     onChannelRead: markChannelRead,

@@ -109,7 +109,7 @@ function Preferences() {
 }
 
 it("opens the preferences with Ctrl or Cmd and the comma alone, and gives the focus back", () => {
-  render(<Preferences />);
+  const { rerender } = render(<Preferences />);
   const press = (keys: object) => fireEvent.keyDown(document.body, { key: ",", ...keys });
   press({ ctrlKey: true, shiftKey: true });
   press({ ctrlKey: true, altKey: true });
@@ -121,6 +121,9 @@ it("opens the preferences with Ctrl or Cmd and the comma alone, and gives the fo
 
   screen.getByRole("textbox").focus();
   press({ ctrlKey: true });
+  screen.getByText("Close").focus();
+  press({ ctrlKey: true });
+  rerender(<Preferences />);
   fireEvent.click(screen.getByText("Close"));
   expect(document.activeElement).toBe(screen.getByRole("textbox"));
 });

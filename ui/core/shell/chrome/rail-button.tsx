@@ -9,6 +9,8 @@ export interface RailButtonProps extends Omit<ComponentProps<"button">, "aria-la
   label: string;
   active?: boolean;
   badge?: number;
+  /** How the badge's number is read out. */
+  spoken?: number | string;
   /** In place of the label, where the tooltip says more. */
   tooltip?: string;
 }
@@ -17,13 +19,14 @@ export interface RailButtonProps extends Omit<ComponentProps<"button">, "aria-la
 const spokenCount = (count: number) => (count > 99 ? "99+" : count);
 
 /** One area of the program: an icon whose name shows beside it on hover. */
-export function RailButton({ Icon: glyph, label, active, badge = 0, tooltip = label, ...rest }: RailButtonProps) {
+export function RailButton(props: RailButtonProps) {
+  const { Icon: glyph, label, active, badge = 0, spoken = spokenCount(badge), tooltip = label, ...rest } = props;
   return (
     <Tooltip label={tooltip} placement="right-center">
       <button
         type="button"
         className="rail-btn"
-        aria-label={badge > 0 ? `${label}, ${spokenCount(badge)} unread` : label}
+        aria-label={badge > 0 ? `${label}, ${spoken} unread` : label}
         aria-current={active ? "page" : undefined}
         {...rest}
       >

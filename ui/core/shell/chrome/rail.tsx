@@ -106,13 +106,15 @@ interface MoreAreasProps {
 /** The areas for which a low window has no room. */
 function MoreAreas({ areas }: MoreAreasProps) {
   const { button, menu } = useMenuButton();
+  const unread = areas.reduce((sum, { badge }) => sum + badge, 0);
   return (
     <>
       <RailButton
         Icon={Ellipsis}
         label="More"
         active={areas.some(({ active }) => active)}
-        badge={areas.reduce((sum, { badge }) => sum + badge, 0)}
+        badge={unread}
+        spoken={unread}
         {...button}
       />
       {menu && (

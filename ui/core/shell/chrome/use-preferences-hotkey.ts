@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { getOverlayRoot } from "../../overlay";
 
 export interface PreferencesHotkey {
@@ -24,14 +24,14 @@ function focusReturnTarget(): HTMLElement | null {
 }
 
 export function usePreferencesHotkey(): PreferencesHotkey {
-  const [open, setOpen] = useState(false);
-  const trigger = useRef<HTMLElement>(null);
+  const [opened, setOpened] = useState<Pick<PreferencesHotkey, "trigger"> | null>(null);
 
   const openPrefs = useCallback(() => {
-    trigger.current = focusReturnTarget();
-    setOpen(true);
+    const trigger = focusReturnTarget();
+    // Pressed once more, the keys come from within the preferences.
+    setOpened((before) => before ?? { trigger });
   }, []);
-  const closePrefs = useCallback(() => setOpen(false), []);
+  const closePrefs = useCallback(() => setOpened(null), []);
 
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
@@ -43,5 +43,5 @@ export function usePreferencesHotkey(): PreferencesHotkey {
     return () => window.removeEventListener("keydown", onKeyDown);
   }, [openPrefs]);
 
-  return { open, trigger: trigger.current, openPrefs, closePrefs };
+  return { open: opened !== null, trigger: opened?.trigger ?? null, openPrefs, closePrefs };
 }

@@ -23,7 +23,7 @@ export interface ClassicShellProps extends ShellProps {
 export function ClassicShell(props: ClassicShellProps) {
   const model = useShellModel(props, "classic");
   const { shell, lists, agents, agentList, activeAgent, channelUnreads, activityUnread } = model;
-  const { view, activity, channel, projectId, conversationId } = shell.selection;
+  const { view, activity, channel, projectId, conversationId, startedId } = shell.selection;
   const [sidebarOpen, setSidebarOpen] = useState(true);
   /** A channel opened from the home sidebar leaves it as it is. */
   const [sidebarView, setSidebarView] = useState<"home" | "channels">("home");
@@ -96,7 +96,7 @@ export function ClassicShell(props: ClassicShellProps) {
             onNewConversation={shell.startConversation}
             onConversationSelect={shell.openConversation}
             onConversationDeleted={shell.onConversationDeleted}
-            activeConversationId={conversationId}
+            activeConversationId={conversationId ?? startedId}
             channels={lists.channels}
             onChannelSelect={shell.openChannel}
             activeChannelSlug={view === "channels" ? (channel?.channel.slug ?? null) : null}

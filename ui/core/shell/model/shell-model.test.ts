@@ -25,7 +25,7 @@ function openShell(first: AgentConfig[] = [almanac, dispatch]) {
     ({ agents }) => {
       const [activeAgent, onAgentSelect] = useState<AgentConfig | null>(agentOf("ossen-orchestrator"));
       const ignore = () => {};
-      const agentList = { failed: false, reload: ignore };
+      const agentList = { isAwaited: false, failed: false, reload: ignore };
       const props = { agents, activeAgent, onAgentSelect, onAgentUpdated: ignore, onChannelRead: ignore, agentList };
       const model = useShellModel({ ...props, channelUnreads: {}, activityUnread: 0 }, "new");
       return { ...model, history: useShellHistory(model) };
@@ -103,12 +103,27 @@ it("brings an agent back with its own conversation", () => {
 it("comes back from a channel to the conversation that has begun meanwhile", () => {
   const shell = openShell();
   act(() => shell.current.shell.openAgent(almanac));
-  act(() => shell.current.shell.onConversationStarted("conv_new"));
+  act(() => shell.current.shell.onConversationStarted("conv_new", true));
   act(() => shell.current.shell.openHome());
   expect(shown(shell)).toBe("home almanac null");
   act(() => lab && shell.current.shell.openChannel(lab));
   act(() => shell.current.shell.openHome());
   expect(shown(shell)).toBe("home almanac conv_new");
+  act(() => shell.current.shell.startEpisode());
+  act(() => lab && shell.current.shell.openChannel(lab));
+  act(() => shell.current.shell.openHome());
+  expect(shown(shell)).toBe("home almanac null");
+});
+
+it("keeps a conversation that has begun before the agent's own one came", async () => {
+  engine.answer(() => ({ json: { home: { agent_slug: "almanac", conversation_id: "home_almanac" } } }));
+  const shell = openShell();
+  act(() => shell.current.shell.openAgent(almanac));
+  act(() => shell.current.shell.onConversationStarted("conv_new", true));
+  await waitFor(() => expect(engine.requests.at(-1)?.path).toMatch(/home-conversation$/));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(shown(shell)).toBe("home almanac null");
+  expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ almanac: "conv_new" });
 });
 
 it("shows Ossen over a channel, and returns from it to the board that was there before", () => {

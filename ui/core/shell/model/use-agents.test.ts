@@ -1,6 +1,12 @@
-import { expect, it } from "vitest";
+import { act, renderHook } from "@testing-library/react";
+import { afterAll, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../session/testing/fake-engine";
 import type { AgentConfig } from "../stores";
-import { pickAgent } from "./use-agents";
+
+const engine = await startFakeEngine();
+vi.stubGlobal("qorEngineUrl", engine.url);
+afterAll(() => engine.stop());
+const { pickAgent, useAgents } = await import("./use-agents");
 
 const agent = (slug: string, locked = false): AgentConfig => ({ id: slug, slug, name: slug, locked });
 
@@ -14,3 +20,13 @@ it.each([
 ])("begins with an agent that the user may talk to (%#)", (agents, wanted, slug) =>
   expect(pickAgent(agents, wanted)?.slug).toBe(slug),
 );
+
+it("does not take a list that is late for an empty one", () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  engine.answer(() => "hang");
+  const { result } = renderHook(() => useAgents(undefined));
+  expect(result.current.loading).toBe(true);
+  act(() => void vi.advanceTimersByTime(6000));
+  expect(result.current).toMatchObject({ loading: false, agentList: { isAwaited: true, failed: false } });
+  vi.useRealTimers();
+});

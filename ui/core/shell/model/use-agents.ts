@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { requestJson } from "../../session";
 import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG, parseAgents } from "../stores";
+import type { ListStatus } from "./use-channel-lists";
 import { useRefreshOnFocus } from "./use-refresh-on-focus";
 
 const GENERAL_SLUG = "general";
@@ -20,15 +21,21 @@ export function pickAgent(agents: readonly AgentConfig[], wanted: string): Agent
   );
 }
 
+export interface AgentListStatus extends ListStatus {
+  /** Nobody knows yet whether there are any. */
+  isAwaited: boolean;
+}
+
 /** The user's agents, and the one in front. `wantedSlug` comes with the page's address. */
 export function useAgents(wantedSlug: string | undefined) {
   const [agents, setAgents] = useState<readonly AgentConfig[]>([]);
   const [activeAgent, setActiveAgent] = useState<AgentConfig | null>(null);
-  const [loading, setLoading] = useState(true);
+  const [isPatient, setPatient] = useState(true);
+  const [isAwaited, setAwaited] = useState(true);
   const [failed, setFailed] = useState(false);
 
   useEffect(() => {
-    const timer = setTimeout(setLoading, PATIENCE_MS, false);
+    const timer = setTimeout(setPatient, PATIENCE_MS, false);
     return () => clearTimeout(timer);
   }, []);
 
@@ -54,7 +61,10 @@ export function useAgents(wantedSlug: string | undefined) {
             return false;
           },
         )
-        .finally(() => setLoading(false));
+        .finally(() => {
+          setPatient(false);
+          setAwaited(false);
+        });
     return [load];
   }, [wantedSlug]);
   useRefreshOnFocus(loaders);
@@ -66,8 +76,10 @@ export function useAgents(wantedSlug: string | undefined) {
 
   const reload = useCallback(() => {
     setFailed(false);
+    setAwaited(true);
     for (const load of loaders) void load();
   }, [loaders]);
 
-  return { agents, activeAgent, setActiveAgent, updateAgent, loading, failed: failed && agents.length === 0, reload };
+  const agentList: AgentListStatus = { isAwaited, failed: failed && agents.length === 0, reload };
+  return { agents, activeAgent, setActiveAgent, updateAgent, loading: isAwaited && isPatient, agentList };
 }

@@ -2,7 +2,8 @@ import { useMemo, useState } from "react";
 import type { Skin } from "../../../channels";
 import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG } from "../stores";
 import { useAgentPanel } from "./use-agent-panel";
-import { type ListStatus, useChannelLists } from "./use-channel-lists";
+import type { AgentListStatus } from "./use-agents";
+import { useChannelLists } from "./use-channel-lists";
 import { useEmbeddedViews } from "./use-embedded-views";
 import { usePlaceToReturnTo } from "./use-place-to-return-to";
 import { useShellHandOffs } from "./use-shell-hand-offs";
@@ -14,8 +15,8 @@ export interface ShellProps {
   activeAgent: AgentConfig | null;
   onAgentSelect: (agent: AgentConfig) => void;
   onAgentUpdated: (agent: AgentConfig) => void;
-  /** Whether there are no agents because they could not be loaded. */
-  agentList: ListStatus;
+  /** Why there may be no agents. */
+  agentList: AgentListStatus;
   /** By channel slug. */
   channelUnreads: Readonly<Record<string, number>>;
   activityUnread: number;

@@ -25,6 +25,8 @@ export interface Selection {
   jumpToken: number;
   projectId: string | null;
   conversationId: string | null;
+  /** What a new chat has become; it stays on screen as it is. */
+  startedId: string | null;
   /** A new conversation of the project is being written. */
   composing: boolean;
   /** Rises with each new conversation: the chat begins anew. */
@@ -40,6 +42,7 @@ const AT_START: Selection = {
   jumpToken: 0,
   projectId: null,
   conversationId: null,
+  startedId: null,
   composing: false,
   episode: 0,
   ossen: { conversationId: null, startedId: null, title: "", chatKey: 0 },
@@ -89,7 +92,8 @@ export function useShellSelection(context: ShellContext) {
   const adoption = useAgentConversationAdoption(selection.conversationId, activeAgent?.slug ?? null);
 
   const actions = useMemo(() => {
-    const change = (part: Partial<Selection>) => setSelection((before) => ({ ...before, ...part }));
+    const change = (part: Partial<Selection>) =>
+      setSelection((before) => ({ ...before, ...("conversationId" in part && { startedId: null }), ...part }));
     const select = (part: Partial<Selection>) => {
       selections.next();
       change(part);
@@ -138,10 +142,10 @@ export function useShellSelection(context: ShellContext) {
 
     /** The same agent again. What has become of a new conversation meanwhile is on screen only while nothing covers it. */
     const returnTo = (view: ShellView) => {
-      const { activeAgent: agent, selection: now } = latest.current;
+      const { selection: now } = latest.current;
       const isCovered = now.view !== "home" || now.activity !== null;
-      const started = agent && isCovered && !now.projectId && !now.composing ? lastConversationWith(agent.slug) : null;
-      select({ view, activity: null, channel: null, conversationId: now.conversationId ?? started });
+      const begun = isCovered && now.startedId ? { conversationId: now.startedId } : {};
+      select({ view, activity: null, channel: null, ...begun });
     };
 
     const openOssen = (session?: Partial<Selection["ossen"]>) => {
@@ -229,10 +233,12 @@ export function useShellSelection(context: ShellContext) {
         adoption.newEpisode();
         select({ conversationId: null, episode: latest.current.selection.episode + 1 });
       },
-      /** The chat has made a conversation of what the user wrote: it stays on screen as it is. */
-      onConversationStarted(conversationId: string) {
+      /** The chat has made a conversation of what the user wrote. `isKept`: the agent opens on it from now on. */
+      onConversationStarted(startedId: string, isKept: boolean) {
+        adoption.bump();
         const agent = latest.current.activeAgent;
-        if (agent) rememberConversation(agent.slug, conversationId);
+        if (agent && isKept) rememberConversation(agent.slug, startedId);
+        change({ startedId });
       },
       onConversationDeleted: forgetConversation,
 

@@ -8,7 +8,8 @@ import type { NewLookModel } from "./use-new-look-model";
 /** Ossen and the agents, in the views that are about them. */
 export function AgentSections({ model, prefs }: { model: NewLookModel; prefs: SidebarPrefs }) {
   const { shell, agents, agentList, activeAgent, ossen, isOssenShown, isOssenLive, projects } = model;
-  const { view, ossen: session, projectId, conversationId } = shell.selection;
+  const isListed = !agentList.failed && !agentList.isAwaited;
+  const { view, ossen: session, projectId, conversationId, startedId } = shell.selection;
   if (view !== "home" && view !== "ossen") return null;
   return (
     <>
@@ -22,19 +23,19 @@ export function AgentSections({ model, prefs }: { model: NewLookModel; prefs: Si
         onNewChat={shell.openNewOssenChat}
         onSelect={shell.openOssenSession}
       />
-      {view === "home" && agentList.failed && (
+      {view === "home" && !isListed && (
         <div className="side-group">
           <h2 className="sec sec-label">Agents</h2>
           <ListPending list={agentList} />
         </div>
       )}
-      {view === "home" && !agentList.failed && (
+      {view === "home" && isListed && (
         <AgentsSidebar
           agents={agents.filter(({ slug }) => slug !== ORCHESTRATOR_SLUG)}
           activeAgent={activeAgent}
           dmActive={!isOssenShown}
           activeProjectId={projectId}
-          activeConversationId={conversationId}
+          activeConversationId={conversationId ?? startedId}
           hideAgentWorkspaces={!activeAgent || activeAgent.slug === ORCHESTRATOR_SLUG}
           sidebarPrefs={prefs}
           code={projects.homeNav}

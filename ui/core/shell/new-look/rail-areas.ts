@@ -44,7 +44,7 @@ export function areaActions(shell: ShellSelection, channels: readonly Channel[] 
     crewline: () => shell.openView("crewline"),
     missions: () => goTo("/missions"),
     files: () => goTo("/files"),
-    workflows: () => shell.openViewAlone("workflows"),
+    workflows: () => shell.openView("workflows"),
     apps: () => shell.openViewAlone("apps"),
     console: () => shell.openViewAlone("console"),
   };

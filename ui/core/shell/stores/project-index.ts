@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { listOf, onUserAuthCleared, recordOf, requestJson, textOf } from "../../session";
+import { onProjectSaved } from "./project-changes";
 
 export interface IndexedProject {
   id: string;
@@ -127,11 +128,17 @@ export function useProjectName(agentId: string | null, projectId: string | null)
     setName(null);
     if (!agentId || !projectId) return;
     const leave = new AbortController();
-    fetchAgentProjects(agentId, leave.signal).then(
-      (projects) => leave.signal.aborted || setName(projects.find(({ id }) => id === projectId)?.name ?? null),
-      () => undefined,
-    );
-    return () => leave.abort();
+    const load = () =>
+      void fetchAgentProjects(agentId, leave.signal).then(
+        (projects) => leave.signal.aborted || setName(projects.find(({ id }) => id === projectId)?.name ?? null),
+        () => undefined,
+      );
+    load();
+    const unsubscribe = onProjectSaved(load);
+    return () => {
+      unsubscribe();
+      leave.abort();
+    };
   }, [agentId, projectId]);
   return name;
 }

@@ -170,6 +170,14 @@ it("shows a reply that came while the user was elsewhere until they are back", a
   await waitFor(() => expect(changes()).toEqual(['PUT conversations/a/read {"unread":false}']));
 });
 
+it("lists a conversation that has begun, also when only the engine knows its id", async () => {
+  await open();
+  conversations = [{ id: "new", title: "Masts", unread: false }];
+  act(() => notifyAgentReplyFinished(null));
+  await row("Masts");
+  expect(changes()).toEqual([]);
+});
+
 it("offers no read marks where the engine keeps none", async () => {
   conversations = [{ id: "c", title: "Power" }];
   const user = await open();

@@ -62,7 +62,9 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
   markOpened.current = markRead;
 
   useEffect(() => {
-    if (activeId) markOpened.current(activeId);
+    // One that has just begun is not on the engine's list yet, and nothing in it is new.
+    const isNew = list.current?.every(({ id }) => id !== activeId);
+    if (activeId && !isNew) markOpened.current(activeId);
   }, [activeId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another open conversation has just been marked
@@ -73,9 +75,10 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
 
   useEffect(() => {
     const repliedMeanwhile = new Set<string>();
-    const onReply = (id: string) => {
+    const onReply = (id: string | null) => {
       // A conversation that has just begun is not listed yet.
       if (!list.current?.some((conversation) => conversation.id === id)) void reload({ quiet: true });
+      if (!id) return;
       if (document.hasFocus()) return markOpened.current(id);
       if (support.current !== "yes") return;
       repliedMeanwhile.add(id);

@@ -11,6 +11,7 @@ Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { codeWorkspaceSlot, joinBindingsWithIndex, ProjectShell, projectPaletteEntries, useProjectController } =
   await import(".");
 const { openProject } = await import("../../shell/stores");
+const { notifyProjectSaved } = await import("../../shell/stores/project-changes");
 afterAll(engine.stop);
 
 const OSSEN = { id: "ossen-orchestrator", slug: "ossen-orchestrator", name: "Ossen" };
@@ -146,7 +147,7 @@ it("starts a coding session in the project's folder, which the user chooses wher
   expect(result.current.sessionKey).toBeNull();
 });
 
-it("keeps the conversation and the files of a project while the other is shown", async () => {
+it("keeps the conversation and the files of a project while the other is shown, and its latest name above", async () => {
   installCodeWorkspace();
   engine.answer([{ json: { projects: INDEX.projects } }]);
   const onTab = vi.fn();
@@ -181,4 +182,7 @@ it("keeps the conversation and the files of a project while the other is shown",
   expect(screen.getByRole("textbox")).toHaveProperty("value", "half a sentence");
   expect(screen.getByText("the files").parentElement?.hidden).toBe(true);
   expect(await screen.findByRole("button", { name: "Tables" })).toBeTruthy();
+  engine.answer([{ json: { projects: [{ id: "prj_1", name: "Offsets" }] } }]);
+  act(notifyProjectSaved);
+  expect(await screen.findByRole("button", { name: "Offsets" })).toBeTruthy();
 });
