@@ -111,6 +111,14 @@ describe.runIf(hasDesktop)("on a desktop", () => {
     await isDark(true);
     await adas.page.keyboard.press("Escape");
   });
+
+  test("a page that starts anew on another screen looks at no channel any more", async () => {
+    await Promise.all([openChannel(adas.page, "harvest"), openChannel(bens.page, "harvest")]);
+    await adas.page.reload();
+    await adas.page.waitForSelector(".sidebar .row");
+    await write(bens.page, "Hail at noon");
+    await desktop.seesNotification("Ben Oduya in #harvest", "Hail at noon");
+  });
 });
 
 test("menus under the pointer copy a word of a message into a field", async () => {

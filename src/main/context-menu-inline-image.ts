@@ -14,7 +14,8 @@ export function decodeInlineImage(dataUrl: string): { bytes: Buffer; extension: 
   const comma = dataUrl.indexOf(",");
   if (comma < 0) return null;
   const header = dataUrl.slice("data:".length, comma);
-  const payload = decodeURIComponent(dataUrl.slice(comma + 1));
+  // A percent sign that begins no escape stands for itself, as in the width of many a drawing.
+  const payload = decodeURIComponent(dataUrl.slice(comma + 1).replace(/%(?![0-9a-f]{2})/gi, "%25"));
   const mediaType = header.split(";", 1)[0]?.toLowerCase() || "image/png";
   return {
     bytes: /;base64/i.test(header) ? Buffer.from(payload, "base64") : Buffer.from(payload),

@@ -47,6 +47,7 @@ it.each([
   [`data:image/gif;base64,${gif.toString("base64")}`, "image.gif", gif],
   [`data:image/gif;BASE64,${encodeURIComponent(gif.toString("base64"))}`, "image.gif", gif],
   ["data:image/svg+xml,%3Csvg%20title=%22%C3%A9%22/%3E", "image.svg", Buffer.from('<svg title="é"/>')],
+  ['data:image/svg+xml,<svg width="100%"/>', "image.svg", Buffer.from('<svg width="100%"/>')],
   ["data:image/heic;base64,AAAA", "image.png", Buffer.from([0, 0, 0])],
 ])("saves the bytes of %s unchanged", async (srcUrl, proposed, bytes) => {
   desk.saveTo = join(desk.folder, proposed);

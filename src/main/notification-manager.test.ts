@@ -28,7 +28,8 @@ afterAll(() => {
 /** Every test has a day of its own, so that no throttle reaches from one into the next. */
 let day = 0;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(2026, 0, ++day, 12), toFake: ["Date"] });
+  vi.useFakeTimers({ now: new Date(2026, 0, 1, 12), toFake: ["Date", "performance"] });
+  vi.advanceTimersByTime(++day * 24 * 60 * 60 * 1000);
   main.flashing = false;
   main.pushes.length = 0;
   desk.notifications.length = 0;
@@ -160,12 +161,21 @@ it.each<[string, [second: number, show: () => void][], number]>([
     2,
   ],
 ])("throttles %s", (_, events, count) => {
-  const start = Date.now();
+  let now = 0;
   for (const [second, show] of events) {
-    vi.setSystemTime(start + second * 1000);
+    vi.advanceTimersByTime((second - now) * 1000);
+    now = second;
     show();
   }
   expect(desk.notifications).toHaveLength(count);
+});
+
+it("goes on notifying when the system's time is set back", () => {
+  manager.showNotification("a", "a", message);
+  vi.advanceTimersByTime(3000);
+  vi.setSystemTime(Date.now() - 60 * 60 * 1000);
+  manager.showNotification("a", "a", message);
+  expect(desk.notifications).toHaveLength(2);
 });
 
 it.each<[string, () => void, unknown[]]>([

@@ -7,6 +7,7 @@ import type {
 import type { PushChannel } from "../shared/bridge-channels";
 import { desktop, type NotificationOptions } from "../shell";
 import { assetPath } from "./app-settings";
+import { systemClock } from "./clock";
 import { sendToRenderer } from "./egress";
 import { getActiveChannel } from "./ipc-handlers/active-channel";
 import { isChannelMentionOnly, isChannelMuted, isDndActive, isNotificationsEnabled, storedUserId } from "./local-store";
@@ -31,13 +32,13 @@ const lastOrdinary = new Map<string, number>();
 const lastUrgent = new Map<string, number>();
 let lastApproval = Number.NEGATIVE_INFINITY;
 
-const isWithin = (ms: number, last: number | undefined) => last !== undefined && Date.now() - last < ms;
+const isWithin = (ms: number, last: number | undefined) => last !== undefined && systemClock.now() - last < ms;
 
 /** True when the key may have a toast now, which is then taken as shown. */
 function passesThrottle(key: string, isUrgent = false): boolean {
   const shown = isUrgent ? lastUrgent : lastOrdinary;
   if (isWithin(isUrgent ? URGENT_DEBOUNCE_MS : DEBOUNCE_MS, shown.get(key))) return false;
-  shown.set(key, Date.now());
+  shown.set(key, systemClock.now());
   return true;
 }
 
@@ -87,7 +88,7 @@ export function showApprovalNotification(request: ApprovalGateRequest): void {
   const { approvalId, toolName } = request;
   if (!approvalId || !toolName) return;
   if (isWithin(APPROVAL_GLOBAL_MIN_MS, lastApproval) || !passesThrottle(`appr:${approvalId}`, true)) return;
-  lastApproval = Date.now();
+  lastApproval = systemClock.now();
   show(approvalToast(request), "qor:navigate-approvals", { approvalId });
   flashMainWindow();
 }

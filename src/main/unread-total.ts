@@ -1,4 +1,5 @@
 import type { UnreadCounts } from "../shared/bridge";
+import { systemClock } from "./clock";
 import { discardBody } from "./discard-body";
 
 export const REFRESH_INTERVAL_MS = 30_000;
@@ -31,7 +32,12 @@ export interface TrayUnread {
  * The number of unread messages over all channels. The engine's counts are the truth, since they know what was read
  * elsewhere; what the sockets have counted since its last answer is added on top.
  */
-export function createTrayUnread({ request, getAuth, getLocalCounts, now = Date.now }: TrayUnreadOptions): TrayUnread {
+export function createTrayUnread({
+  request,
+  getAuth,
+  getLocalCounts,
+  now = systemClock.now,
+}: TrayUnreadOptions): TrayUnread {
   let serverCounts: Map<string, number> | null = null;
   /** The local counts when the engine was asked: it has counted these messages too. */
   let baseline = new Map<string, number>();

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { eventually } from "./test-shell";
-import { createUpdateClient, isNewer } from "./update-client";
+import { createUpdateClient } from "./update-client";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-updates-"));
 const marker = join(folder, "installed");
@@ -47,15 +47,6 @@ function start(version = "1.4.0", from: string | null = feed) {
     client.on(name as "error", () => events.push(name));
   return { client, quit, events };
 }
-
-test.each([
-  ["1.10.0", "1.9.9", true],
-  ["1.4.0", "1.4.0", false],
-  ["1.4.9", "1.5.0", false],
-  ["1.5.0", "1.5.0-beta.2", true],
-  ["1.5.0-beta.10", "1.5.0-beta.9", true],
-  ["1.5.0-beta", "1.5.0", false],
-])("%s is newer than %s: %s", (version, than, expected) => expect(isNewer(version, than)).toBe(expected));
 
 test("offers a newer version, downloads it and installs it on request, once", async () => {
   const { client, quit, events } = start();
@@ -115,6 +106,17 @@ test("a download that breaks off leaves the earlier installer alone", async () =
   sendInstaller = whole;
   expect(events.at(-1)).toBe("error");
   expect(readFileSync(before, "utf8")).toBe(installer);
+});
+
+test.each([
+  ["another file", { files: [{ url: "Tamberlyn%20Setup.run?v=2" }, { url: "other.run", sha512: "ab" }] }],
+  ["other bytes", { sha512: "ab", files: [{ url: "Tamberlyn%20Setup.run?v=2" }] }],
+])("a feed whose only digest is that of %s proves no installer genuine", async (_name, described) => {
+  latest = { version: "1.5.0", ...described };
+  const { client } = start();
+  await client.checkForUpdates();
+  await expect(client.downloadUpdate()).rejects.toThrow();
+  expect(client.pendingInstallerPath()).toBeNull();
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { extname } from "node:path";
 import { z } from "zod";
+import { isNewerVersion } from "../shared/newer-version";
 import { Emitter } from "./emitter";
 import { childEnvironment } from "./system/child-environment";
 import type { UpdateClient, UpdateDescriptor, UpdateProgress } from "./types";
@@ -32,21 +33,6 @@ const feedShape = fileShape.extend({
   files: z.array(fileShape.extend({ url: z.string() })).optional(),
 });
 type Feed = z.infer<typeof feedShape>;
-
-/** By semantic versioning; a pre-release comes before its release. */
-export function isNewer(version: string, than: string): boolean {
-  const parts = (text: string) => {
-    const [core = "", preRelease = ""] = text.replace(/^v|\+.*$/g, "").split(/-(.*)/s);
-    return { numbers: core.split(".").map(Number), preRelease };
-  };
-  const [a, b] = [parts(version), parts(than)];
-  for (let at = 0; at < 3; at++) {
-    const difference = (a.numbers[at] || 0) - (b.numbers[at] || 0);
-    if (difference) return difference > 0;
-  }
-  if (!a.preRelease || !b.preRelease) return a.preRelease === "" && b.preRelease !== "";
-  return a.preRelease.localeCompare(b.preRelease, "en", { numeric: true }) > 0;
-}
 
 /** Packages are opened with the system's own installer, anything else is a program that installs. */
 function startInstaller(path: string, isSilent: boolean, isForceRunAfter: boolean): void {
@@ -93,7 +79,7 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
       return null;
     }
     const latest = await readFeed();
-    offered = isNewer(latest.version, version) ? latest : null;
+    offered = isNewerVersion(latest.version, version) ? latest : null;
     if (offered) events.emit("update-available", offered);
     else events.emit("update-not-available", undefined);
     if (offered && client.autoDownload) client.downloadUpdate().catch(() => {});
@@ -113,13 +99,15 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     const file = offered?.files?.[0] ?? offered;
     const reference = offered?.files?.[0]?.url ?? offered?.path;
     if (!offered || !reference) throw new Error("There is no update to download");
-    if (![offered, ...(offered.files ?? [])].some(({ sha256, sha512 }) => sha256 || sha512))
+    const sha512 = file?.sha512 ?? offered.sha512;
+    // Whoever guards the installation refuses a file that none of the published SHA-256 describes.
+    if (!sha512 && ![offered, ...(offered.files ?? [])].some(({ sha256 }) => sha256))
       throw new Error("The update feed gives no digest, so nothing can prove the installer genuine");
     const update = offered;
     pending = await downloadInstaller({
       url: addressOf(reference),
       folder: cacheFolder,
-      sha512: file?.sha512,
+      sha512,
       onProgress: (progress) => events.emit("download-progress", progress),
     });
     installsAtQuit ||= client.autoInstallOnAppQuit;

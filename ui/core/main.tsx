@@ -7,7 +7,7 @@ import { ChatPage } from "./root/routes";
 import { themeModeMirror } from "./root/stored-theme";
 import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
 import { WindowTree } from "./root/window-tree";
-import { getAuthVerifiedAt, keepEarlyChannelEvents, markFirstPaint, runWhenVisibleAfter } from "./session";
+import { bridge, getAuthVerifiedAt, keepEarlyChannelEvents, markFirstPaint, runWhenVisibleAfter } from "./session";
 import "./root/root.css";
 
 /** By then the first screen stands, unless the machine is slow: and then it has no quiet moments. */
@@ -22,6 +22,8 @@ if (!root) throw new Error("The page has no root element");
 const tree = createRoot(root);
 if (WINDOW_KIND === "main") {
   markFirstPaint();
+  // The host may still hold the channel that the document before this one showed.
+  void bridge()?.setActiveChannel?.(null);
   keepEarlyChannelEvents();
   // The main screen loads while the session is looked up. Before the first sign-in the card comes alone.
   if (getAuthVerifiedAt()) ChatPage.fetch().catch(() => undefined);

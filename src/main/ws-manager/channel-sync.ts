@@ -23,7 +23,7 @@ export interface ResyncOptions {
 /** Brings the pool in line with the engine's lists of channels and direct messages. It only ever adds. */
 export class ChannelSync {
   private resync: Promise<void> | null = null;
-  private lastResyncAt = 0;
+  private lastResyncAt = Number.NEGATIVE_INFINITY;
   private runs = 0;
   private retryTimer: TimerHandle | null = null;
 

@@ -79,7 +79,7 @@ export class SocketTickets {
       });
       if (!response.ok) {
         discardBody(response);
-        return { ok: false, status: response.status, retryAfterMs: retryAfterFromResponse(response, this.clock.now()) };
+        return { ok: false, status: response.status, retryAfterMs: retryAfterFromResponse(response) };
       }
       const { ticket } = await readRecord(response);
       if (typeof ticket === "string" && ticket) return { ok: true, ticket };

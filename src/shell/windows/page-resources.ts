@@ -5,10 +5,10 @@ export interface PageResource {
   mimeType: string;
 }
 
-function fromDataUrl(url: string): PageResource {
-  const [head = "", body = ""] = url.slice("data:".length).split(/,(.*)/s);
-  const bytes = /;base64$/i.test(head) ? Buffer.from(body, "base64") : Buffer.from(decodeURIComponent(body));
-  return { bytes, mimeType: head.split(";", 1)[0] || "text/plain" };
+async function fromDataUrl(url: string): Promise<PageResource> {
+  const response = await fetch(url);
+  const mimeType = response.headers.get("content-type")?.split(";", 1)[0] ?? "";
+  return { bytes: Buffer.from(await response.arrayBuffer()), mimeType };
 }
 
 /** What the page or one of its frames shows already is taken from there; anything else is fetched as the page would. */
