@@ -1,3 +1,4 @@
+import { cutText } from "@core";
 import { type ChartScale, chartScale } from "./chart-scale";
 import type { ChartBlock, ChartPoint } from "./message-block";
 import { pieSum } from "./parse-data-block";
@@ -57,7 +58,7 @@ export function xLabels({ categories, xOf }: Plot): XLabel[] {
     .filter((_, index) => index % every === 0)
     .map((x) => {
       const text = pointLabel(x);
-      return { x: xOf(x), text: text.length > X_LABEL_LENGTH ? `${text.slice(0, X_LABEL_LENGTH - 1)}…` : text };
+      return { x: xOf(x), text: text.length > X_LABEL_LENGTH ? `${cutText(text, X_LABEL_LENGTH - 1)}…` : text };
     });
 }
 

@@ -20,7 +20,7 @@ export interface MessageRowContext {
 export interface MessageListRowProps {
   message: ChannelMessage;
   context: MessageRowContext;
-  /** Another text draws the row again although its message is the same: a clock, a name display, a minute. */
+  /** Another text draws the row again although its message is the same: tasks are to be had, a minute has passed. */
   renderKey: string;
   grouped: boolean;
   /** Stands above the first message of a day. */

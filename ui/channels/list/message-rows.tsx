@@ -1,4 +1,4 @@
-import { currentNameDisplay, isCrewlineConfigured, isTwelveHourClock, useVisibleInterval } from "@core";
+import { isCrewlineConfigured, useVisibleInterval } from "@core";
 import { memo, useMemo, useRef, useState } from "react";
 import { type ChannelMessage, isBroadcastReply, type ReadMarker, rowKeyOf } from "../record";
 import { FarContent } from "./far-content";
@@ -32,13 +32,13 @@ interface ChunkRowsProps extends SharedRowsProps {
   neededId?: string;
   /** Finds the root of a reply that was also posted here; only for chunks that have one. */
   findRoot?: (reply: ChannelMessage) => ChannelMessage | undefined;
-  /** What the user has chosen about how messages look and what they offer. */
-  display: string;
+  /** Messages can be made tasks of. */
+  hasTasks: boolean;
   minute: number;
 }
 
 const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
-  const { chunk, context, firstNewId, receipt, findRoot, display, minute } = props;
+  const { chunk, context, firstNewId, receipt, findRoot, hasTasks, minute } = props;
   const draw = (message: ChannelMessage, index: number) => {
     const before = chunk.messages[index - 1] ?? chunk.before;
     const isFirstNew = message.id === firstNewId;
@@ -48,7 +48,7 @@ const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
         key={rowKeyOf(message)}
         message={message}
         context={context}
-        renderKey={`${display}|${message.lastReplyAt ? minute : ""}`}
+        renderKey={`${hasTasks}|${message.lastReplyAt ? minute : ""}`}
         grouped={isGrouped(message, before, context.skin)}
         day={startsDay(message, before) ? dayLabel(message.createdAt) : undefined}
         isFirstNew={isFirstNew}
@@ -85,8 +85,6 @@ export const MessageRows = memo(function MessageRows(props: MessageRowsProps) {
     const byId = new Map(messages.map((message) => [message.id, message]));
     return (reply: ChannelMessage) => (isBroadcastReply(reply) ? byId.get(reply.parentId ?? "") : undefined);
   }, [messages]);
-  const names = skin === "new" ? `${isTwelveHourClock() ? 12 : 24}${currentNameDisplay()}` : "";
-  const display = `${names}|${isCrewlineConfigured() ? 1 : 0}`;
 
   return chunks.map((chunk) => {
     const ifHere = (id: string | undefined) => (chunk.messages.some((message) => message.id === id) ? id : undefined);
@@ -101,7 +99,7 @@ export const MessageRows = memo(function MessageRows(props: MessageRowsProps) {
         highlightedId={ifHere(props.highlightedId)}
         neededId={ifHere(props.neededId)}
         findRoot={skin === "new" && chunk.messages.some(isBroadcastReply) ? findRoot : undefined}
-        display={display}
+        hasTasks={isCrewlineConfigured()}
         minute={minute}
       />
     );

@@ -40,15 +40,11 @@ const Item = ({ icon, label, disabled, busy, onSelect }: ItemProps) => (
 /** What the classic toolbar has no room for. It stays while the task dialog is prepared. */
 export function ClassicMoreMenu({ actions, isSent, canCreateTask, isPreparingTask, onClose }: ClassicMoreMenuProps) {
   const { toolbarRef, ...handlers } = useToolbarRovingFocus<HTMLDivElement>();
-  const closing = (action: () => void) => () => {
-    onClose();
-    action();
-  };
   return (
     <FocusTrapDialog role="dialog" aria-modal="true" aria-label="More message actions" onEscapeKeyDown={onClose}>
       <div ref={toolbarRef} className="tq-menu" role="menu" aria-label="More message actions" {...handlers}>
-        <Item icon={Forward} label="Forward message…" onSelect={closing(actions.forward)} />
-        <Item icon={ListPlus} label="Save to list…" disabled={!isSent} onSelect={closing(actions.saveToList)} />
+        <Item icon={Forward} label="Forward message…" onSelect={actions.forward} />
+        <Item icon={ListPlus} label="Save to list…" disabled={!isSent} onSelect={actions.saveToList} />
         {canCreateTask && (
           <Item
             icon={SquareCheck}

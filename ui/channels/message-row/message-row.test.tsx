@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, fireEvent, render, screen, within } from "@testing-library/react";
+import { act, fireEvent, render, renderHook, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -8,6 +8,7 @@ import type { MessageRowProps } from "./message-row-props";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { useNewLookTweaks } = await import("@core");
 const { MessageRow } = await import("./message-row");
 afterAll(engine.stop);
 
@@ -140,4 +141,26 @@ it("gives previews only to what a person wrote, and blocks in place of text", ()
   expect(screen.getByText("via webhook · push")).toBeTruthy();
   expect(screen.queryByText(/See/)).toBeNull();
   expect(document.querySelector(".unfurl")).toBeNull();
+});
+
+it("goes by another form of names as soon as the user chooses it", () => {
+  show({});
+  const { result } = renderHook(useNewLookTweaks);
+  for (const [form, name] of [
+    ["first", "Jonas"],
+    ["full", "Jonas Ekdahl"],
+  ] as const) {
+    act(() => result.current[1]("nameDisplay", form));
+    expect(screen.getByText(name)).toBeTruthy();
+  }
+});
+
+it("gives the focus back to the classic toolbar after a dialog of its menu", async () => {
+  const { user } = show({}, { skin: "classic" });
+  act(() => article().focus());
+  await user.click(screen.getByRole("button", { name: "More actions" }));
+  // Without the pointer, which would have to leave the row.
+  await user.keyboard("{Enter}");
+  await user.type(await screen.findByLabelText("Search channels or recipients"), "{Escape}");
+  expect(document.activeElement).toBe(screen.getByRole("button", { name: "More actions" }));
 });

@@ -1,4 +1,4 @@
-import { Button, Icon } from "@core";
+import { Button, Icon, useMessageLabels } from "@core";
 import { CircleAlert } from "lucide-react";
 import { useCallback, useMemo } from "react";
 import { type MessageBlock, parseBlockKit } from "../blocks";
@@ -41,6 +41,7 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
   const state = useMessageRow(props, hasBlocks);
   const { setDialog, dialog } = state;
   const presence = useRowPresence();
+  useMessageLabels();
 
   const openCard = (member: ChannelMember, anchor: DOMRect) => setDialog({ kind: "profile", member, anchor });
   const profile = { message, skin, members, onOpenCard: openCard };
@@ -75,7 +76,7 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
         {!isGrouped && <MessageHead {...profile} hasBlocks={hasBlocks} />}
         <RowBody props={props} blocks={blocks} state={state} />
       </div>
-      {(presence.isActive || state.popup || dialog) && <RowTools props={props} state={state} hasBlocks={hasBlocks} />}
+      {(presence.isActive || state.isBusy) && <RowTools props={props} state={state} hasBlocks={hasBlocks} />}
       {dialog && <RowDialogs dialog={dialog} props={props} onClose={state.closeDialog} />}
     </article>
   );

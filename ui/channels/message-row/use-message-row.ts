@@ -1,5 +1,6 @@
 import { isCrewlineConfigured } from "@core";
 import { type KeyboardEvent, useCallback, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { canRunAction, type MessageRowActions, messageShortcutAction } from "../message-actions";
 import { createTaskRoomFromMessage } from "../task-room";
 import type { MessageRowProps } from "./message-row-props";
@@ -22,14 +23,16 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   // The box goes; the keys of the row go on working.
   const edit = useMessageEdit(message, props.onEdit, () => row.current?.focus({ preventScroll: true }));
   const copy = useCopy(message, channelSlug, isSent);
-  const task = useTaskPreparation((choices) => {
-    setPopup(null);
-    setDialog({ kind: "createTask", choices });
-  });
+  const task = useTaskPreparation((choices) => openDialog({ kind: "createTask", choices }));
 
   const closeAll = () => {
     setPopup(null);
     task.cancel();
+  };
+  /** What floats at the row goes first and gives the focus back, so that the dialog can do the same in its turn. */
+  const openDialog = (next: RowDialog) => {
+    flushSync(closeAll);
+    setDialog(next);
   };
   /** Opens it, or closes it when it is open. */
   const toggle = (kind: RowPopup["kind"], anchor: Element) => {
@@ -40,7 +43,7 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   const actions: MessageRowActions = {
     addReaction: () => row.current && toggle("picker", pickerAnchor(row.current)),
     reply: onOpenThread && (() => onOpenThread(message)),
-    forward: () => setDialog({ kind: "forward" }),
+    forward: () => openDialog({ kind: "forward" }),
     save: () => (message.isBookmarked ? props.onUnbookmark : props.onBookmark)?.(id),
     markUnread: onMarkUnread && isSent ? () => onMarkUnread(id) : undefined,
     copyLink: copy.copyLink,
@@ -50,10 +53,10 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
       closeAll();
       edit.start();
     },
-    saveToList: () => setDialog({ kind: "saveToList" }),
+    saveToList: () => openDialog({ kind: "saveToList" }),
     createTask: task.prepare,
     createTaskRoom: () => void createTaskRoomFromMessage(channelSlug, message),
-    remove: () => setDialog({ kind: "delete" }),
+    remove: () => openDialog({ kind: "delete" }),
   };
 
   const mine = new Set(

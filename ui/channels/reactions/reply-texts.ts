@@ -1,3 +1,4 @@
+import { cutText } from "@core";
 import { type ChannelMessage, withoutAttachmentTokens } from "../record";
 import { countText } from "./count-text";
 
@@ -15,5 +16,5 @@ export function broadcastRootPreview(root: ChannelMessage | undefined, limit = 8
   if (!root) return "";
   const text = withoutAttachmentTokens(root.content).replace(/\s+/g, " ").trim();
   if (!text) return "Attachment";
-  return text.length > limit ? `${text.slice(0, limit - 1).trimEnd()}…` : text;
+  return text.length > limit ? `${cutText(text, limit - 1).trimEnd()}…` : text;
 }

@@ -27,6 +27,7 @@ it.each([
   ["[attachment:att_1]", "Attachment"],
   ["One\n\n  two [attachment:att_1]", "One two"],
   ["x".repeat(100), `${"x".repeat(79)}…`],
+  [`${"x".repeat(78)}🍇🍇`, `${"x".repeat(78)}…`],
 ])("previews a root %j", (content, text) => {
   const root = { id: "cmsg_1", authorId: "a", authorType: "user", authorName: "A", mentions: [] } as const;
   expect(broadcastRootPreview({ ...root, mentions: [], content, createdAt: "", parentId: null, replyCount: 0 })).toBe(

@@ -1,4 +1,4 @@
-import { EmptyState, IconButton, isComposingKeyEvent, SearchField, Segmented } from "@core";
+import { cutText, EmptyState, IconButton, isComposingKeyEvent, SearchField, Segmented } from "@core";
 import { Bot, Search, SearchX, User, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import { parseInChannelResults } from "./in-channel-result";
@@ -19,9 +19,10 @@ type Filter = (typeof FILTERS)[number]["value"];
 
 /** Puts the words of a query between asterisks, one after the other, and cuts the whole. */
 export const starQueryWords = (content: string, query: string): string =>
-  queryWords(query)
-    .reduce((text, word) => text.replace(wordsPattern([word], "gi"), "**$1**"), content)
-    .slice(0, MAX_TEXT);
+  cutText(
+    queryWords(query).reduce((text, word) => text.replace(wordsPattern([word], "gi"), "**$1**"), content),
+    MAX_TEXT,
+  );
 
 export interface ChannelSearchPanelProps {
   onSearch: SearchChannel;

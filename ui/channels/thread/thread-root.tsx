@@ -1,4 +1,4 @@
-import { authorDisplayName, formatMessageDateTime, messageDateTimeLabel } from "@core";
+import { authorDisplayName, formatMessageDateTime, messageDateTimeLabel, useMessageLabels } from "@core";
 import { useMemo, useState } from "react";
 import { ImageLightbox, parseBlockKit } from "../blocks";
 import type { MessageRowContext } from "../list";
@@ -20,6 +20,7 @@ export function ThreadRoot({ root, skin, handlers }: ThreadRootProps) {
   const isNew = skin === "new";
   const blocks = useMemo(() => parseBlockKit(metadata?.["blocks"]), [metadata]);
   const [image, setImage] = useState<MessageAttachment | null>(null);
+  useMessageLabels();
   return (
     <article className="msg thread-root" aria-label={`Message from ${authorName}`}>
       <AuthorAvatar message={root} skin={skin} />

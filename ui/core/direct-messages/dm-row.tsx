@@ -1,5 +1,5 @@
 import { memo, type RefObject } from "react";
-import { Avatar, Count, mergeClassNames, messageDateTimeLabel, messageTimeLabel } from "../look";
+import { Avatar, Count, mergeClassNames, messageDateTimeLabel, messageTimeLabel, useMessageLabels } from "../look";
 import { type DirectMessage, directMessageName } from "../shell/model/channel-lists";
 import { dmRowDateText, dmRowId } from "./dm-rows";
 import type { DmPreview } from "./use-dm-previews";
@@ -21,6 +21,7 @@ export interface DmRowProps {
 export const DmRow = memo(function DmRow({ dm, unread, selected, highlighted, preview, open }: DmRowProps) {
   const { id, peer_id, peer_avatar, last_message_at } = dm;
   const name = directMessageName(dm);
+  useMessageLabels();
   return (
     // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the list has the keyboard
     <div

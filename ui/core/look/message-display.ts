@@ -1,3 +1,5 @@
+import { useSyncExternalStore } from "react";
+
 /** How a user wants messages shown on this computer. */
 
 export const FONT_SCALES = [90, 100, 110, 125, 150] as const;
@@ -58,6 +60,23 @@ let currentNames: NameDisplay = DEFAULT_CHAT_PREFS.nameDisplay;
 export function setMessageClockPrefs(clock: MessageClock, nameDisplay: NameDisplay): void {
   currentClock = clock;
   currentNames = nameDisplay;
+}
+
+const watchers = new Set<() => void>();
+
+function watch(watcher: () => void) {
+  watchers.add(watcher);
+  return () => void watchers.delete(watcher);
+}
+
+/** Draws what is on screen by the latest choice. */
+export function redrawMessageLabels(): void {
+  for (const watcher of [...watchers]) watcher();
+}
+
+/** For what shows times or names of messages: it is drawn again when the user chooses another form for them. */
+export function useMessageLabels(): void {
+  useSyncExternalStore(watch, () => `${currentClock} ${currentNames}`);
 }
 
 export const isTwelveHourClock = () => currentClock === "12h";

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { localStore } from "../session/page-storage";
-import { chatPrefAttributes, setMessageClockPrefs } from "./message-display";
+import { chatPrefAttributes, redrawMessageLabels, setMessageClockPrefs } from "./message-display";
 import { isFontChosen, type NewLookTweaks, parseNewLookTweaks, serialiseNewLookTweaks, withTweak } from "./tweaks";
 
 const STORAGE_KEY = "qor:newlook-tweaks";
@@ -39,6 +39,7 @@ export function useNewLookTweaks(): [NewLookTweaks, SetTweak] {
       }
     };
     apply();
+    redrawMessageLabels();
     const query = reducedMotionQuery();
     query?.addEventListener("change", apply);
     return () => query?.removeEventListener("change", apply);
