@@ -112,6 +112,18 @@ test("somebody who joins a channel can write in it at once, and is told of a men
   await bens.waitForSelector('.sidebar .row[aria-label^="harvest, 1 unread"]', { timeout: 20_000 });
 });
 
+test("a first direct message appears in the other's list, and what follows is told at once", async () => {
+  await openChannel(bens, "greenhouse");
+  await adas.locator('[aria-label="New message"]').click();
+  await adas.locator("[role=dialog] .item ::-p-text(Ben Oduya)").click();
+  await write(adas, "Have you got the key?");
+  const isTold = (unread: number, timeout: number) =>
+    bens.waitForSelector(`.sidebar .row[aria-label="Ada Lind, ${unread} unread"]`, { timeout });
+  await isTold(1, 30_000);
+  await write(adas, "To the shed");
+  await isTold(2, 10_000);
+});
+
 test("an engine that stops and comes back is a short word at the top, and nothing is lost or doubled", async () => {
   await openChannel(adas, "greenhouse");
   await write(adas, "Before");

@@ -22,21 +22,22 @@ const [lab, office, orders] = CHANNELS;
 /** The shell without its screens. */
 function openShell(first: AgentConfig[] = [almanac, dispatch]) {
   const { result, rerender, unmount } = renderHook(
-    ({ agents }) => {
+    ({ agents, channelUnreads }) => {
       const [activeAgent, onAgentSelect] = useState<AgentConfig | null>(agentOf("ossen-orchestrator"));
       const ignore = () => {};
       const agentList = { isAwaited: false, failed: false, reload: ignore };
       const props = { agents, activeAgent, onAgentSelect, onAgentUpdated: ignore, onChannelRead: ignore, agentList };
-      const model = useShellModel({ ...props, channelUnreads: {}, activityUnread: 0 }, "new");
+      const model = useShellModel({ ...props, channelUnreads, activityUnread: 0 }, "new");
       return { ...model, history: useShellHistory(model) };
     },
-    { initialProps: { agents: first } },
+    { initialProps: { agents: first, channelUnreads: {} } },
   );
   return {
     get current() {
       return result.current;
     },
-    list: (agents: AgentConfig[]) => rerender({ agents }),
+    list: (agents: AgentConfig[]) => rerender({ agents, channelUnreads: {} }),
+    count: (channelUnreads: Record<string, number>) => rerender({ agents: first, channelUnreads }),
     close: unmount,
   };
 }
@@ -153,6 +154,22 @@ it("lets a new member into the channel, unless they have gone on meanwhile", asy
   await waitFor(() => expect(shell.current.shell.selection.channel?.channel.is_member).toBe(1));
   expect(shown(shell)).toBe("lab");
   expect(engine.requests.some(({ path }) => path.startsWith("/api/channels/office"))).toBe(false);
+});
+
+it("loads the lists again for a message in a conversation that they do not have, once", async () => {
+  const shell = openShell();
+  const listed = () => engine.requests.filter(({ path }) => path.startsWith("/api/dms")).length;
+  engine.answer(({ path }) => ({ json: path.startsWith("/api/dms") ? { dms: [] } : { channels: CHANNELS } }));
+  await waitFor(() => expect(shell.current.dms).toEqual([]));
+  const before = listed();
+  engine.answer(({ path }) => ({
+    json: path.startsWith("/api/dms") ? { dms: [channelOf("dm-1")] } : { channels: [] },
+  }));
+  shell.count({ lab: 1, "dm-1": 1, archived: 2 });
+  await waitFor(() => expect(shell.current.dms).toHaveLength(1));
+  shell.count({ lab: 2, "dm-1": 2, archived: 3 });
+  await act(async () => undefined);
+  expect(listed()).toBe(before + 1);
 });
 
 it("opens the channel that was asked for before the shell was there", async () => {

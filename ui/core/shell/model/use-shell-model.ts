@@ -8,6 +8,7 @@ import { useEmbeddedViews } from "./use-embedded-views";
 import { usePlaceToReturnTo } from "./use-place-to-return-to";
 import { useShellHandOffs } from "./use-shell-hand-offs";
 import { isOssenShown, useShellSelection } from "./use-shell-selection";
+import { useUnlistedPlaces } from "./use-unlisted-places";
 
 /** What the page gives to the shell that it shows. */
 export interface ShellProps {
@@ -25,8 +26,9 @@ export interface ShellProps {
 
 /** What a shell knows and can do. */
 export function useShellModel(props: ShellProps, skin: Skin) {
-  const { agents, activeAgent, onAgentSelect, onChannelRead } = props;
+  const { agents, activeAgent, onAgentSelect, onChannelRead, channelUnreads } = props;
   const lists = useChannelLists();
+  useUnlistedPlaces(channelUnreads, lists);
   const channels = lists.channels.rows;
   const dms = lists.dms.rows;
   const known = useMemo(() => [...(channels ?? []), ...(dms ?? [])], [channels, dms]);

@@ -143,6 +143,7 @@ function DirectMessageRows({ model, activeSlug, prefs }: DirectMessageRowsProps)
         mark={<Avatar id={dm.peer_id ?? dm.id} name={name} image={dm.peer_avatar} size="sm" />}
         label={name}
         title={name}
+        aria-label={unread > 0 ? `${name}, ${unread} unread` : name}
         active={active}
         unread={unread > 0}
         trailing={unread > 0 && <span className="count">{countBadgeText(unread)}</span>}
