@@ -1,7 +1,9 @@
+import { cutText } from "@core";
+
 /** A draft on one line. */
 export function draftPreview(text: string, limit = 140): string {
   const line = text.replace(/\s+/g, " ").trim();
-  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line;
+  return line.length > limit ? `${cutText(line, limit - 1).trimEnd()}…` : line;
 }
 
 /** How long ago a draft was saved, as "5m ago". Empty without a time. */

@@ -3,17 +3,20 @@ import { type ReactNode, useId, useRef, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { Button } from "../look/button";
 import { Field } from "../look/field";
+import { onUserAuthCleared } from "../session";
 import { ConfirmDialog, type ConfirmDialogProps } from "./confirm-dialog";
 import { QuestionDialog } from "./question-dialog";
 
-/** Shows a dialog that belongs to no screen, until it has its answer. */
-function ask<T>(draw: (answer: (value: T) => void) => ReactNode): Promise<T> {
+/** Shows a dialog that belongs to no screen, until it has its answer. With the session of who was asked it is declined. */
+function ask<T>(declined: T, draw: (answer: (value: T) => void) => ReactNode): Promise<T> {
   return new Promise((resolve) => {
     const root = createRoot(document.createElement("div"));
     const answer = (value: T) => {
+      stop();
       root.unmount();
       resolve(value);
     };
+    const stop = onUserAuthCleared(() => answer(declined));
     root.render(draw(answer));
   });
 }
@@ -29,7 +32,7 @@ export type ConfirmQuestion = Omit<ConfirmDialogProps, "open" | "onConfirm" | "o
 
 /** True when the user confirms; "Cancel" and Escape decline. */
 export function askConfirm(question: string | ConfirmQuestion): Promise<boolean> {
-  return ask((answer) => (
+  return ask(false, (answer) => (
     <ConfirmDialog open {...titled(question)} onConfirm={() => answer(true)} onCancel={() => answer(false)} />
   ));
 }
@@ -42,7 +45,7 @@ export interface Notice {
 
 /** Tells something that the user has to have seen. */
 export function showNotice(notice: string | Notice): Promise<void> {
-  return ask((answer) => <NoticeDialog {...titled(notice)} onClose={() => answer()} />);
+  return ask(undefined, (answer) => <NoticeDialog {...titled(notice)} onClose={() => answer(undefined)} />);
 }
 
 function NoticeDialog({ title, message, closeLabel = "OK", onClose }: Notice & { onClose: () => void }) {
@@ -75,7 +78,7 @@ export interface TextQuestion {
 
 /** The text that the user enters, which may be empty; null when they decline. */
 export function askText(question: string | TextQuestion): Promise<string | null> {
-  return ask((answer) => <TextDialog {...titled(question)} onAnswer={answer} />);
+  return ask<string | null>(null, (answer) => <TextDialog {...titled(question)} onAnswer={answer} />);
 }
 
 function TextDialog(props: TextQuestion & { onAnswer: (text: string | null) => void }) {

@@ -1,7 +1,8 @@
-import { fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { describe, expect, it, vi } from "vitest";
+import { clearUserAuth } from "../session";
 import { askConfirm, askText } from "./ask";
 import { ConfirmDialog } from "./confirm-dialog";
 import { FocusTrapDialog } from "./focus-trap-dialog";
@@ -144,6 +145,14 @@ describe("layers", () => {
     expect(await answer).toBe(false);
     expect(screen.queryByRole("dialog", { name: "Settings" })).not.toBeNull();
     expect(document.activeElement).toBe(button("Close"));
+  });
+
+  it("takes a question away with the session of who was asked", async () => {
+    const answer = askText({ title: "Rename Salaries" });
+    await screen.findByRole("dialog", { name: "Rename Salaries" });
+    act(clearUserAuth);
+    expect(await answer).toBeNull();
+    expect(screen.queryByRole("dialog")).toBeNull();
   });
 });
 
