@@ -38,6 +38,7 @@ export default defineConfig({
           name: "e2e",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
+          globalSetup: [at("e2e/build-first.ts")],
           setupFiles: [at("e2e/leave-evidence.ts")],
           ...patience,
           fileParallelism: true,

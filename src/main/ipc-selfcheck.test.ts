@@ -33,7 +33,7 @@ it("passes with more handlers than it needs, and without a list of them", () => 
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   desktopWith(() => [...EXPECTED_INVOKE_CHANNELS, "qor:trial"]);
   runIpcSelfCheck();
-  expect(info).toHaveBeenCalledWith(expect.stringContaining("117 invoke channels all have handlers"));
+  expect(info).toHaveBeenCalledWith(expect.stringContaining(`OK — ${EXPECTED_INVOKE_CHANNELS.length} invoke channels`));
   desktopWith(() => {
     throw new Error("no list");
   });

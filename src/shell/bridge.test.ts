@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { BRIDGE_REQUESTS, BRIDGE_SUBSCRIPTIONS } from "../shared/bridge-channels";
 import { eventually, inPage, startTestShell, type TestShell } from "./test-shell";
 import type { ShellWindow } from "./types";
 
@@ -27,8 +28,9 @@ afterAll(() => desk.end());
 
 test("is there before the page's own scripts, frozen, and in no frame", async () => {
   expect(await inPage(window, "atStart")).toEqual(["object", "http://127.0.0.1:7000"]);
-  expect(await inPage(window, "[Object.keys(qor).length, Object.isFrozen(qor), delete globalThis.qor]")).toEqual([
-    143,
+  const members = Object.keys({ ...BRIDGE_REQUESTS, ...BRIDGE_SUBSCRIPTIONS });
+  expect(await inPage(window, "[Object.keys(qor).sort(), Object.isFrozen(qor), delete globalThis.qor]")).toEqual([
+    members.sort(),
     true,
     false,
   ]);

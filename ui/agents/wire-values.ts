@@ -1,10 +1,9 @@
+import { isRecord } from "@shared/is-record";
+
 /** What the engine sends is looked at field by field; these say what counts as there. */
 export type Fields = Record<string, unknown>;
 
-export const asFields = (value: unknown): Fields | null => (isFields(value) ? value : null);
-
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
+export const asFields = (value: unknown): Fields | null => (isRecord(value) ? value : null);
 
 export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 

@@ -1,5 +1,6 @@
 import { type AgentConfig, adminOrUserHeaders, fetchWithTimeout, stripControlChars, useLoaded } from "@core";
-import { asFields, asList, type Fields, isFields } from "../wire-values";
+import { isRecord } from "@shared/is-record";
+import { asFields, asList, type Fields } from "../wire-values";
 
 export const adminLoadErrorText = (status: number | undefined, fallback: string): string =>
   status === 401 ? "Your admin session expired — please sign in again." : fallback;
@@ -17,14 +18,14 @@ export const agentPath = ({ id }: Pick<AgentConfig, "id">): string => `/api/admi
 export const useAgentSettingsBundle = (agentId: string) =>
   useLoaded(agentId, async (id, signal) => {
     const answer = await fetchAdminRecord(agentPath({ id }), signal, "Failed to load agent settings");
-    return { agent: asFields(answer["agent"]) ?? {}, blocks: asList(answer["blocks"]).filter(isFields) };
+    return { agent: asFields(answer["agent"]) ?? {}, blocks: asList(answer["blocks"]).filter(isRecord) };
   });
 
 /** A list of what belongs to an agent. The first of the names that the answer has holds it. */
 export const useAdminList = (url: string, ...names: string[]) =>
   useLoaded(url, async (path, signal) => {
     const answer = await fetchAdminRecord(path, signal, "Failed to load");
-    return asList(names.map((name) => answer[name]).find((list) => list !== undefined)).filter(isFields);
+    return asList(names.map((name) => answer[name]).find((list) => list !== undefined)).filter(isRecord);
   });
 
 /** A field of such a record as it is shown. */

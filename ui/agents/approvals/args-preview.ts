@@ -1,4 +1,4 @@
-import { isFields } from "../wire-values";
+import { isRecord } from "@shared/is-record";
 
 export const SECRET_ARG_KEY_PATTERN =
   /token|secret|password|passwd|api[_-]?key|authorization|auth|bearer|credential|private[_-]?key/i;
@@ -7,7 +7,7 @@ export const REDACTED = "••• redacted •••";
 /** A copy in which the values of telling keys are hidden, however deep they lie. */
 export function redactSecretArgs(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(redactSecretArgs);
-  if (!isFields(value)) return value;
+  if (!isRecord(value)) return value;
   return Object.fromEntries(
     Object.entries(value).map(([key, field]) => [
       key,

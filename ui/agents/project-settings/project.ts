@@ -1,5 +1,6 @@
 import { requestJson, stripControlChars, textOf } from "@core";
-import { asFields, asList, type Fields, isFields, isFilled } from "../wire-values";
+import { isRecord } from "@shared/is-record";
+import { asFields, asList, type Fields, isFilled } from "../wire-values";
 
 export interface ProjectFile {
   id: string;
@@ -65,7 +66,7 @@ function parseProject(answer: unknown): Project {
     description: textOf(fields["description"]) ?? "",
     instructions: textOf(fields["instructions"]) ?? "",
     settings: parseSettings(fields["settings"]),
-    files: asList(files).filter(isFields).map(parseProjectFile),
+    files: asList(files).filter(isRecord).map(parseProjectFile),
   };
 }
 

@@ -1,4 +1,5 @@
 import { safeLinkUrl } from "@core";
+import { isRecord } from "@shared/is-record";
 import {
   BLOCK_KIT_CAPS,
   type BlockButton,
@@ -7,7 +8,7 @@ import {
   type MessageBlock,
 } from "./message-block";
 import { parseChart, parseTable } from "./parse-data-block";
-import { cutTo, type Fields, isFields, tokenOf } from "./read-fields";
+import { cutTo, type Fields, tokenOf } from "./read-fields";
 
 const TOP_LEVEL_ENTRIES = 50;
 
@@ -20,7 +21,7 @@ interface Budget {
 function readSome<T>(list: unknown, most: number, read: (entry: Fields) => T | null): T[] {
   if (!Array.isArray(list)) return [];
   return list.slice(0, most).flatMap((entry: unknown) => {
-    const value = isFields(entry) ? read(entry) : null;
+    const value = isRecord(entry) ? read(entry) : null;
     return value === null ? [] : [value];
   });
 }
@@ -107,7 +108,7 @@ function parseBlockList(list: unknown, depth: number, budget: Budget): MessageBl
   if (!Array.isArray(list)) return null;
   const blocks: MessageBlock[] = [];
   for (const entry of list.slice(0, depth === 0 ? TOP_LEVEL_ENTRIES : BLOCK_KIT_CAPS.containerChildren)) {
-    if (!isFields(entry)) continue;
+    if (!isRecord(entry)) continue;
     if (budget.blocks <= 0) break;
     budget.blocks -= 1;
     const block = parseBlock(entry, depth, budget);

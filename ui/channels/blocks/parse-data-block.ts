@@ -1,4 +1,5 @@
 import { stripControlChars } from "@core";
+import { isRecord } from "@shared/is-record";
 import { chartScale } from "./chart-scale";
 import {
   BLOCK_KIT_CAPS,
@@ -9,7 +10,7 @@ import {
   type TableCell,
   type TableColumn,
 } from "./message-block";
-import { type Fields, isFields, isFiniteNumber, isTextOrAbsent, strictText, tokenOf } from "./read-fields";
+import { type Fields, isFiniteNumber, isTextOrAbsent, strictText, tokenOf } from "./read-fields";
 
 const TITLE = 300;
 const LABEL = 80;
@@ -27,7 +28,7 @@ function readAll<T>(list: unknown, least: number, most: number, read: (entry: un
 }
 
 function readColumn(value: unknown): TableColumn | undefined {
-  if (!isFields(value)) return undefined;
+  if (!isRecord(value)) return undefined;
   const key = tokenOf(value.key);
   const label = strictText(value.label, LABEL);
   const { align } = value;
@@ -52,13 +53,13 @@ export function parseTable(block: Fields): TableBlock | null {
 }
 
 function readPoint(value: unknown): ChartPoint | undefined {
-  if (!isFields(value) || !isFiniteNumber(value.y)) return undefined;
+  if (!isRecord(value) || !isFiniteNumber(value.y)) return undefined;
   const x = isFiniteNumber(value.x) ? value.x : strictText(value.x, LABEL);
   return x === undefined ? undefined : { x, y: value.y };
 }
 
 function readSeries(value: unknown): ChartSeries | undefined {
-  if (!isFields(value)) return undefined;
+  if (!isRecord(value)) return undefined;
   const label = strictText(value.label, LABEL);
   const points = readAll(value.points, 1, BLOCK_KIT_CAPS.chartPoints, readPoint);
   return label && points ? { label, points } : undefined;

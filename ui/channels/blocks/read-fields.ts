@@ -2,9 +2,6 @@ import { sanitizeText } from "@core";
 
 export type Fields = Record<string, unknown>;
 
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 const TOKEN = /^[a-zA-Z0-9_-]{1,32}$/;
 
 /** The name of an icon, a tone or a status. */

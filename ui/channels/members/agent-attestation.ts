@@ -1,4 +1,5 @@
 import type { Tone } from "@core";
+import { isRecord } from "@shared/is-record";
 import { parseEngineTime } from "../../agents";
 
 export type AttestationState = "none" | "active" | "expired" | "revoked" | "invalid";
@@ -28,9 +29,6 @@ export interface AgentAttestationView {
   scope: string;
   expiry: string;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const wordsOf = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
 

@@ -1,4 +1,4 @@
-import { registerEscapeListener } from "@core";
+import { isFocusVisible, registerEscapeListener } from "@core";
 import {
   cloneElement,
   type HTMLAttributes,
@@ -19,14 +19,6 @@ export const HOVER_HIDE_DELAY_MS = 150;
 
 /** One card shows in the whole window; this hides it. */
 let hideShown: (() => void) | null = null;
-
-function isFocusVisible(element: Element): boolean {
-  try {
-    return element.matches(":focus-visible");
-  } catch {
-    return true;
-  }
-}
 
 export interface MemberHoverTriggerProps {
   target: ProfileTarget;

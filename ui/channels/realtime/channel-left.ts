@@ -1,4 +1,4 @@
-import { bridge } from "@core";
+import { bridge, fetchWithTimeout } from "@core";
 import { forgetViewedChannel } from "../../agents";
 
 /**
@@ -11,4 +11,15 @@ export async function tellChannelLeft(slug: string): Promise<void> {
   const ignore = () => undefined;
   await bridge()?.leaveChannel?.(slug).catch(ignore);
   await bridge()?.refreshChannels?.().catch(ignore);
+}
+
+/** True when the user is out of the channel. The lists and the host then know of it, too. */
+export async function leaveChannelMembership(slug: string, userId: string): Promise<boolean> {
+  const path = `/api/channels/${encodeURIComponent(slug)}/members/${encodeURIComponent(userId)}`;
+  const left = await fetchWithTimeout(path, { method: "DELETE" }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+  if (left) await tellChannelLeft(slug);
+  return left;
 }

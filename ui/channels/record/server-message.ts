@@ -1,3 +1,4 @@
+import { isRecord } from "@shared/is-record";
 import type { AuthorType, ChannelMessage, MessageAttachment, MessageMetadata, MessageReaction } from "./message";
 
 const MAX_METADATA_TEXT = 65_536;
@@ -30,9 +31,6 @@ export interface ChannelMessageRow {
   reactions?: MessageReaction[];
   metadata?: unknown;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Metadata that cannot be used is left out: the message's text still stands. */
 export function parseMessageMetadata(value: unknown): MessageMetadata | undefined {

@@ -1,10 +1,9 @@
+import { isRecord } from "@shared/is-record";
+
 export type Fields = Record<string, unknown>;
 
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 export const asRecords = (value: unknown, most = Number.POSITIVE_INFINITY): Fields[] =>
-  Array.isArray(value) ? value.slice(0, most).filter(isFields) : [];
+  Array.isArray(value) ? value.slice(0, most).filter(isRecord) : [];
 
 export const filledText = (value: unknown): string | null => (typeof value === "string" && value ? value : null);
 

@@ -1,5 +1,6 @@
 import { stripControlChars } from "@core";
-import { asRecords, type Fields, integerIn, isFields } from "./read-run-fields";
+import { isRecord } from "@shared/is-record";
+import { asRecords, type Fields, integerIn } from "./read-run-fields";
 
 export const RUN_PHASES = [
   "planning",
@@ -105,7 +106,7 @@ export function parseRunActivity(run: Fields): RunActivity | null {
   }
   const segments = phases
     .slice(0, MOST)
-    .filter(isFields)
+    .filter(isRecord)
     .map((entry, index) => parseSegment(entry, index, steps));
   return segments.length ? { segments, steps, truncated: run.steps_truncated === true } : null;
 }

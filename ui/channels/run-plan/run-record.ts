@@ -1,4 +1,5 @@
-import { asRecords, filledText, isFields } from "./read-run-fields";
+import { isRecord } from "@shared/is-record";
+import { asRecords, filledText } from "./read-run-fields";
 import { parseRunActivity, type RunActivity } from "./run-activity";
 
 const PLAN_STATUSES = ["pending", "running", "done", "failed", "skipped"] as const;
@@ -38,8 +39,8 @@ function parsePlan(value: unknown): RunPlanStep[] {
 
 /** Null when the answer holds no run. */
 export function parseRunRecord(answer: unknown): RunRecord | null {
-  const run = isFields(answer) ? answer.run : null;
-  if (!isFields(run) || typeof run.id !== "string") return null;
+  const run = isRecord(answer) ? answer.run : null;
+  if (!isRecord(run) || typeof run.id !== "string") return null;
   return {
     id: run.id,
     status: filledText(run.status) ?? "unknown",

@@ -1,4 +1,5 @@
 import { requestJson } from "@core";
+import { isRecord } from "@shared/is-record";
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { ChannelRealtime } from "../realtime";
 import { type ChannelMember, isOptimisticId, type ReadMarker } from "../record";
@@ -13,7 +14,6 @@ interface DetailAnswer {
   lastReadAt?: string | null;
 }
 
-const isRecord = (answer: unknown): answer is object => typeof answer === "object" && answer !== null;
 const isDetail = (answer: unknown): answer is DetailAnswer =>
   isRecord(answer) && (!("members" in answer) || Array.isArray(answer.members));
 const hasMarkers = (answer: unknown): answer is { markers: ReadMarker[] } =>

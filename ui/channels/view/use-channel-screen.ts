@@ -1,9 +1,9 @@
-import { bridge, fetchWithTimeout } from "@core";
+import { bridge } from "@core";
 import { useEffect, useMemo, useState } from "react";
 import { type Artifact, useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
-import { tellChannelLeft, useChannelSocket } from "../realtime";
+import { leaveChannelMembership, useChannelSocket } from "../realtime";
 import { hasBeenConnected } from "../realtime/background";
 import {
   type AskAgentItem,
@@ -174,10 +174,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   );
 
   const leave = useStableCallback(async () => {
-    const path = `/api/channels/${encodeURIComponent(slug)}/members/${encodeURIComponent(userId)}`;
-    const response = await fetchWithTimeout(path, { method: "DELETE" }).catch(() => null);
-    if (response?.ok) await tellChannelLeft(slug);
-    else showToast("Could not leave channel — try again later");
+    if (!(await leaveChannelMembership(slug, userId))) showToast("Could not leave channel — try again later");
   });
   const openProfile = useStableCallback((target: ProfileTarget) => panes.open({ kind: "profile", ...target }));
 

@@ -1,3 +1,4 @@
+import { isRecord } from "@shared/is-record";
 import type { CSSProperties } from "react";
 import { type ChatPrefs, DEFAULT_CHAT_PREFS, type FontScale, normaliseChatPrefs } from "./message-display";
 
@@ -59,9 +60,6 @@ export const NEW_LOOK_TWEAKS_DEFAULTS: NewLookTweaks = {
 
 /** The version of the stored form. Before it, a font was stored that nobody had chosen. */
 export const TWEAKS_VERSION = 2;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function parseRecord(text: string | null): Record<string, unknown> | null {
   try {

@@ -21,6 +21,15 @@ export function focusableIn(container: HTMLElement): HTMLElement[] {
   );
 }
 
+/** Whether the focus came by keyboard. Where that cannot be told it counts as such. */
+export function isFocusVisible(element: Element): boolean {
+  try {
+    return element.matches(":focus-visible");
+  } catch {
+    return true;
+  }
+}
+
 /** Whether Escape is for the open list of a select, which the browser closes by itself. */
 export const isInSelectList = (target: EventTarget | null) => target instanceof HTMLOptionElement;
 

@@ -11,6 +11,7 @@ import {
   useState,
 } from "react";
 import { registerEscapeListener } from "./escape-stack";
+import { isFocusVisible } from "./focusable";
 import type { OverlayPlacement } from "./overlay-placement";
 import { OverlayPortal } from "./overlay-portal";
 import { useOverlayPosition } from "./use-overlay-position";
@@ -24,14 +25,6 @@ export interface TooltipProps {
 
 /** One tooltip shows in the whole page; this hides it. */
 let hideShown: (() => void) | null = null;
-
-function isFocusVisible(element: Element): boolean {
-  try {
-    return element.matches(":focus-visible");
-  } catch {
-    return true;
-  }
-}
 
 export function Tooltip({ label, placement = "top-center", delay = 400, children }: TooltipProps) {
   const id = useId();

@@ -1,6 +1,6 @@
 import { adminHeaders, canActAsAdmin, pollWhileVisible, recordOf, requestJson } from "@core";
+import { isRecord } from "@shared/is-record";
 import { useEffect, useRef, useState } from "react";
-import { isFields } from "../frame";
 import { approvalId, type PendingApproval } from "./inbox-entries";
 
 const PATH = "/api/admin/approvals?status=pending&limit=50";
@@ -14,7 +14,7 @@ const NONE: readonly PendingApproval[] = [];
 function parseApprovals(answer: unknown): PendingApproval[] {
   const { approvals } = recordOf(answer);
   if (!Array.isArray(approvals)) throw new Error("No approvals");
-  return approvals.filter(isFields);
+  return approvals.filter(isRecord);
 }
 
 /** The approvals that wait for a decision. Those decided here stay in the list when the engine drops them. */

@@ -1,5 +1,6 @@
 import { fetchWithTimeout, listOf, recordOf, textOf, userHeaders } from "@core";
-import { bodyOf, isFields, refusalOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
+import { isRecord } from "@shared/is-record";
+import { bodyOf, refusalOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
 import type { ChannelDirectoryShow } from "./channel-directory-rules";
 
 export const CHANNEL_DIRECTORY_LIMIT = 50;
@@ -47,7 +48,7 @@ const listIn = (body: unknown, name: string): unknown[] => listOf(recordOf(body)
 export function parseChannelDirectory(body: unknown): DirectoryChannel[] {
   const known = new Set<string>();
   return listIn(body, "channels").flatMap((channel) => {
-    if (!isFields(channel)) return [];
+    if (!isRecord(channel)) return [];
     const slug = textOf(channel["slug"]);
     if (!slug || known.has(slug) || isYes(channel["is_private"])) return [];
     known.add(slug);

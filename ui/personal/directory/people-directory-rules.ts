@@ -1,6 +1,6 @@
 import { buildSafeChatPrompt, ORCHESTRATOR_SLUG, type PromptBlock, quoteUntrustedText, recordOf, textOf } from "@core";
+import { isRecord } from "@shared/is-record";
 import type { DirectoryPerson } from "../../channels";
-import { isFields } from "../frame";
 
 export const PEOPLE_DIRECTORY_FILTERS = [
   { value: "all", label: "All", type: undefined },
@@ -38,7 +38,7 @@ const ENDED: Record<string, string> = {
 /** What the agent's owner has vouched for, in two words. */
 export function attestationLabel(attestation: unknown, now = Date.now()): string {
   const { state, active, expiresAt } = recordOf(attestation);
-  if (!isFields(attestation) || typeof state !== "string") return "Not attested";
+  if (!isRecord(attestation) || typeof state !== "string") return "Not attested";
   if (state !== "active") return Object.hasOwn(ENDED, state) ? (ENDED[state] ?? "") : "Not attested";
   if (active !== true) return "Attestation invalid";
   if (expiresAt === undefined || expiresAt === null) return "Attested";

@@ -1,5 +1,6 @@
 import { fetchWithTimeout, type RequestOptions, recordOf, textOf, userHeaders } from "@core";
-import { bodyOf, isFields, SESSION_EXPIRED_TEXT, StatusError } from "../frame/status-error";
+import { isRecord } from "@shared/is-record";
+import { bodyOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame/status-error";
 import { isArtifactKind } from "./artifact-kinds";
 
 const MAX_SEARCH = 100;
@@ -65,7 +66,7 @@ export function validateArtifactQuery(query: ArtifactQuery): { query: string } |
 }
 
 export function parseArtifactSummary(value: unknown): ArtifactSummary | null {
-  if (!isFields(value)) return null;
+  if (!isRecord(value)) return null;
   const [id, title, createdAt] = [textOf(value["id"]), textOf(value["title"]), textOf(value["createdAt"])];
   if (!id || !title || !createdAt) return null;
   const size = value["size"];

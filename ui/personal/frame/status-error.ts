@@ -17,9 +17,6 @@ export const SESSION_EXPIRED_TEXT = "Your session expired. Sign in again, then r
 /** Null when there is no JSON in the answer. */
 export const bodyOf = (answer: Response): Promise<unknown> => answer.json().catch(() => null);
 
-export const isFields = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 /** What an answer says of its refusal, if anything. */
 export const refusalOf = (body: unknown): string | undefined => textOf(recordOf(body)["error"]);
 

@@ -1,12 +1,13 @@
 import { adminHeaders, Busy, canActAsAdmin, recordOf, requestJson } from "@core";
+import { isRecord } from "@shared/is-record";
 import { useEffect, useState } from "react";
 import { ApprovalContainer, type ApprovalRecord, parseApprovalRecord } from "../../agents";
-import { clipText, isFields } from "../frame";
+import { clipText } from "../frame";
 import type { SavedItem } from "../saved-items";
 
 function parseAnswer(answer: unknown): ApprovalRecord {
   const { approval } = recordOf(answer);
-  if (!isFields(approval)) throw new Error("No approval");
+  if (!isRecord(approval)) throw new Error("No approval");
   return parseApprovalRecord({ ...approval, visibility: "inline" });
 }
 

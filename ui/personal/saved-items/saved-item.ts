@@ -1,5 +1,5 @@
 import { recordOf, textOf } from "@core";
-import { isFields } from "../frame/status-error";
+import { isRecord } from "@shared/is-record";
 
 export const SAVED_ITEM_KINDS = ["message", "run", "approval"] as const;
 export type SavedItemKind = (typeof SAVED_ITEM_KINDS)[number];
@@ -32,7 +32,7 @@ function parseRef(value: unknown): SavedItemRef {
 
 /** Null for an entry that this program could not show or change. */
 export function parseSavedItem(value: unknown): SavedItem | null {
-  if (!isFields(value)) return null;
+  if (!isRecord(value)) return null;
   const [id, savedAt, note] = [textOf(value["id"]), textOf(value["savedAt"]), textOf(value["note"])];
   const kind = SAVED_ITEM_KINDS.find((known) => known === value["kind"]);
   const status = SAVED_ITEM_STATUSES.find((known) => known === value["status"]);

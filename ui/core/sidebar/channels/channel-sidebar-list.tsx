@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from "react";
-import { isMember, markChannelActivityRead, readNotificationLevel } from "../../../channels";
+import { isMember, leaveChannelMembership, markChannelActivityRead, readNotificationLevel } from "../../../channels";
 import { showToast } from "../../look";
 import { ConfirmDialog, Menu, type OpenRowMenu, ROW_MENU_TRIGGER, useRowMenu } from "../../overlay";
 import { bridge, channelDeepLink } from "../../session";
-import { leaveChannelMembership } from "../../shell";
 import type { Pins, SidebarPrefs } from "../../shell/stores";
 import { useProjectsNeedingYou } from "../projects/code-workspace-slot";
 import { sidebarFilterSort } from "../rows/sidebar-filter-sort";
