@@ -53,15 +53,19 @@ function lookAtMessage(engine: Engine, person: Person, id: string): Seen {
 /** A message that is bookmarked in its channel is saved for later, and the other way round. */
 export function bookmark(engine: Engine, person: Person, messageId: string): void {
   const { store } = engine;
-  store.run("INSERT OR IGNORE INTO bookmarks VALUES (?, ?, ?)", person.id, messageId, new Date().toISOString());
-  if (itemsOf(engine).list(person.id).some(isMessage(messageId))) return;
-  itemsOf(engine).put(person.id, newItem(lookAtMessage(engine, person, messageId)));
+  store.write(() => {
+    store.run("INSERT OR IGNORE INTO bookmarks VALUES (?, ?, ?)", person.id, messageId, new Date().toISOString());
+    if (itemsOf(engine).list(person.id).some(isMessage(messageId))) return;
+    itemsOf(engine).put(person.id, newItem(lookAtMessage(engine, person, messageId)));
+  });
 }
 
 export function removeBookmark(engine: Engine, person: Person, messageId: string): void {
-  engine.store.run("DELETE FROM bookmarks WHERE user_id = ? AND message_id = ?", person.id, messageId);
   const items = itemsOf(engine);
-  for (const { id } of items.list(person.id).filter(isMessage(messageId))) items.remove(id);
+  engine.store.write(() => {
+    engine.store.run("DELETE FROM bookmarks WHERE user_id = ? AND message_id = ?", person.id, messageId);
+    for (const { id } of items.list(person.id).filter(isMessage(messageId))) items.remove(id);
+  });
 }
 
 /** A deleted message does not live on in what people put aside. */
@@ -127,8 +131,10 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     const known = items.list(person.id).find((item) => item.kind === kind && item.ref[key] === ref[key]);
     if (known) return { item: known };
     const item = newItem(look(person, kind, ref));
-    items.put(person.id, item);
-    if (item.ref["messageId"]) bookmark(engine, person, item.ref["messageId"]);
+    engine.store.write(() => {
+      items.put(person.id, item);
+      if (item.ref["messageId"]) bookmark(engine, person, item.ref["messageId"]);
+    });
     reply.code(201);
     return { item };
   });
@@ -142,8 +148,10 @@ export function registerSavedItems(api: Api, engine: Engine): void {
 
   api.user("DELETE /api/me/saved-items/:id", ({ person, params }) => {
     const { id, ref } = own(person, params.id);
-    items.remove(id);
-    if (ref["messageId"]) removeBookmark(engine, person, ref["messageId"]);
+    engine.store.write(() => {
+      items.remove(id);
+      if (ref["messageId"]) removeBookmark(engine, person, ref["messageId"]);
+    });
     return {};
   });
 }

@@ -156,6 +156,21 @@ test("a channel that is deleted while agents wait for their turn there does not 
   expect((await signIn(await openSample({ dataDir }), "Jonas")).token).toBeTruthy();
 });
 
+test("an approved call that the engine was stopped in is not passed over in silence", async () => {
+  const dataDir = temporaryFolder();
+  const before = await openSample({ dataDir, agentSpeed: 1 });
+  const jonas = await signIn(before, "Jonas");
+  const { approvals } = (await jonas.get("/api/admin/approvals?status=pending")).body;
+  const { id } = approvals.find(({ tool_name }: { tool_name: string }) => tool_name === "deploy_firmware");
+  const decision = jonas.post(`/api/admin/approvals/${id}/approve`).catch(() => undefined);
+  await expect.poll(async () => (await jonas.get(`/api/admin/approvals/${id}`)).body.approval.status).toBe("approved");
+  await before.close();
+  await decision;
+  const after = await signIn(await openSample({ dataDir }), "Jonas");
+  const last = async () => (await after.get("/api/channels/firmware/messages?limit=1")).body.messages[0].content;
+  await expect.poll(last).toContain("stopped before its result was known");
+});
+
 test("a request that has run out cannot be approved any more", async () => {
   const dataDir = temporaryFolder();
   const before = await openSample({ dataDir });

@@ -228,6 +228,7 @@ export class AgentTurns {
     if (!question) return;
     this.engine.store.after(() => {
       if (this.questions.waiting.settle(id, answer)) return;
+      this.engine.runs.endSteps(question.traceId, answer, false);
       const agent = this.engine.agents.find(question.agentId);
       if (agent)
         this.start(
@@ -254,9 +255,11 @@ export class AgentTurns {
 
   private goOn(approval: Approval, outcome: ToolOutcome): void {
     if (this.approvals.waiting.settle(approval.id, outcome)) return;
+    this.engine.runs.endSteps(approval.trace_id, outcome.result, outcome.isError);
     if (approval.conversation_id) this.engine.chats.keepOutcome(approval, outcome);
     const channel = approval.channel_id ? this.engine.channels.byId(approval.channel_id) : undefined;
     const agent = this.engine.agents.find(approval.agent_id);
+    if (agent) this.engine.taskWork.goOn(approval, agent, outcome);
     if (channel && agent)
       this.start(
         { channel, agent, parentId: approval.parent_id, startedBy: approval.principal_id },
@@ -275,13 +278,24 @@ export class AgentTurns {
     }
   }
 
+  /** Whether the engine was stopped while an approved call ran: its run has not gone on since. */
+  private wasCutOff({ id, status, trace_id }: Approval): boolean {
+    const { runs } = this.engine;
+    if (status !== "approved" || runs.get(trace_id)?.status !== "waiting") return false;
+    return (runs.steps(trace_id).at(-1)?.id ?? id) === id;
+  }
+
   submitForm(place: Place, occasion: Extract<Occasion, { kind: "form" }>): void {
     this.engine.store.after(() => this.start(place, occasion, {}));
   }
 
   /** Tells the pages that turns of an earlier start are over; without it their agents would seem to work on. */
   endInterrupted(): void {
-    endInterruptedRuns(this.engine);
+    const cutOff = this.approvals.list().filter((approval) => this.wasCutOff(approval));
+    endInterruptedRuns(
+      this.engine,
+      cutOff.map(({ trace_id }) => trace_id),
+    );
     this.permissions.endInterrupted();
     this.sessions.endInterrupted();
     const now = Date.now();
@@ -298,6 +312,9 @@ export class AgentTurns {
           startedAt: now,
         });
       });
+    // Whoever allowed them hears that nobody knows what became of them.
+    const result = "the engine was stopped before its result was known.";
+    for (const approval of cutOff) this.goOn(approval, { approved: true, isError: true, result });
   }
 
   async close(): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openSample, signIn, type TestClient } from "../test-client";
+import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 const boards = (client: TestClient, method: string, path: string, body?: unknown) =>
   client.send(method, `/api/crewline${path}`, body);
@@ -73,6 +73,35 @@ test("a mentioned agent works on the task, and its run closes a task room as ver
   ]);
   await bind({ cwlRunId: runs[0].id });
   expect((await close()).room).toMatchObject({ state: "closed", outcome: "verified" });
+});
+
+test("a restart of the engine leaves no task with an agent that only seems to work on it", async () => {
+  const dataDir = temporaryFolder();
+  const before = await openSample({ dataDir, agentSpeed: 10 });
+  const ask = async (client: TestClient, words: string) => {
+    const { id } = (await boards(client, "POST", "/tasks", { title: words })).body.data;
+    await boards(client, "POST", `/comments/task/${id}`, { content: `@[agent:agt_solder|Solder] ${words}` });
+    return id;
+  };
+  const pending = async (client: TestClient) =>
+    (await client.get("/api/admin/approvals?status=pending")).body.approvals.map(({ id }: { id: string }) => id);
+  const first = await signIn(before, "Jonas");
+  const known = await pending(first);
+  const waiting = await ask(first, "install 4.2.2");
+  await expect.poll(async () => (await pending(first)).length).toBe(known.length + 1);
+  const interrupted = await ask(first, "take your time");
+  await before.close();
+
+  const jonas = await signIn(await openSample({ dataDir }), "Jonas");
+  const last = async (id: string) => (await boards(jonas, "GET", `/comments/task/${id}`)).body.data.at(-1).content;
+  expect(await last(interrupted)).toContain("Nothing is running on this task.");
+  const approval = (await pending(jonas)).find((id: string) => !known.includes(id));
+  await jonas.post(`/api/admin/approvals/${approval}/approve`);
+  await expect.poll(() => last(waiting)).toContain("`deploy_firmware` is done");
+  expect((await boards(jonas, "GET", `/tasks/${waiting}`)).body.data.activeRun).toBeUndefined();
+  const [run] = (await boards(jonas, "GET", `/runs?taskId=${waiting}`)).body.data;
+  // Open steps are held back from the pages.
+  expect((await boards(jonas, "GET", `/runs/${run.id}/steps`)).body.data.at(-1)).toMatchObject({ status: "success" });
 });
 
 test("a person's own work is cut at their midnight", async () => {

@@ -1,4 +1,5 @@
-import type { Answer, Question, SessionPlan, Stage, ToolOutcome } from "../agents/agent-mind";
+import type { Answer, Occasion, Question, SessionPlan, Stage, ToolOutcome } from "../agents/agent-mind";
+import type { Approval } from "../agents/approvals";
 import { Floor } from "../agents/floor";
 import { LiveRun } from "../agents/live-run";
 import { newId } from "../core/ids";
@@ -6,6 +7,7 @@ import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
+import type { Run } from "../runs/run";
 import type { Comment, Task } from "./task";
 
 /** A task as the stage of a run: what the agent says becomes its comment. Questions stand in it; nobody is waited for. */
@@ -97,10 +99,25 @@ export class TaskWork {
           ? `**@${agent.name}** is already working on this task, and goes on with this afterwards.`
           : `**@${agent.name}** picked this up.`,
       );
-      const work = this.work(task, agent, comment, person);
-      this.running.add(work);
-      work.finally(() => this.running.delete(work));
+      const text = `${comment.content.replace(mention, " ").trim()}\n\n${task.title}\n${task.description}`;
+      this.begin(task, agent, person.id, { kind: "message", author: person.name, text });
     }
+  }
+
+  /** Goes on with a task for which a call had to wait when the engine was stopped. */
+  goOn({ trace_id, tool_name: toolName }: Approval, agent: Agent, outcome: ToolOutcome): void {
+    const run = this.engine.runs.get(trace_id);
+    const task = this.engine.boards.task(run?.task_id ?? "");
+    if (run && task) this.begin(task, agent, run.started_by, { kind: "decision", toolName, outcome }, run.id);
+  }
+
+  tellOfInterrupted(run: Run): void {
+    const task = this.engine.boards.task(run.task_id ?? "");
+    if (task)
+      this.say(
+        task,
+        `**@${run.agent_name}** couldn't complete this: the engine was stopped. Nothing is running on this task.`,
+      );
   }
 
   private say(task: Task, content: string): void {
@@ -113,24 +130,35 @@ export class TaskWork {
     });
   }
 
-  private async work(task: Task, agent: Agent, comment: Comment, person: Person): Promise<void> {
+  private begin(...turn: Parameters<TaskWork["work"]>): void {
+    const work = this.work(...turn);
+    this.running.add(work);
+    work.finally(() => this.running.delete(work));
+  }
+
+  private async work(
+    task: Task,
+    agent: Agent,
+    startedBy: string | null,
+    occasion: Occasion,
+    continues?: string,
+  ): Promise<void> {
     const giveBack = await this.floor.take(`${task.id} ${agent.id}`);
     if (this.engine.closing.aborted) return giveBack();
-    const text = `${comment.content.replace(mention, " ").trim()}\n\n${task.title}\n${task.description}`;
+    const text = occasion.kind === "message" ? occasion.text : "";
     const origin = {
       agent,
-      startedBy: person.id,
+      startedBy,
       channelId: null,
       parentId: null,
       conversationId: null,
       taskId: task.id,
     };
-    const run = new LiveRun(this.engine, origin, text);
+    const run = new LiveRun(this.engine, origin, text, continues);
     const stage = new TaskStage(run);
     this.runs.add(run);
     let failure: unknown;
     try {
-      const occasion = { kind: "message", author: person.name, text } as const;
       await this.engine.mind.answer({ agent, occasion, history: [] }, stage);
     } catch (error) {
       failure = error;

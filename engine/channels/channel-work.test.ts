@@ -58,6 +58,21 @@ test("a deleted message leaves nothing behind", async () => {
   expect((await bo.get(`/api/channels/attachment/${attachment.id}`)).status).toBe(404);
 });
 
+test("the replies of a deleted message are neither counted nor found", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const socket = await bo.socket("lab");
+  socket.send({ type: "message", content: "Where is the quince row?" });
+  const { id } = await socket.next("message");
+  socket.send({ type: "message", content: "Behind the medlars.", parentId: id });
+  socket.send({ type: "message", content: "The medlars are gone.", parentId: id, alsoSendToChannel: true });
+  socket.send({ type: "message_delete", messageId: id });
+  await socket.next("message_deleted");
+  const found = (await cy.get("/api/me/search/messages?q=medlars")).body.results;
+  expect(found.map(({ snippet }: { snippet: string }) => snippet)).toEqual(["The «medlars» are gone."]);
+  expect((await cy.get("/api/channels/me/channel-unreads")).body.unreads.lab).toBe(1);
+});
+
 test("a thread tells its root and its followers", async () => {
   const engine = await openEngine();
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);

@@ -78,6 +78,13 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
     /\b(decided|agreed|decision|we will|let’s|approved)\b/i.test(content),
   );
   const first = highlights[0] ?? messages.at(-1);
+  const tasks = store.get<{ created: number; completed: number }>(
+    `SELECT coalesce(sum(activity_type = 'task_created'), 0) AS created,
+       coalesce(sum(activity_type = 'task_completed'), 0) AS completed
+     FROM activities WHERE channel_id = ? AND created_at >= ?`,
+    channel.id,
+    start,
+  );
   const digest: Digest = {
     id: newId("dig"),
     digest_type: hours > 48 ? "weekly" : "daily",
@@ -88,8 +95,8 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
       : "Nothing was said in this time.",
     message_count: messages.length,
     active_users: people.size,
-    tasks_completed: 0,
-    tasks_created: 0,
+    tasks_completed: tasks?.completed ?? 0,
+    tasks_created: tasks?.created ?? 0,
     highlights: JSON.stringify(highlights.map(tell)),
     decisions: JSON.stringify(decisions.slice(-5).map(tell)),
     topics: JSON.stringify(topicsOf(messages)),

@@ -33,6 +33,10 @@ export interface MessageFile {
   height: number | null;
 }
 
+/** Leaves out the replies of a deleted message: nothing leads to them any more. `m` is the name of the messages. */
+export const canBeReached = (m: string): string =>
+  `(${m}.parent_id IS NULL OR ${m}.broadcast = 1 OR EXISTS (SELECT 1 FROM messages r WHERE r.id = ${m}.parent_id))`;
+
 export function messageById(store: Store, id: string): Message | undefined {
   return store.get<Message>("SELECT * FROM messages WHERE id = ?", id);
 }

@@ -4,7 +4,7 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { readableChannel } from "./channel-access";
-import { messageById } from "./messages";
+import { canBeReached, messageById } from "./messages";
 
 interface ReadRow {
   slug: string;
@@ -27,7 +27,8 @@ export function registerReadState(api: Api, engine: Engine): void {
     const rows = store.all<ReadRow>(
       `SELECT c.slug, m.marked_message_id, m.marked_at,
          (SELECT count(*) FROM messages x WHERE x.channel_id = c.id AND x.created_at > m.last_read_at
-            AND x.author_id <> m.member_id AND x.author_type <> 'system') AS unread
+            AND x.author_id <> m.member_id AND x.author_type <> 'system'
+            AND ${canBeReached("x")}) AS unread
        FROM members m JOIN channels c ON c.id = m.channel_id WHERE m.member_id = ? AND c.status = 'active'`,
       person.id,
     );

@@ -3,7 +3,7 @@ import type { Api } from "../core/api";
 import { limit, readCursor, writeCursor } from "../core/paging";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
-import { excerpt, type Message } from "./messages";
+import { canBeReached, excerpt, type Message } from "./messages";
 
 /** What a person typed as a search of the text index: every word must occur, the last letters may be missing. */
 function searchTerms(query: string): string {
@@ -22,7 +22,8 @@ export function searchChannel(
   const terms = searchTerms(query);
   if (!terms) return { results: [], total: 0 };
   const where = `FROM message_texts t JOIN messages m ON m.n = t.rowid
-    WHERE message_texts MATCH :terms AND m.channel_id = :channelId AND (:authorType IS NULL OR m.author_type = :authorType)`;
+    WHERE message_texts MATCH :terms AND m.channel_id = :channelId AND (:authorType IS NULL OR m.author_type = :authorType)
+      AND ${canBeReached("m")}`;
   const values = { terms, channelId, authorType: authorType ?? null };
   const results = store
     .all<Message>(`SELECT m.* ${where} ORDER BY m.created_at DESC LIMIT :count`, { ...values, count })
@@ -67,6 +68,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
          LEFT JOIN users u ON u.id = peer.member_id
          WHERE message_texts MATCH :terms AND c.status = 'active' AND (c.is_private = 0 OR own.member_id IS NOT NULL)
            AND (:channel IS NULL OR c.slug = :channel) AND (:author IS NULL OR m.author_type = :author)
+           AND ${canBeReached("m")}
        ) WHERE :rank IS NULL OR rank > :rank OR (rank = :rank AND n < :n)
        ORDER BY rank, n DESC LIMIT :count`,
       {

@@ -107,6 +107,7 @@ export class Chats {
       stage.reply = reply;
       this.engine.turns.questions.waiting.settle(question.id, answer);
     } else {
+      this.engine.runs.endSteps(question.traceId, answer, false);
       this.begin(
         { ...turn, occasion: { kind: "answer", question: question.payload, answer } },
         reply,

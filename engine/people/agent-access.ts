@@ -26,7 +26,7 @@ export class AgentAccess {
   private readonly admissions: Records<Admission>;
   readonly requests: Records<AccessRequest>;
 
-  constructor(store: Store) {
+  constructor(private readonly store: Store) {
     this.admissions = recordsOf(store, "agent_admission");
     this.requests = recordsOf(store, "agent_access_request");
   }
@@ -60,7 +60,9 @@ export class AgentAccess {
   decide(id: string, status: "approved" | "denied"): void {
     const request = this.requests.get(id);
     if (request?.status !== "pending") throw new Refusal(409, "This request was decided already.");
-    this.requests.put(request.agent_id, { ...request, status });
-    if (status === "approved") this.admit(request.user_id, request.agent_id);
+    this.store.write(() => {
+      this.requests.put(request.agent_id, { ...request, status });
+      if (status === "approved") this.admit(request.user_id, request.agent_id);
+    });
   }
 }

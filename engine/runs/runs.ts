@@ -92,7 +92,26 @@ export class Runs {
     const run = this.get(id);
     if (!run || hasEnded(run)) return;
     const now = new Date().toISOString();
-    this.save({ ...run, status, completed_at: now, last_activity_at: now, ...(reason && { end_reason: reason }) });
+    this.engine.store.write(() => {
+      this.endSteps(id, "Stopped before its result was known.", true);
+      this.save({ ...run, status, completed_at: now, last_activity_at: now, ...(reason && { end_reason: reason }) });
+    });
+  }
+
+  /** Ends the steps that were open when the engine was stopped: the turn that would have done it is gone. */
+  endSteps(id: string, result: unknown, isError: boolean): void {
+    const run = this.get(id);
+    if (!run) return;
+    this.engine.store.write(() => {
+      for (const step of this.steps(id))
+        if (step.status === "running" || step.status === "awaiting_input")
+          this.saveStep(run, {
+            ...step,
+            status: isError ? "failed" : "success",
+            duration_ms: Date.now() - Date.parse(step.at),
+            output_text: typeof result === "string" ? result : JSON.stringify(result),
+          });
+    });
   }
 
   saveStep(run: Run, step: RunStep): void {

@@ -142,7 +142,8 @@ const tasks = [
 ];
 
 export function fillBoards(engine: Engine, now: number): void {
-  const { agents, boards } = engine;
+  const { agents, boards, people } = engine;
+  const jonas = people.byId(idOf("jonas")) ?? null;
   const board = { id: "board_field_season", name: "Field season", columns };
   boards.boards.put("", board, "0");
   boards.boards.put("", { id: "board_office", name: "Office", columns }, "1");
@@ -154,12 +155,11 @@ export function fillBoards(engine: Engine, now: number): void {
       key,
       boards.create(
         { title, status, boardId: board.id, assignedAgentId: memberId(by), ownerId: memberId(owner) },
-        null,
+        jonas,
         {
           ...task,
           taskKey: `TASK-${key}`,
           dueDate: due === undefined ? null : dateIn(due, now),
-          createdBy: idOf("jonas"),
           createdAt,
           updatedAt: status === "done" ? momentOf(key > 200 ? "1h" : "3d 15:00", now) : createdAt,
         },

@@ -46,6 +46,16 @@ test("memory keeps one entry for each thing, and a canvas exactly what was sent"
   expect((await bo.get(`/api/channels/lab/canvases/${canvas.id}`)).status).toBe(404);
 });
 
+test("a digest counts the tasks that were made and done in its time", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const { task } = (await bo.post("/api/channels/lab/tasks", { title: "Sweep" })).body;
+  await bo.post("/api/channels/lab/tasks", { title: "Wipe" });
+  await bo.put(`/api/channels/lab/tasks/${task.id}`, { status: "completed" });
+  const socket = await bo.socket("lab");
+  socket.send({ type: "generate_digest", hours: 24 });
+  expect((await socket.next("digest_generated")).digest).toMatchObject({ tasks_created: 2, tasks_completed: 1 });
+});
+
 test("the console's numbers and its inbox follow what happens", async () => {
   const engine = await openSample();
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
