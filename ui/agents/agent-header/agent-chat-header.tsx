@@ -47,13 +47,13 @@ export function AgentChatHeader(props: AgentChatHeaderProps) {
         {agent.thinkingEnabled && (
           <span className="state">
             <Icon icon={Brain} size="sm" />
-            Thinking
+            <span className="cut">Thinking</span>
           </span>
         )}
         {model && (
           <span className="state">
             <Icon icon={Cpu} size="sm" />
-            {model}
+            <span className="cut">{model}</span>
           </span>
         )}
         <span className="head-tools">

@@ -134,6 +134,11 @@ describe("the words of a paragraph", () => {
   });
 });
 
+it("has the writer's line breaks in a list, and no others", () => {
+  const { box } = draw("- one\n- two\n  goes **on**\n  *here*\n  - nested\n\n> 1. far\n>\n>    apart");
+  expect(box.textContent).toBe("onetwo\ngoes on\nherenestedfarapart");
+});
+
 describe("blocks and artifacts", () => {
   it("hands over an artifact as the agent wrote it, with the blocks in it and its own id", () => {
     const source = '# Offsets\n\n[block:table columns="A|B"][row cells="1|2"][/block]\n\nEnd';

@@ -12,6 +12,7 @@ import { useMessageContext } from "./message-context";
 import { SafeImage } from "./safe-image";
 import { SafeLink } from "./safe-link";
 import { visibleText } from "./visible-text";
+import { withoutBreaksBetweenBlocks } from "./without-breaks-between-blocks";
 
 type PropsOf<Tag extends "a" | "code" | "p" | "img" | "table"> = ComponentProps<Tag> & ExtraProps;
 
@@ -92,12 +93,13 @@ const COMPONENTS: Components = {
 };
 
 const PLUGINS = [remarkGfm];
+const HTML_PLUGINS = [withoutBreaksBetweenBlocks];
 
 /** One piece of Markdown; it is read and drawn once for as long as its text stays the same. */
 export const MarkdownText = memo(function MarkdownText({ text, plain }: MarkdownPiece) {
   if (plain) return <p className="as-written">{text}</p>;
   return (
-    <Markdown remarkPlugins={PLUGINS} urlTransform={keepOwnLinks} components={COMPONENTS}>
+    <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} urlTransform={keepOwnLinks} components={COMPONENTS}>
       {text}
     </Markdown>
   );

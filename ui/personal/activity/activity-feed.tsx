@@ -98,9 +98,9 @@ export function ActivityFeed({ skin = "classic", onNavigate, ...options }: Activ
         <Banner
           tone="danger"
           action={
-            <LinkButton onClick={() => (feed.loaded.error ? void feed.loaded.reload() : feed.loadMore())}>
+            <Button small onClick={() => (feed.loaded.error ? void feed.loaded.reload() : feed.loadMore())}>
               Retry
-            </LinkButton>
+            </Button>
           }
         >
           {error}

@@ -1,4 +1,4 @@
-import { Banner, LinkButton, SearchField } from "@core";
+import { Banner, Button, SearchField } from "@core";
 import type { ReactNode } from "react";
 
 /** Who is still typing does not want to see what the first letters find. */
@@ -34,7 +34,14 @@ export function FindBar(props: FindBarProps) {
         {children}
       </form>
       {error && (
-        <Banner tone="danger" action={<LinkButton onClick={() => void retry()}>Retry</LinkButton>}>
+        <Banner
+          tone="danger"
+          action={
+            <Button small onClick={() => void retry()}>
+              Retry
+            </Button>
+          }
+        >
           {error}
         </Banner>
       )}
