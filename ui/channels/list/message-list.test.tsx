@@ -74,6 +74,14 @@ it("shows what agents and people do in the channel, and leaves what belongs to t
   expect(screen.queryByText("Texting growers")).toBeNull();
 });
 
+it("counts a reply as seen, which adds no row", () => {
+  const onSeen = vi.fn();
+  const { rerender } = show({ messages: [message("m1")], onSeen });
+  onSeen.mockClear();
+  rerender(listOf({ messages: [message("m1", { replyCount: 1 })], onSeen }));
+  expect(onSeen).toHaveBeenCalledOnce();
+});
+
 it("stays where the reader is when others write, and goes to the end when they write themselves", () => {
   const { rerender, container } = show({ messages: [message("m1")] });
   const list = container.querySelector("[data-message-list]");

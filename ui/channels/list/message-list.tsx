@@ -1,6 +1,6 @@
 import { Bones, Button, EmptyState, FailedState } from "@core";
 import { ArrowDown, MessageSquare } from "lucide-react";
-import { useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { NewMessagesPill } from "../reactions";
 import { type ChannelMessage, isOptimisticId, type ReadMarker } from "../record";
 import { LiveTail, type LiveTailProps } from "./live-tail";
@@ -68,6 +68,15 @@ function LoadedMessageList(props: MessageListProps) {
     if (byOthers > seenByOthers.current) onSeen?.();
     seenByOthers.current = byOthers;
   });
+  // Replies add no row, and yet they would leave the channel unread for whoever is looking at it.
+  const { unseen } = follow;
+  const replies = messages.reduce((sum, { replyCount }) => sum + replyCount, 0);
+  const seenReplies = useRef(replies);
+  useEffect(() => {
+    if (unseen) return;
+    if (replies > seenReplies.current) onSeen?.();
+    seenReplies.current = replies;
+  }, [replies, unseen, onSeen]);
 
   // Whoever writes wants to see it stand there, however far up they were reading.
   const { scrollToEnd } = follow;

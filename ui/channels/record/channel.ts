@@ -13,6 +13,8 @@ export interface Channel {
   /** Only 0 means that the user has not joined. */
   is_member?: number | boolean;
   is_private?: boolean | number;
+  /** "active" or "archived". */
+  status?: string;
   /** The other person of a direct message. */
   peer_id?: string | null;
   peer_name?: string | null;

@@ -2,18 +2,39 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, expect, it } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const host = installFakeHost({ getConnectionStates: async () => ({ orders: "connected" }) });
 const { useChannelScreen } = await import("./use-channel-screen");
 afterAll(engine.stop);
 
+function openChannel(is_member: number) {
+  const channel = { id: "ch_1", slug: "orders", name: "orders", type: "public", is_member };
+  return renderHook(() => useChannelScreen({ channel, currentUser: { id: "me", name: "Jonas" } }));
+}
+
 it("shows a reader who is in the channel once the engine is back", async () => {
   engine.answer(() => ({ status: 503 }));
-  const channel = { id: "ch_1", slug: "orders", name: "orders", type: "public", is_member: 0 };
-  const { result } = renderHook(() => useChannelScreen({ channel, currentUser: { id: "me", name: "Jonas" } }));
+  const { result } = openChannel(0);
   await waitFor(() => expect(result.current.history.failed).toBe(true));
   engine.answer(() => ({ json: { messages: [], members: [{ member_id: "u1", member_type: "user" }] } }));
   act(() => result.current.history.reload());
   await waitFor(() => expect(result.current.detail.members).toHaveLength(1));
+});
+
+it("closes a thread whose first message is deleted", async () => {
+  engine.answer(() => ({ json: { messages: [], members: [] } }));
+  const { result } = openChannel(1);
+  await waitFor(() => expect(result.current.history.loaded).toBe(true));
+  const frame = (fields: object) =>
+    act(() => host.push("onChannelEvent", { slug: "orders", authorId: "u1", content: "", createdAt: "", ...fields }));
+  for (const id of ["root", "other"]) frame({ type: "message", id });
+  const [root] = result.current.realtime.messages;
+  act(() => root && result.current.openThread(root));
+  frame({ type: "message_deleted", messageId: "other" });
+  expect(result.current.panes.thread?.id).toBe("root");
+  frame({ type: "message_deleted", messageId: "root" });
+  expect(result.current.panes.thread).toBeUndefined();
 });

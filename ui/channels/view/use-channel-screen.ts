@@ -104,6 +104,11 @@ export function useChannelScreen(props: ChannelViewProps) {
   });
 
   const panes = useSidePaneStack(isNew);
+  const isThreadGone = realtime.deletedIds.has(panes.thread?.id ?? "");
+  const closePane = panes.close;
+  useEffect(() => {
+    if (isThreadGone) closePane("thread");
+  }, [isThreadGone, closePane]);
   useViewContext(channel, panes.thread, tab);
   const [artifact, setArtifact] = useState<Artifact | null>(null);
   const showsThread = panes.thread !== undefined && tab === "messages";

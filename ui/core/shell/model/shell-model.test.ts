@@ -2,11 +2,13 @@ import { act, renderHook, waitFor } from "@testing-library/react";
 import { useState } from "react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../session/testing/fake-engine";
+import { installFakeHost } from "../../session/testing/fake-host";
 import type { AgentConfig } from "../stores";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(() => engine.stop());
+const host = installFakeHost();
 const { clearUserAuth } = await import("../../session");
 const { rememberConversation } = await import("./agent-conversations");
 const { useShellHistory } = await import("./use-shell-history");
@@ -154,6 +156,25 @@ it("lets a new member into the channel, unless they have gone on meanwhile", asy
   await waitFor(() => expect(shell.current.shell.selection.channel?.channel.is_member).toBe(1));
   expect(shown(shell)).toBe("lab");
   expect(engine.requests.some(({ path }) => path.startsWith("/api/channels/office"))).toBe(false);
+});
+
+it.each([
+  ["still shows a channel whose connection was lost", { is_member: 1 }, "lab", 1],
+  ["shows as a reader would see it a channel that somebody took the user out of", { is_member: 0 }, "lab", 0],
+  ["leaves a channel that was archived", { status: "archived" }, "Ossen", undefined],
+])("%s", async (_, change, place, isMember) => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel(lab));
+  engine.answer(({ path }) => ({ json: path.endsWith("/lab") ? { channel: { ...lab, ...change } } : {} }));
+  const before = engine.requests.length;
+  const asked = () => engine.requests.slice(before).filter(({ path }) => /channels.\w+$/.test(path));
+  for (const slug of ["office", "lab"]) act(() => host.push("onConnectionChange", { slug, connected: false }));
+  await waitFor(() => expect(asked()).toMatchObject([{ path: "/api/channels/lab" }]));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+  await waitFor(() => {
+    expect(shown(shell)).toBe(place);
+    expect(shell.current.shell.selection.channel?.channel.is_member).toBe(isMember);
+  });
 });
 
 it("loads the lists again for a message in a conversation that they do not have, once", async () => {

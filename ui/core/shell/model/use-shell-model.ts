@@ -5,6 +5,7 @@ import { useAgentPanel } from "./use-agent-panel";
 import type { AgentListStatus } from "./use-agents";
 import { useChannelLists } from "./use-channel-lists";
 import { useEmbeddedViews } from "./use-embedded-views";
+import { useLostChannel } from "./use-lost-channel";
 import { usePlaceToReturnTo } from "./use-place-to-return-to";
 import { useShellHandOffs } from "./use-shell-hand-offs";
 import { isOssenShown, useShellSelection } from "./use-shell-selection";
@@ -39,6 +40,7 @@ export function useShellModel(props: ShellProps, skin: Skin) {
 
   const ossen = agents.find(({ slug }) => slug === ORCHESTRATOR_SLUG) ?? BUILT_IN_ORCHESTRATOR;
   useShellHandOffs({ shell, agents, ossen, lists, skin });
+  useLostChannel(shell, lists);
   usePlaceToReturnTo(shell, agents, activeAgent);
   const [isOssenLive, setOssenLive] = useState(false);
 
