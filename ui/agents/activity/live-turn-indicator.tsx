@@ -78,13 +78,16 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
         </span>
         <span className="turn-line grow">
           <b className="bot">{name}</b> {verbOf(state, awaits, received)}{" "}
-          {details.map((detail, index) => (
-            <Fragment key={index}>
-              {index > 0 && " · "}
-              <span className={detail === tool ? "mono" : undefined}>{detail}</span>
-            </Fragment>
-          ))}
-          {isWarning && " ⚠"}
+          {/* A screen reader would count the seconds aloud. */}
+          <span aria-live="off">
+            {details.map((detail, index) => (
+              <Fragment key={index}>
+                {index > 0 && " · "}
+                <span className={detail === tool ? "mono" : undefined}>{detail}</span>
+              </Fragment>
+            ))}
+            {isWarning && " ⚠"}
+          </span>
         </span>
         {log.length > 0 && (
           <Button

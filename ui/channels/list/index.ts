@@ -8,4 +8,5 @@ export * from "./streaming-agent";
 export * from "./typing-line";
 export * from "./use-follow-end";
 export type { JumpRequest } from "./use-jump";
+export * from "./use-row-focus";
 export * from "./use-stable-callback";

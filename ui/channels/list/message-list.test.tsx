@@ -110,6 +110,19 @@ it("leaves the focus on one's own message when the engine has stored it", () => 
   }
 });
 
+it.each([
+  { what: "a reaction is taken back", pressed: /1 reaction/, left: ["m1", "m2"] },
+  { what: "a message is deleted", pressed: "Add reaction", left: ["m1"] },
+])("keeps the keyboard among the messages when $what", async ({ pressed, left }) => {
+  const reactions = [{ emoji: "👍", count: 1, users: ["me"] }];
+  const { rerender } = show({ messages: [message("m1"), message("m2", { reactions })] });
+  screen.getAllByRole("button", { name: pressed }).at(-1)?.focus();
+  // To the browser, the focus is then a keyboard's.
+  await userEvent.keyboard("x");
+  rerender(listOf({ messages: left.map((id) => message(id)) }));
+  expect(document.activeElement).toBe(screen.getByText(`Text of ${left.at(-1)}`).closest("article"));
+});
+
 it("answers a coding agent's request for a tool", async () => {
   const onRespondToClaudePermission = vi.fn();
   const record = approvalRecordFromPermissionRequest({

@@ -9,6 +9,7 @@ import { MessageRows } from "./message-rows";
 import { useFollowEnd } from "./use-follow-end";
 import { type JumpRequest, useJump } from "./use-jump";
 import { useMessageAnnouncements } from "./use-message-announcements";
+import { useRowFocus } from "./use-row-focus";
 import "./list.css";
 
 export interface MessageListProps extends LiveTailProps {
@@ -96,6 +97,7 @@ function LoadedMessageList(props: MessageListProps) {
     onJump: follow.release,
     onUnresolved: props.onJumpUnresolved,
   });
+  useRowFocus(follow.content);
   useMessageAnnouncements(skin === "new", channelSlug, messages, currentUserId, !props.historyFailed);
 
   /** The buttons below go with their press. Whoever pressed a key then stands on the newest message. */

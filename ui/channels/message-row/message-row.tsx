@@ -1,6 +1,6 @@
 import { Button, Icon, useMessageLabels } from "@core";
 import { CircleAlert } from "lucide-react";
-import { useCallback, useMemo } from "react";
+import { useCallback, useId, useMemo } from "react";
 import { type MessageBlock, parseBlockKit } from "../blocks";
 import { ClassicReactions, ClassicThreadSummary, ReactionBar, ThreadSummary } from "../reactions";
 import type { ChannelMember } from "../record";
@@ -41,6 +41,7 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
   const state = useMessageRow(props, hasBlocks);
   const { setDialog, dialog } = state;
   const presence = useRowPresence();
+  const bodyId = useId();
   useMessageLabels();
 
   const openCard = (member: ChannelMember, anchor: DOMRect) => setDialog({ kind: "profile", member, anchor });
@@ -59,6 +60,7 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys of the message's menu work on the row
       tabIndex={0}
       aria-label={`Message from ${message.authorName}`}
+      aria-describedby={bodyId}
       {...presence.handlers}
       onPointerLeave={onPointerLeave}
       onKeyDown={state.onKeyDown}
@@ -72,7 +74,7 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
           <AuthorAvatar message={message} skin={skin} />
         </AuthorLink>
       )}
-      <div className="msg-body">
+      <div id={bodyId} className="msg-body">
         {!isGrouped && <MessageHead {...profile} hasBlocks={hasBlocks} />}
         <RowBody props={props} blocks={blocks} state={state} />
       </div>

@@ -42,6 +42,8 @@ export function ChannelSearchPanel(props: ChannelSearchPanelProps) {
   const [filter, setFilter] = useState<Filter>("");
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
+    // The arrow keys go on to the next tab.
+    if (document.activeElement?.matches('[role="tab"]:focus-visible')) return;
     input.current?.focus();
     // The last search makes way for what is typed.
     input.current?.select();

@@ -44,13 +44,14 @@ export function useSplitPaneLayout(active: boolean, paneKey: string | null): Spl
   }, [active]);
 
   useEffect(() => {
-    if (!active) return;
     const remember = ({ target }: FocusEvent) => {
-      if (target instanceof HTMLElement && !target.closest(PASSING_PLACES)) opener.current = target;
+      if (!(target instanceof HTMLElement) || target.closest(PASSING_PLACES)) return;
+      // A message's tools go when the focus leaves it.
+      opener.current = target.closest(".msg-tools")?.closest<HTMLElement>(".msg") ?? target;
     };
     document.addEventListener("focusin", remember);
     return () => document.removeEventListener("focusin", remember);
-  }, [active]);
+  }, []);
 
   useLayoutEffect(() => {
     const row = rowRef.current;

@@ -10,6 +10,7 @@ import {
   StreamingAgents,
   TypingLine,
   useFollowEnd,
+  useRowFocus,
   useStableCallback,
 } from "../list";
 import { type ChannelMessage, isStoredId } from "../record";
@@ -113,6 +114,7 @@ function OpenThread(props: ThreadPanelProps) {
   }, [mode]);
 
   const end = useFollowEnd(replies.length, streams, () => undefined);
+  useRowFocus(end.content);
   const { scrollToEnd } = end;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the end
   useLayoutEffect(scrollToEnd, [replies.length, streams, loading]);

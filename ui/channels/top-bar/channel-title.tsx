@@ -27,16 +27,18 @@ export function ChannelTitle({ channel, onOpen, ref }: ChannelTitleProps) {
     </>
   );
   return onOpen ? (
-    <button
-      ref={ref}
-      type="button"
-      className="head-title"
-      title="Channel details"
-      aria-haspopup="dialog"
-      onClick={onOpen}
-    >
-      {name}
-    </button>
+    <h2 className="head-name">
+      <button
+        ref={ref}
+        type="button"
+        className="head-title"
+        title="Channel details"
+        aria-haspopup="dialog"
+        onClick={onOpen}
+      >
+        {name}
+      </button>
+    </h2>
   ) : (
     <h2 className={mergeClassNames("head-title", isDm && "person")}>{name}</h2>
   );

@@ -22,8 +22,10 @@ export function ConnectionState({ connected, connectionState, pendingCount, ...p
     offline: { title: "Offline — messages will be sent when reconnected", text: "Offline", tone: "tone-danger" },
   };
   const { title, text, tone } = looks[state];
+  // Who comes and goes is not worth a word from a screen reader; a lost connection is.
+  const isLost = state === "reconnecting" || state === "offline";
   return (
-    <span className={`link-state ${tone}`} title={title} role="status">
+    <span className={`link-state ${tone}`} title={title} role="status" aria-live={isLost ? "polite" : "off"}>
       {state === "connected" && <span className="dot" />}
       {(state === "connecting" || state === "reconnecting") && <Busy />}
       {state === "offline" && <Icon icon={CloudOff} size="sm" />}

@@ -13,13 +13,14 @@ export function ChannelView(props: ChannelViewProps) {
   const screen = useChannelScreen(props);
   const { channel, slug, isNew, joined, tab, realtime, detail, people, panes, context } = screen;
   const showsMessages = tab === "messages";
+  const Screen = props.as ?? "main";
   return (
     <ProfilePaneProvider
       open={isNew ? screen.openProfile : undefined}
       members={detail.members}
       online={people.onlineUserIds}
     >
-      <div className="screen channel-view">
+      <Screen className="screen channel-view">
         <ChannelHeader
           // The shell's lists hear of a new topic only later.
           channel={{ ...channel, description: detail.topic ?? channel.description }}
@@ -68,7 +69,7 @@ export function ChannelView(props: ChannelViewProps) {
           </section>
           <ChannelPanes screen={screen} />
         </div>
-      </div>
+      </Screen>
     </ProfilePaneProvider>
   );
 }

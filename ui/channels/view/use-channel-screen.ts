@@ -34,6 +34,8 @@ import { useViewContext } from "./use-view-context";
 import { useViewToast } from "./use-view-toast";
 
 export interface ChannelViewProps {
+  /** "div" where it is a part of another screen. */
+  as?: "main" | "div";
   channel: Channel;
   currentUser: ChannelUser | null;
   jumpToMessageId?: string | null;

@@ -15,6 +15,7 @@ import {
 } from "../session";
 import { GateCard, GateError, GateNotice, GateSubmit } from "./gate-card";
 import { PageSpinner } from "./page-spinner";
+import { useFocusBack } from "./use-focus-back";
 import { useFocusOnShow } from "./use-focus-on-show";
 
 const isStorageLocked = () => getAdminTokenStatus()?.state === "locked";
@@ -61,6 +62,7 @@ function AdminSecretCard({ onPassed }: { onPassed: () => void }) {
   const [error, setError] = useState("");
   const [submitting, setSubmitting] = useState(false);
   const secretField = useFocusOnShow<HTMLInputElement>();
+  useFocusBack(submitting);
   const navigate = useNavigate();
 
   const submit = async () => {

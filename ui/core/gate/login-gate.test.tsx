@@ -96,6 +96,23 @@ describe("the sign-in card", () => {
     expect(getGateUser()).toEqual(user);
   });
 
+  it("gives the focus back to its button after a refusal", async () => {
+    await signedOut(async () => {
+      await new Promise((resolve) => setTimeout(resolve));
+      // In a browser, a button that is switched off drops the focus.
+      const other = document.body.appendChild(document.createElement("button"));
+      other.focus();
+      other.remove();
+      return { success: false, error: "Not today" };
+    });
+    await userEvent.type(await screen.findByRole("textbox", { name: "Email" }), "a@b.example");
+    await userEvent.type(screen.getByPlaceholderText("Password"), "x");
+    const button = screen.getByRole("button", { name: "Sign In" });
+    await userEvent.click(button);
+    await screen.findByText("Not today");
+    expect(document.activeElement).toBe(button);
+  });
+
   it("asks nobody without an e-mail, and only once at a time", async () => {
     const login = vi.fn(() => new Promise<AuthResult>(() => {}));
     await signedOut(login);

@@ -4,6 +4,7 @@ import { useEffect, useState } from "react";
 import { Busy, Button } from "../look";
 import { bridge, loginUser, loginWithSlack, verifyUserAuth } from "../session";
 import { GateCard, GateError, GateNotice, GateSubmit } from "./gate-card";
+import { useFocusBack } from "./use-focus-back";
 import { useFocusOnShow } from "./use-focus-on-show";
 
 export interface SignInCardProps {
@@ -18,6 +19,7 @@ export function SignInCard({ expired, onSignedIn }: SignInCardProps) {
   const [signingIn, setSigningIn] = useState(false);
   const [slackRuns, setSlackRuns] = useState(false);
   const emailField = useFocusOnShow<HTMLInputElement>();
+  useFocusBack(signingIn || slackRuns);
   const incomplete = !email.trim() || !password;
 
   const isIdle = !expired && !signingIn && !slackRuns;

@@ -107,6 +107,21 @@ describe("layers", () => {
     hidden.remove();
   });
 
+  it("keeps Tab in a popover, which stands at the page's end", async () => {
+    const user = userEvent.setup();
+    render(
+      <OverlayLayer kind="popover" onClose={() => undefined}>
+        <button type="button">First</button>
+        <button type="button">Last</button>
+      </OverlayLayer>,
+    );
+    button("Last").focus();
+    await user.tab();
+    expect(document.activeElement).toBe(button("First"));
+    await user.tab({ shift: true });
+    expect(document.activeElement).toBe(button("Last"));
+  });
+
   it.each([
     { what: "a button in the dialog", drop: () => undefined },
     { what: "nothing, as its button was switched off", drop: () => button("Save").blur() },

@@ -141,7 +141,8 @@ export function OverlayLayer(props: OverlayLayerProps) {
             </div>
           </div>
         ) : (
-          <div ref={content} style={{ display: "contents" }}>
+          // biome-ignore lint/a11y/noStaticElementInteractions: Tab stays in what is open
+          <div ref={content} style={{ display: "contents" }} onKeyDown={onKeyDown}>
             {children}
           </div>
         )}

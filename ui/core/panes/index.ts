@@ -1,5 +1,6 @@
 export * from "./move-selection-by-key";
 export * from "./pane-escape";
 export * from "./side-pane";
+export * from "./take-lost-focus";
 export * from "./use-pane-layout";
 export * from "./watch-size";

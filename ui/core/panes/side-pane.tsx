@@ -2,6 +2,7 @@ import { ArrowLeft, X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from "react";
 import { IconButton, mergeClassNames } from "../look";
 import { isPaneEscape } from "./pane-escape";
+import { takeLostFocus } from "./take-lost-focus";
 import type { PaneLayout } from "./use-pane-layout";
 
 export interface SidePaneProps {
@@ -31,6 +32,8 @@ export function SidePane({ mode, label, backLabel = "Back", onClose, head, class
   };
   return (
     <aside
+      ref={takeLostFocus}
+      tabIndex={-1}
       className={mergeClassNames("thread-panel", mode === "replace" && "replace", className)}
       aria-label={label}
       onKeyDown={onKeyDown}

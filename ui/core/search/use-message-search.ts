@@ -11,18 +11,22 @@ interface MessageSearch {
   hits: readonly MessageSearchHit[];
 }
 
-const IDLE: MessageSearch = { status: "idle", query: null, hits: [] };
+const begun = (query: string | null): MessageSearch => ({
+  status: query === null ? "idle" : "loading",
+  query,
+  hits: [],
+});
 
 /** Searches the messages of all channels as soon as the user pauses. Null searches for nothing. */
 export function useMessageSearch(wanted: string | null) {
-  const [search, setSearch] = useState(IDLE);
+  const [search, setSearch] = useState(() => begun(null));
   const [availability, setAvailability] = useState<MessageAvailability>("unknown");
   // An engine that has no such search is not asked again.
   const query = availability === "unavailable" ? null : wanted;
 
   useEffect(() => {
-    if (query === null) return setSearch(IDLE);
-    setSearch((before) => ({ status: "loading", query, hits: before.query === query ? before.hits : [] }));
+    if (query === null) return setSearch(begun(null));
+    setSearch((before) => (before.query === query ? { ...before, status: "loading" } : begun(query)));
     const leave = new AbortController();
     const run = async () => {
       const outcome = await searchMessagesAcrossChannels({ q: query, limit: HITS_ASKED_FOR }, leave.signal);
@@ -40,5 +44,5 @@ export function useMessageSearch(wanted: string | null) {
   }, [query]);
 
   // The first drawing after a change comes before the effect.
-  return { ...(search.query === query ? search : IDLE), availability };
+  return { ...(search.query === query ? search : begun(query)), availability };
 }

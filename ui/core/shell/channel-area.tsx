@@ -13,6 +13,7 @@ const ChannelView = latePart(
 );
 
 export interface ChannelAreaProps {
+  as?: "main" | "div";
   channel: Channel;
   jump?: ChannelJump;
   jumpToken?: number;
@@ -44,6 +45,7 @@ export function ChannelArea(props: ChannelAreaProps) {
   return (
     <ChannelView
       key={channel.slug}
+      as={props.as}
       channel={channel}
       currentUser={user}
       jumpToMessageId={jump?.messageId}

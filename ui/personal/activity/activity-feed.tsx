@@ -11,6 +11,7 @@ import {
   Switch,
   Tabs,
   Tooltip,
+  takeLostFocus,
 } from "@core";
 import { CheckCheck, Inbox, ListFilter } from "lucide-react";
 import { useState } from "react";
@@ -63,7 +64,7 @@ export function ActivityFeed({ skin = "classic", onNavigate, ...options }: Activ
   return (
     <main className="screen activity">
       <header className="screen-head">
-        <h1 className="head-title grow">
+        <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
           <Icon icon={Inbox} />
           <span className="cut">{isPersonal ? "Activity" : "Activity Feed"}</span>
           {!isNew && <span className="meta">({feed.total})</span>}

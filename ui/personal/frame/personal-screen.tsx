@@ -1,4 +1,4 @@
-import { Icon, IconButton, SkinnedHost } from "@core";
+import { Icon, IconButton, SkinnedHost, takeLostFocus } from "@core";
 import { ArrowLeft, type LucideIcon } from "lucide-react";
 import type { ReactNode, Ref } from "react";
 import { useNavigate } from "react-router";
@@ -28,7 +28,7 @@ export function PersonalScreen({ name, title, icon, tools, ref, children }: Pers
             tooltipPlacement="bottom-start"
             onClick={() => void navigate("/chat")}
           />
-          <h1 className="head-title grow">
+          <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
             {icon && <Icon icon={icon} />}
             <span className="cut">{title}</span>
           </h1>

@@ -2,6 +2,7 @@ import { LogOut, PanelLeftOpen } from "lucide-react";
 import { useState } from "react";
 import { getGateUser } from "../../gate";
 import { EmptyState, FailedState, IconButton, mergeClassNames } from "../../look";
+import { takeLostFocus } from "../../panes";
 import { bridge } from "../../session";
 import { useIsDarkTheme } from "../../theme";
 import { StatusPopover } from "../about/status-popover";
@@ -111,6 +112,7 @@ export function ClassicShell(props: ClassicShellProps) {
       <ClassicMain model={model} user={user} />
       {!sidebarOpen && (
         <IconButton
+          ref={takeLostFocus}
           icon={PanelLeftOpen}
           className="open-sidebar"
           label="Open sidebar"

@@ -62,6 +62,7 @@ export function ConversationRows(props: ConversationRowsProps) {
               key={conversation.id}
               icon={isPinned ? Pin : MessageSquare}
               label={conversationName(conversation)}
+              aria-label={conversationName(conversation)}
               active={conversation.id === activeId}
               onClick={() => onConversationSelect(conversation.id)}
               actions={

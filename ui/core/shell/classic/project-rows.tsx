@@ -53,6 +53,7 @@ export function ProjectRows({ projects, activeProjectId, onProjectChange, onProj
               key={project.id}
               icon={isOpen ? FolderOpen : Folder}
               label={project.name}
+              aria-label={project.name}
               className={isOpen ? "open" : undefined}
               onClick={() => onProjectChange(project.id)}
               actions={

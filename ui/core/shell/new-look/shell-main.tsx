@@ -112,7 +112,7 @@ export function ShellMain({ model, user, drafts }: ShellMainProps) {
           unreads={model.channelUnreads}
           userId={user?.id ?? null}
           onOpen={(dm) => model.onChannelRead(dm.slug)}
-          renderChat={(dm) => <ChannelArea key={dm.slug} {...channels} channel={withShownName(dm)} />}
+          renderChat={(dm) => <ChannelArea key={dm.slug} as="div" {...channels} channel={withShownName(dm)} />}
         />
       );
     case "channels":

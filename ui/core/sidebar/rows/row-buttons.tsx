@@ -1,4 +1,5 @@
 import { Ellipsis, type LucideIcon, Pin, PinOff } from "lucide-react";
+import type { MouseEvent } from "react";
 import { IconButton } from "../../look";
 import type { RowMenuControls } from "../../overlay";
 
@@ -7,7 +8,7 @@ export interface RowButtonProps {
   tooltip: string;
   /** With the row's name in it, for those who do not see the row. */
   label: string;
-  onClick: () => void;
+  onClick: (event: MouseEvent<HTMLButtonElement>) => void;
   /** False where the row's menu offers the same: Tab then goes from row to row. */
   tabStop?: boolean;
   disabled?: boolean;
@@ -31,7 +32,12 @@ export const PinButton = ({ name, pinned, tabStop, onToggle }: PinButtonProps) =
     tooltip={pinned ? "Unpin" : "Pin to top"}
     label={pinned ? `Unpin ${name}` : `Pin ${name} to top`}
     tabStop={tabStop}
-    onClick={onToggle}
+    onClick={({ currentTarget }) => {
+      onToggle();
+      // The row goes to another place, which drops the focus.
+      const row = currentTarget.closest<HTMLElement>(".row");
+      requestAnimationFrame(() => document.activeElement === document.body && row?.focus());
+    }}
   />
 );
 
