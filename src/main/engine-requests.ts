@@ -13,7 +13,10 @@ export function postToEngine(path: string, body: UnknownRecord, timeoutMs: numbe
 }
 
 export async function readRecord(response: Response): Promise<UnknownRecord> {
-  const body: unknown = await response.json();
+  const body: unknown = await response.json().catch((error: unknown) => {
+    // A proxy's error page: what the parser says of it helps nobody.
+    throw error instanceof SyntaxError ? new Error("The server's answer could not be read. Please retry.") : error;
+  });
   return isRecord(body) ? body : {};
 }
 

@@ -144,7 +144,7 @@ describe("signing in", () => {
   it.each([
     [{ body: {} }, "Login failed"],
     [{ status: 401, body: { error: "Wrong password" } }, "Wrong password"],
-    [{ status: 502, text: "<html>" }, expect.stringContaining("JSON")],
+    [{ status: 502, text: "<html>" }, expect.stringContaining("could not be read")],
   ])("answers %j with a failure and stores nothing", async (answer, error) => {
     routes["POST /api/auth/login"] = () => answer;
     expect(await signIn(ada)).toEqual({ success: false, error });

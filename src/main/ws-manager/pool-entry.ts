@@ -27,6 +27,8 @@ export interface ChannelPoolEntry {
   healthyTimer: TimerHandle | null;
   /** Pings an open socket; ends one that does not open. */
   pulseTimer: TimerHandle | null;
+  /** Runs from a command until the other side has shown that it is there. */
+  answerTimer: TimerHandle | null;
   /** The status with which the server refused the socket. */
   upgradeStatus: number | null;
   /** The least wait that the server asked for with a refused ticket. */
@@ -40,8 +42,10 @@ export function stopSocketWork(entry: ChannelPoolEntry, clock: Clock): void {
   entry.replay = null;
   clock.clearTimer(entry.healthyTimer);
   clock.clearTimer(entry.pulseTimer);
+  clock.clearTimer(entry.answerTimer);
   entry.healthyTimer = null;
   entry.pulseTimer = null;
+  entry.answerTimer = null;
 }
 
 export function cancelReconnect(entry: ChannelPoolEntry, clock: Clock): void {

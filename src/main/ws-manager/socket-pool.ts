@@ -10,7 +10,7 @@ import type { ListedChannel } from "./channel-lists";
 import { replayQueue, type SendOutcome, sendOrQueue } from "./channel-sends";
 import { type ChannelPoolEntry, cancelReconnect, stopSocketWork } from "./pool-entry";
 import type { PoolSession } from "./pool-session";
-import { keepPulse, limitOpening } from "./socket-pulse";
+import { expectAnswer, keepPulse, limitOpening } from "./socket-pulse";
 import { type Admission, SocketTickets } from "./socket-tickets";
 import { maskWsUrl, socketUrl } from "./socket-url";
 
@@ -82,6 +82,7 @@ export class SocketPool {
       reconnectTimer: null,
       healthyTimer: null,
       pulseTimer: null,
+      answerTimer: null,
       upgradeStatus: null,
       retryAfterMs: null,
       minDelayMs: 0,
@@ -158,7 +159,10 @@ export class SocketPool {
   }
 
   sendToChannel(slug: string, command: ChannelCommand): SendOutcome {
-    return sendOrQueue(this.entries.get(slug)?.ws, slug, command);
+    const entry = this.entries.get(slug);
+    const outcome = sendOrQueue(entry?.ws, slug, command);
+    if (entry && outcome.sent) expectAnswer(entry, this.clock);
+    return outcome;
   }
 
   private async start(entry: ChannelPoolEntry): Promise<void> {

@@ -210,6 +210,20 @@ describe("a lost connection", () => {
     expect(server.latest("general").url).toMatch(/&since=3$/);
   });
 
+  it("is noticed soon by whoever writes into it", async () => {
+    await connect();
+    const write = () => pool.sendToChannel("general", { type: "typing" });
+    write();
+    await clock.pass(16 * second);
+    expect(server.sockets).toHaveLength(1);
+    server.answersPings = false;
+    write();
+    await clock.pass(10 * second);
+    write();
+    await clock.pass(7 * second);
+    expect(server.sockets).toHaveLength(2);
+  });
+
   it("does not wait for ever for a server that takes the connection and says nothing", async () => {
     server.refuseUpgrade = () => 0;
     await connect();

@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, fireEvent, render, renderHook, screen, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -84,6 +84,18 @@ describe("editing", () => {
     await user.keyboard(" you{Enter}");
     expect(onEdit).toHaveBeenCalledWith("cmsg_1", "Hello you");
     expect(await screen.findByRole("textbox")).toHaveProperty("value", "Hello you");
+  });
+
+  it("is open again for who left before the change had arrived, unless it has since", async () => {
+    const { user } = show({}, { onEdit: () => new Promise(() => undefined) });
+    await chosen(user, "Edit message");
+    await user.keyboard(" you{Enter}");
+    cleanup();
+    show({});
+    expect(screen.getByRole("textbox")).toHaveProperty("value", "Hello you");
+    cleanup();
+    show({ content: "Hello you" });
+    expect(screen.queryByRole("textbox")).toBeNull();
   });
 
   it("leaves Enter to an input method", async () => {

@@ -19,7 +19,11 @@ export function useMessageEdit(
   onEnd: () => void,
 ): MessageEdit {
   const name = `edit:${id}`;
-  const [draft, setDraft] = useState(() => (onEdit ? unsentText(name) : null));
+  const [draft, setDraft] = useState(() => {
+    const left = onEdit ? unsentText(name) : null;
+    // It was saved, and has arrived since the user left.
+    return left?.trim() === content ? null : left;
+  });
   const change = (text: string | null) => {
     setDraft(text);
     keepUnsentText(name, text === content ? null : text);
@@ -29,7 +33,7 @@ export function useMessageEdit(
     setDraft(null);
     onEnd();
     if (!text || text === content || !onEdit) return keepUnsentText(name, null);
-    // Without a connection nothing was changed: the text must not be lost.
+    // Until the change has arrived the text must not be lost.
     if (await onEdit(id, text)) keepUnsentText(name, null);
     else setDraft((newer) => newer ?? text);
   };

@@ -16,6 +16,7 @@ import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame, parsePendingApprovalRef } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE, withEntry, withoutEntry } from "./channel-socket-state";
 import { recordConnectionCard } from "./connection-cards";
+import { createMessageChanges } from "./message-changes";
 import { createMessageSends, type MessageAuthor } from "./message-sends";
 import { createPendingCommandStore } from "./pending-commands";
 import { createPermissionPrompts } from "./permission-prompts";
@@ -46,11 +47,12 @@ export interface ChannelSocketActions {
   sessionPause(sessionId: string): Promise<boolean>;
   sessionResume(sessionId: string): Promise<boolean>;
   sessionCancel(sessionId: string): Promise<boolean>;
-  search(query: string, limit: number, authorType?: "user" | "agent"): void;
-  generateDigest(hours: number): void;
+  search(query: string, limit: number, authorType?: "user" | "agent"): Promise<boolean>;
+  generateDigest(hours: number): Promise<boolean>;
   sendBlockSubmit(blockId: string, values: object, messageId?: string, agentSlug?: string): Promise<boolean>;
-  /** A row that was never sent just goes. */
+  /** Tells whether the message is gone. A row that was never sent just goes. */
   deleteMessage(id: string): Promise<boolean>;
+  /** Tells whether the message has the new text. */
   editMessage(id: string, text: string): Promise<boolean>;
   setMessages(update: MessagesUpdate): void;
   /** After the history was loaded again: what only live frames had told may be out of date. */
@@ -97,6 +99,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
   };
 
   const sends = createMessageSends(slug, store);
+  const changes = createMessageChanges(sendFrame);
   const prompts = createPermissionPrompts(slug, store, (requestId, behavior) =>
     sendKeyed({ type: "claude_permission_response", requestId, behavior }),
   );
@@ -106,6 +109,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     resendPending() {
       for (const frame of commands.due()) void sendFrame(frame);
       sends.repeat();
+      changes.repeat();
     },
     requestResync,
   });
@@ -133,6 +137,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     if (text === "idempotency_in_progress") return void commands.settle(clientRequestId);
     console.error("[ChannelWS]", text);
     if (sends.refuse(text, clientRequestId)) commands.settle(clientRequestId);
+    if (clientRequestId === undefined) changes.refuse();
   };
 
   // An agent that has asked stands still: that is no lost connection, however long it takes.
@@ -171,6 +176,9 @@ export function createChannelSocket(slug: string): ChannelSocket {
         sends.receive(frame);
         if (frame.authorType === "user") fading.start(`wrote:${frame.authorId}`, TYPING_LAG_MS, () => undefined);
         return stopTyping(frame.authorId);
+      case "message_edited":
+      case "message_deleted":
+        return changes.settle(frame.type, frame.messageId);
       case "typing":
         return noteTyping(frame);
       case "agent_tool_result":
@@ -258,18 +266,18 @@ export function createChannelSocket(slug: string): ChannelSocket {
       if (sent) prompts.cancelOfSession(sessionId);
       return sent;
     },
-    search: (query, limit, authorType) => void sendFrame({ type: "search", query, limit, authorType }),
-    generateDigest: (hours) => void sendFrame({ type: "generate_digest", hours }),
+    search: (query, limit, authorType) => sendFrame({ type: "search", query, limit, authorType }),
+    generateDigest: (hours) => sendFrame({ type: "generate_digest", hours }),
     sendBlockSubmit: (blockId, values, messageId, agentSlug) =>
       sendFrame({ type: "block_submit", blockId, values, messageId, agentSlug }),
     async deleteMessage(id) {
-      if (!isOptimisticId(id)) return sendFrame({ type: "message_delete", messageId: id });
+      if (!isOptimisticId(id)) return changes.make({ type: "message_delete" }, id, "message_deleted");
       sends.discard(id);
       return true;
     },
     async editMessage(id, text) {
       const content = text.trim();
-      return content ? sendFrame({ type: "message_edit", messageId: id, content }) : false;
+      return content ? changes.make({ type: "message_edit", content }, id, "message_edited") : false;
     },
     setMessages(update) {
       hasHistory = true;
@@ -322,6 +330,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     },
     close() {
       sends.clear();
+      changes.clear();
       prompts.clear();
       fading.clear();
     },

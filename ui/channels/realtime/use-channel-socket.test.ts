@@ -233,13 +233,34 @@ describe("the connection", () => {
     expect(channel.result.current.historyResync).toBe(1);
   });
 
-  it("tells whether a change went out, since the host drops it without a socket", async () => {
+  it("tells whether a change was made: dropped by the host, refused, lost on the way", async () => {
+    const channel = openChannel();
+    const { editMessage, deleteMessage } = channel.result.current;
     sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
-    const { result } = openChannel();
-    await expect(result.current.editMessage("m1", " New text ")).resolves.toBe(false);
-    await expect(result.current.editMessage("m1", "New text")).resolves.toBe(true);
-    await expect(result.current.editMessage("m1", "  ")).resolves.toBe(false);
-    expect(sentFrames("message_edit")).toHaveLength(2);
+    await expect(editMessage("m1", "New text")).resolves.toBe(false);
+    await expect(editMessage("m1", "  ")).resolves.toBe(false);
+
+    const made = [editMessage("m1", " New text "), deleteMessage("m2")];
+    channel.frame("message_edited", { messageId: "m1", content: "New text" });
+    channel.frame("message_deleted", { messageId: "m2" });
+    await expect(Promise.all(made)).resolves.toEqual([true, true]);
+
+    const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
+    const refused = editMessage("m1", "Too long");
+    channel.frame("error", { error: "This message is too long." });
+    await expect(refused).resolves.toBe(false);
+    log.mockRestore();
+
+    const lost = editMessage("m1", "Into a dead connection");
+    await channel.connection(false);
+    channel.frame("connected");
+    expect(
+      sentFrames("message_edit")
+        .slice(-2)
+        .map(({ content }) => content),
+    ).toEqual(Array(2).fill("Into a dead connection"));
+    await channel.wait(30_000);
+    await expect(lost).resolves.toBe(false);
   });
 });
 

@@ -21,7 +21,8 @@ const MAX_TOPICS = 8;
 
 export interface ChannelDigestsPanelProps {
   channelSlug: string;
-  onGenerateDigest: (hours: number) => void;
+  /** Tells whether the request went out. */
+  onGenerateDigest: (hours: number) => Promise<boolean>;
   /** Changes with every digest that arrives. */
   latestDigest: unknown;
 }
@@ -41,9 +42,9 @@ export function ChannelDigestsPanel({ channelSlug, onGenerateDigest, latestDiges
   // A digest is on its way until another one than the last has come.
   const [asked, setAsked] = useState<{ last: unknown } | null>(null);
   const isGenerating = asked !== null && asked.last === latestDigest;
-  const generate = () => {
+  const generate = async () => {
     setAsked({ last: latestDigest });
-    onGenerateDigest(Number(hours));
+    if (!(await onGenerateDigest(Number(hours)))) setAsked(null);
   };
   return (
     <div className="scroll collection">

@@ -9,6 +9,7 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { SearchSidePane } = await import(".");
 const { starQueryWords } = await import("./channel-search-panel");
+const { ChannelDigestsPanel } = await import("./channel-digests-panel");
 const { parseDigests } = await import("./channel-digest");
 afterAll(engine.stop);
 afterEach(() => void vi.useRealTimers());
@@ -129,4 +130,15 @@ it("reads the lists of a digest from their texts", () => {
       ],
     },
   ]);
+});
+
+it("lets a digest be asked for again when the request could not go out", async () => {
+  engine.answer([{ json: { digests: [] } }]);
+  const onGenerateDigest = vi.fn(async () => false);
+  render(<ChannelDigestsPanel channelSlug="lab" onGenerateDigest={onGenerateDigest} latestDigest={null} />);
+  const user = userEvent.setup();
+  for (let press = 1; press <= 2; press++) {
+    await user.click(screen.getByRole("button", { name: "Generate Digest" }));
+    expect(onGenerateDigest).toHaveBeenCalledTimes(press);
+  }
 });

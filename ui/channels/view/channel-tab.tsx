@@ -39,7 +39,7 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
       return (
         <ChannelSearchPanel
           {...search}
-          onSearch={realtime.search}
+          onSearch={(...asked) => void screen.orTell(realtime.search(...asked))}
           onClose={() => screen.openTab("messages")}
           onJumpToMessage={jump}
         />
@@ -48,7 +48,7 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
       return (
         <ChannelDigestsPanel
           channelSlug={slug}
-          onGenerateDigest={realtime.generateDigest}
+          onGenerateDigest={(hours) => screen.orTell(realtime.generateDigest(hours))}
           latestDigest={screen.latestDigest}
         />
       );

@@ -152,7 +152,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     jump,
   });
 
-  const { handlers, pinsVersion } = useMessageHandlers({
+  const { handlers, pinsVersion, orTell } = useMessageHandlers({
     slug,
     isMember: joined,
     isNew,
@@ -217,6 +217,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     openProfile,
     context,
     pinsVersion,
+    orTell,
     leave,
     ...useMessageSender(slug, realtime.send, showToast),
     /** What every composer of the channel offers. */

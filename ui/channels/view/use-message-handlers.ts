@@ -32,6 +32,7 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
       messages.map((message) => (message.id === messageId ? { ...message, isBookmarked } : message)),
     );
   });
+  /** The host drops what it cannot send; the user is to know. */
   const orTell = async (sending: Promise<boolean>) => {
     const isSent = await sending;
     if (!isSent) showToast(NOT_SENT_TEXT);
@@ -90,5 +91,5 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
       askAgent,
     ],
   );
-  return { handlers, pinsVersion };
+  return { handlers, pinsVersion, orTell };
 }
