@@ -1,5 +1,5 @@
 import { getDb, storeKeychain } from "./local-store-database";
-import { decryptValue, encryptValue } from "./local-store-encryption";
+import { decryptValue, encryptValue, forgetOldRows } from "./local-store-encryption";
 
 export function getSetting(key: string): string | null {
   return (
@@ -26,11 +26,13 @@ export function getAuth(key: string): string | null {
 export function clearAuth(key?: string): void {
   if (key) getDb().prepare("DELETE FROM auth WHERE key = ?").run(key);
   else getDb().prepare("DELETE FROM auth").run();
+  forgetOldRows(getDb());
 }
 
 /** The admin token and the tools' credentials belong to the machine and stay. */
 export function clearUserAuth(): void {
   getDb().prepare("DELETE FROM auth WHERE key IN ('jwt_token', 'user_data')").run();
+  forgetOldRows(getDb());
 }
 
 const clawSeedKey = (userId?: string | null) => `claw_seed:${userId || "anon"}`;

@@ -38,6 +38,9 @@ export function decryptValue(value: string | null, keychain: Pick<Keychain, "dec
   }
 }
 
+/** Changes lie in a log at first. Until that is written into the file, what they took away can still be read there. */
+export const forgetOldRows = (db: Database): void => void db.pragma("wal_checkpoint(TRUNCATE)");
+
 /**
  * Encrypts what was stored while the keychain was away. It runs at every start, since a value can have been saved in
  * plain text at any time; the marker only records that a start with encryption has been seen.
@@ -45,7 +48,7 @@ export function decryptValue(value: string | null, keychain: Pick<Keychain, "dec
 export function migrateAuthEncryption(db: Database, keychain: Pick<Keychain, "isAvailable" | "encrypt">): void {
   if (!canEncrypt(keychain)) return;
   try {
-    db.transaction(() => {
+    const hadPlainRows = db.transaction(() => {
       const rows = db
         .prepare<[string], { key: string; value: string }>(
           "SELECT key, value FROM auth WHERE value IS NOT NULL AND substr(value, 1, 5) <> ?",
@@ -54,7 +57,9 @@ export function migrateAuthEncryption(db: Database, keychain: Pick<Keychain, "is
       const update = db.prepare("UPDATE auth SET value = ? WHERE key = ?");
       for (const row of rows) update.run(sealed(row.value, keychain), row.key);
       db.prepare("INSERT OR REPLACE INTO settings (key, value) VALUES ('auth_enc_version', '1')").run();
+      return rows.length > 0;
     })();
+    if (hadPlainRows) forgetOldRows(db);
   } catch (error) {
     log.warn("[qor-desktop] auth encryption migration skipped:", messageOf(error));
   }

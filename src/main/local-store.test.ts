@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
@@ -63,16 +63,18 @@ describe("credentials at rest", () => {
     expect(store.getSetting("auth_enc_version")).toBe("1");
   });
 
-  it("that were cleared are gone from the file too", () => {
+  it("leave nothing readable in the files once they are cleared, or encrypted later", () => {
     keychain.available = false;
     open();
     store.setAuth("admin_token", "the admin's credential");
     store.setAuth("mailbox:token", "the mailbox's credential");
     store.clearAuth("admin_token");
-    store.getDb().close();
-    const file = readFileSync(join(folder, "qor-desktop.db"), "latin1");
-    expect(file).toContain("the mailbox's credential");
-    expect(file).not.toContain("the admin's credential");
+    const files = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), "latin1"));
+    expect(files().join()).toContain("the mailbox's credential");
+    expect(files().join()).not.toContain("the admin's credential");
+    keychain.available = true;
+    reopen();
+    expect(files().join()).not.toContain("the mailbox's credential");
   });
 
   it("of the machine and its tools outlive a sign-out", () => {
