@@ -13,6 +13,10 @@ const cover = "position:fixed;inset:0;z-index:99999;background:red";
 
 const mallory = { name: `Mallory\u202e${script}`, email: "mallory@test.example", password: "let me in, please" };
 
+/** Some bytes that claim to be a picture of 60000 × 8000 points. */
+const hugePicture =
+  "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAA6mAAAB9AAQAAAACZQ1inAAAAHklEQVR4nO3BgQAAAADDoPlTH+AKVQEAAAAAAABwBh1NAAEd3AYOAAAAAElFTkSuQmCC";
+
 /** What a person sends. Each ends in a word of its own, by which it is found. */
 const texts: Record<string, string> = {
   markup: `${script}<style>* { display: none }</style><a href="https://evil.example" style="${cover}">x</a>`,
@@ -22,6 +26,7 @@ const texts: Record<string, string> = {
   pictures: "![a](https://evil.example/pixel.png) ![b](http://evil.example/pixel.png) ![c](data:image/svg+xml,<svg/>)",
   directions: `invoice\u202egnp.exe https://evil.example/\u202emoc.elpmaxe.knab//:sptth \u2067\u2066\u2067`,
   accents: "Z\u0300\u0301\u0302\u0303\u0304\u0305\u0306\u0307\u0308\u0309\u030a\u030b".repeat(40),
+  piles: `ก${"ั".repeat(49_000)} 👍${"🏽".repeat(24_000)}`,
   word: "W".repeat(99_000),
   code: `\`\`\`\n${"x".repeat(5_000)}\n\`\`\``,
   table: `| a | b |\n|---|---|\n| ${"c".repeat(5_000)} | d |`,
@@ -113,6 +118,21 @@ test.each(Object.keys(texts))("a message with %s does no harm", async (name) => 
   await askHost(writer, "sendMessage", "frost-alerts", `${texts[name]}\n\n${name} end`);
   await messageWith(reader, `${name} end`);
   expect(await damage()).toEqual([]);
+});
+
+test("a small file with a picture that takes half a minute to draw counts as broken", async () => {
+  const auth = await askHost(writer, "getAuth");
+  const answer = await fetch(`${engine.url}/api/channels/frost-alerts/attachments`, {
+    method: "POST",
+    headers: { Authorization: `Bearer ${auth?.token}` },
+    body: JSON.stringify({ fileName: "huge.png", fileType: "image/png", content: hugePicture }),
+  });
+  const { attachment } = JSON.parse(await answer.text());
+  await askHost(writer, "sendMessage", "frost-alerts", `[attachment:${attachment.id}]`);
+  await reader.waitForFunction(() => {
+    const picture = document.querySelector<HTMLImageElement>("img[alt='huge.png']");
+    return picture?.complete && picture.naturalWidth === 0;
+  });
 });
 
 test.each(Object.keys(replies))("an agent that was talked into %s does no harm", async (name) => {

@@ -3,6 +3,7 @@ import { createRoot } from "react-dom/client";
 import { fetchLateParts } from "./late-part";
 import { limitMediaToEngine } from "./root/media-policy";
 import { moveMessageAnchorToPending } from "./root/message-anchor";
+import { refuseHugePictures } from "./root/refuse-huge-pictures";
 import { ChatPage } from "./root/routes";
 import { themeModeMirror } from "./root/stored-theme";
 import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
@@ -14,6 +15,7 @@ import "./root/root.css";
 const SETTLED_MS = 1000;
 
 limitMediaToEngine();
+refuseHugePictures();
 if (!IS_POPOVER_WINDOW) moveMessageAnchorToPending();
 themeModeMirror();
 

@@ -4,6 +4,7 @@ import { pickScalarFields, sanitizeText, stripControlChars } from "./text-guards
 it.each([
   ["a\0b\x1b[31mc\x7f\x85d", "ab[31mcd"],
   ["tab\tline\nend\r", "tab\tline\nend\r"],
+  [`e${"\u0301".repeat(50)}\u0301 👍${"🏽".repeat(50)}`, `e${"\u0301".repeat(30)} 👍${"🏽".repeat(30)}`],
   [null, ""],
   [42, "42"],
   [{ toString: 1, valueOf: 1 }, ""],

@@ -1,10 +1,12 @@
 const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
+/** No script piles up so many on one character. The browser takes minutes to lay thousands of them out. */
+const PILED_MARKS = /([\p{M}\p{Emoji_Modifier}\u200C\u200D]{30})[\p{M}\p{Emoji_Modifier}\u200C\u200D]+/gu;
 /** They would change the prototype of the object that they are copied to, or pass for its own members. */
 const UNSAFE_KEYS = new Set(["__proto__", "constructor", "prototype"]);
 
-/** Text from outside without control characters; tabs and line breaks stay. */
+/** Text from outside as it may be shown: without control characters; tabs and line breaks stay. */
 export function stripControlChars(value: unknown): string {
-  if (typeof value === "string") return value.replace(CONTROL_CHARS, "");
+  if (typeof value === "string") return value.replace(CONTROL_CHARS, "").replace(PILED_MARKS, "$1");
   try {
     return String(value ?? "");
   } catch {

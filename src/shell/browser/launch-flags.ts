@@ -55,6 +55,8 @@ export function launchFlags({ profile, isHeadless, debugPort, isDark }: LaunchOp
     ...(debugPort ? [`--remote-debugging-port=${debugPort}`, "--remote-debugging-address=127.0.0.1"] : []),
     // The built pages are files whose modules and frames are files too.
     "--allow-file-access-from-files",
+    // Nothing could watch which files such a worker reads.
+    "--disable-shared-workers",
     // Ties the windows to the program's entry in the desktop's menus, and so to its icon.
     ...(process.platform === "linux" ? ["--class=Tamberlyn"] : []),
     // A window shows the browser's own colours before it shows any page.

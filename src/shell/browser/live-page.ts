@@ -33,6 +33,8 @@ export interface LivePageOptions {
   hasBridge: boolean;
   engineUrl: string | null;
   backgroundColor: string;
+  /** A worker whose script is refused stays held up before its first line. */
+  allowsWorker(url: string): boolean;
 }
 
 /** For commands whose failure means only that the page has gone meanwhile. */
@@ -117,7 +119,7 @@ export class LivePage {
     this.sessions.add(session);
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const child = session.connection()?.session(sessionId);
-      if (!child) return;
+      if (!child || (targetInfo.type === "worker" && !this.options.allowsWorker(targetInfo.url))) return;
       if (targetInfo.type === "iframe") letFail(this.adopt(child));
       letFail(child.send("Runtime.runIfWaitingForDebugger"));
     });

@@ -53,8 +53,6 @@ const LOAD_FAILED = -2;
 
 const INLINE_DOCUMENTS = ["data:", "blob:"];
 
-const withoutFragment = (url: string) => url.split("#", 1)[0];
-
 export class DesktopWindow implements ShellWindow {
   readonly kind: WindowOptions["kind"];
   readonly page: DesktopPage;
@@ -136,11 +134,11 @@ export class DesktopWindow implements ShellWindow {
     if (this.isGone) return frame.close();
     // The browser opens a further window where the last one of its kind stood.
     frame.setBounds(this.place);
-    const isOwnAddress = (url: string) => withoutFragment(url) === withoutFragment(this.page.address());
-    const guard = new PageGuard(targetId, policy, isOwnAddress, this.around.bearerFor(this));
+    const guard = new PageGuard(targetId, policy, () => this.page.address(), this.around.bearerFor(this));
     const refusedSchemes = INLINE_DOCUMENTS.filter((url) => !policy.allowNavigation({ url, isMainFrame: false }));
     const world = new ShellWorld(session, targetId, refusedSchemes);
-    const options = { hasBridge, engineUrl, backgroundColor };
+    const allowsWorker = (url: string) => guard.mayRead(url);
+    const options = { hasBridge, engineUrl, backgroundColor, allowsWorker };
     const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
     this.opened = { live, world, guard, frame, targetId };
     this.watch(this.opened, page);

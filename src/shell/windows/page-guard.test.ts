@@ -1,5 +1,9 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { ANY_POLICY, click, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
@@ -80,6 +84,32 @@ test.each([
   );
   expect(await inPage(window, "heard")).toEqual([]);
   expect(bearers).toEqual({});
+});
+
+const picture = `<svg xmlns="http://www.w3.org/2000/svg"/>`;
+
+test.each([
+  ["texts", "own.txt", "text", "fetch(url).then(resolve, reject)"],
+  ["modules", "own.json", "{}", "import(url, { with: { type: 'text' } }).then(resolve, reject)"],
+  ["pictures", "own.svg", picture, "Object.assign(new Image(), { src: url, onload: resolve, onerror: reject })"],
+  ["workers", "own.js", "postMessage(1)", "new Worker(url).onmessage = resolve"],
+])("lets the page use %s that come with it, and no other files of its user", async (_kind, name, content, use) => {
+  const elsewhere = mkdtempSync(join(tmpdir(), "shell-elsewhere-"));
+  const outcomes = [desk.folder, elsewhere].map((folder) => {
+    writeFileSync(join(folder, name), content);
+    const url = JSON.stringify(pathToFileURL(join(folder, name)).href);
+    const patience = "setTimeout(reject, 1000)";
+    return inPage(
+      window,
+      `new Promise((resolve, reject) => { const url = ${url}; ${use}; ${patience} }).then(() => "used", () => "refused")`,
+    );
+  });
+  expect(await Promise.all(outcomes)).toEqual(["used", "refused"]);
+  rmSync(elsewhere, { recursive: true });
+});
+
+test("gives the page no workers that nobody could watch", async () => {
+  expect(await inPage(window, "typeof SharedWorker")).toBe("undefined");
 });
 
 test("brings the page back from a document that it made itself, which gets no bridge and does not run", async () => {

@@ -7,9 +7,11 @@ export interface PageBearer {
   token: string;
 }
 
+const withoutFragment = (url: string) => url.split("#", 1)[0] ?? "";
+
 /**
- * Asks the policy before the page or one of its frames goes to another document, and adds the bearer to the page's own
- * requests below its address.
+ * Asks the policy before the page or one of its frames goes to another document, keeps the page from files that do not
+ * come with it, and adds the bearer to the page's own requests below its address.
  */
 export class PageGuard {
   private main: CDPSession | null = null;
@@ -17,8 +19,8 @@ export class PageGuard {
   constructor(
     private readonly mainFrameId: string,
     private readonly policy: PagePolicy,
-    /** What the host itself has the page load needs no leave. */
-    private readonly isOwnAddress: (url: string) => boolean,
+    /** What the host itself has the page load; that needs no leave. */
+    private readonly ownAddress: () => string,
     private bearer: PageBearer | null,
   ) {}
 
@@ -35,9 +37,12 @@ export class PageGuard {
   }
 
   private patterns(): Protocol.Fetch.RequestPattern[] {
-    const documents: Protocol.Fetch.RequestPattern = { urlPattern: "*", resourceType: "Document" };
-    if (!this.bearer) return [documents];
-    return [documents, { urlPattern: `${this.bearer.baseUrl.replace(/[*?\\]/g, "\\$&")}/*` }];
+    const guarded: Protocol.Fetch.RequestPattern[] = [
+      { urlPattern: "*", resourceType: "Document" },
+      { urlPattern: "file:*" },
+    ];
+    if (!this.bearer) return guarded;
+    return [...guarded, { urlPattern: `${this.bearer.baseUrl.replace(/[*?\\]/g, "\\$&")}/*` }];
   }
 
   private watch(session: CDPSession): void {
@@ -49,13 +54,24 @@ export class PageGuard {
         if (isMainFrame) this.policy.onNavigationRefused?.(request.url + (request.urlFragment ?? ""));
         return;
       }
+      if (resourceType !== "Document" && !this.mayRead(request.url)) {
+        letFail(session.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" }));
+        return;
+      }
       const headers = isMainFrame ? this.headersWithBearer(request) : undefined;
       letFail(session.send("Fetch.continueRequest", { requestId, headers }));
     });
   }
 
   private allows(url: string, isMainFrame: boolean): boolean {
-    return (isMainFrame && this.isOwnAddress(url)) || this.policy.allowNavigation({ url, isMainFrame });
+    const isOwn = isMainFrame && withoutFragment(url) === withoutFragment(this.ownAddress());
+    return isOwn || this.policy.allowNavigation({ url, isMainFrame });
+  }
+
+  /** The browser lets pages that are files read every file of their user; those that come with the page are enough. */
+  mayRead(url: string): boolean {
+    const folder = /^[^?#]*\//.exec(this.ownAddress())?.[0];
+    return !url.startsWith("file:") || (folder !== undefined && url.startsWith(folder));
   }
 
   private headersWithBearer({ url, headers }: Protocol.Network.Request): Protocol.Fetch.HeaderEntry[] | undefined {

@@ -1,3 +1,4 @@
+import { stripControlChars } from "@core";
 import { memo, useMemo } from "react";
 import Markdown, { type Components } from "react-markdown";
 import remarkGfm from "remark-gfm";
@@ -35,7 +36,7 @@ const Piece = memo(function Piece({ text, plain }: { text: string; plain: boolea
 
 /** Plain Markdown: signs that mean a person, a channel or a task elsewhere stay as the agent wrote them. */
 export function ChatMarkdownText({ text }: { text: string }) {
-  const pieces = useMemo(() => markdownPieces(text), [text]);
+  const pieces = useMemo(() => markdownPieces(stripControlChars(text)), [text]);
   return (
     <div className="text">
       {pieces.map((piece, index) => (
