@@ -38,8 +38,17 @@ export function decryptValue(value: string | null, keychain: Pick<Keychain, "dec
   }
 }
 
-/** Changes lie in a log at first. Until that is written into the file, what they took away can still be read there. */
-export const forgetOldRows = (db: Database): void => void db.pragma("wal_checkpoint(TRUNCATE)");
+/**
+ * Changes lie in a log at first. Until that is written into the file, what they took away can still be read there. On a full
+ * disk this waits for the next time; the rows themselves are gone.
+ */
+export function forgetOldRows(db: Database): void {
+  try {
+    db.pragma("wal_checkpoint(TRUNCATE)");
+  } catch (error) {
+    log.warn("[qor-desktop] The database's log was not emptied:", messageOf(error));
+  }
+}
 
 /**
  * Encrypts what was stored while the keychain was away. It runs at every start, since a value can have been saved in

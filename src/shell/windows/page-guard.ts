@@ -1,3 +1,5 @@
+import { dirname, isAbsolute, relative, sep } from "node:path";
+import { fileURLToPath } from "node:url";
 import type { CDPSession, Protocol } from "puppeteer-core";
 import { letFail, type SessionSetup } from "../browser/live-page";
 import type { PagePolicy } from "../types";
@@ -70,8 +72,14 @@ export class PageGuard {
 
   /** The browser lets pages that are files read every file of their user; those that come with the page are enough. */
   mayRead(url: string): boolean {
-    const folder = /^[^?#]*\//.exec(this.ownAddress())?.[0];
-    return !url.startsWith("file:") || (folder !== undefined && url.startsWith(folder));
+    if (!url.startsWith("file:")) return true;
+    try {
+      // By path: the browser writes some addresses in its own way, such as the letter of a Windows drive.
+      const way = relative(dirname(fileURLToPath(this.ownAddress())), fileURLToPath(url));
+      return !isAbsolute(way) && way.split(sep)[0] !== "..";
+    } catch {
+      return false;
+    }
   }
 
   private headersWithBearer({ url, headers }: Protocol.Network.Request): Protocol.Fetch.HeaderEntry[] | undefined {

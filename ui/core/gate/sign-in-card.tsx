@@ -2,7 +2,7 @@ import type { AuthResult } from "@shared/bridge";
 import { Clock, KeyRound } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Busy, Button } from "../look";
-import { bridge, loginUser, loginWithSlack, verifyUserAuth } from "../session";
+import { bridge, joinSignIn, loginUser, loginWithSlack } from "../session";
 import { GateCard, GateError, GateNotice, GateSubmit } from "./gate-card";
 import { useFocusBack } from "./use-focus-back";
 import { useFocusOnShow } from "./use-focus-on-show";
@@ -27,7 +27,7 @@ export function SignInCard({ expired, onSignedIn }: SignInCardProps) {
     if (!isIdle) return;
     // A sign-in outlives the page that began it. To one that was opened anew meanwhile, the first socket tells its end.
     return bridge()?.onConnectionChange?.(async ({ connected }) => {
-      if (connected && (await verifyUserAuth())) onSignedIn();
+      if (connected && (await joinSignIn())) onSignedIn();
     });
   }, [isIdle, onSignedIn]);
 

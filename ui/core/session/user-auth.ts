@@ -125,6 +125,13 @@ export function loginUser(email: string, password: string): Promise<AuthResult> 
 /** The host runs the sign-in in the browser and answers when it is done or has timed out. */
 export const loginWithSlack = (): Promise<AuthResult> => signIn(bridge()?.slackLogin);
 
+/** Takes over a sign-in that ended after the page which had begun it was gone. */
+export async function joinSignIn(): Promise<boolean> {
+  if (token || !(await initAuth())) return false;
+  signedIn.run();
+  return true;
+}
+
 export function clearUserAuth(): void {
   token = null;
   user = null;
