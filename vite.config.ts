@@ -22,7 +22,7 @@ export default defineConfig({
     alias: [
       { find: /^@shared\//, replacement: `${at("src/shared")}/` },
       { find: /^@core$/, replacement: at("ui/core/index.ts") },
-      { find: /^\/app\//, replacement: `${at("ui")}/` },
+      { find: /^\/app\//, replacement: `${at("ui/app")}/` },
     ],
   },
   plugins: [react(), refuseReservedPageEnv()],

@@ -4,6 +4,7 @@ import { dirname, join, relative, resolve } from "node:path";
 import { root } from "./setup.mjs";
 
 const groups = ["channels", "agents", "work", "code", "apps", "personal", "console"];
+const groupIndexes = (but) => groups.filter((group) => group !== but).map((group) => `ui/${group}/index`);
 
 /** For a folder, the folders it may import; a name with a file allows that file alone. */
 const allowed = {
@@ -11,13 +12,11 @@ const allowed = {
   "src/shell": ["src/shared"],
   "src/main": ["src/shared", "src/shell/index"],
   "src/harness": ["src/shared"],
-  "ui/core": ["src/shared", ...groups.map((group) => `ui/${group}/index`)],
+  "ui/core": ["src/shared"],
   ...Object.fromEntries(
-    groups.map((group) => [
-      `ui/${group}`,
-      ["src/shared", "ui/core", ...groups.filter((other) => other !== group).map((other) => `ui/${other}/index`)],
-    ]),
+    groups.map((group) => [`ui/${group}`, ["src/shared", "ui/core/index", ...groupIndexes(group)]]),
   ),
+  "ui/app": ["src/shared", "ui/core/index", "ui/core/look/pieces-page", ...groupIndexes()],
   "ui/static": [],
   engine: ["src/shared"],
 };
@@ -42,6 +41,8 @@ function target(file, specifier) {
 }
 
 const breaches = [];
+/** For a group, the other groups that it imports, each with the file that does so first. */
+const used = new Map(groups.map((group) => [group, new Map()]));
 for (const [folder, may] of Object.entries(allowed))
   for (const file of sourceFiles(folder)) {
     // A test may look at whatever it needs to build its scene.
@@ -51,7 +52,27 @@ for (const [folder, may] of Object.entries(allowed))
       if (!to || to.startsWith(`${folder}/`) || to === folder) continue;
       const fits = (rule) => to === rule || to.startsWith(`${rule}/`) || `${to}/index` === rule;
       if (!may.some(fits)) breaches.push(`${file} may not import ${to}`);
+      const [from, other] = [folder, to].map((path) => path.split("/")[1]);
+      if (folder.startsWith("ui/") && used.has(from) && used.has(other) && !used.get(from).has(other))
+        used.get(from).set(other, file);
     }
   }
+
+/** Groups that need each other can neither be read nor loaded apart. */
+function findCircle(group, way = []) {
+  if (way.includes(group)) return [...way.slice(way.indexOf(group)), group];
+  for (const other of used.get(group).keys()) {
+    const circle = findCircle(other, [...way, group]);
+    if (circle) return circle;
+  }
+  return null;
+}
+for (const group of groups) {
+  const circle = findCircle(group);
+  if (!circle) continue;
+  const steps = circle.slice(1).map((to, at) => `${used.get(circle[at]).get(to)} needs ui/${to}`);
+  breaches.push(`a circle of groups: ${steps.join(", ")}`);
+  break;
+}
 for (const breach of breaches) console.error(breach);
 process.exit(breaches.length ? 1 : 0);

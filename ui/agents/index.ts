@@ -2,9 +2,11 @@
 export * from "./activity";
 export * from "./agent-replies";
 export * from "./approvals";
+export { ArtifactPanel } from "./artifact-panel";
 export * from "./artifacts";
 export * from "./ask-user";
 export { AgentConversation, type AgentConversationProps } from "./chat";
+export * from "./connection-needed";
 export * from "./grants";
 export {
   OssenSidebarSection,

@@ -1,13 +1,9 @@
 import { fetchLater } from "@core";
 
 /** What the other groups of pages use of channels. */
-export { ArtifactPanel } from "./artifact-panel";
 export * from "./ask-agent";
 export * from "./drafts";
-export { ConnectionNeededCard } from "./list/connection-needed-card";
-export { useFollowEnd } from "./list/use-follow-end";
 export * from "./members";
-export { TaskLayer } from "./message-row/task-layer";
 export * from "./options";
 export * from "./realtime";
 export * from "./record";

@@ -6,13 +6,7 @@ export * from "./late-part";
 export * from "./look";
 export * from "./overlay";
 export * from "./panes";
-export * from "./search/my-agents";
 export * from "./session";
-export {
-  ensureHomeConversation,
-  type HomeConversation,
-  rememberHomeConversation,
-} from "./shell/model/home-conversations";
-export * from "./shell/stores";
+export * from "./stores";
 export * from "./text-guards";
 export * from "./theme";

@@ -1,8 +1,6 @@
-import type { AgentConfig } from "@core";
-import { Button, isCrewlineConfigured, latePart, usePaneLayout } from "@core";
+import { type AgentConfig, Button, isCrewlineConfigured, latePart, useFollowEnd, usePaneLayout } from "@core";
 import { ArrowDown } from "lucide-react";
 import { startTransition, useEffect, useMemo, useRef, useState } from "react";
-import { useFollowEnd } from "../../channels";
 import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
 import { messageText, useThreadState } from "../chat-thread";
@@ -25,8 +23,8 @@ import "./chat-messages.css";
 
 /** An empty chat does without all that a reply can hold. */
 export const AssistantMessage = latePart(() => import("./assistant-message").then((module) => module.AssistantMessage));
-const ArtifactPanel = latePart(() => import("./chat-side-panes").then((module) => module.ArtifactPanel));
-const TaskLayer = latePart(() => import("./chat-side-panes").then((module) => module.TaskLayer));
+const ArtifactPanel = latePart(() => import("../artifact-panel").then((module) => module.ArtifactPanel));
+const TaskLayer = latePart(() => import("../work-objects/task-layer").then((module) => module.TaskLayer));
 
 /** A chat stands beside an artifact in less room than a channel. */
 const SPLIT_FROM = 720;

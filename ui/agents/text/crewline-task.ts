@@ -25,6 +25,8 @@ export const CREWLINE_BOARD_STATUSES: readonly { value: string; label: string }[
   { value: "cancelled", label: "Cancelled" },
 ];
 
+export const taskPriorityLabel = (priority: string): string => priority.charAt(0).toUpperCase() + priority.slice(1);
+
 export const crewlineStatusLabel = (status: string): string =>
   CREWLINE_BOARD_STATUSES.find(({ value }) => value === status)?.label ?? status;
 

@@ -8,6 +8,7 @@ export {
   fetchTaskById,
   fetchTaskByKey,
   lookupTaskByKey,
+  taskPriorityLabel,
 } from "./crewline-task";
 export { type ImageLoad, imageLoadPolicy, isFirstPartyHost, parseWorkObjectLink } from "./link-policy";
 export { SafeImage, type SafeImageProps } from "./safe-image";

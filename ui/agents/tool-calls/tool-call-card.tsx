@@ -1,11 +1,11 @@
 import { Button, Icon, mergeClassNames, stripControlChars } from "@core";
 import { Calculator, Check, ChevronDown, ChevronRight, Clock, Globe, type LucideIcon, X } from "lucide-react";
 import { memo, useContext, useId, useMemo, useState } from "react";
-import { ConnectionNeededCard, parseConnectionRequired } from "../../channels";
 import { ApprovalContainer } from "../approvals";
 import { AskUserCard, askUserReplyText } from "../ask-user";
 import { ChatAgentContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
 import { useChatThread } from "../chat-thread";
+import { ConnectionNeededCard, parseConnectionRequired } from "../connection-needed";
 import { approvalOf, askOf, crewlineTaskIdFromToolResult } from "./tool-result";
 import { toolTitleCase } from "./tool-title-case";
 import "./tool-calls.css";

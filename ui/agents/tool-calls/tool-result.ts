@@ -1,6 +1,6 @@
-import { parseConnectionRequired } from "../../channels";
 import type { ApprovalRequiredResult } from "../approvals/parse-approval-record";
 import { type AskUserPayload, fallbackAskPayload, parseAskPayload, readAskPayload } from "../ask-user";
+import { parseConnectionRequired } from "../connection-needed";
 import { crewlineTaskIdFromUrl } from "../text";
 import { asFields, isFilled, isText } from "../wire-values";
 

@@ -1,4 +1,4 @@
-import { type AgentTurnView, ApprovalCard, type AskUserAnswer, AskUserCard } from "../../agents";
+import { type AgentTurnView, ApprovalCard, type AskUserAnswer, AskUserCard, ConnectionNeededCard } from "../../agents";
 import { StopEffectsNotice } from "../reactions";
 import {
   type ChannelSocketState,
@@ -7,7 +7,6 @@ import {
   useConnectionCards,
   useStoppedEffectCards,
 } from "../realtime";
-import { ConnectionNeededCard } from "./connection-needed-card";
 import { LiveTurns } from "./live-turns";
 import type { MessageRowContext } from "./message-list-row";
 import { ParkedApprovalCards } from "./parked-approval-cards";

@@ -1,4 +1,4 @@
-import { Bones, Button, EmptyState, FailedState } from "@core";
+import { Bones, Button, EmptyState, FailedState, useFollowEnd } from "@core";
 import { ArrowDown, MessageSquare } from "lucide-react";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { NewMessagesPill } from "../reactions";
@@ -6,7 +6,6 @@ import { type ChannelMessage, isOptimisticId, type ReadMarker } from "../record"
 import { LiveTail, type LiveTailProps } from "./live-tail";
 import { unreadBoundaryIndex } from "./message-layout";
 import { MessageRows } from "./message-rows";
-import { useFollowEnd } from "./use-follow-end";
 import { type JumpRequest, useJump } from "./use-jump";
 import { useMessageAnnouncements } from "./use-message-announcements";
 import { useRowFocus } from "./use-row-focus";

@@ -1,5 +1,5 @@
+import { scrollNear } from "@core";
 import { type RefObject, useEffect, useRef, useState } from "react";
-import { scrollNear } from "./scroll-near";
 
 export const JUMP_HIGHLIGHT_MS = 2_200;
 

@@ -1,4 +1,5 @@
 import { ConfirmDialog, cutText } from "@core";
+import { TaskLayer } from "../../agents";
 import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
@@ -6,7 +7,6 @@ import { CrewlineTaskModal, createCrewlineTask, messageTaskDescription } from ".
 import { attachmentUrl } from "./message-attachments";
 import type { MessageRowProps } from "./message-row-props";
 import type { RowDialog } from "./row-state";
-import { TaskLayer } from "./task-layer";
 
 const TASK_TITLE_LENGTH = 120;
 

@@ -1,7 +1,7 @@
 import { renderHook } from "@testing-library/react";
 import { describe, expect, it } from "vitest";
+import { parseConnectionRequired } from "../../agents/connection-needed/connection-required";
 import { dismissConnectionCard, recordConnectionCard, useConnectionCards } from "./connection-cards";
-import { parseConnectionRequired } from "./connection-required";
 import { recordStoppedEffects, useStoppedEffectCards } from "./stopped-effects";
 import { applyMarkedUnreadChange, mergeMarkedUnread, parseMarkedUnread } from "./unread-marks";
 

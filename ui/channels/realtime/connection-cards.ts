@@ -1,5 +1,5 @@
+import { type ConnectionRequired, parseConnectionRequired } from "../../agents";
 import { createChannelCards } from "./channel-cards";
-import { type ConnectionRequired, parseConnectionRequired } from "./connection-required";
 
 export interface ConnectionCard {
   key: string;

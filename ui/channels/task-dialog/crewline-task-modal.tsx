@@ -12,7 +12,7 @@ import {
 } from "@core";
 import { Bot, SlidersHorizontal, SquareCheckBig, SquareKanban, TextAlignStart, Type, User } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { CREWLINE_BOARD_STATUSES } from "../../agents";
+import { CREWLINE_BOARD_STATUSES, taskPriorityLabel } from "../../agents";
 import { assigneeOptions, ownerOptions } from "./agent-choices";
 import type { CrewlineAgent, CrewlineBoard } from "./crewline-client";
 import {
@@ -23,7 +23,6 @@ import {
   type TaskForm,
   taskFieldsOf,
   taskFormOf,
-  taskPriorityLabel,
 } from "./task-fields";
 import "./task-dialog.css";
 

@@ -1,6 +1,5 @@
 export const TASK_PRIORITIES = ["low", "medium", "high", "urgent"] as const;
 export type TaskPriority = (typeof TASK_PRIORITIES)[number];
-export const taskPriorityLabel = (priority: string): string => priority.charAt(0).toUpperCase() + priority.slice(1);
 
 /** As much of a task as the dialog changes. */
 export interface EditedTask {

@@ -1,4 +1,4 @@
-import { buildMessageAnchor, Checkbox, type PaneLayout, SidePane, useCopied } from "@core";
+import { buildMessageAnchor, Checkbox, type PaneLayout, SidePane, useCopied, useFollowEnd } from "@core";
 import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AgentTurnView } from "../../agents";
 import { MessageComposer, type MessageComposerProps, type PendingImage } from "../composer";
@@ -9,7 +9,6 @@ import {
   type MessageRowContext,
   StreamingAgents,
   TypingLine,
-  useFollowEnd,
   useRowFocus,
   useStableCallback,
 } from "../list";

@@ -1,5 +1,5 @@
 import { Activity } from "react";
-import { ArtifactPanel } from "../artifact-panel";
+import { ArtifactPanel } from "../../agents";
 import { JoinChannelPrompt } from "../join";
 import { ChannelMembersPanel, MemberProfilePanel } from "../members";
 import { isDirectMessage } from "../record";

@@ -1,0 +1,44 @@
+import { render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, it, vi } from "vitest";
+import type { Artifact } from "..";
+import { ArtifactPanel } from ".";
+import { artifactDownloadName } from "./artifact-download";
+import { previewDocument } from "./preview-document";
+
+const PAGE: Artifact = { id: "a1", type: "html", title: "Frost Map", content: "<html><body>Map</body></html>" };
+
+it("shows nothing in a preview that is not held back by its policy", () => {
+  const policy = /<head><meta http-equiv="Content-Security-Policy" content="default-src 'none'/;
+  expect(previewDocument(PAGE).replace(/<head>.*<\/head>/, "")).toBe(PAGE.content);
+  for (const artifact of [PAGE, { ...PAGE, content: "<b>x</b>" }, { ...PAGE, type: "svg" as const, content: "<svg/>" }])
+    expect(previewDocument(artifact)).toMatch(policy);
+});
+
+it.each([
+  [{}, "frost-map.html"],
+  [{ type: "mermaid" as const }, "frost-map.mmd"],
+  [{ type: "code" as const, language: "py" }, "frost-map.py"],
+  [{ type: "code" as const }, "frost-map.txt"],
+])("saves %j as %s", (fields, name) => {
+  expect(artifactDownloadName({ ...PAGE, ...fields })).toBe(name);
+});
+
+it("begins another artifact on its own first tab, and never previews what has no preview", async () => {
+  const { rerender } = render(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
+  const frame = screen.getByTitle("Frost Map");
+  expect(frame.getAttribute("sandbox")).toBe("allow-scripts");
+  rerender(<ArtifactPanel artifact={{ ...PAGE, id: "a2", type: "react" }} onClose={vi.fn()} />);
+  expect(screen.queryByRole("tab")).toBeNull();
+  expect(screen.getByText("Preview isn't available for React components")).toBeTruthy();
+  rerender(<ArtifactPanel artifact={PAGE} onClose={vi.fn()} />);
+  await userEvent.click(screen.getByRole("tab", { name: "Code" }));
+  expect(screen.getByRole("tabpanel").textContent).toContain(PAGE.content);
+});
+
+it("offers the way back where it stands in the place of the messages", async () => {
+  const onClose = vi.fn();
+  render(<ArtifactPanel artifact={PAGE} mode="replace" onClose={onClose} />);
+  await userEvent.click(screen.getByRole("button", { name: "Back to channel" }));
+  expect(onClose).toHaveBeenCalled();
+});

@@ -1,2 +1,0 @@
-/** Apart from the group's index, all of which an import of the index would fetch. */
-export { ArtifactPanel, TaskLayer } from "../../channels";

@@ -1,0 +1,2 @@
+export * from "./connection-needed-card";
+export * from "./connection-required";

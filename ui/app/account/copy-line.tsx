@@ -1,0 +1,21 @@
+import { IconButton, useCopied } from "@core";
+import { Check, Copy } from "lucide-react";
+
+const TICK_MS = 2000;
+
+export interface CopyLineProps {
+  text: string;
+  /** What the button does, such as "Copy key". */
+  label: string;
+}
+
+/** A text for elsewhere, with the button that takes it there. */
+export function CopyLine({ text, label }: CopyLineProps) {
+  const { copied, copy } = useCopied<"text">(TICK_MS);
+  return (
+    <div className="copy-line">
+      <code className="output grow">{text}</code>
+      <IconButton icon={copied ? Check : Copy} label={label} onClick={() => copy("text", text)} />
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { useLoaded } from "@core";
+import { lazy, Suspense, useEffect, useState } from "react";
+import { type ArtifactViewMode, ChannelMarkdown } from "../../agents";
+import { loadPreview } from "./artifact-content";
+import { ArtifactFailure } from "./artifact-failure";
+
+const PdfPages = lazy(async () => ({ default: (await import("./pdf-pages")).PdfPages }));
+
+export interface ArtifactPreviewProps {
+  id: string;
+  title: string;
+  mode: Exclude<ArtifactViewMode, "download">;
+}
+
+export function ArtifactPreview({ id, title, mode }: ArtifactPreviewProps) {
+  const { value: preview, error } = useLoaded({ id, mode }, (_, signal) => loadPreview(id, mode, signal));
+  if (error) return <ArtifactFailure>{error}</ArtifactFailure>;
+  if (!preview) return <p role="status">Loading…</p>;
+  if ("file" in preview) {
+    if (preview.mode === "image") return <PictureOf file={preview.file} title={title} />;
+    return (
+      <Suspense fallback={<p role="status">Loading…</p>}>
+        <PdfPages file={preview.file} />
+      </Suspense>
+    );
+  }
+  return (
+    <>
+      {preview.truncated && <p className="meta">Preview truncated — download for the full artifact.</p>}
+      {preview.mode === "markdown" ? (
+        <ChannelMarkdown content={preview.text} hideSaveOverlay />
+      ) : (
+        <pre className="artifact-text">{preview.text}</pre>
+      )}
+    </>
+  );
+}
+
+function PictureOf({ file, title }: { file: Blob; title: string }) {
+  const [address, setAddress] = useState<string>();
+  useEffect(() => {
+    const made = URL.createObjectURL(file);
+    setAddress(made);
+    return () => URL.revokeObjectURL(made);
+  }, [file]);
+  return address && <img src={address} alt={title} />;
+}

@@ -1,0 +1,40 @@
+import "./root/schema-policy";
+import {
+  bridge,
+  fetchLateParts,
+  getAuthVerifiedAt,
+  keepEarlyChannelEvents,
+  markFirstPaint,
+  runWhenVisibleAfter,
+} from "@core";
+import { createRoot } from "react-dom/client";
+import { limitMediaToEngine } from "./root/media-policy";
+import { moveMessageAnchorToPending } from "./root/message-anchor";
+import { refuseHugePictures } from "./root/refuse-huge-pictures";
+import { ChatPage } from "./root/routes";
+import { themeModeMirror } from "./root/stored-theme";
+import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
+import { WindowTree } from "./root/window-tree";
+import "./root/root.css";
+
+/** By then the first screen stands, unless the machine is slow: and then it has no quiet moments. */
+const SETTLED_MS = 1000;
+
+limitMediaToEngine();
+refuseHugePictures();
+if (!IS_POPOVER_WINDOW) moveMessageAnchorToPending();
+themeModeMirror();
+
+const root = document.getElementById("root");
+if (!root) throw new Error("The page has no root element");
+const tree = createRoot(root);
+if (WINDOW_KIND === "main") {
+  markFirstPaint();
+  // The host may still hold the channel that the document before this one showed.
+  void bridge()?.setActiveChannel?.(null);
+  keepEarlyChannelEvents();
+  // The main screen loads while the session is looked up. Before the first sign-in the card comes alone.
+  if (getAuthVerifiedAt()) ChatPage.fetch().catch(() => undefined);
+  runWhenVisibleAfter(fetchLateParts, SETTLED_MS, document);
+}
+tree.render(<WindowTree kind={WINDOW_KIND} />);

@@ -1,0 +1,25 @@
+import { Button, EmptyState, goTo, Icon } from "@core";
+import { CircleDashed } from "lucide-react";
+
+export interface ComingScreenProps {
+  title: string;
+  /** One sentence: what a user will find here. */
+  children: string;
+}
+
+/** Holds the place of a screen that this version does not have. */
+export function ComingScreen({ title, children }: ComingScreenProps) {
+  return (
+    <main className="screen">
+      <header className="screen-head">
+        <h1 className="head-title">
+          <Icon icon={CircleDashed} />
+          {title}
+        </h1>
+      </header>
+      <EmptyState title="Not in this version yet" action={<Button onClick={() => goTo("/chat")}>Back to Chat</Button>}>
+        {children}
+      </EmptyState>
+    </main>
+  );
+}

@@ -1,0 +1,167 @@
+import { goTo } from "@core";
+import type { QorBridge, RendererAuth } from "@shared/bridge";
+import { act, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
+
+const engine = await startFakeEngine();
+vi.stubGlobal("qorEngineUrl", engine.url);
+afterAll(engine.stop);
+// The first import reads all pages, which may take longer than a test.
+await import("./main-tree");
+
+const sessionOf = (role: "user" | "admin"): RendererAuth => ({
+  token: "mine",
+  user: { id: "u1", name: "Ada", email: "ada@example.com", role },
+});
+
+async function openWindow(hash: string, members: Partial<QorBridge>) {
+  vi.resetModules();
+  window.location.hash = hash;
+  const host = installFakeHost(members);
+  const { MainTree } = await import("./main-tree");
+  const { startupWork } = await import("./startup-work");
+  return { host, startupWork, show: () => render(<MainTree />) };
+}
+
+/** The window of a signed-in user, ready for pushes. */
+async function openFor(role: "user" | "admin", hash = "#/files") {
+  const opened = await openWindow(hash, { getAuth: async () => sessionOf(role) });
+  opened.show();
+  await waitFor(() => expect(screen.queryByRole("progressbar")).toBeNull(), { timeout: 15_000 });
+  return opened.host;
+}
+
+function eventsOf(name: string) {
+  const details: unknown[] = [];
+  window.addEventListener(name, (event) => event instanceof CustomEvent && details.push(event.detail));
+  return details;
+}
+
+beforeEach(() => engine.answer(() => ({})));
+
+describe("pushes of the host", () => {
+  const UUID = "0A1B2C3D-0000-4000-8000-00000000000F";
+  it.each<[Parameters<Awaited<ReturnType<typeof openFor>>["push"]>, "user" | "admin", string]>([
+    [["onNavigateRuns", "r1"], "user", "#/runs/r1"],
+    [["onNavigateRuns", "r1"], "admin", "#/console/runs/r1"],
+    [["onNavigateApprovals", {}], "user", "#/files"],
+    [["onNavigateApprovals", {}], "admin", "#/console/approvals"],
+    [["onNavigateAgentDraft", "p/1"], "admin", "#/console/agents/drafts"],
+    [["onNavigateAgentDraft", "p1"], "user", "#/files"],
+    [["onNavigateMission", UUID], "user", `#/missions/${UUID.toLowerCase()}`],
+    [["onNavigateScheduled", "a b&c"], "user", "#/scheduled?task=a%20b%26c"],
+    [["onNavigateWorkObject", { type: "approval", id: "a1" }], "admin", "#/console/approvals"],
+    [["onConnectApp", { appId: "acme.crm", url: "https://crm.example" }], "user", "#/apps/acme.crm"],
+    [["onConnectApp", { appId: "acme..crm", url: "https://crm.example" }], "user", "#/files"],
+    [["onNavigateCrewlineTask", ""], "user", "#/files"],
+  ])("%o for the role %s: %s", async (push, role, address) => {
+    const host = await openFor(role);
+    act(() => host.push(...push));
+    expect(window.location.hash).toBe(address);
+  });
+
+  it("hand a channel to the shell, without the thread that waited before", async () => {
+    const host = await openFor("user");
+    const selected = eventsOf("qor:select-channel");
+    sessionStorage.setItem("qor:pendingThread", "old");
+    act(() => host.push("onNavigateChannel", "general", { messageId: "m1" }));
+    expect(selected).toEqual([{ slug: "general", messageId: "m1", threadRootId: null }]);
+    expect({ ...sessionStorage }).toEqual({ "qor:pendingChannel": "general", "qor:pendingMessage": "m1" });
+  });
+
+  it("leave a task to the shell that is on screen, and keep it for one that is not", async () => {
+    const host = await openFor("user", "#/chat");
+    act(() => host.push("onNavigateCrewlineTask", "t0"));
+    expect(sessionStorage.getItem("qor:pendingCwlNav")).toBe("1");
+    await screen.findByText("Team Workspace");
+    await waitFor(() => expect(sessionStorage.getItem("qor:pendingCwlNav")).toBeNull());
+    act(() => host.push("onNavigateCrewlineTask", "t1"));
+    expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": "t1" });
+    act(() => {
+      goTo("/files");
+      host.push("onNavigateCrewlineTask", "t1");
+    });
+    expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": "t1", "qor:pendingCwlNav": "1" });
+    expect(window.location.hash).toBe("#/chat");
+  });
+
+  it("wait for the session, when a link has started the program", async () => {
+    let answer = (_: RendererAuth) => {};
+    const getAuth = () => new Promise<RendererAuth>((resolve) => (answer = resolve));
+    const deepLinkReady = vi.fn(async () => ({ ok: true, drained: true }) as const);
+    const { host, show } = await openWindow("#/chat", { getAuth, deepLinkReady });
+    show();
+    expect(deepLinkReady).toHaveBeenCalledOnce();
+    act(() => host.push("onNavigateApprovals", {}));
+    expect(window.location.hash).toBe("#/chat");
+    await act(async () => answer(sessionOf("admin")));
+    expect(await screen.findByRole("heading", { name: "Approvals" })).toBeTruthy();
+    expect(window.location.hash).toBe("#/console/approvals");
+  });
+});
+
+it("opens a message whose link is clicked in the page, on the screen that is there", async () => {
+  await openFor("user", "#/chat");
+  const shell = await screen.findByText("Ada");
+  const selected = eventsOf("qor:select-channel");
+  sessionStorage.setItem("qor:pendingThread", "old");
+  act(() => goTo("general/m1"));
+  await waitFor(() => expect(selected).toEqual([{ slug: "general", messageId: "m1" }]));
+  await waitFor(() => expect(window.location.hash).toBe("#/chat"));
+  expect(sessionStorage.getItem("qor:pendingThread")).toBeNull();
+  expect(screen.getByText("Ada")).toBe(shell);
+});
+
+describe("addresses", () => {
+  it.each([
+    ["", "#/chat", null],
+    ["#/console/marketplace", "#/library?view=store", null],
+    ["#/chat/atlas%20one", "#/chat", "atlas one"],
+    ["#/chat/%E0%A4%A", "#/chat", null],
+  ])("%s leads to %s", async (from, to, agent) => {
+    await openFor("user", from);
+    await waitFor(() => expect(window.location.hash).toBe(to));
+    expect(sessionStorage.getItem("qor:pendingAgentSlug")).toBe(agent);
+  });
+
+  it("keep the app builder out of the console, but not an app", async () => {
+    await openFor("user", "#/apps/build");
+    expect(await screen.findByText("App Builder")).toBeTruthy();
+    act(() => goTo("/apps/acme"));
+    expect(await screen.findByText("Admin Access")).toBeTruthy();
+  });
+});
+
+it("closes a document when the session of its reader ends", async () => {
+  engine.answer(({ path }) =>
+    path === "/api/artifacts/a1" ? { json: { artifact: { id: "a1", title: "Salaries", kind: "html" } } } : {},
+  );
+  await openFor("user");
+  act(() => void window.dispatchEvent(new CustomEvent("qor:artifact-record-open", { detail: { id: "a1" } })));
+  await screen.findByRole("dialog", { name: "Artifact: Salaries" });
+  const { clearUserAuth } = await import("../../core/session");
+  act(clearUserAuth);
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+it("syncs the apps again after a sign-in, and takes old tokens over only then", async () => {
+  const { startupWork, show } = await openWindow("#/chat", {
+    getAuth: async () => null,
+    login: async () => ({ success: true, ...sessionOf("user") }),
+  });
+  let online = false;
+  startupWork.refreshEnabledApps = vi.fn(async () => online);
+  startupWork.migrateLegacyAppTokens = vi.fn(async () => {});
+  show();
+  await userEvent.type(await screen.findByPlaceholderText("Email"), "ada@example.com");
+  expect(startupWork.refreshEnabledApps).toHaveBeenCalledOnce();
+  expect(startupWork.migrateLegacyAppTokens).not.toHaveBeenCalled();
+  online = true;
+  await userEvent.type(screen.getByPlaceholderText("Password"), "secret{Enter}");
+  expect(await screen.findByText("Ada")).toBeTruthy();
+  expect(startupWork.refreshEnabledApps).toHaveBeenCalledTimes(2);
+  expect(startupWork.migrateLegacyAppTokens).toHaveBeenCalledOnce();
+});

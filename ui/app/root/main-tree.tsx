@@ -1,0 +1,37 @@
+import { ErrorBoundary, latePart, onUserAuthCleared, ToastHost } from "@core";
+import { Fragment, useEffect, useState } from "react";
+import { HashRouter } from "react-router";
+import { ArtifactViewerHost } from "../artifact-viewer";
+import { CommandPalette } from "../search";
+import { NavigationBridge } from "./navigation-bridge";
+import { AppRoutes } from "./routes";
+import { StartupGate } from "./startup-gate";
+
+const TaskRoomNoticeToast = latePart(() => import("./task-room-notice").then((module) => module.TaskRoomNoticeToast));
+
+/** Outside the sign-in gate: what is open here would stay on screen when the session of its user ends. */
+function OpenAnywhere() {
+  const [signOuts, setSignOuts] = useState(0);
+  useEffect(() => onUserAuthCleared(() => setSignOuts((count) => count + 1)), []);
+  return (
+    <Fragment key={signOuts}>
+      <CommandPalette />
+      <ArtifactViewerHost />
+    </Fragment>
+  );
+}
+
+/** The main window. What stands before the gate does not wait for the session. */
+export const MainTree = () => (
+  <HashRouter>
+    <ErrorBoundary>
+      <NavigationBridge />
+      <OpenAnywhere />
+      <TaskRoomNoticeToast />
+      <StartupGate>
+        <AppRoutes />
+      </StartupGate>
+      <ToastHost />
+    </ErrorBoundary>
+  </HashRouter>
+);

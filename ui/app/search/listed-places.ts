@@ -1,0 +1,51 @@
+import { bridge, listOf, recordOf, textOf, windowStore } from "@core";
+import { useEffect, useState } from "react";
+
+/** A channel of the user, or the direct messages with a person. */
+export interface ListedPlace {
+  slug: string;
+  name: string;
+  /** Null for a channel. */
+  personId: string | null;
+}
+
+/** The host passes on what the engine has said. */
+export const parsePlaces = (list: unknown): ListedPlace[] =>
+  listOf(list).flatMap((entry) => {
+    const { slug: listed, name, peer_id, peer_name } = recordOf(entry);
+    const slug = textOf(listed);
+    if (!slug) return [];
+    return peer_id
+      ? { slug, name: textOf(peer_name) ?? textOf(name) ?? "Direct Message", personId: String(peer_id) }
+      : { slug, name: textOf(name) ?? slug, personId: null };
+  });
+
+const NONE: readonly ListedPlace[] = [];
+
+/** Read once; empty until then, and where the host cannot tell. */
+export function useListedPlaces(): readonly ListedPlace[] {
+  const [places, setPlaces] = useState(NONE);
+  useEffect(() => {
+    let left = false;
+    bridge()
+      ?.getChannels?.()
+      .then(
+        (list) => left || setPlaces(parsePlaces(list)),
+        () => undefined,
+      );
+    return () => {
+      left = true;
+    };
+  }, []);
+  return places;
+}
+
+/** A shell that is open hears the event; one that opens only now reads the store. */
+export function openPlace(slug: string, navigate: (path: string) => void): void {
+  windowStore.set("qor:pendingChannel", slug);
+  // What waits for another channel would be looked for in this one.
+  windowStore.set("qor:pendingMessage", null);
+  windowStore.set("qor:pendingThread", null);
+  navigate("/chat");
+  window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: { slug } }));
+}

@@ -1,0 +1,59 @@
+import { type AgentConfig, latePart } from "@core";
+import type { UserData } from "@shared/bridge";
+import { useCallback, useRef } from "react";
+import type { AskAgentItem, Channel, Skin } from "../../channels";
+import { askAgentAboutMessage } from "./ask-agent-about-message";
+import type { ListedChannel } from "./model/channel-lists";
+import type { ChannelJump } from "./model/shell-view";
+
+const ChannelView = latePart(
+  () => import("./channel-screen").then((module) => module.ChannelView),
+  <main className="screen" />,
+);
+
+export interface ChannelAreaProps {
+  as?: "main" | "div";
+  channel: Channel;
+  jump?: ChannelJump;
+  jumpToken?: number;
+  skin: Skin;
+  user: UserData | null;
+  known?: ListedChannel[];
+  agents: readonly AgentConfig[];
+  ossen: AgentConfig;
+  onOpenAgent: (agent: AgentConfig) => void;
+}
+
+/** A channel's screen, from which the user can turn to an agent. */
+export function ChannelArea(props: ChannelAreaProps) {
+  const { channel, jump, jumpToken, skin, user, known } = props;
+  // The list of messages is drawn again whenever it gets another function.
+  const latest = useRef(props);
+  latest.current = props;
+
+  const ask = useCallback((item: AskAgentItem) => {
+    const { channel, agents, ossen, onOpenAgent } = latest.current;
+    askAgentAboutMessage(item, channel.name, agents, ossen, onOpenAgent);
+  }, []);
+  const openAgent = useCallback((slug: string) => {
+    const { agents, ossen, onOpenAgent } = latest.current;
+    const agent = [...agents, ossen].find((other) => other.slug === slug);
+    if (agent) onOpenAgent(agent);
+  }, []);
+
+  return (
+    <ChannelView
+      key={channel.slug}
+      as={props.as}
+      channel={channel}
+      currentUser={user}
+      jumpToMessageId={jump?.messageId}
+      jumpToThreadRootId={jump?.threadRootId}
+      jumpToken={jumpToken}
+      skin={skin}
+      knownChannels={known}
+      onAskAgent={ask}
+      onOpenAgent={openAgent}
+    />
+  );
+}

@@ -1,0 +1,51 @@
+import { Busy, latePart, Skin, useUiMode } from "@core";
+import { useEffect } from "react";
+import { useParams } from "react-router";
+import { OssenView } from "../../agents";
+import { useAgents } from "./model/use-agents";
+import { useUnreadCounts } from "./model/use-unread-counts";
+import { NewLookShell } from "./new-look/new-look-shell";
+import { useCrewlineNotificationsPoller } from "./notices";
+import { useRunNotifier } from "./notices/use-run-notifier";
+import "./chat-page.css";
+
+const Loading = () => (
+  <Skin as="main" className="chat-loading">
+    <Busy size="lg" />
+    Loading...
+  </Skin>
+);
+
+const ClassicShell = latePart(
+  () => import("./classic/classic-shell").then((module) => module.ClassicShell),
+  <Loading />,
+);
+
+/** The main screen, in the look that the user has chosen. */
+export function ChatPage() {
+  const [mode, setMode] = useUiMode();
+  const { agentId } = useParams();
+  const { agents, activeAgent, setActiveAgent, updateAgent, loading, agentList } = useAgents(agentId);
+  const { channelUnreads, activityUnread, markChannelRead, clearActivityUnread } = useUnreadCounts();
+  useCrewlineNotificationsPoller();
+  useRunNotifier();
+  useEffect(() => {
+    // Where the new look begins. It comes while the agents are looked up.
+    OssenView.fetch().catch(() => undefined);
+  }, []);
+
+  // The classic look has nothing to show without an agent.
+  if (loading || (agentList.isAwaited && mode === "classic")) return <Loading />;
+  const shared = {
+    agents,
+    activeAgent,
+    onAgentSelect: setActiveAgent,
+    onAgentUpdated: updateAgent,
+    agentList,
+    channelUnreads,
+    activityUnread,
+    onChannelRead: markChannelRead,
+  };
+  if (mode === "new") return <NewLookShell {...shared} onSwitchClassic={() => setMode("classic")} />;
+  return <ClassicShell {...shared} onActivityRead={clearActivityUnread} onSwitchNew={() => setMode("new")} />;
+}

@@ -1,0 +1,93 @@
+import {
+  Button,
+  Checkbox,
+  Dialog,
+  Field,
+  FieldNote,
+  keepComposedEnter,
+  Labelled,
+  recordOf,
+  requestJson,
+  TextArea,
+  useLayerClose,
+  useWrites,
+} from "@core";
+import { Hash } from "lucide-react";
+import { type FormEvent, useState } from "react";
+import { isChannel, type ListedChannel } from "../model/channel-lists";
+
+export interface CreateChannelModalProps {
+  onClose: () => void;
+  onCreated: (channel: ListedChannel) => void;
+}
+
+function parseCreated(answer: unknown): ListedChannel {
+  const { channel } = recordOf(answer);
+  if (!isChannel(channel)) throw new Error("The engine made no channel");
+  return channel;
+}
+
+export const CreateChannelModal = ({ onClose, onCreated }: CreateChannelModalProps) => (
+  <Dialog icon={Hash} title="Create Channel" onClose={onClose}>
+    <ChannelForm onClose={onClose} onCreated={onCreated} />
+  </Dialog>
+);
+
+function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
+  const [isPrivate, setPrivate] = useState(false);
+  const layer = useLayerClose();
+  const { error, running, write } = useWrites();
+  const isCreating = running("create");
+  const channel = {
+    name: name.trim(),
+    ...(description.trim() && { description: description.trim() }),
+    is_private: isPrivate,
+  };
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!channel.name) return;
+    const create = () => requestJson("/api/channels", { method: "POST", json: channel, parse: parseCreated });
+    void write("create", create, (created) => {
+      // The new channel's message box takes the focus, not the button that opened this.
+      layer.close(false);
+      onCreated(created);
+    });
+  };
+
+  return (
+    <form onSubmit={submit} onKeyDown={keepComposedEnter}>
+      <div className="dialog-fields">
+        <Labelled label="Channel name">
+          <Field
+            value={name}
+            placeholder="e.g. product-team"
+            autoComplete="off"
+            data-autofocus=""
+            onChange={(event) => setName(event.target.value)}
+          />
+        </Labelled>
+        <Labelled label="Description (optional)">
+          <TextArea
+            rows={2}
+            value={description}
+            placeholder="What is this channel for?"
+            onChange={(event) => setDescription(event.target.value)}
+          />
+        </Labelled>
+        <Checkbox checked={isPrivate} onChange={setPrivate}>
+          Private channel (invite only)
+        </Checkbox>
+        {error && <FieldNote error>{error}</FieldNote>}
+      </div>
+      <div className="dialog-acts">
+        <Button onClick={onClose}>Cancel</Button>
+        <Button kind="primary" type="submit" busy={isCreating} disabled={!channel.name}>
+          {isCreating ? "Creating..." : "Create Channel"}
+        </Button>
+      </div>
+    </form>
+  );
+}

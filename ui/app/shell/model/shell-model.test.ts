@@ -1,0 +1,252 @@
+import type { AgentConfig } from "@core";
+import { act, renderHook, waitFor } from "@testing-library/react";
+import { useState } from "react";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../../core/session/testing/fake-host";
+
+const engine = await startFakeEngine();
+vi.stubGlobal("qorEngineUrl", engine.url);
+afterAll(() => engine.stop());
+const host = installFakeHost();
+const { clearUserAuth } = await import("../../../core/session");
+const { rememberConversation } = await import("./agent-conversations");
+const { useShellHistory } = await import("./use-shell-history");
+const { useShellModel } = await import("./use-shell-model");
+
+const agentOf = (slug: string): AgentConfig => ({ id: `id-${slug}`, slug, name: slug });
+const almanac = agentOf("almanac");
+const dispatch = agentOf("dispatch");
+const channelOf = (slug: string) => ({ id: `ch_${slug}`, slug, name: slug, is_member: 1 });
+const CHANNELS = ["lab", "office", "orders"].map(channelOf);
+const [lab, office, orders] = CHANNELS;
+
+/** The shell without its screens. */
+function openShell(first: AgentConfig[] = [almanac, dispatch]) {
+  const { result, rerender, unmount } = renderHook(
+    ({ agents, channelUnreads }) => {
+      const [activeAgent, onAgentSelect] = useState<AgentConfig | null>(agentOf("ossen-orchestrator"));
+      const ignore = () => {};
+      const agentList = { isAwaited: false, failed: false, reload: ignore };
+      const props = { agents, activeAgent, onAgentSelect, onAgentUpdated: ignore, onChannelRead: ignore, agentList };
+      const model = useShellModel({ ...props, channelUnreads, activityUnread: 0 }, "new");
+      return { ...model, history: useShellHistory(model) };
+    },
+    { initialProps: { agents: first, channelUnreads: {} } },
+  );
+  return {
+    get current() {
+      return result.current;
+    },
+    list: (agents: AgentConfig[]) => rerender({ agents, channelUnreads: {} }),
+    count: (channelUnreads: Record<string, number>) => rerender({ agents: first, channelUnreads }),
+    close: unmount,
+  };
+}
+
+type Shell = ReturnType<typeof openShell>;
+const shown = ({ current }: Shell) => {
+  const { view, channel, conversationId } = current.shell.selection;
+  if (current.isOssenShown) return "Ossen";
+  return view === "channels" ? channel?.channel.slug : `${view} ${current.activeAgent?.slug} ${conversationId}`;
+};
+const emit = (name: string, detail: unknown) => act(() => window.dispatchEvent(new CustomEvent(name, { detail })));
+
+beforeEach(() => {
+  clearUserAuth();
+  engine.answer(({ path }) => {
+    const { pathname } = new URL(path, engine.url);
+    if (pathname === "/api/channels") return { json: { channels: CHANNELS } };
+    const channel = CHANNELS.find(({ slug }) => pathname === `/api/channels/${slug}`);
+    return channel ? { json: { channel } } : { status: 404 };
+  });
+});
+
+it("keeps the channel that was chosen last, however long another one takes", async () => {
+  const shell = openShell();
+  await act(async () => {
+    const slow = shell.current.shell.openChannelBySlug("lab");
+    if (office) shell.current.shell.openChannel(office);
+    await slow;
+  });
+  expect(shown(shell)).toBe("office");
+});
+
+it("goes back through channels, and forgets what lay ahead after a new turn", async () => {
+  const shell = openShell();
+  await waitFor(() => expect(shell.current.known).toHaveLength(3));
+  for (const channel of [lab, office, orders]) if (channel) act(() => shell.current.shell.openChannel(channel));
+  act(() => shell.current.history.onBack());
+  expect([shown(shell), shell.current.history.canForward]).toEqual(["office", true]);
+
+  const box = document.body.appendChild(document.createElement("textarea"));
+  act(() => box.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowLeft", altKey: true, bubbles: true })));
+  expect(shown(shell)).toBe("office");
+  box.remove();
+  act(() => window.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowLeft", altKey: true })));
+  expect(shown(shell)).toBe("lab");
+
+  act(() => shell.current.shell.openView("crewline"));
+  expect(shell.current.history.canForward).toBe(false);
+});
+
+it("brings an agent back with its own conversation", () => {
+  rememberConversation("almanac", "conv_a");
+  rememberConversation("dispatch", "conv_b");
+  const shell = openShell();
+  act(() => shell.current.shell.openAgent(almanac));
+  act(() => shell.current.shell.openAgent(dispatch));
+  expect(shown(shell)).toBe("home dispatch conv_b");
+  act(() => shell.current.history.onBack());
+  expect(shown(shell)).toBe("home almanac conv_a");
+  act(() => shell.current.history.onForward());
+  expect(shown(shell)).toBe("home dispatch conv_b");
+});
+
+it("comes back from a channel to the conversation that has begun meanwhile", () => {
+  const shell = openShell();
+  act(() => shell.current.shell.openAgent(almanac));
+  act(() => shell.current.shell.onConversationStarted("conv_new", true));
+  act(() => shell.current.shell.openHome());
+  expect(shown(shell)).toBe("home almanac null");
+  act(() => lab && shell.current.shell.openChannel(lab));
+  act(() => shell.current.shell.openHome());
+  expect(shown(shell)).toBe("home almanac conv_new");
+  act(() => shell.current.shell.startEpisode());
+  act(() => lab && shell.current.shell.openChannel(lab));
+  act(() => shell.current.shell.openHome());
+  expect(shown(shell)).toBe("home almanac null");
+});
+
+it("keeps a conversation that has begun before the agent's own one came", async () => {
+  engine.answer(() => ({ json: { home: { agent_slug: "almanac", conversation_id: "home_almanac" } } }));
+  const shell = openShell();
+  act(() => shell.current.shell.openAgent(almanac));
+  act(() => shell.current.shell.onConversationStarted("conv_new", true));
+  await waitFor(() => expect(engine.requests.at(-1)?.path).toMatch(/home-conversation$/));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(shown(shell)).toBe("home almanac null");
+  expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ almanac: "conv_new" });
+});
+
+it("shows Ossen over a channel, and returns from it to the board that was there before", () => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel(lab));
+  act(() => shell.current.shell.openView("crewline"));
+  act(() => shell.current.shell.openOssen());
+  expect(shown(shell)).toBe("Ossen");
+  act(() => shell.current.history.onBack());
+  expect(shell.current.shell.selection.view).toBe("crewline");
+});
+
+it("goes home when the open channel is left, and stays when it is another one", () => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel(lab));
+  emit("qor:channel-left", { slug: "office" });
+  expect(shown(shell)).toBe("lab");
+  emit("qor:channel-left", { slug: "lab" });
+  expect(shown(shell)).toBe("Ossen");
+});
+
+it("lets a new member into the channel, unless they have gone on meanwhile", async () => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel({ ...lab, is_member: 0 }));
+  emit("qor:channel-joined", { slug: "office" });
+  emit("qor:channel-joined", { slug: "lab" });
+  await waitFor(() => expect(shell.current.shell.selection.channel?.channel.is_member).toBe(1));
+  expect(shown(shell)).toBe("lab");
+  expect(engine.requests.some(({ path }) => path.startsWith("/api/channels/office"))).toBe(false);
+});
+
+it.each([
+  ["still shows a channel whose connection was lost", { is_member: 1 }, "lab", 1],
+  ["shows as a reader would see it a channel that somebody took the user out of", { is_member: 0 }, "lab", 0],
+  ["leaves a channel that was archived", { status: "archived" }, "Ossen", undefined],
+])("%s", async (_, change, place, isMember) => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel(lab));
+  engine.answer(({ path }) => ({ json: path.endsWith("/lab") ? { channel: { ...lab, ...change } } : {} }));
+  const before = engine.requests.length;
+  const asked = () => engine.requests.slice(before).filter(({ path }) => /channels.\w+$/.test(path));
+  for (const slug of ["office", "lab"]) act(() => host.push("onConnectionChange", { slug, connected: false }));
+  await waitFor(() => expect(asked()).toMatchObject([{ path: "/api/channels/lab" }]));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+  await waitFor(() => {
+    expect(shown(shell)).toBe(place);
+    expect(shell.current.shell.selection.channel?.channel.is_member).toBe(isMember);
+  });
+});
+
+it("loads the lists again for a message in a conversation that they do not have, once", async () => {
+  const shell = openShell();
+  const listed = () => engine.requests.filter(({ path }) => path.startsWith("/api/dms")).length;
+  engine.answer(({ path }) => ({ json: path.startsWith("/api/dms") ? { dms: [] } : { channels: CHANNELS } }));
+  await waitFor(() => expect(shell.current.dms).toEqual([]));
+  const before = listed();
+  engine.answer(({ path }) => ({
+    json: path.startsWith("/api/dms") ? { dms: [channelOf("dm-1")] } : { channels: [] },
+  }));
+  shell.count({ lab: 1, "dm-1": 1, archived: 2 });
+  await waitFor(() => expect(shell.current.dms).toHaveLength(1));
+  shell.count({ lab: 2, "dm-1": 2, archived: 3 });
+  await act(async () => undefined);
+  expect(listed()).toBe(before + 1);
+});
+
+it("opens the channel that was asked for before the shell was there", async () => {
+  sessionStorage.setItem("qor:pendingChannel", "orders");
+  sessionStorage.setItem("qor:pendingMessage", "cmsg_1");
+  const shell = openShell();
+  expect({ ...sessionStorage }).toEqual({});
+  await waitFor(() => expect(shown(shell)).toBe("orders"));
+  expect(shell.current.shell.selection.channel?.messageId).toBe("cmsg_1");
+});
+
+it("finds what was open before a screen without a shell, unless that asked for something else or nobody is signed in", async () => {
+  const first = openShell();
+  act(() => first.current.shell.onOssenStarted("conv_o"));
+  act(() => lab && first.current.shell.openChannel(lab));
+  first.close();
+  const second = openShell();
+  expect(shown(second)).toBe("lab");
+  expect(second.current.shell.selection.ossen.conversationId).toBe("conv_o");
+  act(() => second.current.shell.openAgent(dispatch));
+  second.close();
+  const third = openShell();
+  expect(shown(third)).toBe("home dispatch null");
+  third.close();
+  sessionStorage.setItem("qor:pendingChannel", "orders");
+  const fourth = openShell();
+  await waitFor(() => expect(shown(fourth)).toBe("orders"));
+  fourth.close();
+  clearUserAuth();
+  expect(shown(openShell())).toBe("Ossen");
+});
+
+it("keeps a link to an agent until the agent is listed", () => {
+  const shell = openShell([almanac]);
+  emit("qor:navigate-agent-conversation", { slug: "dispatch", conversationId: "c".repeat(65) });
+  expect({ ...sessionStorage }).toEqual({});
+  emit("qor:navigate-agent-conversation", { slug: "dispatch", conversationId: "conv_1", messageId: "m1" });
+  expect(sessionStorage.getItem("qor:pendingAgentSlug")).toBe("dispatch");
+  shell.list([almanac, dispatch]);
+  expect(shown(shell)).toBe("home dispatch conv_1");
+  expect({ ...sessionStorage }).toEqual({ "qor:pendingChatScroll": '{"conv":"conv_1","msg":"m1"}' });
+});
+
+it("adopts an agent's home conversation unless the user has moved on", async () => {
+  const shell = openShell();
+  engine.answer(({ path }) => {
+    const slug = path.split("/")[4] ?? "";
+    return { json: { home: { agent_slug: slug, conversation_id: `home_${slug}` } } };
+  });
+  act(() => shell.current.shell.openAgent(almanac));
+  act(() => shell.current.shell.openAgent(dispatch));
+  await waitFor(() => expect(shown(shell)).toBe("home dispatch home_dispatch"));
+  expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ dispatch: "home_dispatch" });
+  act(() => shell.current.shell.startConversation());
+  expect(shown(shell)).toBe("home dispatch null");
+  await waitFor(() => expect(engine.requests.at(-1)?.path).toMatch(/dispatch\/home-conversation\/episodes$/));
+  clearUserAuth();
+  expect(localStorage.getItem("qor:agentConvIds")).toBeNull();
+});

@@ -1,0 +1,49 @@
+import {
+  ensureHomeConversation,
+  ORCHESTRATOR_AGENT_SLUGS,
+  rememberHomeConversation,
+  startNewEpisodeIfHome,
+} from "@core";
+import { useMemo, useRef } from "react";
+
+export interface AgentConversationAdoption {
+  /** The user has gone somewhere: an answer that is still on its way must not move them. */
+  bump: () => void;
+  /** Opens the agent's home conversation unless the user opens something else meanwhile. */
+  adopt: (slug: string, setConversation: (conversationId: string) => void) => Promise<void>;
+  newEpisode: () => void;
+}
+
+export function useAgentConversationAdoption(
+  activeConversationId: string | null,
+  agentSlug: string | null,
+  ensure = ensureHomeConversation,
+): AgentConversationAdoption {
+  const latest = useRef({ activeConversationId, agentSlug, ensure });
+  latest.current = { activeConversationId, agentSlug, ensure };
+
+  return useMemo(() => {
+    let token = 0;
+    const bump = () => {
+      token += 1;
+    };
+    return {
+      bump,
+      async adopt(slug, setConversation) {
+        const request = ++token;
+        if (!slug || ORCHESTRATOR_AGENT_SLUGS.has(slug)) return;
+        const home = await latest.current.ensure(slug);
+        if (!home) return;
+        rememberHomeConversation(slug, home.conversationId);
+        const now = latest.current;
+        const isFree = request === token && now.agentSlug === slug && !now.activeConversationId;
+        if (isFree) setConversation(home.conversationId);
+      },
+      newEpisode() {
+        bump();
+        const { agentSlug: slug, activeConversationId: open } = latest.current;
+        if (slug && !ORCHESTRATOR_AGENT_SLUGS.has(slug)) startNewEpisodeIfHome(slug, open);
+      },
+    };
+  }, []);
+}

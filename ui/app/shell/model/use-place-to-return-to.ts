@@ -1,0 +1,48 @@
+import { type AgentConfig, ORCHESTRATOR_SLUG, onUserAuthCleared } from "@core";
+import { useEffect, useLayoutEffect } from "react";
+import type { Channel } from "../../../channels";
+import { isOssenShown, type ShellSelection } from "./use-shell-selection";
+
+/** What was open in the last shell of this window. */
+interface LeftPlace {
+  open: { channel: Channel } | { agentSlug: string } | null;
+  ossen: { conversationId: string; title: string } | null;
+}
+
+const NOWHERE: LeftPlace = { open: null, ossen: null };
+let left = NOWHERE;
+onUserAuthCleared(() => {
+  left = NOWHERE;
+});
+
+/** Who has been on a screen without a shell, or changes the look, finds the channel or chat that was open before. */
+export function usePlaceToReturnTo(
+  shell: ShellSelection,
+  agents: readonly AgentConfig[],
+  activeAgent: AgentConfig | null,
+): void {
+  const { selection } = shell;
+  const { view, activity, channel, ossen } = selection;
+
+  // Before anything is painted; what another screen or the host has asked for takes the place of it right after.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the shell appears
+  useLayoutEffect(() => {
+    const { open, ossen: session } = left;
+    if (session) shell.openOssenSession(session.conversationId, session.title);
+    if (!open) return;
+    if ("channel" in open) return shell.openChannel(open.channel);
+    const agent = agents.find(({ slug }) => slug === open.agentSlug);
+    if (agent) shell.openAgent(agent);
+  }, []);
+
+  const shownSlug = isOssenShown(selection, activeAgent) ? ORCHESTRATOR_SLUG : activeAgent?.slug;
+  useEffect(() => {
+    const conversationId = ossen.startedId ?? ossen.conversationId;
+    left = { ...left, ossen: conversationId ? { conversationId, title: ossen.title } : null };
+  }, [ossen]);
+  useEffect(() => {
+    if (activity) return;
+    if (view === "channels" && channel) left = { ...left, open: { channel: channel.channel } };
+    else if ((view === "home" || view === "ossen") && shownSlug) left = { ...left, open: { agentSlug: shownSlug } };
+  }, [view, activity, channel, shownSlug]);
+}

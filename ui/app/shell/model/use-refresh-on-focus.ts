@@ -1,0 +1,34 @@
+import { bridge, runWhenVisibleAfter } from "@core";
+import { useEffect } from "react";
+
+/** Loads a list; false when it could not. */
+export type Loader = () => Promise<boolean>;
+
+const RETRY_MS = 15_000;
+
+/** Loads now, again and again until it has worked once, and then whenever the user comes back to the window. */
+export function useRefreshOnFocus(loaders: readonly Loader[], retryMs = RETRY_MS): void {
+  useEffect(() => {
+    const retries = new Map<Loader, () => void>();
+    let left = false;
+    const load = async (loader: Loader) => {
+      if ((await loader().catch(() => false)) || left) return;
+      retries.set(
+        loader,
+        runWhenVisibleAfter(() => void load(loader), retryMs, document),
+      );
+    };
+    const loadOnce = () => {
+      for (const loader of loaders) loader().catch(() => false);
+    };
+    for (const loader of loaders) void load(loader);
+    window.addEventListener("focus", loadOnce);
+    const unsubscribe = bridge()?.onTokenRefreshed?.(loadOnce);
+    return () => {
+      left = true;
+      for (const callOff of retries.values()) callOff();
+      window.removeEventListener("focus", loadOnce);
+      unsubscribe?.();
+    };
+  }, [loaders, retryMs]);
+}

@@ -1,0 +1,62 @@
+import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG } from "@core";
+import { useMemo, useState } from "react";
+import type { Skin } from "../../../channels";
+import { useAgentPanel } from "./use-agent-panel";
+import type { AgentListStatus } from "./use-agents";
+import { useChannelLists } from "./use-channel-lists";
+import { useEmbeddedViews } from "./use-embedded-views";
+import { useLostChannel } from "./use-lost-channel";
+import { usePlaceToReturnTo } from "./use-place-to-return-to";
+import { useShellHandOffs } from "./use-shell-hand-offs";
+import { isOssenShown, useShellSelection } from "./use-shell-selection";
+import { useUnlistedPlaces } from "./use-unlisted-places";
+
+/** What the page gives to the shell that it shows. */
+export interface ShellProps {
+  agents: readonly AgentConfig[];
+  activeAgent: AgentConfig | null;
+  onAgentSelect: (agent: AgentConfig) => void;
+  onAgentUpdated: (agent: AgentConfig) => void;
+  /** Why there may be no agents. */
+  agentList: AgentListStatus;
+  /** By channel slug. */
+  channelUnreads: Readonly<Record<string, number>>;
+  activityUnread: number;
+  onChannelRead: (slug: string) => void;
+}
+
+/** What a shell knows and can do. */
+export function useShellModel(props: ShellProps, skin: Skin) {
+  const { agents, activeAgent, onAgentSelect, onChannelRead, channelUnreads } = props;
+  const lists = useChannelLists();
+  useUnlistedPlaces(channelUnreads, lists);
+  const channels = lists.channels.rows;
+  const dms = lists.dms.rows;
+  const known = useMemo(() => [...(channels ?? []), ...(dms ?? [])], [channels, dms]);
+  const shell = useShellSelection({ agents, activeAgent, onAgentSelect, onChannelRead, known });
+  const { view, activity, channel, projectId, conversationId, episode } = shell.selection;
+  const isAppShown = !activity && view.startsWith("app:");
+  useEmbeddedViews(isAppShown ? view.slice("app:".length) : null, `${view} ${activity} ${channel?.channel.slug}`);
+
+  const ossen = agents.find(({ slug }) => slug === ORCHESTRATOR_SLUG) ?? BUILT_IN_ORCHESTRATOR;
+  useShellHandOffs({ shell, agents, ossen, lists, skin });
+  useLostChannel(shell, lists);
+  usePlaceToReturnTo(shell, agents, activeAgent);
+  const [isOssenLive, setOssenLive] = useState(false);
+
+  return {
+    ...props,
+    lists,
+    channels,
+    dms,
+    known,
+    shell,
+    panel: useAgentPanel(activeAgent?.slug, `${projectId} ${conversationId} ${episode}`),
+    ossen,
+    isOssenShown: isOssenShown(shell.selection, activeAgent),
+    isOssenLive,
+    setOssenLive,
+  };
+}
+
+export type ShellModel = ReturnType<typeof useShellModel>;

@@ -1,0 +1,254 @@
+import { type AgentConfig, isConversationId, ORCHESTRATOR_SLUG, pushRecentAgent } from "@core";
+import { useMemo, useRef, useState } from "react";
+import { type Channel, isMember } from "../../../channels";
+import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
+import { readAgentLink } from "./agent-link";
+import { fetchChannel, withShownName } from "./channel-lists";
+import { openBoardTask } from "./open-board-task";
+import { useSelectionCounter } from "./selection-counter";
+import type { ShellPlace } from "./shell-history";
+import type { ActivityTab, ChannelJump, ShellView } from "./shell-view";
+import { useAgentConversationAdoption } from "./use-agent-conversation-adoption";
+
+export interface OpenChannel extends ChannelJump {
+  channel: Channel;
+}
+
+export interface Selection {
+  view: ShellView;
+  /** Lies over the view while it is open. */
+  activity: ActivityTab | null;
+  /** Stays while another view is shown, so that "Channels" returns to it. */
+  channel: OpenChannel | null;
+  /** Rises with each jump, so that the same one can be made again. */
+  jumpToken: number;
+  projectId: string | null;
+  conversationId: string | null;
+  /** What a new chat has become; it stays on screen as it is. */
+  startedId: string | null;
+  /** A new conversation of the project is being written. */
+  composing: boolean;
+  /** Rises with each new conversation: the chat begins anew. */
+  episode: number;
+  /** `startedId` is the conversation that a new chat has become. */
+  ossen: { conversationId: string | null; startedId: string | null; title: string; chatKey: number };
+}
+
+const AT_START: Selection = {
+  view: "home",
+  activity: null,
+  channel: null,
+  jumpToken: 0,
+  projectId: null,
+  conversationId: null,
+  startedId: null,
+  composing: false,
+  episode: 0,
+  ossen: { conversationId: null, startedId: null, title: "", chatKey: 0 },
+};
+
+/** Begins in the session with Ossen that a link waits for: the first chat on screen takes the text that was left for it. */
+function atStart(): Selection {
+  const { slug, conversationId } = readAgentLink();
+  if (slug !== ORCHESTRATOR_SLUG || !isConversationId(conversationId)) return AT_START;
+  return { ...AT_START, ossen: { ...AT_START.ossen, conversationId } };
+}
+
+/** Home, with nothing over it. */
+const UNCOVERED = { view: "home", activity: null, channel: null } as const;
+
+/** Home with an agent in front, without anything of another one. */
+const agentStart = (slug: string): Partial<Selection> => ({
+  ...UNCOVERED,
+  projectId: null,
+  composing: false,
+  conversationId: slug === ORCHESTRATOR_SLUG ? null : lastConversationWith(slug),
+});
+
+/** Ossen has a view of its own, and is also what Home shows while no other agent is in front. */
+export const isOssenShown = (selection: Selection, agent: AgentConfig | null): boolean => {
+  const { view, activity, projectId, composing } = selection;
+  if (activity) return false;
+  return view === "ossen" || (view === "home" && agent?.slug === ORCHESTRATOR_SLUG && !projectId && !composing);
+};
+
+export interface ShellContext {
+  agents: readonly AgentConfig[];
+  activeAgent: AgentConfig | null;
+  onAgentSelect: (agent: AgentConfig) => void;
+  onChannelRead: (slug: string) => void;
+  /** The channels and direct messages that the lists have. */
+  known: readonly Channel[];
+}
+
+/** What the main area shows, and every way to change it. */
+export function useShellSelection(context: ShellContext) {
+  const [selection, setSelection] = useState(atStart);
+  const selections = useSelectionCounter();
+  const { activeAgent } = context;
+  const latest = useRef({ ...context, selection });
+  latest.current = { ...context, selection };
+  const adoption = useAgentConversationAdoption(selection.conversationId, activeAgent?.slug ?? null);
+
+  const actions = useMemo(() => {
+    const change = (part: Partial<Selection>) =>
+      setSelection((before) => ({ ...before, ...("conversationId" in part && { startedId: null }), ...part }));
+    const select = (part: Partial<Selection>) => {
+      selections.next();
+      change(part);
+    };
+
+    const openChannel = (channel: Channel, { messageId = null, threadRootId = null }: ChannelJump = {}) => {
+      selections.next();
+      setSelection((before) => ({
+        ...before,
+        view: "channels",
+        activity: null,
+        channel: { channel: withShownName(channel), messageId, threadRootId },
+        jumpToken: before.jumpToken + 1,
+      }));
+      if (isMember(channel)) latest.current.onChannelRead(channel.slug);
+    };
+
+    const openChannelBySlug = async (slug: string, jump: ChannelJump = {}) => {
+      const asked = selections.next();
+      const fetched = await fetchChannel(slug);
+      const listed = latest.current.known.find((other) => other.slug === slug);
+      // Without a connection, what the sidebar shows opens all the same.
+      const channel = fetched ?? listed;
+      if (!channel || asked !== selections.current()) return;
+      openChannel({ ...channel, peer_name: listed?.peer_name ?? channel.peer_name }, jump);
+    };
+
+    const adoptHome = (slug: string) =>
+      adoption.adopt(slug, (conversationId) => {
+        rememberConversation(slug, conversationId);
+        change({ conversationId });
+      });
+
+    const showAgent = (agent: AgentConfig, view: ShellView) => {
+      const start = agentStart(agent.slug);
+      latest.current.onAgentSelect(agent);
+      select({ ...start, view });
+      if (start.conversationId || agent.slug === ORCHESTRATOR_SLUG) adoption.bump();
+      else adoptHome(agent.slug);
+    };
+
+    const openAgent = (agent: AgentConfig) => {
+      pushRecentAgent(agent.slug);
+      showAgent(agent, "home");
+    };
+
+    /** The same agent again. What has become of a new conversation meanwhile is on screen only while nothing covers it. */
+    const returnTo = (view: ShellView) => {
+      const { selection: now } = latest.current;
+      const isCovered = now.view !== "home" || now.activity !== null;
+      const begun = isCovered && now.startedId ? { conversationId: now.startedId } : {};
+      select({ view, activity: null, channel: null, ...begun });
+    };
+
+    const openOssen = (session?: Partial<Selection["ossen"]>) => {
+      selections.next();
+      setSelection((before) => ({
+        ...before,
+        view: isOssenShown(before, latest.current.activeAgent) ? before.view : "ossen",
+        activity: null,
+        channel: null,
+        ossen: { ...before.ossen, ...session },
+      }));
+    };
+
+    const restore = (place: ShellPlace) => {
+      const { agents, activeAgent: shownAgent, known } = latest.current;
+      const { view } = place;
+      if (place.activity) return select({ view, activity: "all" });
+      if (place.channelSlug) {
+        const channel = known.find(({ slug }) => slug === place.channelSlug);
+        return channel ? openChannel(channel) : void openChannelBySlug(place.channelSlug);
+      }
+      const agent = agents.find(({ slug }) => slug === place.agentSlug);
+      if (agent && agent.slug !== shownAgent?.slug) return showAgent(agent, view);
+      returnTo(view);
+    };
+
+    return {
+      openChannel,
+      openChannelBySlug,
+      openAgent,
+      openAgentAt(agent: AgentConfig, conversationId: string) {
+        if (agent.slug !== ORCHESTRATOR_SLUG) rememberConversation(agent.slug, conversationId);
+        openAgent(agent);
+        change({ conversationId });
+      },
+      restore,
+      openHome: () => returnTo("home"),
+      openActivity: (tab: ActivityTab = "all") => select({ activity: tab }),
+      /** A view over which the channel stays as it is. */
+      openView: (view: ShellView) => select({ view, activity: null }),
+      /** A view of its own, which the channel does not outlive. */
+      openViewAlone: (view: ShellView) => select({ view, activity: null, channel: null }),
+      openTask(taskId: string) {
+        if (!taskId) return;
+        select({ view: "crewline", activity: null, channel: null });
+        openBoardTask(taskId);
+      },
+      /** The user is no longer in the channel. */
+      closeChannel(slug: string) {
+        const { view, channel } = latest.current.selection;
+        if (channel?.channel.slug !== slug) return;
+        if (view === "channels") returnTo("home");
+        else change({ channel: null });
+      },
+
+      openOssen: () => select({ view: "ossen", activity: null, channel: null }),
+      openNewOssenChat() {
+        const { chatKey } = latest.current.selection.ossen;
+        openOssen({ conversationId: null, startedId: null, title: "", chatKey: chatKey + 1 });
+      },
+      openOssenSession: (conversationId: string, title: string) =>
+        openOssen({ conversationId, startedId: null, title }),
+      onOssenStarted: (startedId: string) =>
+        setSelection((before) => ({ ...before, ossen: { ...before.ossen, startedId } })),
+
+      openProject(projectId: string | null) {
+        adoption.bump();
+        select({ ...(projectId && UNCOVERED), projectId, conversationId: null, composing: false });
+      },
+      openConversation(conversationId: string) {
+        adoption.bump();
+        const { activeAgent: agent, selection: now } = latest.current;
+        if (agent && !now.projectId) rememberConversation(agent.slug, conversationId);
+        select({ ...UNCOVERED, conversationId, composing: false });
+      },
+      startConversation() {
+        adoption.newEpisode();
+        const { activeAgent: agent, selection: now } = latest.current;
+        const isHome = agent !== null && agent.slug !== ORCHESTRATOR_SLUG && !now.projectId;
+        if (isHome) rememberConversation(agent.slug, null);
+        select({ ...UNCOVERED, conversationId: null, composing: !isHome, episode: now.episode + 1 });
+      },
+      /** Begins anew with the same agent, in the same project. */
+      startEpisode() {
+        adoption.newEpisode();
+        select({ conversationId: null, episode: latest.current.selection.episode + 1 });
+      },
+      /** The chat has made a conversation of what the user wrote. `isKept`: the agent opens on it from now on. */
+      onConversationStarted(startedId: string, isKept: boolean) {
+        adoption.bump();
+        const agent = latest.current.activeAgent;
+        if (agent && isKept) rememberConversation(agent.slug, startedId);
+        change({ startedId });
+      },
+      onConversationDeleted: forgetConversation,
+
+      bumpHome: adoption.bump,
+      setProject: (projectId: string | null) => change({ projectId }),
+      setConversation: (conversationId: string | null) => change({ conversationId }),
+      setComposing: (composing: boolean) => change({ composing }),
+    };
+  }, [selections, adoption]);
+
+  return { selection, selections, ...actions };
+}
+
+export type ShellSelection = ReturnType<typeof useShellSelection>;

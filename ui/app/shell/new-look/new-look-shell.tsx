@@ -1,0 +1,112 @@
+import {
+  accentAttribute,
+  getGateUser,
+  goTo,
+  latePart,
+  mergeClassNames,
+  tweakCssVariables,
+  useIsDarkTheme,
+  useMissionsAvailable,
+  useNewLookTweaks,
+} from "@core";
+import { useMemo, useState } from "react";
+import { isMember } from "../../../channels";
+import type { PreferenceSectionId } from "../../../personal";
+import { useChannelDrafts } from "../../sidebar";
+import { UpdateCard } from "../about/update-card";
+import { type AccountActions, LiveRegion, Rail, TopBar, usePreferencesHotkey } from "../chrome";
+import { ProjectSettings } from "../dialogs";
+import { logOut } from "../log-out";
+import { useShellHistory } from "../model/use-shell-history";
+import type { ShellProps } from "../model/use-shell-model";
+import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../notices";
+import { activeAreas, areaActions, isWide } from "./rail-areas";
+import type { ShellDialog } from "./shell-dialogs";
+import { ShellMain } from "./shell-main";
+import { ShellSidebar } from "./shell-sidebar";
+import { useNewLookModel } from "./use-new-look-model";
+import "./new-look.css";
+
+const ShellDialogs = latePart(() => import("./shell-dialogs").then((module) => module.ShellDialogs));
+
+export interface NewLookShellProps extends ShellProps {
+  onSwitchClassic: () => void;
+}
+
+const sumOf = (counts: readonly number[]) => counts.reduce((sum, count) => sum + count, 0);
+
+/** The program's main screen: rail, top bar, sidebar, and what the user has opened. */
+export function NewLookShell(props: NewLookShellProps) {
+  const model = useNewLookModel(props);
+  const { shell, channels, dms, known, channelUnreads, activityUnread } = model;
+  const history = useShellHistory(model);
+  const user = getGateUser();
+  const [tweaks, setTweak] = useNewLookTweaks();
+  const drafts = useChannelDrafts(useMemo(() => new Set(known.map(({ slug }) => slug)), [known]));
+
+  const [dialog, setDialog] = useState<ShellDialog | null>(null);
+  const [section, setSection] = useState<PreferenceSectionId>("appearance");
+  const prefs = usePreferencesHotkey();
+  const openPreferences = (wanted: PreferenceSectionId) => {
+    setDialog(null);
+    setSection(wanted);
+    prefs.openPrefs();
+  };
+  const account: AccountActions = {
+    onPreferences: () => openPreferences("appearance"),
+    onNotifications: () => openPreferences("notifications"),
+    onSetPassword: () => setDialog("password"),
+    onClaudeCodeKeys: () => setDialog("claude-code"),
+    onLater: () => goTo("/later"),
+    onLogout: () => void logOut(),
+  };
+
+  const unreadIn = (channels: readonly { slug: string }[]) =>
+    sumOf(channels.map(({ slug }) => channelUnreads[slug] ?? 0));
+  const wide = isWide(shell.selection);
+
+  return (
+    <div
+      className={mergeClassNames("tq shell", wide && "wide")}
+      data-theme={useIsDarkTheme() ? "dark" : "light"}
+      data-accent={accentAttribute(tweaks)}
+      style={tweakCssVariables(tweaks)}
+    >
+      <Rail
+        active={activeAreas(shell)}
+        go={areaActions(shell, channels)}
+        badges={{
+          activity: activityUnread,
+          channels: unreadIn(channels?.filter(isMember) ?? []),
+          dms: unreadIn(dms ?? []),
+        }}
+        crewline={{
+          unread: useUnreadWatchEventCount(),
+          events: useWatchEvents(),
+          onOpenTask: shell.openTask,
+          onMarkAllRead: markAllWatchEventsRead,
+        }}
+        missions={useMissionsAvailable()}
+        onTheme={() => setDialog("appearance")}
+      />
+      <TopBar nav={history} user={user} account={account} />
+      {!wide && (
+        <ShellSidebar model={model} user={user} account={account} draftCount={drafts.length} openDialog={setDialog} />
+      )}
+      <ShellMain model={model} user={user} drafts={drafts} />
+      <ShellDialogs
+        dialog={dialog}
+        setDialog={setDialog}
+        model={model}
+        onSwitchClassic={props.onSwitchClassic}
+        look={{ tweaks, setTweak }}
+        user={user}
+        account={account}
+        preferences={{ ...prefs, section, setSection }}
+      />
+      <ProjectSettings />
+      <UpdateCard />
+      <LiveRegion />
+    </div>
+  );
+}

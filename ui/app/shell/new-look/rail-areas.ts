@@ -1,0 +1,51 @@
+import { goTo } from "@core";
+import { type Channel, isMember } from "../../../channels";
+import type { RailProps } from "../chrome";
+import type { ShellView } from "../model/shell-view";
+import type { ShellSelection } from "../model/use-shell-selection";
+
+const WIDE_VIEWS: readonly ShellView[] = ["crewline", "workflows", "apps", "console", "dms"];
+
+/** Screens that need the sidebar's room as well. */
+export const isWide = ({ view, activity }: ShellSelection["selection"]): boolean =>
+  activity !== null || view.startsWith("app:") || WIDE_VIEWS.includes(view);
+
+/** The area that is lit in the rail: the one that was pressed. */
+export function activeAreas({ selection }: ShellSelection): RailProps["active"] {
+  const { view, activity, channel } = selection;
+  const isIn = (...views: ShellView[]) => activity === null && views.includes(view);
+  const isDirectMessage = isIn("channels") && channel?.channel.type === "dm";
+  return {
+    home: isIn("home"),
+    ossen: isIn("ossen"),
+    activity: activity !== null,
+    channels: isIn("channels") && !isDirectMessage,
+    dms: isIn("dms") || isDirectMessage,
+    crewline: isIn("crewline"),
+    missions: false,
+    files: false,
+    workflows: isIn("workflows"),
+    apps: isIn("apps") || (activity === null && view.startsWith("app:")),
+    console: isIn("console"),
+  };
+}
+
+export function areaActions(shell: ShellSelection, channels: readonly Channel[] | null): RailProps["go"] {
+  return {
+    home: shell.openHome,
+    ossen: shell.openOssen,
+    activity: () => shell.openActivity(),
+    channels() {
+      const first = channels?.find(isMember) ?? channels?.[0];
+      if (shell.selection.channel || !first) shell.openView("channels");
+      else shell.openChannel(first);
+    },
+    dms: () => shell.openViewAlone("dms"),
+    crewline: () => shell.openView("crewline"),
+    missions: () => goTo("/missions"),
+    files: () => goTo("/files"),
+    workflows: () => shell.openView("workflows"),
+    apps: () => shell.openViewAlone("apps"),
+    console: () => shell.openViewAlone("console"),
+  };
+}

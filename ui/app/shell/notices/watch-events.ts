@@ -1,0 +1,91 @@
+import { listOf, localStore, onUserAuthCleared, readStoredJson, recordOf, writeStoredJson } from "@core";
+import { useSyncExternalStore } from "react";
+import { markAllNotificationsRead, markNotificationRead } from "./task-board";
+
+/** Something new about a task that the user follows. */
+export interface TaskNotice {
+  taskId: string;
+  taskKey?: string;
+  title?: string;
+  kind: "status" | "inbox" | "agent_comment";
+  /** The new one, for kind "status". */
+  status?: string;
+  agentName?: string;
+  snippet?: string;
+  /** The board's own notification, when it came from one. */
+  notifId?: string;
+  ts: number;
+}
+
+export interface CrewlineWatchEvent extends TaskNotice {
+  id: string;
+  read: boolean;
+}
+
+const EVENTS_KEY = "qor:cwlEvents";
+const WATCH_EVENT_LIMIT = 50;
+
+const isWatchEvent = (value: unknown): value is CrewlineWatchEvent => {
+  const { id, taskId, kind, ts } = recordOf(value);
+  return typeof id === "string" && typeof taskId === "string" && typeof kind === "string" && typeof ts === "number";
+};
+
+const listeners = new Set<() => void>();
+let events: readonly CrewlineWatchEvent[] | null = null;
+
+/** The newest first. */
+export function listWatchEvents(): readonly CrewlineWatchEvent[] {
+  events ??= listOf(readStoredJson(EVENTS_KEY)).filter(isWatchEvent);
+  return events;
+}
+
+function hold(next: readonly CrewlineWatchEvent[]): void {
+  events = next;
+  for (const listener of [...listeners]) listener();
+}
+
+function store(next: readonly CrewlineWatchEvent[]): void {
+  writeStoredJson(EVENTS_KEY, next);
+  hold(next);
+}
+
+// The next user must not read the last one's tasks.
+onUserAuthCleared(() => {
+  localStore.set(EVENTS_KEY, null);
+  hold([]);
+});
+
+export function pushWatchEvent(notice: TaskNotice): void {
+  const { notifId, taskId, kind, ts } = notice;
+  const id = notifId ? `n:${notifId}` : `${taskId}:${kind}:${ts}`;
+  const known = listWatchEvents();
+  if (known.some((event) => event.id === id)) return;
+  store([{ ...notice, id, read: false }, ...known].slice(0, WATCH_EVENT_LIMIT));
+}
+
+/** Gives those that the board itself has to mark, too. */
+function markRead(isMeant: (event: CrewlineWatchEvent) => boolean): string[] {
+  const unread = listWatchEvents().filter((event) => !event.read && isMeant(event));
+  if (unread.length > 0) store(listWatchEvents().map((event) => (isMeant(event) ? { ...event, read: true } : event)));
+  return unread.flatMap(({ notifId }) => notifId ?? []);
+}
+
+const ignore = () => undefined;
+
+/** The marks here stand, whatever the board answers. */
+export function markTaskWatchEventsRead(taskId: string): void {
+  for (const notifId of markRead((event) => event.taskId === taskId)) markNotificationRead(notifId).catch(ignore);
+}
+
+export function markAllWatchEventsRead(): void {
+  if (markRead(() => true).length > 0) markAllNotificationsRead().catch(ignore);
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+};
+
+export const useWatchEvents = (): readonly CrewlineWatchEvent[] => useSyncExternalStore(subscribe, listWatchEvents);
+
+export const useUnreadWatchEventCount = (): number => useWatchEvents().filter(({ read }) => !read).length;

@@ -1,0 +1,100 @@
+import { type AgentConfig, EmptyState, Icon, latePart } from "@core";
+import { Folder, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow } from "lucide-react";
+import type { ComponentType } from "react";
+import {
+  AgentConversation,
+  AgentRightPanel,
+  type AgentRightPanelProps,
+  OssenSidebarSection,
+  type OssenSidebarSectionProps,
+  OssenView,
+  type OssenViewProps,
+} from "../../agents";
+import type { Skin } from "../../channels";
+import { PERSONAL_PAGES } from "../../personal";
+import type { ActivityTab, ChannelJump } from "./model/shell-view";
+import type { AgenticMode, AgentPanelTab, ExecutionStep } from "./model/use-agent-panel";
+
+export interface ActivityFeedProps {
+  channelSlug: string;
+  isPersonal: boolean;
+  skin: Skin;
+  initialTab?: ActivityTab;
+  onNavigate: (slug: string, messageId: string | null, options?: Pick<ChannelJump, "threadRootId">) => void;
+}
+
+export interface AgentConversationProps {
+  config: AgentConfig;
+  skin: Skin;
+  projectId: string | null;
+  conversationId: string | null;
+  allAgents: readonly AgentConfig[];
+  agenticMode: AgenticMode;
+  onModeChange: (mode: AgenticMode) => void;
+  onToggleRightPanel: (tab?: AgentPanelTab) => void;
+  rightPanelOpen: boolean;
+  onSlashCommand: (command: string) => void;
+  onExecutionSteps: (steps: readonly ExecutionStep[]) => void;
+  onAgentUpdated: (agent: AgentConfig) => void;
+  /** Absent where nobody keeps the id. */
+  onConversationStarted?: (conversationId: string) => void;
+}
+
+export interface ClassicProjectPageProps {
+  agentId: string;
+  projectId: string;
+  embedded?: boolean;
+  onSelectConversation: (conversationId: string) => void;
+  onNewConversation: () => void;
+}
+
+/** The screens that the shells show and other groups bring, by the names that these give them. */
+interface ShellViews {
+  ActivityFeed: ComponentType<ActivityFeedProps>;
+  AgentConversation: ComponentType<AgentConversationProps>;
+  AgentRightPanel: ComponentType<AgentRightPanelProps>;
+  OssenView: ComponentType<OssenViewProps>;
+  OssenSidebarSection: ComponentType<OssenSidebarSectionProps>;
+  ClassicProjectPage: ComponentType<ClassicProjectPageProps>;
+  CrewlineTabs: ComponentType<{ skin: Skin }>;
+  WorkflowsHost: ComponentType<{ skin: Skin }>;
+  AppsScreen: ComponentType<{ onOpenApp: (appId: string) => void }>;
+  AppSurfacePage: ComponentType<{ appId: string; onOpenChat: (agentSlug: string | undefined) => void }>;
+}
+
+/** Holds the place of a screen that this version does not have. */
+function ComingView({ icon, title, children }: { icon: LucideIcon; title: string; children: string }) {
+  return (
+    <main className="screen">
+      <header className="screen-head">
+        <h1 className="head-title grow">
+          <Icon icon={icon} />
+          <span className="cut">{title}</span>
+        </h1>
+      </header>
+      <EmptyState title="Not in this version yet">{children}</EmptyState>
+    </main>
+  );
+}
+
+const coming = (icon: LucideIcon, title: string, sentence: string) => () => (
+  <ComingView icon={icon} title={title}>
+    {sentence}
+  </ComingView>
+);
+
+export const VIEWS: ShellViews = {
+  ActivityFeed: latePart(
+    () => PERSONAL_PAGES.activity().then((module) => module.ActivityFeed),
+    <main className="screen" aria-busy />,
+  ),
+  AgentConversation,
+  AgentRightPanel,
+  OssenView,
+  OssenSidebarSection,
+  ClassicProjectPage: coming(Folder, "Project", "A project's instructions, files and conversations."),
+  CrewlineTabs: coming(SquareKanban, "Crewline", "The team's tasks in lanes, from the backlog to done."),
+  WorkflowsHost: coming(Workflow, "Workflows", "Steps that run in order, by hand or by themselves."),
+  AppsScreen: coming(LayoutGrid, "Apps", "The apps of your workspace, and those that you can add."),
+  AppSurfacePage: coming(Puzzle, "App", "An installed app, in a screen of its own."),
+};

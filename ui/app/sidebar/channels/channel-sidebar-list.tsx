@@ -1,0 +1,173 @@
+import {
+  bridge,
+  ConfirmDialog,
+  channelDeepLink,
+  Menu,
+  type OpenRowMenu,
+  type Pins,
+  ROW_MENU_TRIGGER,
+  type SidebarPrefs,
+  showToast,
+  useRowMenu,
+} from "@core";
+import { useEffect, useRef, useState } from "react";
+import { isMember, leaveChannelMembership, markChannelActivityRead, readNotificationLevel } from "../../../channels";
+import { useProjectsNeedingYou } from "../projects/code-workspace-slot";
+import { sidebarFilterSort } from "../rows/sidebar-filter-sort";
+import { ChannelContextMenu } from "./channel-context-menu";
+import { ChannelRow, type SidebarChannel } from "./channel-row";
+
+const SAID_MS = 2500;
+
+export interface ChannelSidebarListProps {
+  channels: readonly SidebarChannel[];
+  pins: Pins;
+  unreads: Readonly<Record<string, number>>;
+  prefs: SidebarPrefs;
+  activeSlug: string | null;
+  userId: string | null;
+  onOpen: (channel: SidebarChannel) => void;
+  onMarkRead: (slug: string) => void;
+}
+
+/** The channels of the sidebar, and what can be done with each. */
+export function ChannelSidebarList(props: ChannelSidebarListProps) {
+  const { channels, pins, unreads, prefs, activeSlug, userId, onMarkRead } = props;
+  const needingYou = useProjectsNeedingYou();
+  const { menu, controls } = useRowMenu();
+  const [leaving, setLeaving] = useState<SidebarChannel | null>(null);
+
+  const actions = useRef(props);
+  actions.current = props;
+
+  /** Counts of a channel that the user is not in are not theirs. */
+  const unreadOf = (channel: SidebarChannel) => (isMember(channel) ? (unreads[channel.slug] ?? 0) : 0);
+
+  if (channels.length === 0) return <p className="side-note">No channels yet</p>;
+  const shown = sidebarFilterSort(
+    channels,
+    (channel) => ({
+      name: channel.name,
+      unread: unreadOf(channel),
+      pinned: pins.has(channel.slug),
+      active: channel.slug === activeSlug,
+    }),
+    prefs,
+  );
+  const menuChannel = channels.find(({ slug }) => slug === menu?.id);
+
+  const leave = () => {
+    setLeaving(null);
+    if (!leaving || !userId) return;
+    void leaveChannelMembership(leaving.slug, userId).then((left) => {
+      if (!left) showToast("Could not leave channel - try again later", { tone: "danger", durationMs: SAID_MS });
+    });
+  };
+
+  return (
+    <>
+      {shown.length === 0 && <p className="side-note">No unread channels</p>}
+      {shown.map((channel) => (
+        <ChannelRow
+          key={channel.id}
+          channel={channel}
+          unread={unreadOf(channel)}
+          active={channel.slug === activeSlug}
+          pinned={pins.has(channel.slug)}
+          needsYou={needingYou.has(channel.id)}
+          isMenuOpen={menu?.id === channel.slug}
+          controls={controls}
+          actions={actions}
+        />
+      ))}
+      {menu && menuChannel && (
+        <ChannelMenu
+          key={menuChannel.slug}
+          channel={menuChannel}
+          menu={menu}
+          unread={unreadOf(menuChannel) > 0}
+          pinned={pins.has(menuChannel.slug)}
+          onMarkRead={onMarkRead}
+          onTogglePin={pins.toggle}
+          onLeave={() => setLeaving(menuChannel)}
+          onClose={controls.close}
+        />
+      )}
+      <ConfirmDialog
+        open={leaving !== null}
+        variant="destructive"
+        title={`Leave #${leaving?.name}?`}
+        message="You'll no longer receive messages from this channel. You can rejoin if the channel is public or you're invited back."
+        confirmLabel="Leave channel"
+        onConfirm={leave}
+        onCancel={() => setLeaving(null)}
+      />
+    </>
+  );
+}
+
+interface ChannelMenuProps {
+  channel: SidebarChannel;
+  menu: OpenRowMenu;
+  unread: boolean;
+  pinned: boolean;
+  onMarkRead: (slug: string) => void;
+  onTogglePin: (slug: string) => void;
+  onLeave: () => void;
+  onClose: () => void;
+}
+
+function ChannelMenu(props: ChannelMenuProps) {
+  const { channel, menu, unread, pinned, onMarkRead, onTogglePin, onLeave, onClose } = props;
+  const { slug } = channel;
+  const muted = useIsMuted(slug);
+  const items = ChannelContextMenu({
+    joined: isMember(channel),
+    unread,
+    pinned,
+    muted,
+    onMarkRead() {
+      onMarkRead(slug);
+      void markChannelActivityRead(slug);
+    },
+    onTogglePin: () => onTogglePin(slug),
+    // What the host did not take shows as it is when the menu opens again.
+    onToggleMute: () =>
+      void bridge()
+        ?.setChannelMuted?.(slug, !muted)
+        .catch(() => undefined),
+    onCopyLink: () => copyLink(slug),
+    onLeave,
+  });
+  return (
+    <Menu
+      label="Channel actions"
+      anchor={menu.anchor}
+      returnFocusTo={menu.opener}
+      ignoreSelector={ROW_MENU_TRIGGER}
+      items={items}
+      onClose={onClose}
+    />
+  );
+}
+
+/** False until the host has told. */
+function useIsMuted(slug: string): boolean {
+  const [muted, setMuted] = useState(false);
+  useEffect(() => {
+    let left = false;
+    void readNotificationLevel(slug).then((level) => left || setMuted(level === "mute"));
+    return () => {
+      left = true;
+    };
+  }, [slug]);
+  return muted;
+}
+
+function copyLink(slug: string): void {
+  // A clipboard that refuses leaves everything as it was.
+  navigator.clipboard?.writeText(channelDeepLink(slug)).then(
+    () => showToast("Link copied", { tone: "ok", durationMs: SAID_MS }),
+    () => undefined,
+  );
+}

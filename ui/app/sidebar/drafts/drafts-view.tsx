@@ -1,0 +1,92 @@
+import { EmptyState, Icon, IconButton, useVisibleInterval } from "@core";
+import { Hash, Lock, MessageSquareText, PencilLine, Trash2 } from "lucide-react";
+import { useRef, useState } from "react";
+import { type ChannelDraft, clearDraft, draftPreview, formatDraftAge, notifyDraftsChanged } from "../../../channels";
+
+const MINUTE = 60_000;
+
+export interface DraftsViewProps {
+  rows: readonly ChannelDraft[];
+  labelFor: (slug: string) => { label: string; dm: boolean };
+  onOpen: (draft: ChannelDraft) => void;
+}
+
+/** Everything that the user has begun to write and not sent. */
+export function DraftsView({ rows, labelFor, onOpen }: DraftsViewProps) {
+  const [now, setNow] = useState(Date.now);
+  useVisibleInterval(() => setNow(Date.now()), MINUTE);
+  const screen = useRef<HTMLElement>(null);
+  const heading = useRef<HTMLHeadingElement>(null);
+
+  const remove = (draft: ChannelDraft, at: number) => {
+    clearDraft(localStorage, draft.key);
+    notifyDraftsChanged();
+    requestAnimationFrame(() => {
+      const left = screen.current?.querySelectorAll<HTMLElement>("[data-draft-open]") ?? [];
+      (left[Math.min(at, left.length - 1)] ?? heading.current)?.focus();
+    });
+  };
+
+  return (
+    <main ref={screen} className="screen" aria-label="Drafts">
+      <header className="screen-head">
+        <h1 ref={heading} className="head-title" tabIndex={-1}>
+          <Icon icon={PencilLine} />
+          Drafts
+        </h1>
+        <span className="head-topic grow cut">Unsent messages saved on this device</span>
+      </header>
+      {rows.length === 0 ? (
+        <EmptyState role="status" icon={PencilLine} title="No drafts">
+          Messages you start but do not send show up here, so you can finish them later.
+        </EmptyState>
+      ) : (
+        <ul className="drafts scroll" aria-label="Drafts">
+          {rows.map((draft, at) => (
+            <DraftRow
+              key={draft.key}
+              draft={draft}
+              now={now}
+              {...labelFor(draft.target.slug)}
+              onOpen={() => onOpen(draft)}
+              onDelete={() => remove(draft, at)}
+            />
+          ))}
+        </ul>
+      )}
+    </main>
+  );
+}
+
+interface DraftRowProps {
+  draft: ChannelDraft;
+  label: string;
+  dm: boolean;
+  now: number;
+  onOpen: () => void;
+  onDelete: () => void;
+}
+
+function DraftRow({ draft, label, dm, now, onOpen, onDelete }: DraftRowProps) {
+  const { target, text, at } = draft;
+  const isThread = target.kind === "thread";
+  const channel = dm ? label : `#${label}`;
+  const place = isThread ? `Thread in ${channel}` : channel;
+  return (
+    <li className="draft" data-draft-kind={target.kind}>
+      <button type="button" className="item" data-draft-open="" aria-label={`Open draft: ${place}`} onClick={onOpen}>
+        <span className="mark">
+          <Icon icon={isThread ? MessageSquareText : dm ? Lock : Hash} />
+        </span>
+        <span className="item-body">
+          <span className="item-line">
+            <span className="item-title strong cut">{place}</span>
+            <span className="item-end">{formatDraftAge(at, now)}</span>
+          </span>
+          <span className="draft-text cut">{draftPreview(text)}</span>
+        </span>
+      </button>
+      <IconButton icon={Trash2} label={`Delete draft: ${place}`} tooltip="Delete draft" onClick={onDelete} />
+    </li>
+  );
+}

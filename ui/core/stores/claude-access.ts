@@ -1,0 +1,5 @@
+import { API_BASE } from "../session";
+
+/** What a user pastes into a terminal, so that Claude Code reaches the workspace with a personal key. */
+export const claudeMcpAddCommand = (key: string): string =>
+  `claude mcp add tamberlyn-desktop ${API_BASE}/workspace/mcp --transport http --header "Authorization: Bearer ${key}"`;
