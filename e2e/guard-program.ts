@@ -20,9 +20,9 @@ installDesktop(shell);
 process.on("SIGTERM", () => shell.app.quit());
 
 // The host's modules ask for the desktop as soon as they load.
-const { registerSecret } = await import("../src/main/egress-guard");
-const egress = await import("../src/main/egress");
-const { log } = await import("../src/main/log");
+const { registerSecret } = await import("../src/main/egress/egress-guard");
+const egress = await import("../src/main/egress/egress");
+const { log } = await import("../src/main/egress/log");
 
 registerSecret("guarded", secret);
 egress.guardIpcMain(shell.requests);

@@ -41,12 +41,12 @@ const window = standIn<ShellWindow>({
 new TestDesktop({ windows: () => [window], notify: () => {} });
 
 // The host's modules ask for the desktop as soon as they load.
-const { migrateAtBoot } = await import("../src/main/admin-token");
-const { createUnreadBadges } = await import("../src/main/boot-unread-badges");
-const { netFetch } = await import("../src/main/egress");
-const { initDb, setAuth } = await import("../src/main/local-store");
-const { createTrayUnread } = await import("../src/main/unread-total");
-const { createWsManager } = await import("../src/main/ws-manager");
+const { migrateAtBoot } = await import("../src/main/session/admin-token");
+const { createUnreadBadges } = await import("../src/main/notifications/boot-unread-badges");
+const { netFetch } = await import("../src/main/egress/egress");
+const { initDb, setAuth } = await import("../src/main/store/local-store");
+const { createTrayUnread } = await import("../src/main/notifications/unread-total");
+const { createWsManager } = await import("../src/main/realtime/ws-manager");
 
 const bytes = { isAvailable: () => true, encrypt: (text: string) => Buffer.from(text), decrypt: String };
 initDb({ folder, keychain: bytes });

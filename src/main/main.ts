@@ -2,8 +2,8 @@ import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { createShell, desktop, installDesktop } from "../shell";
-import { failureSentence } from "./failure-sentence";
-import { log } from "./log";
+import { failureSentence } from "./egress/failure-sentence";
+import { log } from "./egress/log";
 
 /** Two folders above this file, whether it runs from its source or built. */
 const appRoot = resolve(fileURLToPath(import.meta.url), "../../..");
@@ -25,7 +25,7 @@ try {
     }),
   );
   // The host's modules read the packaged flag and the engine's address when they load, so the desktop comes first.
-  const { boot } = await import("./boot");
+  const { boot } = await import("./boot/boot");
   await boot();
 } catch (error) {
   const isOfSystem = error instanceof Error && "syscall" in error;

@@ -1,4 +1,4 @@
-import { markChannelRead } from "../ws-manager";
+import { markChannelRead } from "../realtime/ws-manager";
 
 let activeChannelSlug: string | null = null;
 

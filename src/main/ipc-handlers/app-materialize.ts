@@ -1,11 +1,11 @@
 import { isRecord } from "../../shared/is-record";
-import { getToken } from "../admin-token";
-import { secretsForApp } from "../app-secret-store";
-import { discardBody } from "../discard-body";
-import { netFetch } from "../egress";
-import { readRecord } from "../engine-requests";
-import { ENGINE_URL } from "../engine-url";
-import { getAuth } from "../local-store";
+import { discardBody } from "../egress/discard-body";
+import { netFetch } from "../egress/egress";
+import { readRecord } from "../egress/engine-requests";
+import { ENGINE_URL } from "../egress/engine-url";
+import { secretsForApp } from "../secrets/app-secret-store";
+import { getToken } from "../session/admin-token";
+import { getAuth } from "../store/local-store";
 
 type Outcome = { ok: true } | { ok: false; error: string };
 

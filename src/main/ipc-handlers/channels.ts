@@ -1,18 +1,24 @@
 import type { ChannelCommand, SendResult } from "../../shared/bridge";
 import { isRecord } from "../../shared/is-record";
 import type { HandlerRegistry } from "../../shell";
-import { netFetch, sendToRenderer } from "../egress";
-import { readRecord } from "../engine-requests";
-import { ENGINE_URL } from "../engine-url";
-import { closeTraceStream, initExecutionStreams, openTraceStream } from "../exec-stream";
-import { getAuth } from "../local-store";
-import { log } from "../log";
-import { bestEffort } from "../main-best-effort";
-import { type GetMainWindow, liveMainWindow } from "../main-window-rule";
-import { isClientRequestId } from "../stream-cursor";
-import { getPopover } from "../tray-popover";
-import { trayUnread } from "../tray-unread";
-import { disconnectChannel, getConnectionStates, markChannelRead, refreshChannels, sendToChannel } from "../ws-manager";
+import { netFetch, sendToRenderer } from "../egress/egress";
+import { readRecord } from "../egress/engine-requests";
+import { ENGINE_URL } from "../egress/engine-url";
+import { log } from "../egress/log";
+import { closeTraceStream, initExecutionStreams, openTraceStream } from "../realtime/exec-stream";
+import { isClientRequestId } from "../realtime/stream-cursor";
+import {
+  disconnectChannel,
+  getConnectionStates,
+  markChannelRead,
+  refreshChannels,
+  sendToChannel,
+} from "../realtime/ws-manager";
+import { getAuth } from "../store/local-store";
+import { bestEffort } from "../windows/main-best-effort";
+import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
+import { getPopover } from "../windows/tray-popover";
+import { trayUnread } from "../windows/tray-unread";
 import { setActiveChannel } from "./active-channel";
 
 const OK = { ok: true };

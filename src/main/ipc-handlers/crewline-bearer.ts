@@ -1,5 +1,5 @@
 import { desktop } from "../../shell";
-import { secretsForApp } from "../app-secret-store";
+import { secretsForApp } from "../secrets/app-secret-store";
 
 /** The app id under which the task board keeps the token of a directly reached service; its server id is the base URL. */
 export const CREWLINE_APP = "qor.crewline";

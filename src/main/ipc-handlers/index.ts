@@ -1,17 +1,17 @@
 import type { HandlerRegistry } from "../../shell";
-import { registerConnectionsIpc } from "../connections-flow";
-import { drainPendingDeepLink } from "../deep-links";
-import type { GetMainWindow } from "../main-window-rule";
-import { refreshToken } from "../token-refresh";
-import { setAuthRefreshHandler } from "../ws-manager";
+import { drainPendingDeepLink } from "../links/deep-links";
+import { setAuthRefreshHandler } from "../realtime/ws-manager";
+import { registerConnectionsIpc } from "../session/connections-flow";
+import { refreshToken } from "../session/token-refresh";
+import type { GetMainWindow } from "../windows/main-window-rule";
 import { registerChannelsIpc } from "./channels";
 import { handBearerToShell } from "./crewline-bearer";
 import { registerNotificationsIpc } from "./notifications";
 import { registerPrivilegedIpc } from "./privileged";
 import { registerSessionIpc } from "./session";
 
-export type { GetMainWindow } from "../main-window-rule";
-export { refreshToken, scheduleTokenRefresh } from "../token-refresh";
+export { refreshToken, scheduleTokenRefresh } from "../session/token-refresh";
+export type { GetMainWindow } from "../windows/main-window-rule";
 export { getActiveChannel } from "./active-channel";
 export { handleSlackCallback } from "./slack-sign-in";
 

@@ -4,9 +4,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { type WebSocket, WebSocketServer } from "ws";
 import { RequestRegistry } from "../../shell/requests";
 import { TestDesktop, type TestWindow } from "../../shell/test-desktop";
-import { registerAwaitedModules } from "../awaited-modules";
-import { EXPECTED_INVOKE_CHANNELS } from "../ipc-selfcheck";
-import { TestKeychain } from "../secret-store/test-keychain";
+import { registerAwaitedModules } from "../boot/awaited-modules";
+import { EXPECTED_INVOKE_CHANNELS } from "../boot/ipc-selfcheck";
+import { TestKeychain } from "../secrets/secret-store/test-keychain";
 
 /** The host's handlers against a real server, a real database and the real socket pool; only the desktop stands in. */
 
@@ -85,7 +85,7 @@ const call = (channel: string, ...args: unknown[]) => callFrom(mainWindow, chann
 
 // --- The host, loaded once the engine has an address -----------------------------------------------------------------
 
-let store: typeof import("../local-store");
+let store: typeof import("../store/local-store");
 let host: typeof import(".");
 
 beforeAll(async () => {
@@ -93,10 +93,10 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => engine.listen(0, "127.0.0.1", resolve));
   const address = engine.address();
   vi.stubEnv("QOR_ENGINE_URL", `http://127.0.0.1:${typeof address === "object" && address?.port}`);
-  store = await import("../local-store");
+  store = await import("../store/local-store");
   host = await import(".");
   store.initDb();
-  await (await import("../admin-token")).migrateAtBoot();
+  await (await import("../session/admin-token")).migrateAtBoot();
   host.setupIpc(requests, getMainWindow);
 });
 afterAll(() => {
@@ -365,7 +365,7 @@ describe("signing out", () => {
   });
 
   it("leaves no approvals stream behind that was only being opened", async () => {
-    const { setToken, clearToken } = await import("../admin-token");
+    const { setToken, clearToken } = await import("../session/admin-token");
     await setToken("token-of-the-machine");
     const opening = call("qor:open-approvals-stream");
     await call("qor:logout");
@@ -455,7 +455,7 @@ describe("requests that need a credential of the host", () => {
     });
 
     it("falls back to an administrator's own session and sends the app's tokens along", async () => {
-      const { setToken, clearToken } = await import("../admin-token");
+      const { setToken, clearToken } = await import("../session/admin-token");
       await setToken("stale-admin-token");
       routes[list] = ({ bearer }) =>
         bearer === "stale-admin-token" ? { status: 401 } : { body: { entries: [{ id: "e1" }] } };

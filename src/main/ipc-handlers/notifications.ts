@@ -8,6 +8,12 @@ import type {
 import { isRecord } from "../../shared/is-record";
 import type { HandlerRegistry } from "../../shell";
 import {
+  showApprovalNotification,
+  showCrewlineNotification,
+  showRunNotification,
+  showScheduledNotification,
+} from "../notifications/notification-manager";
+import {
   getDemotedAgents,
   getDndSchedule,
   getNotifPrefs,
@@ -17,13 +23,7 @@ import {
   setChannelMuted,
   setDndSchedule,
   setNotificationsEnabled,
-} from "../local-store";
-import {
-  showApprovalNotification,
-  showCrewlineNotification,
-  showRunNotification,
-  showScheduledNotification,
-} from "../notification-manager";
+} from "../store/local-store";
 
 const OK = { ok: true };
 

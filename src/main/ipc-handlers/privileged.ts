@@ -1,9 +1,5 @@
 import type { AdminFetchRequest, AdminTokenStatus } from "../../shared/bridge";
 import type { HandlerRegistry } from "../../shell";
-import { loginAdmin, proxyAdminFetch } from "../admin-proxy";
-import * as adminToken from "../admin-token";
-import * as appSecrets from "../app-secret-store";
-import { closeApprovalsStream, openApprovalsStream } from "../approvals-stream";
 import {
   launchAgentHere,
   localLaunchStatus,
@@ -12,11 +8,15 @@ import {
   sessionSummary,
   stopLocalLaunch,
   sweepSessions,
-} from "../awaited-modules";
-import { netFetch } from "../egress";
-import { ENGINE_URL } from "../engine-url";
-import { failureSentence } from "../failure-sentence";
-import { assertTrustedAdminRenderer, type GetMainWindow } from "../main-window-rule";
+} from "../boot/awaited-modules";
+import { netFetch } from "../egress/egress";
+import { ENGINE_URL } from "../egress/engine-url";
+import { failureSentence } from "../egress/failure-sentence";
+import { closeApprovalsStream, openApprovalsStream } from "../realtime/approvals-stream";
+import * as appSecrets from "../secrets/app-secret-store";
+import { loginAdmin, proxyAdminFetch } from "../session/admin-proxy";
+import * as adminToken from "../session/admin-token";
+import { assertTrustedAdminRenderer, type GetMainWindow } from "../windows/main-window-rule";
 import { materializeApp } from "./app-materialize";
 import { CREWLINE_APP, handBearerToShell } from "./crewline-bearer";
 import { currentSession } from "./session-counter";

@@ -1,18 +1,18 @@
 import type { UserData } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
 import { desktop } from "../../shell";
-import { clearIdentity, currentUser } from "../app-identity-broker";
-import { closeApprovalsStream } from "../approvals-stream";
-import { closeAllComputerViewers } from "../awaited-modules";
-import { ENGINE_URL } from "../engine-url";
-import { closeAllStreams, initExecutionStreams } from "../exec-stream";
-import { clearUserAuth, setAuth } from "../local-store";
-import { log } from "../log";
-import { performLogoutWipe } from "../logout-hygiene";
-import type { GetMainWindow } from "../main-window-rule";
-import { scheduleTokenRefresh, stopTokenRefresh } from "../token-refresh";
-import { destroyAllViews } from "../view-registry";
-import { disconnectAll, initWsManager, resetWsAuthState } from "../ws-manager";
+import { closeAllComputerViewers } from "../boot/awaited-modules";
+import { ENGINE_URL } from "../egress/engine-url";
+import { log } from "../egress/log";
+import { closeApprovalsStream } from "../realtime/approvals-stream";
+import { closeAllStreams, initExecutionStreams } from "../realtime/exec-stream";
+import { disconnectAll, initWsManager, resetWsAuthState } from "../realtime/ws-manager";
+import { clearIdentity, currentUser } from "../session/app-identity-broker";
+import { performLogoutWipe } from "../session/logout-hygiene";
+import { scheduleTokenRefresh, stopTokenRefresh } from "../session/token-refresh";
+import { clearUserAuth, setAuth } from "../store/local-store";
+import type { GetMainWindow } from "../windows/main-window-rule";
+import { destroyAllViews } from "../windows/view-registry";
 import { currentSession, nextSession } from "./session-counter";
 
 export interface NewSession {

@@ -1,12 +1,12 @@
 import type { AuthResult, LogoutResult, RendererAuth } from "../../shared/bridge";
 import type { HandlerRegistry } from "../../shell";
-import { currentUser } from "../app-identity-broker";
-import { postToEngine, readRecord, textOr } from "../engine-requests";
-import { failureSentence } from "../failure-sentence";
-import { getAuth, isUser } from "../local-store";
-import { log } from "../log";
-import type { GetMainWindow } from "../main-window-rule";
-import { renewForPage } from "../token-refresh";
+import { postToEngine, readRecord, textOr } from "../egress/engine-requests";
+import { failureSentence } from "../egress/failure-sentence";
+import { log } from "../egress/log";
+import { currentUser } from "../session/app-identity-broker";
+import { renewForPage } from "../session/token-refresh";
+import { getAuth, isUser } from "../store/local-store";
+import type { GetMainWindow } from "../windows/main-window-rule";
 import { endSession, persistSession } from "./session-lifecycle";
 import { startSlackSignIn } from "./slack-sign-in";
 

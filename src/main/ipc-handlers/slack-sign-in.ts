@@ -1,11 +1,11 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { AuthResult } from "../../shared/bridge";
-import { openExternalUrl } from "../egress";
-import { postToEngine, readRecordOrNothing, textOr } from "../engine-requests";
-import { ENGINE_URL } from "../engine-url";
-import { failureSentence } from "../failure-sentence";
-import { isUser } from "../local-store";
-import { type GetMainWindow, liveMainWindow } from "../main-window-rule";
+import { openExternalUrl } from "../egress/egress";
+import { postToEngine, readRecordOrNothing, textOr } from "../egress/engine-requests";
+import { ENGINE_URL } from "../egress/engine-url";
+import { failureSentence } from "../egress/failure-sentence";
+import { isUser } from "../store/local-store";
+import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { persistSession } from "./session-lifecycle";
 
 const REQUEST_TIMEOUT_MS = 30_000;

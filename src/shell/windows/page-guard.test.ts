@@ -90,7 +90,7 @@ const picture = `<svg xmlns="http://www.w3.org/2000/svg"/>`;
 
 test.each([
   ["texts", "own.txt", "text", "fetch(url).then(resolve, reject)"],
-  ["modules", "own.json", "{}", "import(url, { with: { type: 'text' } }).then(resolve, reject)"],
+  ["modules", "own.json", "{}", "import(url, { with: { type: 'json' } }).then(resolve, reject)"],
   ["pictures", "own.svg", picture, "Object.assign(new Image(), { src: url, onload: resolve, onerror: reject })"],
   ["workers", "own.js", "postMessage(1)", "new Worker(url).onmessage = resolve"],
 ])("lets the page use %s that come with it, and no other files of its user", async (_kind, name, content, use) => {

@@ -1,0 +1,35 @@
+import { expect, it } from "vitest";
+import { RequestRegistry } from "../../shell/requests";
+import { TestDesktop, type TestWindow } from "../../shell/test-desktop";
+import { registerAwaitedModules } from "./awaited-modules";
+
+const desk = new TestDesktop();
+const main = desk.open();
+const popover = desk.open({ kind: "popover" });
+desk.close();
+
+const requests = new RequestRegistry();
+requests.handle("qor:wiki-view-mount", () => "the real wiki");
+registerAwaitedModules(requests, () => main);
+const ask = (channel: string, window: TestWindow) => requests.answer({ page: window.page, window }, channel, []);
+
+const strange = { ok: false, error: "unauthorized sender" };
+it.each([
+  ["code:status", { enabled: false }, { ok: false, code: "forbidden" }],
+  ["code:fs-list", { ok: false, code: "disabled" }, { ok: false, code: "forbidden" }],
+  ["qor:n8n-view-mount", { ok: false, error: "n8n is not part of this version yet." }, strange],
+  ["qor:skarvel-get-seed", "", ""],
+  [
+    "qor:mailbox-rest",
+    { ok: false, code: "error", error: "The mailbox is not part of this version yet." },
+    { ok: false, code: "forbidden", error: "Unauthorized IPC sender." },
+  ],
+  ["qor:mailbox-token-status", { hasToken: false }, { hasToken: false }],
+])("%s answers the main window %j and any other page %j", async (channel, toMain, toOthers) => {
+  expect(await ask(channel, main)).toEqual(toMain);
+  expect(await ask(channel, popover)).toEqual(toOthers);
+});
+
+it("leaves a channel to the module that has it", async () => {
+  expect(await ask("qor:wiki-view-mount", main)).toBe("the real wiki");
+});

@@ -1,0 +1,76 @@
+import type { ChannelCommand, RefreshResult } from "../../../shared/bridge";
+import { type Clock, systemClock } from "../../clock";
+import { getActiveChannel } from "../../ipc-handlers/active-channel";
+import { showNotification } from "../../notifications/notification-manager";
+import type { GetMainWindow } from "../../windows/main-window-rule";
+import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
+import { receiveFrame } from "./frame-intake";
+import { SocketPool, type UnreadHooks } from "./socket-pool";
+
+export type { SendOutcome } from "./channel-sends";
+export type { UnreadHooks } from "./socket-pool";
+export { maskWsUrl } from "./socket-url";
+
+export interface WsAuthContext {
+  token: string;
+  base: string;
+}
+
+/** The channel sockets of one signed-in user. They belong to the host, so they outlive every window. */
+export function createWsManager(clock: Clock = systemClock) {
+  const audience = {
+    activeChannel: () => getActiveChannel(),
+    notify: (...notice: Parameters<typeof showNotification>) => showNotification(...notice),
+  };
+  const pool = new SocketPool({ token: "", base: "", getMainWindow: () => null }, clock, (entry, text) =>
+    receiveFrame(pool, audience, entry, text),
+  );
+  const sync = new ChannelSync(pool);
+
+  return {
+    initWsManager: (token: string, base: string, getMainWindow: GetMainWindow, options?: InitOptions) =>
+      sync.init(token, base, getMainWindow, options),
+    async refreshChannels(token: string, base: string, getMainWindow: GetMainWindow, options?: ResyncOptions) {
+      await sync.refresh(token, base, getMainWindow, options);
+      if (options?.slug) pool.repeatPresence(options.slug);
+    },
+    rotateToken: (token: string, base: string, getMainWindow: GetMainWindow) => sync.rotate(token, base, getMainWindow),
+    connectChannel: (slug: string, name = slug, channelId = slug, isDm = false) =>
+      pool.connect({ slug, name, id: channelId, isDm }),
+    disconnectChannel: (slug: string) => pool.disconnectChannel(slug),
+    /** For a sign-out and the end of the program. */
+    disconnectAll() {
+      sync.endSession();
+      pool.disconnectAll();
+    },
+    /** For another session or user: nothing that went wrong before counts any more. */
+    resetWsAuthState: () => pool.reset(),
+    getConnectionStates: () => pool.states(),
+    getUnreadCounts: () => pool.unreadCounts(),
+    markChannelRead: (slug: string) => pool.markRead(slug),
+    setUnreadHooks: (hooks: UnreadHooks | null) => pool.setHooks(hooks),
+    getAuthContext(): WsAuthContext | null {
+      const { token, base } = pool.session;
+      return token && base ? { token, base } : null;
+    },
+    setAuthRefreshHandler: (refresh: (() => Promise<RefreshResult>) | null) => pool.tickets.setRefreshHandler(refresh),
+    sendToChannel: (slug: string, command: ChannelCommand) => pool.sendToChannel(slug, command),
+  };
+}
+
+export const {
+  initWsManager,
+  refreshChannels,
+  rotateToken,
+  connectChannel,
+  disconnectChannel,
+  disconnectAll,
+  resetWsAuthState,
+  getConnectionStates,
+  getUnreadCounts,
+  markChannelRead,
+  setUnreadHooks,
+  getAuthContext,
+  setAuthRefreshHandler,
+  sendToChannel,
+} = createWsManager();

@@ -1,0 +1,43 @@
+import type { Clock } from "../../clock";
+import type { HostSocket } from "../../egress/egress";
+import type { ChannelPoolEntry } from "./pool-entry";
+
+const OPENING_TIMEOUT_MS = 15_000;
+const PING_INTERVAL_MS = 30_000;
+const MOST_UNANSWERED = 2;
+/** Short enough that a page which waits for its message to be confirmed can send it again on the next socket. */
+const ANSWER_TIMEOUT_MS = 15_000;
+
+/** A server that takes the connection and then says nothing would hold the channel up for good. */
+export function limitOpening(entry: ChannelPoolEntry, socket: HostSocket, clock: Clock): void {
+  entry.pulseTimer = clock.setTimer(() => socket.terminate(), OPENING_TIMEOUT_MS);
+}
+
+/** After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. */
+export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
+  const socket = entry.ws;
+  let unanswered = 0;
+  const beat = () => {
+    if (unanswered >= MOST_UNANSWERED) return socket?.terminate();
+    unanswered++;
+    socket?.ping();
+    entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
+  };
+  clock.clearTimer(entry.pulseTimer);
+  entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
+  socket?.on("pong", () => {
+    unanswered = 0;
+  });
+}
+
+/** What goes into a dead connection is lost, so after a command the next ping cannot wait for its turn. */
+export function expectAnswer(entry: ChannelPoolEntry, clock: Clock): void {
+  const socket = entry.ws;
+  if (!socket || entry.answerTimer !== null) return;
+  entry.answerTimer = clock.setTimer(() => socket.terminate(), ANSWER_TIMEOUT_MS);
+  socket.once("pong", () => {
+    clock.clearTimer(entry.answerTimer);
+    entry.answerTimer = null;
+  });
+  socket.ping();
+}

@@ -1,0 +1,523 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { RefreshResult } from "../../../shared/bridge";
+import { TestDesktop, type TestWindow } from "../../../shell/test-desktop";
+import { setActiveChannel } from "../../ipc-handlers/active-channel";
+import { migrateAtBoot } from "../../session/admin-token";
+import { getDb, getOfflineQueue, initDb, queueMessage, setAgentDemoted, setAuth } from "../../store/local-store";
+import { TestClock } from "../../test-clock";
+import { createWsManager } from "./index";
+import { TestChannelServer } from "./test-channel-server";
+
+let server: TestChannelServer;
+let desk: TestDesktop;
+let window: TestWindow;
+let clock: TestClock;
+let pool: ReturnType<typeof createWsManager>;
+let printed: string;
+
+const second = 1000;
+const minute = 60 * second;
+
+beforeEach(async () => {
+  printed = "";
+  for (const level of ["info", "warn", "error"] as const)
+    vi.spyOn(console, level).mockImplementation((...words) => {
+      printed += `${words.join(" ")}\n`;
+    });
+  desk = new TestDesktop();
+  initDb();
+  await migrateAtBoot();
+  setAuth("user_data", JSON.stringify({ id: "me" }));
+  window = desk.open();
+  server = await new TestChannelServer().start();
+  server.channels = [{ slug: "general", name: "General", id: "ch_1" }];
+  clock = new TestClock();
+  pool = createWsManager(clock);
+});
+afterEach(async () => {
+  pool.disconnectAll();
+  await server.stop();
+  getDb().close();
+  desk.close();
+  vi.restoreAllMocks();
+});
+
+const init = (token = "jwt", options?: { staggerMs: number }) =>
+  pool.initWsManager(token, server.url, () => window, options);
+const connect = async (...slugs: string[]) => {
+  if (slugs.length) server.channels = slugs.map((slug) => ({ slug }));
+  await init();
+  await clock.pass(0);
+};
+const pushes = (channel: string) => window.pushes.filter(([name]) => name === channel).map(([, payload]) => payload);
+const channelEvents = () => pushes("qor:channel-event");
+const refreshWith = (result: RefreshResult, before: () => unknown = () => {}) => {
+  const refresh = vi.fn(async () => {
+    await before();
+    return result;
+  });
+  pool.setAuthRefreshHandler(refresh);
+  return refresh;
+};
+const renewed = { ok: true, invalid: false };
+
+describe("which channels get a socket", () => {
+  it("opens one for each channel of the user and each direct message, with at most three tickets on their way", async () => {
+    server.channels = [
+      ...Array.from({ length: 9 }, (_, index) => ({ slug: `c${index}`, is_member: 1 })),
+      { slug: "no-field" },
+      { slug: "public", is_member: 0 },
+      { name: "without a slug" },
+    ];
+    server.dms = [{ slug: "dm-ada", peer_name: "Ada" }];
+    // Held back until as many wait as ever will.
+    server.answerMint = async () => {
+      await expect.poll(() => server.mostMintsAtOnce).toBeGreaterThan(2);
+      return {};
+    };
+    await init();
+    await expect.poll(() => server.sockets).toHaveLength(11);
+    expect(server.mostMintsAtOnce).toBe(3);
+    expect(pool.getConnectionStates()).not.toHaveProperty("public");
+    const address = expect.stringMatching(/^\/api\/channels\/c0\/ws\?ticket=ticket%2F\d+$/);
+    expect(server.sockets.map(({ url }) => url)).toContainEqual(address);
+    expect(printed).toContain(`#c0 -> ${server.url.replace("http", "ws")}/api/channels/c0/ws?ticket=***`);
+    expect(printed).not.toContain("ticket%2F");
+  });
+
+  it("shares the lists between views that open together, and reads them anew for whoever changed them", async () => {
+    const refresh = (options: object) => pool.refreshChannels("jwt", server.url, () => window, options);
+    server.channels = ["a", "b", "c"].map((slug) => ({ slug }));
+    const reads = () => server.listRequests.filter((kind) => kind === "channels").length;
+    await Promise.all(["a", "b", "c", "a"].map((slug) => refresh({ slug })));
+    expect(reads()).toBe(1);
+    await refresh({ slug: "a" });
+    expect(reads()).toBe(1);
+    await refresh({ slug: "new" });
+    await refresh({ force: true });
+    expect(reads()).toBe(3);
+    await clock.pass(4 * second);
+    await refresh({ slug: "a" });
+    expect(reads()).toBe(4);
+  });
+
+  it("finds its channels by itself when the network comes later than the application", async () => {
+    let isDown = true;
+    server.answerList = () => (isDown ? { status: 503, body: "<html>" } : {});
+    await connect();
+    expect(pool.getConnectionStates()).toEqual({});
+    isDown = false;
+    await clock.pass(second);
+    expect(pool.getConnectionStates()).toEqual({ general: "connected" });
+    expect(server.listRequests).toHaveLength(4);
+  });
+
+  it("does not wait for ever for a list that never comes", async () => {
+    server.answerList = (kind) => (kind === "dms" ? new Promise(() => {}) : {});
+    void init();
+    await clock.pass(15 * second);
+    expect(pool.getConnectionStates()).toEqual({ general: "connected" });
+  });
+
+  it("takes an engine without direct messages as one that has none", async () => {
+    server.answerList = (kind) => (kind === "dms" ? { status: 404 } : {});
+    await connect();
+    await clock.pass(minute);
+    expect(pool.getConnectionStates()).toEqual({ general: "connected" });
+    expect(server.listRequests).toHaveLength(2);
+  });
+});
+
+describe("a lost connection", () => {
+  it("resumes where it stopped and shows each frame once", async () => {
+    await connect();
+    server
+      .latest("general")
+      .tell(
+        { type: "connected", streamSeq: 4 },
+        { type: "message", streamSeq: 5, id: "m5" },
+        { type: "agent_token", text: "…" },
+        { type: "message", streamSeq: 6, id: "m6" },
+      );
+    await clock.pass(0);
+    server.latest("general").socket.terminate();
+    await clock.pass(second);
+    expect(server.latest("general").url).toMatch(/\?ticket=ticket%2F2&since=6$/);
+    server
+      .latest("general")
+      .tell(
+        { type: "connected", streamSeq: 8 },
+        ...[6, 7].map((streamSeq) => ({ type: "message", streamSeq, id: `m${streamSeq}`, replayed: true })),
+        { type: "reaction_update", streamSeq: 8, replayed: true },
+        { type: "replay_complete", streamSeq: 8 },
+        ...[9, 9].map((streamSeq) => ({ type: "message", streamSeq, id: `m${streamSeq}` })),
+      );
+    await clock.pass(0);
+    expect(channelEvents().filter((event) => Reflect.get(Object(event), "type") === "message")).toMatchObject(
+      ["m5", "m6", "m7", "m9"].map((id) => ({ slug: "general", id })),
+    );
+    expect(channelEvents().filter((event) => Reflect.get(Object(event), "type") === "connected")).toMatchObject([
+      { resumeSince: null },
+      { resumeSince: 6 },
+    ]);
+    expect(pushes("qor:connection-change")).toEqual([
+      { slug: "general", connected: true, resuming: false },
+      { slug: "general", connected: false },
+      { slug: "general", connected: true, resuming: true },
+    ]);
+    expect(server.listRequests).toHaveLength(2);
+  });
+
+  it("says again who is there to a view that opens later", async () => {
+    await connect();
+    const ada = [{ userId: "ada", userName: "Ada" }];
+    server.latest("general").tell({ type: "connected", streamSeq: 5, connections: 1, reachabilityEnabled: true });
+    server.latest("general").tell({ type: "presence", connections: 2, presence: ada });
+    await clock.pass(0);
+    await pool.refreshChannels("jwt", server.url, () => window, { slug: "general" });
+    expect(channelEvents().slice(2)).toEqual([
+      { slug: "general", type: "connected", connections: 2, presence: ada, reachabilityEnabled: true },
+    ]);
+  });
+
+  it("is opened again for frames that went missing, until asking has not helped three times", async () => {
+    await connect();
+    server.latest("general").tell({ type: "connected", streamSeq: 5 });
+    for (let attempt = 1; attempt <= 3; attempt++) {
+      server.latest("general").tell({ type: "message", streamSeq: 8, id: "m8" }, { type: "message", streamSeq: 9 });
+      await clock.pass(second);
+      expect(server.sockets).toHaveLength(attempt + 1);
+      expect(server.latest("general").url).toMatch(/&since=5$/);
+    }
+    server.latest("general").tell({ type: "message", streamSeq: 8, id: "m8" });
+    await clock.pass(minute);
+    expect(server.sockets).toHaveLength(4);
+    expect(channelEvents().slice(1)).toMatchObject([
+      { slug: "general", type: "cursor_expired", snapshot_required: true, reason: "gap_unrecoverable", streamSeq: 5 },
+      { slug: "general", type: "message", id: "m8" },
+    ]);
+  });
+
+  it("is noticed when the other side no longer answers", async () => {
+    await connect();
+    server.latest("general").tell({ type: "connected", streamSeq: 3 });
+    await clock.pass(5 * minute);
+    expect(server.sockets).toHaveLength(1);
+    server.answersPings = false;
+    await clock.pass(89 * second);
+    expect(server.sockets).toHaveLength(1);
+    await clock.pass(32 * second);
+    expect(server.latest("general").url).toMatch(/&since=3$/);
+  });
+
+  it("is noticed soon by whoever writes into it", async () => {
+    await connect();
+    const write = () => pool.sendToChannel("general", { type: "typing" });
+    write();
+    await clock.pass(16 * second);
+    expect(server.sockets).toHaveLength(1);
+    server.answersPings = false;
+    write();
+    await clock.pass(10 * second);
+    write();
+    await clock.pass(7 * second);
+    expect(server.sockets).toHaveLength(2);
+  });
+
+  it("does not wait for ever for a server that takes the connection and says nothing", async () => {
+    server.refuseUpgrade = () => 0;
+    await connect();
+    expect(pool.getConnectionStates()).toEqual({ general: "connecting" });
+    server.refuseUpgrade = () => null;
+    await clock.pass(17 * second);
+    expect(pool.getConnectionStates()).toEqual({ general: "connected" });
+  });
+
+  it("waits longer after each failure, and at least as long as the server asks", async () => {
+    const answers = [{ status: 503 }, { status: 500 }, { status: 429, headers: { "Retry-After": "20" } }];
+    server.answerMint = () => answers.shift() ?? {};
+    await connect();
+    await clock.pass(second);
+    expect(server.mints.length).toBeGreaterThanOrEqual(2);
+    await clock.pass(2 * second);
+    expect(server.mints).toHaveLength(3);
+    await clock.pass(17 * second);
+    expect(server.mints).toHaveLength(3);
+    await clock.pass(5.1 * second);
+    expect(pool.getConnectionStates()).toEqual({ general: "connected" });
+  });
+
+  it("stays away for five seconds after flooding, and trusts the next socket only after half a minute", async () => {
+    await connect();
+    const drop = (code: number) => server.latest("general").socket.close(code);
+    for (const _ of [1, 2]) {
+      const before = server.sockets.length;
+      drop(4029);
+      await clock.pass(4.9 * second);
+      expect(server.sockets).toHaveLength(before);
+      await clock.pass(0.2 * second);
+      expect(server.sockets).toHaveLength(before + 1);
+    }
+    await clock.pass(31 * second);
+    drop(1006 - 5);
+    await clock.pass(second);
+    expect(server.sockets).toHaveLength(4);
+  });
+
+  it.each([
+    [401, "gets a new ticket at once", 2, second],
+    [429, "leaves a busy server alone for five seconds", 1, 5 * second],
+    [503, "leaves a busy server alone for five seconds", 1, 5 * second],
+    [403, "does not come back to a channel it is no member of", 1, minute],
+  ])("after an upgrade refused with %d %s", async (status, _, mints, within) => {
+    const refusals = [status];
+    server.refuseUpgrade = () => refusals.shift() ?? null;
+    await connect();
+    await clock.pass(within - 1);
+    expect(server.mints).toHaveLength(mints);
+    expect(Object.keys(pool.getConnectionStates())).toEqual(status === 403 ? [] : ["general"]);
+  });
+});
+
+describe("a sign-in that the engine no longer takes", () => {
+  const accepts = (good: string) => {
+    server.answerMint = ({ bearer }) => (bearer === good ? {} : { status: 401 });
+  };
+
+  it("is renewed once for all channels", async () => {
+    accepts("new");
+    const refresh = refreshWith(renewed, async () => {
+      await clock.pass(0);
+      await pool.rotateToken("new", server.url, () => window);
+    });
+    await connect("a", "b", "c");
+    await clock.pass(0);
+    expect(refresh).toHaveBeenCalledOnce();
+    expect(server.sockets).toHaveLength(3);
+    expect(server.mints.map(({ bearer }) => bearer)).toEqual(["jwt", "jwt", "jwt", "new", "new", "new"]);
+  });
+
+  it("ends all attempts when it cannot be renewed, and the next sign-in connects everything", async () => {
+    accepts("new");
+    refreshWith({ ok: false, invalid: true });
+    const slugs = Array.from({ length: 12 }, (_, index) => `c${index}`);
+    await connect(...slugs);
+    const mints = server.mints.length;
+    expect(mints).toBeLessThan(12);
+    await clock.pass(2 * minute);
+    expect(server.mints).toHaveLength(mints);
+    expect(pushes("qor:auth-expired")).toContainEqual({ code: 401 });
+    expect(pool.getAuthContext()).toBeNull();
+    await init("new");
+    await clock.pass(0);
+    expect(pool.getConnectionStates()).toEqual(Object.fromEntries(slugs.map((slug) => [slug, "connected"])));
+  });
+
+  it("costs one renewal and eight tickets when tickets stay refused, whatever rebuilds the pool", async () => {
+    accepts("none");
+    const refresh = refreshWith(renewed, async () => {
+      pool.disconnectAll();
+      await init("new");
+    });
+    await connect("a", "b");
+    await clock.pass(10 * minute);
+    expect(refresh).toHaveBeenCalledOnce();
+    const mints = server.mints.length;
+    expect(mints).toBeLessThanOrEqual(8);
+    expect(pool.getConnectionStates()).toEqual({ a: "unavailable", b: "unavailable" });
+    expect(pushes("qor:auth-expired")).toEqual([]);
+    await clock.pass(10 * minute);
+    expect(server.mints).toHaveLength(mints);
+
+    accepts("newest");
+    await pool.rotateToken("newest", server.url, () => window);
+    await clock.pass(0);
+    expect(pool.getConnectionStates()).toEqual({ a: "connected", b: "connected" });
+  });
+
+  it("ends every channel when one socket is closed for it, until somebody signs in again", async () => {
+    await connect("a", "b");
+    server.latest("a").socket.close(4001);
+    server.latest("b").socket.terminate();
+    await clock.pass(minute);
+    expect(server.sockets).toHaveLength(2);
+    expect(pushes("qor:auth-expired")).toEqual([{ code: 4001 }]);
+    await connect("a", "b");
+    expect(server.sockets).toHaveLength(4);
+  });
+});
+
+it("a rotated token disturbs no open socket and serves the next ticket", async () => {
+  await connect("a", "b");
+  await pool.rotateToken("new", server.url, () => window);
+  await clock.pass(0);
+  expect([server.listRequests.length, server.mints.length, server.sockets.length]).toEqual([2, 2, 2]);
+  server.latest("a").socket.terminate();
+  await clock.pass(second);
+  expect(server.mints.at(-1)).toEqual({ slug: "a", bearer: "new" });
+});
+
+describe("an end in the middle", () => {
+  it("of a channel whose ticket is on its way opens no socket", async () => {
+    await init();
+    pool.disconnectChannel("general");
+    await clock.pass(minute);
+    expect([server.sockets, pool.getConnectionStates()]).toEqual([[], {}]);
+  });
+
+  it("of the session asks for no further ticket with its token", async () => {
+    server.channels = Array.from({ length: 10 }, (_, index) => ({ slug: `c${index}` }));
+    let release = () => {};
+    const released = new Promise<object>((resolve) => {
+      release = () => resolve({});
+    });
+    server.answerMint = () => released;
+    await init();
+    await clock.pass(0);
+    pool.disconnectAll();
+    release();
+    await clock.pass(minute);
+    expect([server.mints.length, server.sockets.length]).toEqual([3, 0]);
+  });
+
+  it("of the session stops a staggered start and a late list", async () => {
+    server.channels = Array.from({ length: 10 }, (_, index) => ({ slug: `c${index}` }));
+    const staggered = init("jwt", { staggerMs: 40 });
+    await clock.pass(100);
+    pool.disconnectAll();
+    await clock.pass(second);
+    await staggered;
+    expect(server.sockets).toHaveLength(3);
+
+    const late = init();
+    pool.disconnectAll();
+    await late;
+    expect(pool.getConnectionStates()).toEqual({});
+  });
+
+  it("of the session brings nothing back for a view that was waiting for another's lists", async () => {
+    const refresh = (options: object) => pool.refreshChannels("jwt", server.url, () => window, options);
+    const views = [refresh({ slug: "general" }), refresh({ force: true })];
+    pool.disconnectAll();
+    await Promise.all(views);
+    await clock.pass(0);
+    expect([pool.getAuthContext(), pool.getConnectionStates()]).toEqual([null, {}]);
+  });
+});
+
+describe("what is written without a connection", () => {
+  const sent = () => server.sockets.flatMap(({ received }) => received);
+  const message = (content: string, clientRequestId?: string) => ({ type: "message", content, clientRequestId });
+
+  it("waits under its own key, unless it would change its meaning", () => {
+    const outcomes = [
+      pool.sendToChannel("general", message("hello", "k-2")),
+      pool.sendToChannel("general", { ...message("reply"), parentId: "root", alsoSendToChannel: true }),
+      pool.sendToChannel("general", { type: "typing" }),
+    ];
+    expect(outcomes.map(({ sent, queued }) => [sent, queued])).toEqual([
+      [false, true],
+      [false, false],
+      [false, false],
+    ]);
+    expect(getOfflineQueue()).toMatchObject([{ id: "k-2", channel_slug: "general", content: "hello" }]);
+  });
+
+  it("goes out at a gentle pace and leaves the queue only on the engine's word", async () => {
+    for (let index = 0; index < 20; index++) pool.sendToChannel("general", message(`text ${index}`, `k-${index}`));
+    await connect();
+    expect(sent()).toHaveLength(1);
+    await clock.pass(999);
+    expect(sent()).toEqual(Array.from({ length: 5 }, (_, index) => message(`text ${index}`, `k-${index}`)));
+    server.latest("general").tell({ type: "command_ack", clientRequestId: "k-0", applied: true });
+    await clock.pass(0);
+    expect(getOfflineQueue()).toHaveLength(19);
+
+    server.latest("general").socket.terminate();
+    await clock.pass(second);
+    expect(server.latest("general").received[0]).toEqual(message("text 1", "k-1"));
+  });
+
+  it("goes out once when it has no key, and only on a socket that is open", async () => {
+    queueMessage("not a key!", "general", "old text");
+    await connect();
+    await clock.pass(minute);
+    expect(sent()).toEqual([{ type: "message", content: "old text" }]);
+    expect(getOfflineQueue()).toEqual([]);
+  });
+});
+
+describe("what the user hears of", () => {
+  const from = (authorId: string, more: object = {}) => ({
+    type: "message",
+    authorId,
+    authorName: "Ada",
+    content: "Hi",
+    ...more,
+  });
+  const titles = () => desk.notifications.map(({ title }) => title);
+
+  it("counts messages of others, and is quiet about what was missed", async () => {
+    await connect("news", "other");
+    server
+      .latest("news")
+      .tell(
+        from("ada", { replayed: true }),
+        { type: "agent_complete", agentSlug: "scout", replayed: true },
+        from("me"),
+        from("ada", { authorType: "system" }),
+        { type: "ask_user", agentSlug: "scout", replayed: true, payload: { title: "Which one?" } },
+        from("ada"),
+      );
+    for (const text of ["null", "{", "[]"]) server.latest("news").socket.send(text);
+    server.latest("other").tell({ type: "task_updated", task: { title: "Ship", status: "completed" } });
+    await clock.pass(0);
+    expect(pool.getUnreadCounts()).toEqual({ news: 2 });
+    expect(titles().toSorted()).toEqual([
+      "#other — Task Completed",
+      "Ada in #news",
+      "⚠️ @scout needs your input — #news",
+    ]);
+    pool.markChannelRead("news");
+    expect(pool.getUnreadCounts()).toEqual({});
+  });
+
+  it("counts nothing in the channel that the user looks at", async () => {
+    await connect("general");
+    window.show();
+    window.focus();
+    setActiveChannel("general");
+    server.latest("general").tell(from("ada"));
+    await clock.pass(0);
+    expect(pool.getUnreadCounts()).toEqual({});
+    window.hide();
+    server.latest("general").tell(from("ada"));
+    await clock.pass(0);
+    expect(pool.getUnreadCounts()).toEqual({ general: 1 });
+    setActiveChannel(null);
+  });
+
+  it("lets only an agent that was not demoted break through quiet hours", async () => {
+    setAgentDemoted("clerk", true);
+    await connect("a", "b");
+    server.latest("a").tell({ type: "ask_user", agentSlug: "scout", urgent: false });
+    server.latest("b").tell({ type: "ask_user", agentSlug: "clerk", urgent: true });
+    await clock.pass(0);
+    expect(desk.notifications.map(({ tag }) => tag).toSorted()).toEqual(["channel-b", "urgent-a"]);
+  });
+
+  it("has the engine's counts read again at a reconnect, and once more when the missed frames are there", async () => {
+    const onReconnect = vi.fn();
+    pool.setUnreadHooks({ onReconnect });
+    await connect();
+    server.latest("general").tell({ type: "connected", streamSeq: 1 });
+    await clock.pass(0);
+    expect(onReconnect).not.toHaveBeenCalled();
+    server.latest("general").socket.terminate();
+    await clock.pass(second);
+    expect(onReconnect).toHaveBeenCalledTimes(1);
+    server.latest("general").tell({ type: "replay_complete", streamSeq: 1 });
+    await clock.pass(0);
+    expect(onReconnect).toHaveBeenCalledTimes(2);
+  });
+});

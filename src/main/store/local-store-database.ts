@@ -1,0 +1,92 @@
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { desktop, type Keychain } from "../../shell";
+import { migrateAuthEncryption } from "./local-store-encryption";
+
+export interface LocalStorePlace {
+  folder: string;
+  keychain: Pick<Keychain, "isAvailable" | "encrypt" | "decrypt">;
+}
+
+let open: { db: Database.Database; keychain: LocalStorePlace["keychain"] } | null = null;
+
+const SCHEMA = `
+  CREATE TABLE IF NOT EXISTS auth (key TEXT PRIMARY KEY, value TEXT);
+  CREATE TABLE IF NOT EXISTS notification_prefs (
+    channel_slug TEXT PRIMARY KEY,
+    channel_name TEXT,
+    muted INTEGER DEFAULT 0,
+    mention_only INTEGER DEFAULT 0,
+    updated_at INTEGER DEFAULT (unixepoch())
+  );
+  CREATE TABLE IF NOT EXISTS demoted_agents (
+    agent_slug TEXT PRIMARY KEY,
+    demoted INTEGER DEFAULT 1,
+    updated_at INTEGER DEFAULT (unixepoch())
+  );
+  CREATE TABLE IF NOT EXISTS dnd_schedule (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    enabled INTEGER DEFAULT 0,
+    start_time TEXT DEFAULT '22:00',
+    end_time TEXT DEFAULT '08:00',
+    days TEXT DEFAULT 'mon,tue,wed,thu,fri,sat,sun'
+  );
+  CREATE TABLE IF NOT EXISTS offline_queue (
+    id TEXT PRIMARY KEY,
+    channel_slug TEXT NOT NULL,
+    content TEXT NOT NULL,
+    parent_id TEXT,
+    created_at INTEGER DEFAULT (unixepoch()),
+    user_id TEXT
+  );
+  CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value TEXT);
+  INSERT OR IGNORE INTO dnd_schedule (id) VALUES (1);
+`;
+
+export const DATABASE_FILE = "qor-desktop.db";
+
+export const usualPlace = (): LocalStorePlace => ({
+  folder: desktop().app.folder("userData"),
+  keychain: desktop().keychain,
+});
+
+/** Opens the host's one database. Without a place given, it lies in the user's data folder. */
+export function initDb({ folder, keychain } = usualPlace()): Database.Database {
+  const db = new Database(join(folder, DATABASE_FILE));
+  try {
+    const state = db.pragma("quick_check(1)", { simple: true });
+    if (state !== "ok") throw new Database.SqliteError(String(state), "SQLITE_CORRUPT");
+    db.pragma("journal_mode = WAL");
+    db.pragma("foreign_keys = ON");
+    // A credential that was deleted or encrypted anew would otherwise stay readable in the file's free space.
+    db.pragma("secure_delete = ON");
+    db.exec(SCHEMA);
+    addQueueOwner(db);
+    migrateAuthEncryption(db, keychain);
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+  open = { db, keychain };
+  return db;
+}
+
+export function getDb(): Database.Database {
+  return opened().db;
+}
+
+export function storeKeychain(): LocalStorePlace["keychain"] {
+  return opened().keychain;
+}
+
+function opened() {
+  if (!open) throw new Error("Database not initialized");
+  return open;
+}
+
+/** Files from before queued messages belonged to a user lack the column. */
+function addQueueOwner(db: Database.Database): void {
+  const columns = db.prepare<[], { name: string }>("SELECT name FROM pragma_table_info('offline_queue')").all();
+  if (!columns.some((column) => column.name === "user_id"))
+    db.exec("ALTER TABLE offline_queue ADD COLUMN user_id TEXT");
+}

@@ -1,0 +1,59 @@
+import { existsSync, renameSync } from "node:fs";
+import { join } from "node:path";
+import Database from "better-sqlite3";
+import { bestEffort } from "../windows/main-best-effort";
+import { DATABASE_FILE, initDb, type LocalStorePlace, usualPlace } from "./local-store-database";
+
+/** SQLite keeps the latest changes beside the file, in two others. */
+const COMPANIONS = ["", "-wal", "-shm"];
+
+/**
+ * Opens the database. A damaged one is put aside, and all that can still be read of it goes into a new one. Gives the path
+ * of the damaged file, or null.
+ */
+export function openLocalStore(place: LocalStorePlace = usualPlace()): string | null {
+  try {
+    initDb(place);
+    return null;
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+  }
+  const damaged = putAside(join(place.folder, DATABASE_FILE));
+  const db = initDb(place);
+  db.transaction(() => rescue(damaged, db))();
+  return damaged;
+}
+
+const isDamage = (error: unknown) =>
+  error instanceof Database.SqliteError && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code);
+
+function putAside(file: string): string {
+  const aside = `${file}.damaged-${Date.now()}`;
+  for (const end of COMPANIONS) if (existsSync(file + end)) renameSync(file + end, aside + end);
+  return aside;
+}
+
+function rescue(damaged: string, db: Database.Database): void {
+  const names = (of: string) => db.prepare<[], string>(of).pluck().all();
+  for (const table of names("SELECT name FROM sqlite_schema WHERE type = 'table'")) {
+    const columns = names(`SELECT name FROM pragma_table_info('${table}')`);
+    const insert = db.prepare(
+      `INSERT OR REPLACE INTO ${table} (${columns}) VALUES (${columns.map((column) => `@${column}`)})`,
+    );
+    const empty = Object.fromEntries(columns.map((column) => [column, null]));
+    for (const row of readableRows(damaged, table)) bestEffort(() => insert.run({ ...empty, ...row }));
+  }
+}
+
+/** The rows up to the first that cannot be read. */
+function* readableRows(file: string, table: string): Generator<object> {
+  let source: Database.Database | null = null;
+  try {
+    source = new Database(file, { readonly: true });
+    yield* source.prepare<[], object>(`SELECT * FROM ${table}`).iterate();
+  } catch {
+    // What is left of the table stays in the damaged file.
+  } finally {
+    source?.close();
+  }
+}

@@ -1,0 +1,74 @@
+import { desktop, type MenuItem, type ShellWindow, type Tray } from "../../shell";
+import { ENGINE_URL } from "../egress/engine-url";
+import { openMenuLink } from "../links/app-menu-link";
+import { assetPath, RELEASES_PAGE_URL } from "../store/app-settings";
+import { mainAppWindow } from "./main-app-window";
+import { bestEffort } from "./main-best-effort";
+import { togglePopover } from "./tray-popover";
+
+let tray: Tray | null = null;
+
+export function createTray(mainWindow: ShellWindow | null): Tray {
+  const created = desktop().createTray(assetPath("tray-icon.png"));
+  tray = created;
+  created.setToolTip("Tamberlyn");
+  updateTrayMenu(mainWindow, 0);
+  created.onClick(() => {
+    try {
+      togglePopover(created);
+    } catch {
+      // Without a popover the icon still leads back to the application.
+      const window = mainAppWindow();
+      if (window?.isVisible()) window.focus();
+      else window?.show();
+    }
+  });
+  return created;
+}
+
+export function updateTrayMenu(mainWindow: ShellWindow | null, totalUnread: number): void {
+  tray?.setMenu(trayMenu(mainWindow, totalUnread));
+}
+
+function trayMenu(mainWindow: ShellWindow | null, totalUnread: number): MenuItem[] {
+  const { app } = desktop();
+  return [
+    { label: `Tamberlyn — ${totalUnread > 0 ? `${totalUnread} unread` : "No unread"}`, enabled: false },
+    { type: "separator" },
+    {
+      label: "Show Dashboard",
+      click() {
+        if (!mainWindow || mainWindow.isDestroyed()) return;
+        mainWindow.show();
+        mainWindow.focus();
+      },
+    },
+    { label: "Open Web UI", click: () => void openMenuLink(ENGINE_URL) },
+    { type: "separator" },
+    { label: "Check for Updates…", click: checkForUpdates },
+    { label: "View Changelog", click: () => void openMenuLink(RELEASES_PAGE_URL) },
+    { label: `v${app.version}`, enabled: false },
+    { type: "separator" },
+    { label: "Quit", click: () => app.quit() },
+  ];
+}
+
+/** The updater tells the outcome of the check, its failure included. */
+function checkForUpdates(): void {
+  const { updates } = desktop();
+  updates.autoDownload = false;
+  updates.checkForUpdates().catch(() => {});
+}
+
+export function updateTrayBadge(totalUnread: number): void {
+  if (!tray) return;
+  const hasUnread = totalUnread > 0;
+  tray.setTitle(hasUnread ? ` ${totalUnread}` : "");
+  bestEffort(() => tray?.setImage(assetPath(hasUnread ? "tray-icon-unread.png" : "tray-icon.png")));
+  updateTrayMenu(mainAppWindow(), totalUnread);
+}
+
+export function destroyTray(): void {
+  tray?.destroy();
+  tray = null;
+}

@@ -1,8 +1,0 @@
-import type { GetMainWindow } from "../main-window-rule";
-
-/** Whose channels these are, and where. Shared by the parts of the pool, and empty of a token after a sign-out. */
-export interface PoolSession {
-  token: string;
-  base: string;
-  getMainWindow: GetMainWindow;
-}
