@@ -5,7 +5,11 @@ export interface PaletteItem {
   id: string;
   label: string;
   hint?: string;
+  /** What else people may type when they look for it; never shown. */
+  words?: string;
   group: "Pages" | "Commands" | "Channels";
   icon: LucideIcon;
   run: () => void;
 }
+
+export const textOfPaletteItem = ({ label, hint = "", words = "" }: PaletteItem): string => `${label} ${hint} ${words}`;

@@ -117,10 +117,11 @@ function pageItems(navigate: Navigate, apps: readonly AppRailEntry[]): PaletteIt
   return mergeAppNavItems(CONSOLE_NAV_GROUPS, apps).flatMap(({ title, items }) =>
     items
       .filter(({ path }) => isAdmin || !isForAdmins(path))
-      .map(({ label, path, icon }) => ({
+      .map(({ label, path, icon, words }) => ({
         id: `page:${path}:${label}`,
         label,
         hint: title || "Console",
+        words,
         group: "Pages",
         icon,
         run: () => navigate(path),

@@ -1,5 +1,5 @@
 import { fuzzyMatchScore, rankByMatch } from "../../channels";
-import type { PaletteItem } from "./palette-item";
+import { type PaletteItem, textOfPaletteItem } from "./palette-item";
 
 const MOST_RESULTS = 50;
 
@@ -7,4 +7,4 @@ const MOST_RESULTS = 50;
 export const paletteScore = (query: string, text: string): number => fuzzyMatchScore(query.trim(), text);
 
 export const paletteResults = (items: readonly PaletteItem[], query: string): PaletteItem[] =>
-  rankByMatch(items, query.trim(), ({ label, hint = "" }) => `${label} ${hint}`).slice(0, MOST_RESULTS);
+  rankByMatch(items, query.trim(), textOfPaletteItem).slice(0, MOST_RESULTS);

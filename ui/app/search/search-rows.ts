@@ -9,7 +9,7 @@ import {
   snippetPlainText,
 } from "../../channels";
 import type { ListedPlace } from "./listed-places";
-import type { PaletteItem } from "./palette-item";
+import { type PaletteItem, textOfPaletteItem } from "./palette-item";
 import { parseScopePrefix, scopeToken } from "./scoped-query";
 
 const MOST_ROWS = 50;
@@ -113,7 +113,7 @@ export function buildPaletteSearchRows(search: PaletteSearch): PaletteSearchRow[
     }
     for (const kind of ["page", "command"] as const) {
       const ofKind = items.filter((item) => kindOfItem(item) === kind);
-      for (const { id, label, hint } of rankByMatch(ofKind, query, (item) => `${item.label} ${item.hint ?? ""}`)) {
+      for (const { id, label, hint } of rankByMatch(ofKind, query, textOfPaletteItem)) {
         rows.push({ id, kind, group: GROUP_LABELS[kind], label, hint });
       }
     }

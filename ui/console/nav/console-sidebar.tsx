@@ -1,11 +1,10 @@
-import { Count, IconButton, mergeClassNames, useAppRailItems, useUnseenRuns } from "@core";
+import { IconButton, mergeClassNames, useAppRailItems } from "@core";
 import { PanelLeft } from "lucide-react";
 import { useLocation } from "react-router";
-import { CONSOLE_NAV_GROUPS, type ConsoleNavItem } from "./console-nav-groups";
+import { CONSOLE_NAV_GROUPS } from "./console-nav-groups";
 import { isNavItemActive } from "./is-nav-item-active";
 import { mergeAppNavItems } from "./merge-app-nav-items";
 import { NavGroups } from "./nav-groups";
-import { useProposedBotsCount } from "./use-proposed-bots-count";
 import "./console-nav.css";
 
 export interface ConsoleSidebarProps {
@@ -17,21 +16,6 @@ export interface ConsoleSidebarProps {
 export function ConsoleSidebar({ collapsed, onToggle }: ConsoleSidebarProps) {
   const { pathname } = useLocation();
   const apps = useAppRailItems();
-  const runs = useUnseenRuns();
-  const bots = useProposedBotsCount();
-
-  const badgeOf = ({ path, badge }: ConsoleNavItem) => {
-    if (path === "/console/runs" && runs.count > 0) {
-      const label = `${runs.count} unseen runs${runs.failed ? ", newest failed" : ""}`;
-      return <Count value={runs.count} role="img" aria-label={label} className={runs.failed ? "tone-danger" : ""} />;
-    }
-    if (path === "/console/inbox" && bots > 0) {
-      const label = `${bots} proposed ${bots === 1 ? "bot" : "bots"} awaiting review`;
-      return <Count value={bots} role="img" aria-label={label} />;
-    }
-    return badge && <span className="count">{badge}</span>;
-  };
-
   return (
     <nav className={mergeClassNames("sidebar narrow console-sidebar", collapsed && "collapsed")} aria-label="Console">
       <div className="side-head">
@@ -47,7 +31,7 @@ export function ConsoleSidebar({ collapsed, onToggle }: ConsoleSidebarProps) {
         groups={mergeAppNavItems(CONSOLE_NAV_GROUPS, apps)}
         isActive={(path) => isNavItemActive(path, pathname)}
         collapsed={collapsed}
-        trailing={badgeOf}
+        trailing={({ Badge, badge }) => (Badge ? <Badge /> : badge && <span className="count">{badge}</span>)}
       />
     </nav>
   );

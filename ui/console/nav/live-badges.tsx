@@ -1,0 +1,16 @@
+import { Count, useUnseenRuns } from "@core";
+import { useProposedBotsCount } from "./use-proposed-bots-count";
+
+export function UnseenRunsBadge() {
+  const { count, failed } = useUnseenRuns();
+  if (count === 0) return null;
+  const label = `${count} unseen runs${failed ? ", newest failed" : ""}`;
+  return <Count value={count} role="img" aria-label={label} className={failed ? "tone-danger" : ""} />;
+}
+
+export function ProposedBotsBadge() {
+  const count = useProposedBotsCount();
+  if (count === 0) return null;
+  const label = `${count} proposed ${count === 1 ? "bot" : "bots"} awaiting review`;
+  return <Count value={count} role="img" aria-label={label} />;
+}
