@@ -42,7 +42,7 @@ new TestDesktop({ windows: () => [window], notify: () => {} });
 
 // The host's modules ask for the desktop as soon as they load.
 const { migrateAtBoot } = await import("../src/main/session/admin-token");
-const { createUnreadBadges } = await import("../src/main/notifications/boot-unread-badges");
+const { createUnreadBadges } = await import("../src/main/notifications/unread-badges");
 const { netFetch } = await import("../src/main/egress/egress");
 const { initDb, setAuth } = await import("../src/main/store/local-store");
 const { createTrayUnread } = await import("../src/main/notifications/unread-total");

@@ -141,7 +141,6 @@ export async function launchAgentHere(
 }
 export const localLaunchStatus = (_agentId: unknown): LocalLaunchStatus => ({ running: false });
 export const stopLocalLaunch = (_agentId: unknown) => ({ ok: true, stopped: false });
-export const stopAllLocalLaunches = () => ({ stopped: 0 });
 export const probeHostReadiness = async (): Promise<HostReadiness> => ({ state: "ready" });
 export const sessionSummary = (_agentId: string): HostSessionSummary => ({
   sessions: 0,
@@ -151,9 +150,3 @@ export const sessionSummary = (_agentId: string): HostSessionSummary => ({
 });
 export const requestReset = (_agentId: string) => ({ ok: true });
 export const sweepSessions = (_agentId: string) => ({ ok: true, swept: 0 });
-
-/** Local code sessions, ended at quit. */
-export function cancelAll(): void {}
-
-/** Cloud-browser viewers, closed at sign-out and at quit. */
-export function closeAllComputerViewers(): void {}

@@ -90,3 +90,10 @@ it.each([
   metrics.mark("app-ready");
   expect(metrics.snapshot()).toEqual({ "app-ready": expected });
 });
+
+it("begins no further step once it is stopped", async () => {
+  const { phase2, events } = sequence({ popover: () => phase2.stop(), realtime() {} });
+  phase2.armFallback();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(events).toEqual(["phase2-start", "popover"]);
+});

@@ -22,6 +22,8 @@ export interface Phase2 {
   onFirstInteractive(): void;
   armFallback(): void;
   hasStarted(): boolean;
+  /** No further step begins. */
+  stop(): void;
 }
 
 /**
@@ -33,11 +35,13 @@ export function createPhase2(options: Phase2Options): Phase2 {
   const { setTimer = setTimeout, clearTimer = clearTimeout } = options;
   let fallback: NodeJS.Timeout | null = null;
   let completion: Promise<void> | null = null;
+  let isStopped = false;
 
   async function runSteps() {
     mark?.("phase2-start");
     for (const { name, run } of steps) {
       await new Promise<void>((resolve) => setTimer(resolve, gapMs));
+      if (isStopped) return;
       try {
         await run();
       } catch (error) {
@@ -62,6 +66,10 @@ export function createPhase2(options: Phase2Options): Phase2 {
       if (!completion && !fallback) fallback = setTimer(() => void phase2.run(), fallbackMs);
     },
     hasStarted: () => completion !== null,
+    stop() {
+      isStopped = true;
+      if (fallback) clearTimer(fallback);
+    },
   };
   return phase2;
 }

@@ -1,34 +1,35 @@
 import { desktop, type MessageBoxOptions } from "../../shell";
+import { bestEffort } from "../best-effort";
 import { guardIpcMain } from "../egress/egress";
 import { ENGINE_URL } from "../egress/engine-url";
 import { log } from "../egress/log";
 import { refreshToken, scheduleTokenRefresh, setupIpc } from "../ipc-handlers";
 import { holdEarlyLink, setupDeepLinks } from "../links/deep-links";
 import { setupExternalLinkGuard } from "../links/external-link-guard";
-import { createUnreadBadges } from "../notifications/boot-unread-badges";
-import { updateTaskbarBadge } from "../notifications/main-window-badge";
-import { disconnectAll, initWsManager, setUnreadHooks } from "../realtime/ws-manager";
+import { updateTaskbarBadge } from "../notifications/taskbar-badge";
+import { trayUnread } from "../notifications/tray-unread";
+import { createUnreadBadges } from "../notifications/unread-badges";
+import { initWsManager, setUnreadHooks } from "../realtime/ws-manager";
 import { migrateAtBoot } from "../session/admin-token";
 import { APP_USER_MODEL_ID } from "../store/app-settings";
 import { getAuth } from "../store/local-store";
 import { initAutoUpdater, setupUpdaterIpc } from "../updates/auto-updater";
 import { setupAppMenu } from "../windows/app-menu";
 import { setupContextMenu } from "../windows/context-menu";
-import { bestEffort } from "../windows/main-best-effort";
 import { applyThemeChrome, createWindow, getMainWindow, registerHotkeys } from "../windows/main-window";
 import { currentThemeMode } from "../windows/theme-chrome-mode";
-import { createTray, destroyTray, updateTrayBadge } from "../windows/tray-manager";
-import { createPopover, destroyPopover } from "../windows/tray-popover";
-import { trayUnread } from "../windows/tray-unread";
-import { cancelAll, closeAllComputerViewers, registerAwaitedModules, stopAllLocalLaunches } from "./awaited-modules";
-import { openStoreAtBoot } from "./boot-local-store";
+import { createTray, updateTrayBadge } from "../windows/tray-manager";
+import { createPopover } from "../windows/tray-popover";
+import { registerAwaitedModules } from "./awaited-modules";
 import { getBootMetrics } from "./boot-metrics";
-import { createRealtimeStart } from "./boot-realtime";
-import { registerFirstPaintRequests, registerShellRequests } from "./boot-requests";
 import { createPhase2, type Phase2 } from "./boot-sequencer";
 import { resolveCanaryProfile } from "./canary-profile";
 import { runIpcSelfCheck } from "./ipc-selfcheck";
+import { endAllAtQuit, endsAtQuit } from "./lifetimes";
+import { openStoreAtBoot } from "./open-store";
+import { registerFirstPaintRequests, registerShellRequests } from "./shell-requests";
 import { ensureStartMenuShortcut } from "./start-menu-shortcut";
+import { createRealtimeStart } from "./stored-session";
 
 export const API_BASE = ENGINE_URL;
 
@@ -90,7 +91,10 @@ export async function boot(): Promise<void> {
     if (desktop().windows().length === 0) openMainWindow();
     else showMainWindow();
   });
-  app.on("before-quit", endEverything);
+  app.on("before-quit", () => {
+    app.isQuitting = true;
+    endAllAtQuit();
+  });
   // Without its windows the application lives on in the tray.
   app.on("window-all-closed", () => {});
   await bootReady;
@@ -155,6 +159,7 @@ function openDesktop(): void {
     flush,
     logger: log,
   });
+  endsAtQuit("timers", "second phase", phase2.stop);
   phase2.armFallback();
   realtime.prepareToken();
 }
@@ -166,21 +171,4 @@ function showMainWindow(): void {
   if (!window || window.isDestroyed()) return;
   window.show();
   window.focus();
-}
-
-/** What works for the user ends before the sockets that it reports through. No step may keep the next from running. */
-function endEverything(): void {
-  const { app, shortcuts } = desktop();
-  app.isQuitting = true;
-  const steps = [
-    stopAllLocalLaunches,
-    cancelAll,
-    badges.stop,
-    disconnectAll,
-    closeAllComputerViewers,
-    destroyTray,
-    destroyPopover,
-    () => shortcuts.unregisterAll(),
-  ];
-  for (const end of steps) bestEffort(end);
 }

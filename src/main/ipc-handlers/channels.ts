@@ -1,10 +1,13 @@
 import type { ChannelCommand, SendResult } from "../../shared/bridge";
 import { isRecord } from "../../shared/is-record";
 import type { HandlerRegistry } from "../../shell";
+import { bestEffort } from "../best-effort";
 import { netFetch, sendToRenderer } from "../egress/egress";
 import { readRecord } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
 import { log } from "../egress/log";
+import { trayUnread } from "../notifications/tray-unread";
+import { setActiveChannel } from "../realtime/active-channel";
 import { closeTraceStream, initExecutionStreams, openTraceStream } from "../realtime/exec-stream";
 import { isClientRequestId } from "../realtime/stream-cursor";
 import {
@@ -15,11 +18,8 @@ import {
   sendToChannel,
 } from "../realtime/ws-manager";
 import { getAuth } from "../store/local-store";
-import { bestEffort } from "../windows/main-best-effort";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { getPopover } from "../windows/tray-popover";
-import { trayUnread } from "../windows/tray-unread";
-import { setActiveChannel } from "./active-channel";
 
 const OK = { ok: true };
 const LIST_TIMEOUT_MS = 15_000;
@@ -89,11 +89,11 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
     return OK;
   });
   registry.handle("qor:set-active-channel", (_event, slug: string | null) => {
-    setActiveChannel(slug);
+    showChannel(slug);
     return OK;
   });
   registry.handle("qor:navigate-to-channel", (_event, slug: string) => {
-    setActiveChannel(slug);
+    showChannel(slug);
     const window = liveMainWindow(getMainWindow);
     if (window) {
       window.show();
@@ -115,6 +115,11 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
     closeTraceStream(traceId);
     return OK;
   });
+}
+
+function showChannel(slug: string | null): void {
+  setActiveChannel(slug);
+  if (slug) markChannelRead(slug);
 }
 
 async function listChannels(): Promise<unknown[]> {

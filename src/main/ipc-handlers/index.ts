@@ -10,9 +10,9 @@ import { registerNotificationsIpc } from "./notifications";
 import { registerPrivilegedIpc } from "./privileged";
 import { registerSessionIpc } from "./session";
 
+export { getActiveChannel } from "../realtime/active-channel";
 export { refreshToken, scheduleTokenRefresh } from "../session/token-refresh";
 export type { GetMainWindow } from "../windows/main-window-rule";
-export { getActiveChannel } from "./active-channel";
 export { handleSlackCallback } from "./slack-sign-in";
 
 /** Registers the pages' way in: sign-in, channels, notifications and everything that needs a credential of the host. */

@@ -16,10 +16,10 @@ import { closeApprovalsStream, openApprovalsStream } from "../realtime/approvals
 import * as appSecrets from "../secrets/app-secret-store";
 import { loginAdmin, proxyAdminFetch } from "../session/admin-proxy";
 import * as adminToken from "../session/admin-token";
+import { currentSession } from "../session/session-counter";
 import { assertTrustedAdminRenderer, type GetMainWindow } from "../windows/main-window-rule";
 import { materializeApp } from "./app-materialize";
 import { CREWLINE_APP, handBearerToShell } from "./crewline-bearer";
-import { currentSession } from "./session-counter";
 
 /** The requests that need a credential which no page may see. The host does the work; the answer carries none. */
 export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {

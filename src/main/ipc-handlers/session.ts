@@ -4,10 +4,10 @@ import { postToEngine, readRecord, textOr } from "../egress/engine-requests";
 import { failureSentence } from "../egress/failure-sentence";
 import { log } from "../egress/log";
 import { currentUser } from "../session/app-identity-broker";
+import { endSession, persistSession } from "../session/session-lifecycle";
 import { renewForPage } from "../session/token-refresh";
 import { getAuth, isUser } from "../store/local-store";
 import type { GetMainWindow } from "../windows/main-window-rule";
-import { endSession, persistSession } from "./session-lifecycle";
 import { startSlackSignIn } from "./slack-sign-in";
 
 const LOGIN_TIMEOUT_MS = 30_000;

@@ -4,9 +4,9 @@ import { openExternalUrl } from "../egress/egress";
 import { postToEngine, readRecordOrNothing, textOr } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
 import { failureSentence } from "../egress/failure-sentence";
+import { persistSession } from "../session/session-lifecycle";
 import { isUser } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
-import { persistSession } from "./session-lifecycle";
 
 const REQUEST_TIMEOUT_MS = 30_000;
 const CALLBACK_TIMEOUT_MS = 300_000;

@@ -6,7 +6,7 @@ let desk: TestDesktop;
 let main: TestWindow;
 let store: typeof import("../store/local-store");
 let manager: typeof import("./notification-manager");
-let setActiveChannel: typeof import("../ipc-handlers/active-channel").setActiveChannel;
+let setActiveChannel: typeof import("../realtime/active-channel").setActiveChannel;
 
 beforeAll(async () => {
   desk = new TestDesktop();
@@ -15,7 +15,7 @@ beforeAll(async () => {
   store = await import("../store/local-store");
   store.initDb();
   manager = await import("./notification-manager");
-  ({ setActiveChannel } = await import("../ipc-handlers/active-channel"));
+  ({ setActiveChannel } = await import("../realtime/active-channel"));
   store.setAuth("user_data", JSON.stringify({ id: "u1" }));
   store.setChannelMuted("muted", true);
   store.setChannelMentionOnly("mentions", true);

@@ -8,7 +8,7 @@ import type { PushChannel } from "../../shared/bridge-channels";
 import { desktop, type NotificationOptions } from "../../shell";
 import { systemClock } from "../clock";
 import { sendToRenderer } from "../egress/egress";
-import { getActiveChannel } from "../ipc-handlers/active-channel";
+import { getActiveChannel } from "../realtime/active-channel";
 import { assetPath } from "../store/app-settings";
 import {
   isChannelMentionOnly,

@@ -1,5 +1,6 @@
 import type { OkOrError } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
+import { endsAtSignOut } from "../boot/lifetimes";
 import { type Clock, systemClock } from "../clock";
 import { assertNoSecretFields } from "../egress/egress-guard";
 import { log } from "../egress/log";
@@ -75,3 +76,4 @@ export function createApprovalsStream(clock: Clock = systemClock) {
 }
 
 export const { openApprovalsStream, closeApprovalsStream } = createApprovalsStream();
+endsAtSignOut("streams", "approvals stream", closeApprovalsStream);

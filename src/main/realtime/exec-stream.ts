@@ -1,4 +1,5 @@
 import type { OkOrError } from "../../shared/bridge";
+import { endsAtSignOut } from "../boot/lifetimes";
 import { type Clock, systemClock } from "../clock";
 import { log } from "../egress/log";
 import { pushToWindows } from "../windows/push-to-windows";
@@ -64,3 +65,4 @@ export function createExecutionStreams(clock: Clock = systemClock) {
 }
 
 export const { initExecutionStreams, openTraceStream, closeTraceStream, closeAllStreams } = createExecutionStreams();
+endsAtSignOut("streams", "trace streams", closeAllStreams);

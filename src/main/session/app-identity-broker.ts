@@ -1,3 +1,4 @@
+import { endsAtSignOut } from "../boot/lifetimes";
 import { discardBody } from "../egress/discard-body";
 import { netFetch } from "../egress/egress";
 import { readRecord } from "../egress/engine-requests";
@@ -30,6 +31,7 @@ let cache = new Map<string, AppToken>();
 export function clearIdentity(): void {
   cache = new Map();
 }
+endsAtSignOut("memory", "app tokens", clearIdentity);
 
 /** Null when nobody is signed in or the mint failed; the tool then does without. */
 export async function mintAppToken(

@@ -5,11 +5,11 @@ import { displayText } from "../egress/display-text";
 import { netFetch, openExternalUrl, sendToRenderer } from "../egress/egress";
 import { readRecordOrNothing } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
-import { currentSession } from "../ipc-handlers/session-counter";
 import { type ConnectionsLink, connectReturnTo, isProviderSlug } from "../links/connections-link";
 import { getAuth } from "../store/local-store";
 import { type GetMainWindow, isFromMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { codeFrom, knownCode } from "./connections-flow-codes";
+import { currentSession } from "./session-counter";
 
 export { KNOWN_CODES } from "./connections-flow-codes";
 

@@ -1,15 +1,16 @@
 import type { RefreshResult } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
+import { endsAtQuit, endsAtSignOut } from "../boot/lifetimes";
 import { discardBody } from "../egress/discard-body";
 import { sendToRenderer } from "../egress/egress";
 import { postToEngine, readRecord } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
 import { log } from "../egress/log";
-import { currentSession } from "../ipc-handlers/session-counter";
 import { initExecutionStreams } from "../realtime/exec-stream";
 import { rotateToken } from "../realtime/ws-manager";
 import { getAuth, isUser, setAuth } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
+import { currentSession } from "./session-counter";
 import { renewalDelay, retryDelay, TIMER_LIMIT_MS } from "./token-refresh-timing";
 
 const REQUEST_TIMEOUT_MS = 20_000;
@@ -75,6 +76,8 @@ export async function renewForPage(getMainWindow: GetMainWindow): Promise<Refres
 
 function schedule(getMainWindow: GetMainWindow, { justRenewed }: { justRenewed: boolean }): void {
   stopTokenRefresh();
+  endsAtSignOut("timers", "token renewal", stopTokenRefresh);
+  endsAtQuit("timers", "token renewal", stopTokenRefresh);
   const generation = refreshGeneration;
   const delay = renewalDelay(getAuth("jwt_token"), { justRenewed });
   if (delay === null) return;

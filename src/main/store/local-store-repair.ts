@@ -1,7 +1,7 @@
 import { existsSync, renameSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { bestEffort } from "../windows/main-best-effort";
+import { bestEffort } from "../best-effort";
 import { DATABASE_FILE, initDb, type LocalStorePlace, usualPlace } from "./local-store-database";
 
 /** SQLite keeps the latest changes beside the file, in two others. */

@@ -1,11 +1,12 @@
 import { basename } from "node:path";
 import type { UpdaterState } from "../../shared/bridge";
 import { desktop, type HandlerRegistry, type UpdateDescriptor } from "../../shell";
+import { bestEffort } from "../best-effort";
+import { endsAtQuit } from "../boot/lifetimes";
 import { failureSentence } from "../egress/failure-sentence";
 import { log } from "../egress/log";
 import { assetPath } from "../store/app-settings";
 import { focusMainWindow } from "../windows/main-app-window";
-import { bestEffort } from "../windows/main-best-effort";
 import { pushToWindows } from "../windows/push-to-windows";
 import { createInstallGate, type InstallGate } from "./update-install-gate";
 import { descriptorPublishesSha256, expectedSha256FromDescriptor, verifyDownloadedArtifact } from "./update-integrity";
@@ -87,8 +88,8 @@ export function initAutoUpdater(): void {
   const check = () => {
     if (state.status !== "downloading") checkForUpdates();
   };
-  setTimeout(check, FIRST_CHECK_MS);
-  setInterval(check, CHECK_INTERVAL_MS);
+  const timers = [setTimeout(check, FIRST_CHECK_MS), setInterval(check, CHECK_INTERVAL_MS)];
+  endsAtQuit("timers", "update checks", () => timers.forEach(clearTimeout));
 }
 
 /** A failed check arrives as the client's error event. */

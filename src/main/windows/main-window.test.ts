@@ -11,7 +11,7 @@ let desk: TestDesktop;
 let main: TestWindow;
 let popover: TestWindow;
 let store: typeof import("../store/local-store");
-let badge: typeof import("../notifications/main-window-badge");
+let badge: typeof import("../notifications/taskbar-badge");
 let entry: string;
 
 beforeAll(async () => {
@@ -41,8 +41,8 @@ beforeAll(async () => {
   (await import("./tray-popover")).createPopover(new TestTray());
   [main, popover] = [desk.windows[0] ?? desk.open(), desk.windows[1] ?? desk.open()];
   registerHotkeys();
-  badge = await import("../notifications/main-window-badge");
-  const requests = await import("../boot/boot-requests");
+  badge = await import("../notifications/taskbar-badge");
+  const requests = await import("../boot/shell-requests");
   const registry = {
     handle: (channel: string, handler: RequestHandler) => void handlers.set(channel, handler),
     channels: () => [],

@@ -2,13 +2,14 @@ import { existsSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import { messageOf } from "../../shared/message-of";
 import { desktop, type ShellWindow } from "../../shell";
+import { bestEffort } from "../best-effort";
 import { getBootMetrics } from "../boot/boot-metrics";
+import { endsAtQuit } from "../boot/lifetimes";
 import { loadUrl } from "../egress/egress";
 import { log } from "../egress/log";
 import { openExternalConfirmed } from "../links/external-link-guard";
 import { assertMigrationSettled } from "../session/admin-token";
 import { assetPath, devServerUrl, rendererEntryPath } from "../store/app-settings";
-import { bestEffort } from "./main-best-effort";
 import { appPagePolicy } from "./main-window-policy";
 import { TITLEBAR, WINDOW_BG } from "./theme-chrome";
 import { currentChromeKey } from "./theme-chrome-mode";
@@ -93,7 +94,9 @@ export function applyThemeChrome(): void {
 }
 
 export function registerHotkeys(): void {
-  desktop().shortcuts.register("CommandOrControl+Shift+A", () => {
+  const { shortcuts } = desktop();
+  endsAtQuit("shortcuts", "global shortcuts", () => shortcuts.unregisterAll());
+  shortcuts.register("CommandOrControl+Shift+A", () => {
     const window = mainWindow;
     if (!window || window.isDestroyed()) return;
     if (window.isVisible() && window.isFocused()) {

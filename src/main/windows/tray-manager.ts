@@ -1,9 +1,10 @@
 import { desktop, type MenuItem, type ShellWindow, type Tray } from "../../shell";
+import { bestEffort } from "../best-effort";
+import { endsAtQuit } from "../boot/lifetimes";
 import { ENGINE_URL } from "../egress/engine-url";
 import { openMenuLink } from "../links/app-menu-link";
 import { assetPath, RELEASES_PAGE_URL } from "../store/app-settings";
 import { mainAppWindow } from "./main-app-window";
-import { bestEffort } from "./main-best-effort";
 import { togglePopover } from "./tray-popover";
 
 let tray: Tray | null = null;
@@ -11,6 +12,7 @@ let tray: Tray | null = null;
 export function createTray(mainWindow: ShellWindow | null): Tray {
   const created = desktop().createTray(assetPath("tray-icon.png"));
   tray = created;
+  endsAtQuit("windows", "tray", destroyTray);
   created.setToolTip("Tamberlyn");
   updateTrayMenu(mainWindow, 0);
   created.onClick(() => {

@@ -1,10 +1,11 @@
 import { messageOf } from "../../shared/message-of";
 import { desktop, type Rect, type ShellWindow, type Tray } from "../../shell";
+import { bestEffort } from "../best-effort";
+import { endsAtQuit } from "../boot/lifetimes";
 import { loadUrl } from "../egress/egress";
 import { log } from "../egress/log";
 import { openExternalGuarded } from "../links/external-link-guard";
 import { devServerUrl, rendererContext } from "../store/app-settings";
-import { bestEffort } from "./main-best-effort";
 import { appPagePolicy } from "./main-window-policy";
 import { type ChromeKey, TITLEBAR } from "./theme-chrome";
 import { currentChromeKey } from "./theme-chrome-mode";
@@ -31,6 +32,7 @@ export function createPopover(tray: Tray): ShellWindow {
     return live;
   }
   popover = openHidden();
+  endsAtQuit("windows", "popover", destroyPopover);
   return popover;
 }
 

@@ -1,8 +1,9 @@
 import type { ChannelCommand, RefreshResult } from "../../../shared/bridge";
+import { endsAtQuit, endsAtSignOut } from "../../boot/lifetimes";
 import { type Clock, systemClock } from "../../clock";
-import { getActiveChannel } from "../../ipc-handlers/active-channel";
 import { showNotification } from "../../notifications/notification-manager";
 import type { GetMainWindow } from "../../windows/main-window-rule";
+import { getActiveChannel } from "../active-channel";
 import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
 import { receiveFrame } from "./frame-intake";
 import { SocketPool, type UnreadHooks } from "./socket-pool";
@@ -74,3 +75,6 @@ export const {
   setAuthRefreshHandler,
   sendToChannel,
 } = createWsManager();
+endsAtQuit("sockets", "channel sockets", disconnectAll);
+endsAtSignOut("sockets", "channel sockets", disconnectAll);
+endsAtSignOut("sockets", "channel sockets' past", resetWsAuthState);

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { RefreshResult } from "../../../shared/bridge";
 import { TestDesktop, type TestWindow } from "../../../shell/test-desktop";
-import { setActiveChannel } from "../../ipc-handlers/active-channel";
 import { migrateAtBoot } from "../../session/admin-token";
 import { getDb, getOfflineQueue, initDb, queueMessage, setAgentDemoted, setAuth } from "../../store/local-store";
 import { TestClock } from "../../test-clock";
+import { setActiveChannel } from "../active-channel";
 import { createWsManager } from "./index";
 import { TestChannelServer } from "./test-channel-server";
 

@@ -1,19 +1,18 @@
 import type { UserData } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
 import { desktop } from "../../shell";
-import { closeAllComputerViewers } from "../boot/awaited-modules";
+import { endAllAtSignOut } from "../boot/lifetimes";
 import { ENGINE_URL } from "../egress/engine-url";
 import { log } from "../egress/log";
-import { closeApprovalsStream } from "../realtime/approvals-stream";
-import { closeAllStreams, initExecutionStreams } from "../realtime/exec-stream";
-import { disconnectAll, initWsManager, resetWsAuthState } from "../realtime/ws-manager";
-import { clearIdentity, currentUser } from "../session/app-identity-broker";
-import { performLogoutWipe } from "../session/logout-hygiene";
-import { scheduleTokenRefresh, stopTokenRefresh } from "../session/token-refresh";
+import { initExecutionStreams } from "../realtime/exec-stream";
+import { initWsManager, resetWsAuthState } from "../realtime/ws-manager";
 import { clearUserAuth, setAuth } from "../store/local-store";
 import type { GetMainWindow } from "../windows/main-window-rule";
 import { destroyAllViews } from "../windows/view-registry";
+import { currentUser } from "./app-identity-broker";
+import { performLogoutWipe } from "./logout-hygiene";
 import { currentSession, nextSession } from "./session-counter";
+import { scheduleTokenRefresh } from "./token-refresh";
 
 export interface NewSession {
   token: string;
@@ -43,15 +42,9 @@ export async function persistSession({ token, user }: NewSession, getMainWindow:
 /** Ends all that acts for the signed-in user and wipes what their tools stored. The admin token belongs to the machine and stays. */
 export async function endSession() {
   nextSession();
-  stopTokenRefresh();
-  disconnectAll();
-  resetWsAuthState();
-  closeAllStreams();
-  closeApprovalsStream();
-  attempt(closeAllComputerViewers);
+  endAllAtSignOut();
   const uid = currentUser()?.id;
   clearUserAuth();
-  attempt(clearIdentity);
 
   const wipe = await performLogoutWipe({
     uid,
@@ -69,13 +62,4 @@ export async function endSession() {
 function isSomebodyElse(user: UserData | null): boolean {
   const before = currentUser()?.id;
   return !!before && String(before) !== String(user?.id);
-}
-
-/** A sign-out goes on past a part that was never set up or fails to end. */
-function attempt(step: () => void): void {
-  try {
-    step();
-  } catch (error) {
-    log.warn("[ipc] A step of the sign-out failed:", messageOf(error));
-  }
 }

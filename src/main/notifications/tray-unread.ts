@@ -1,6 +1,6 @@
 import { netFetch } from "../egress/egress";
-import { createTrayUnread } from "../notifications/unread-total";
 import { getAuthContext, getUnreadCounts } from "../realtime/ws-manager";
+import { createTrayUnread } from "./unread-total";
 
 /** The one count of unread messages: tray, taskbar and popover all show it. */
 export const trayUnread = createTrayUnread({

@@ -1,3 +1,4 @@
+import { endsAtQuit } from "../boot/lifetimes";
 import { REFRESH_INTERVAL_MS } from "./unread-total";
 
 const REPAINT_MS = 5_000;
@@ -43,6 +44,7 @@ export function createUnreadBadges(counter: UnreadCounter, paint: (total: number
     /** It runs even when the launch began signed out: a later sign-in then needs nothing more. */
     start() {
       badges.stop();
+      endsAtQuit("timers", "unread badges", badges.stop);
       timers = [
         setInterval(() => (counter.isDoubtful() ? repaintAround(counter.refresh()) : repaint()), REPAINT_MS),
         setInterval(() => repaintAround(counter.refresh()), REFRESH_INTERVAL_MS),

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { createRealtimeStart } from "./boot-realtime";
+import { createRealtimeStart } from "./stored-session";
 
 const tokenThatEnds = (exp?: number) => `h.${Buffer.from(JSON.stringify({ exp })).toString("base64url")}.s`;
 const valid = tokenThatEnds(Date.now() / 1000 + 60);

@@ -1,7 +1,7 @@
 import { desktop, type HandlerRegistry } from "../../shell";
+import { bestEffort } from "../best-effort";
 import { openExternalUrl } from "../egress/egress";
 import { log } from "../egress/log";
-import { bestEffort } from "../windows/main-best-effort";
 import { applyThemeChrome } from "../windows/main-window";
 import { isValidMode } from "../windows/theme-chrome";
 import { keepThemeMode } from "../windows/theme-chrome-mode";

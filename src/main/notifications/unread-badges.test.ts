@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { createUnreadBadges, type UnreadBadges } from "./boot-unread-badges";
+import { createUnreadBadges, type UnreadBadges } from "./unread-badges";
 import { createTrayUnread } from "./unread-total";
 
 let requests: number;
