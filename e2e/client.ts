@@ -10,7 +10,7 @@ import type { Browser, Page } from "puppeteer-core";
 import type { RunningEngine } from "../engine";
 import { attach, mainPage } from "../scripts/picture.mjs";
 import type { QorBridge } from "../src/shared/bridge";
-import type { RequestMember } from "../src/shared/bridge-channels";
+import type { RequestMember } from "../src/shared/bridge-requests";
 
 /** Those that have not been stopped; what a failed test leaves behind is taken from them. */
 export const running = new Set<Client>();

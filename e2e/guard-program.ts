@@ -27,11 +27,11 @@ const { log } = await import("../src/main/egress/log");
 registerSecret("guarded", secret);
 egress.guardIpcMain(shell.requests);
 // The page asks each of them once for each text.
-shell.requests.handle("qor:mark-read", (_event, index: number) => ({ rows: [{ note: `answer=${texts[index]}` }] }));
-shell.requests.handle("qor:leave-channel", (_event, index: number) => {
-  throw new Error(`failure=${texts[index]}`);
+shell.requests.handle("qor:mark-read", (_event, index) => ({ rows: [{ note: `answer=${texts[Number(index)]}` }] }));
+shell.requests.handle("qor:leave-channel", (_event, index) => {
+  throw new Error(`failure=${texts[Number(index)]}`);
 });
-shell.requests.handle("qor:send-typing", (_event, index: number) => Promise.reject(`bare-failure=${texts[index]}`));
+shell.requests.handle("qor:send-typing", (_event, index) => Promise.reject(`bare-failure=${texts[Number(index)]}`));
 
 const open = (path: string) => {
   const policy = { allowNavigation: () => true, onPopup: () => {}, allowPermission: () => false };

@@ -1,4 +1,5 @@
-import type { RequestMember, SubscriptionMember } from "./bridge-channels";
+import type { SubscriptionMember } from "./bridge-channels";
+import type { RequestMembers } from "./bridge-requests";
 
 /** Records that cross the bridge between the host and the pages. */
 
@@ -156,7 +157,7 @@ export type OkOrError = { ok: true } | { ok: false; error?: string };
 export interface AdminFetchRequest {
   path: string;
   method?: string;
-  headers?: Record<string, string> | [string, string][];
+  headers?: Record<string, string>;
   body?: string | Uint8Array;
   timeout?: number;
 }
@@ -226,7 +227,7 @@ export interface ViewBounds {
 
 export interface EmbeddedViewMountOptions {
   base: string;
-  rect: ViewBounds;
+  rect?: ViewBounds;
   route?: string;
 }
 
@@ -324,13 +325,12 @@ export interface LoomcartLogin {
 export type ThemeMode = "light" | "dark" | "system";
 export type UiMode = "classic" | "new";
 
-type Refusal = { ok: false; code?: string; error?: string };
-type CodeAnswer<T = object> = Promise<({ ok: true } & T) | { ok: false; code: string }>;
-type ViewMountResult = Promise<{ ok: true; sso?: boolean; reason?: string } | Refusal>;
-type ViewAnswer = Promise<{ ok: true } | Refusal>;
-type Subscribe<T> = (callback: (payload: T) => void) => () => void;
+export type Refusal = { ok: false; code?: string; error?: string };
+export type CodeAnswer<T = object> = ({ ok: true } & T) | { ok: false; code: string };
+export type ViewMountResult = { ok: true; sso?: boolean; reason?: string } | Refusal;
+export type ViewAnswer = { ok: true } | Refusal;
 
-interface CodeRoot {
+export interface CodeRoot {
   rootId: string;
   label: string;
   isolated?: boolean;
@@ -338,55 +338,14 @@ interface CodeRoot {
   projectId?: string;
 }
 
-/** The members' signatures; `QorBridge` adds what is missing, so a new channel is never absent. */
-interface Signatures {
-  login(email: string, password: string): Promise<AuthResult>;
-  slackLogin(): Promise<AuthResult>;
-  logout(): Promise<LogoutResult>;
-  getAuth(): Promise<RendererAuth | null>;
-  refreshToken(): Promise<RefreshResult>;
+type Subscribe<T> = (callback: (payload: T) => void) => () => void;
+
+/** What a callback gets. `QorBridge` adds what is missing, so a new channel is never absent. */
+interface Subscriptions {
   onAuthExpired: Subscribe<AuthExpired>;
   onTokenRefreshed: Subscribe<TokenRefreshed>;
-
-  getChannels(): Promise<ChannelListEntry[]>;
-  getUnreadCounts(): Promise<UnreadCounts>;
-  refreshChannels(opts?: { slug: string; dedupe: true }): Promise<{ ok: boolean }>;
-  sendMessage(
-    slug: string,
-    content: string,
-    parentId?: string | null,
-    alsoSendToChannel?: boolean,
-    clientRequestId?: string,
-  ): Promise<SendResult>;
-  sendWsEvent(
-    slug: string,
-    event: ChannelCommand,
-  ): Promise<{ ok: true; sent: boolean } | { ok: false; error?: string }>;
-  sendTyping(slug: string): Promise<{ ok: true }>;
-  sendReaction(slug: string, messageId: string, emoji: string): Promise<{ ok: true }>;
-  removeReaction(slug: string, messageId: string, emoji: string): Promise<{ ok: true }>;
-  markRead(slug: string): Promise<{ ok: true }>;
-  getConnectionStates(): Promise<ConnectionStates>;
-  setActiveChannel(slug: string | null): Promise<{ ok: true }>;
-  navigateToChannel(slug: string): Promise<{ ok: true }>;
-  leaveChannel(slug: string): Promise<{ ok: true }>;
   onChannelEvent: Subscribe<ChannelEvent>;
   onConnectionChange: Subscribe<ConnectionChange>;
-
-  getNotifPrefs(): Promise<NotifPrefRow[]>;
-  setChannelMuted(slug: string, muted: boolean): Promise<{ ok: true }>;
-  setChannelMentionOnly(slug: string, mentionOnly: boolean): Promise<{ ok: true }>;
-  getDndSchedule(): Promise<DndSchedule>;
-  setDndSchedule(schedule: DndSchedule): Promise<{ ok: true }>;
-  getNotificationsEnabled(): Promise<boolean>;
-  setNotificationsEnabled(enabled: boolean): Promise<{ ok: true }>;
-  notifyApprovalGate(request: ApprovalGateRequest): Promise<OkOrError>;
-  notifyCrewline(request: CrewlineNotifyRequest): Promise<OkOrError>;
-  notifyRun(request: RunNotifyRequest): Promise<OkOrError>;
-  notifyScheduled(request: ScheduledNotifyRequest): Promise<OkOrError>;
-  setAgentDemoted(slug: string, demoted: boolean): Promise<{ ok: boolean }>;
-  getDemotedAgents(): Promise<string[]>;
-
   onNavigateRuns: Subscribe<string>;
   onNavigateScheduled: Subscribe<string>;
   onNavigateMission: Subscribe<string>;
@@ -394,129 +353,25 @@ interface Signatures {
   onNavigateAgentDraft: Subscribe<string>;
   onNavigateCrewlineTask: Subscribe<string>;
   onNavigateChannel(callback: (slug: string, target: ChannelTarget | null) => void): () => void;
-  deepLinkReady(): Promise<{ ok: true; drained: boolean }>;
   onNavigateAgentConversation: Subscribe<Partial<AgentConversationRef>>;
   onNavigateApprovals: Subscribe<{ approvalId?: string }>;
   onConnectApp: Subscribe<ConnectAppRequest>;
-
   onExecutionEvent: Subscribe<ExecutionEvent>;
-  openTraceStream(traceId: string): Promise<OkOrError>;
-  closeTraceStream(traceId: string): Promise<{ ok: true }>;
   onApprovalEvent: Subscribe<ApprovalEvent>;
-  openApprovalsStream(): Promise<OkOrError>;
-  closeApprovalsStream(): Promise<{ ok: true }>;
-
-  adminLogin(secret: string): Promise<{ success: true } | { success: false; error: string }>;
-  adminFetch(request: AdminFetchRequest): Promise<SerializedAdminResponse>;
-  clearAdminToken(): Promise<OkOrError>;
-  appSecretSet(appId: string, serverId: string, token: string): Promise<OkOrError>;
-  appSecretClear(appId: string, serverId: string): Promise<OkOrError>;
-  appSecretHas(appId: string, serverId: string): Promise<boolean>;
-  appSecretClearApp(appId: string): Promise<{ ok: boolean; cleared: number }>;
-  appMaterialize(appId: string): Promise<OkOrError>;
-  adminTokenStatus(): Promise<AdminTokenStatus>;
-
-  connectionsStart(providerSlug: string): Promise<ConnectStartResult>;
   onConnectionsEvent: Subscribe<Partial<ConnectionEvent>>;
-
-  agentLaunchHere(agentId: string, message: string, opts?: { persistSessions?: boolean }): Promise<AgentLaunchResult>;
-  agentHostSessions(
-    agentId: string,
-    action?: "reset" | "sweep",
-  ): Promise<{ ok: boolean; swept?: number } & Partial<HostSessionSummary>>;
-  agentLaunchStatus(agentId: string): Promise<LocalLaunchStatus>;
-  agentLaunchStop(agentId: string): Promise<{ ok: boolean; stopped: boolean }>;
-  agentHostReadiness(): Promise<HostReadiness>;
-
-  codeStatus(): Promise<{ enabled: boolean } | { ok: false; code: string }>;
-  codeRootPick(projectId: string): CodeAnswer<{ root?: CodeRoot; cancelled?: true }>;
-  codeRootList(projectId: string): CodeAnswer<{ roots: CodeRoot[] }>;
-  codeRootListAll(): CodeAnswer<{ roots: CodeRoot[] }>;
-  codeRootForget(projectId: string, rootId: string): CodeAnswer;
-  codeFsList(projectId: string, rootId: string, entryId?: string): CodeAnswer<CodeDirListing>;
-  codeFsRead(projectId: string, rootId: string, entryId: string): CodeAnswer<CodeFileReadResult>;
-  codeOpenExternal(projectId: string, rootId: string, target: "vscode" | "folder" | "terminal"): CodeAnswer;
-  codeRootIsolation(projectId: string, rootId: string, on: boolean): CodeAnswer<{ isolated: boolean }>;
-  codeRootTrust(projectId: string, rootId: string, on: boolean): CodeAnswer<{ trusted: boolean }>;
-  codeSessionStart(projectId: string, rootId: string, text: string): CodeAnswer<CodeSessionStartResult>;
-  codeSessionPrompt(sessionId: string, text: string): CodeAnswer;
-  codeSessionAnswer(sessionId: string, requestId: string, decision: "allow" | "deny"): CodeAnswer;
-  codeSessionCancel(sessionId: string): CodeAnswer;
   onCodeSessionEvent: Subscribe<CodeSessionEvent>;
-
-  computerViewOpen(leaseId: string): Promise<{ ok: true } | { ok: false; error: string; status?: number }>;
-  computerViewInput(leaseId: string, msg: ComputerInputMessage): Promise<{ ok: true } | { ok: false; error: string }>;
-  computerViewClose(leaseId: string): Promise<{ ok: true } | Refusal>;
   onComputerFrame: Subscribe<ComputerFrame>;
   onComputerState: Subscribe<ComputerControlState>;
   onComputerStatus: Subscribe<ComputerViewStatus>;
-
-  updaterState(): Promise<UpdaterState>;
-  updaterCheck(): Promise<{ ok: true }>;
-  updaterDownload(): Promise<{ ok: true }>;
-  updaterInstall(): Promise<{ ok: true }>;
   onUpdaterState: Subscribe<UpdaterState>;
-  getAppVersion(): Promise<string>;
-
-  openExternal(url: string): Promise<void>;
-  openExternalLink(url: string, linkText?: string): Promise<{ opened: boolean }>;
-  writeClipboard(text: string): Promise<{ ok: boolean }>;
-  setThemeMode(mode: ThemeMode): Promise<{ ok: boolean }>;
-  bootMark(name: "first-paint" | "first-interactive"): Promise<{ ok: true }>;
-
-  hestomarRest(request: LocalRestRequest): Promise<LocalRestResult>;
-  hestomarAutoConnect(request: HestomarConnectRequest): Promise<HestomarConnectResult>;
-  hestomarAutoConnectStatus(): Promise<{ enabled: boolean; durable: boolean }>;
-  hestomarAutoConnectDisable(): Promise<OkOrError>;
-  hestomarTunnelStop(): Promise<OkOrError>;
-  hestomarTunnelConfigure(
-    opts: { token: string; hostname: string } | { clear: true },
-  ): Promise<{ ok: true; hasDurable: boolean } | { ok: false; error: string }>;
   onHestomarTunnelDown: Subscribe<HestomarTunnelDown>;
-  mailboxRest(request: MailboxRequest): Promise<LocalRestResult>;
-  mailboxSetToken(
-    opts: { token: string } | { clear: true },
-  ): Promise<{ ok: true; hasToken: boolean } | { ok: false; error: string }>;
-  mailboxTokenStatus(): Promise<{ hasToken: boolean }>;
-  n8nViewMount(opts: { base: string; rect: ViewBounds; path?: string }): ViewMountResult;
-  skarvelViewMount(opts: EmbeddedViewMountOptions): ViewMountResult;
-  loomcartViewMount(opts: EmbeddedViewMountOptions & { secret: string }): ViewMountResult;
-  wikiViewMount(opts: EmbeddedViewMountOptions): ViewMountResult;
-  n8nViewBounds(rect: ViewBounds): ViewAnswer;
-  n8nViewHide(): ViewAnswer;
-  n8nViewLoad(path: string): ViewAnswer;
-  n8nViewReload(): ViewAnswer;
-  n8nChatShow(): ViewAnswer;
-  n8nChatHide(): ViewAnswer;
-  skarvelViewBounds(rect: ViewBounds): ViewAnswer;
-  skarvelViewHide(): ViewAnswer;
-  skarvelViewLoad(route: string): ViewAnswer;
-  skarvelViewReload(): ViewMountResult;
-  skarvelChatShow(): ViewAnswer;
-  skarvelChatHide(): ViewAnswer;
-  /** The user's own gateway token; an empty one removes it. */
-  skarvelSetSeed(token: string): ViewAnswer;
-  skarvelGetSeed(): Promise<string>;
-  loomcartViewBounds(rect: ViewBounds): ViewAnswer;
-  loomcartViewHide(): ViewAnswer;
-  loomcartViewLoad(route: string): ViewAnswer;
-  loomcartViewReload(): ViewAnswer;
-  loomcartChatShow(): ViewAnswer;
-  loomcartChatHide(): ViewAnswer;
-  loomcartSetLogin(creds: LoomcartLogin): Promise<{ ok: true; hasLogin: boolean } | Refusal>;
-  loomcartLoginStatus(): Promise<{ hasLogin: boolean; hasSecret: boolean }>;
-  wikiViewBounds(rect: ViewBounds): ViewAnswer;
-  wikiViewHide(): ViewAnswer;
-  wikiViewLoad(route: string): ViewAnswer;
-  wikiViewReload(): ViewMountResult;
   onSkarvelViewState: Subscribe<EmbeddedViewState>;
   onLoomcartViewState: Subscribe<EmbeddedViewState>;
   onWikiViewState: Subscribe<EmbeddedViewState>;
 }
 
 /** The object `qor` on a page's global scope. */
-export type QorBridge = Signatures & {
-  [M in Exclude<RequestMember, keyof Signatures>]: (...args: unknown[]) => Promise<unknown>;
-} & {
-  [M in Exclude<SubscriptionMember, keyof Signatures>]: Subscribe<unknown>;
-};
+export type QorBridge = RequestMembers &
+  Subscriptions & {
+    [Member in Exclude<SubscriptionMember, keyof Subscriptions>]: Subscribe<unknown>;
+  };

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { BRIDGE_REQUESTS, BRIDGE_SUBSCRIPTIONS } from "../shared/bridge-channels";
+import { BRIDGE_SUBSCRIPTIONS } from "../shared/bridge-channels";
+import { BRIDGE_REQUESTS } from "../shared/bridge-requests";
 import { eventually, inPage, startTestShell, type TestShell } from "./test-shell";
 import type { ShellWindow } from "./types";
 

@@ -14,8 +14,8 @@ export class RequestRegistry implements HandlerRegistry {
   }
 
   async answer(event: RequestEvent, channel: string, args: unknown[]): Promise<unknown> {
-    const handler: ((event: RequestEvent, ...args: never[]) => unknown) | undefined = this.handlers.get(channel);
+    const handler = this.handlers.get(channel);
     if (!handler) throw new Error(`No handler is registered for ${channel}`);
-    return Reflect.apply(handler, undefined, [event, ...args]);
+    return handler(event, ...args);
   }
 }

@@ -122,7 +122,7 @@ export interface RequestEvent {
   window: ShellWindow | null;
 }
 
-export type RequestHandler = (event: RequestEvent, ...args: never[]) => unknown;
+export type RequestHandler = (event: RequestEvent, ...args: unknown[]) => unknown;
 
 /** The host wraps `handle` before anything registers, so it is looked up anew at each registration. */
 export interface HandlerRegistry {

@@ -2,22 +2,21 @@ import { desktop, type HandlerRegistry } from "../../shell";
 import { bestEffort } from "../best-effort";
 import { openExternalUrl } from "../egress/egress";
 import { log } from "../egress/log";
+import { answerPages } from "../ipc-handlers/answer-pages";
 import { applyThemeChrome } from "../windows/main-window";
-import { isValidMode } from "../windows/theme-chrome";
 import { keepThemeMode } from "../windows/theme-chrome-mode";
 import { getBootMetrics } from "./boot-metrics";
 
-const OK = { ok: true };
-const REFUSED = { ok: false };
+const OK = { ok: true } as const;
 
 /** What the pages send as soon as their code runs. Registered before there is a window, or the first calls are lost. */
 export function registerFirstPaintRequests(registry: HandlerRegistry, onFirstInteractive: () => void): void {
-  registry.handle("qor:boot-mark", (_event, name: unknown) => {
+  const answer = answerPages(registry);
+  answer("bootMark", (_event, name) => {
     if (getBootMetrics().markFromRenderer(name) && name === "first-interactive") onFirstInteractive();
     return OK;
   });
-  registry.handle("qor:set-theme-mode", (_event, mode: unknown) => {
-    if (!isValidMode(mode)) return REFUSED;
+  answer("setThemeMode", (_event, mode) => {
     keepThemeMode(mode);
     bestEffort(() => desktop().theme.setSource(mode));
     applyThemeChrome();
@@ -26,13 +25,12 @@ export function registerFirstPaintRequests(registry: HandlerRegistry, onFirstInt
 }
 
 export function registerShellRequests(registry: HandlerRegistry): void {
-  registry.handle("qor:write-clipboard", (_event, text: unknown) => {
-    if (typeof text !== "string") return REFUSED;
+  const answer = answerPages(registry);
+  answer("writeClipboard", (_event, text) => {
     desktop().writeClipboardText(text);
     return OK;
   });
-  registry.handle("qor:open-external", (_event, url: unknown) => {
-    if (typeof url !== "string") return;
+  answer("openExternal", (_event, url) => {
     if (!URL.canParse(url)) {
       log.warn("[qor-desktop] Blocked invalid URL:", url);
       return;

@@ -15,8 +15,7 @@ const failure = (error: string): Outcome => ({ ok: false, error });
  * Has the engine set up the agents that an app registered, with the app's own tokens. The page names only the app: which
  * entries get the tokens is the engine's list to say.
  */
-export async function materializeApp(appId: unknown): Promise<Outcome> {
-  if (typeof appId !== "string" || !appId) return failure("invalid materialize request");
+export async function materializeApp(appId: string): Promise<Outcome> {
   const credentials = await candidateCredentials();
   if (!credentials.length) return failure("admin session unavailable");
 

@@ -1,5 +1,4 @@
-import type { ChannelCommand, SendResult } from "../../shared/bridge";
-import { isRecord } from "../../shared/is-record";
+import type { ChannelCommand, ChannelListEntry } from "../../shared/bridge";
 import type { HandlerRegistry } from "../../shell";
 import { bestEffort } from "../best-effort";
 import { netFetch, sendToRenderer } from "../egress/egress";
@@ -20,12 +19,13 @@ import {
 import { getAuth } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { getPopover } from "../windows/tray-popover";
+import { answerPages, take } from "./answer-pages";
 
-const OK = { ok: true };
+const OK = { ok: true } as const;
 const LIST_TIMEOUT_MS = 15_000;
 
 /** What a page may send to a channel as it stands. The engine checks who may do it; a message has a request of its own. */
-export const ALLOWED_WS_EVENTS: ReadonlySet<unknown> = new Set([
+export const ALLOWED_WS_EVENTS: ReadonlySet<string> = new Set([
   "typing",
   "react",
   "unreact",
@@ -46,53 +46,44 @@ export const ALLOWED_WS_EVENTS: ReadonlySet<unknown> = new Set([
 ]);
 
 export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
-  registry.handle("qor:get-channels", listChannels);
-  registry.handle("qor:get-unread-counts", () => trayUnread.counts());
-  registry.handle("qor:get-connection-states", () => getConnectionStates());
-  registry.handle("qor:refresh-channels", async (_event, options: unknown) => {
+  const answer = answerPages(registry);
+  answer("getChannels", listChannels);
+  answer("getUnreadCounts", () => trayUnread.counts());
+  answer("getConnectionStates", () => getConnectionStates());
+  answer("refreshChannels", async (_event, mounting) => {
     const token = getAuth("jwt_token");
     if (!token) return { ok: false };
-    await refreshChannels(token, ENGINE_URL, getMainWindow, resyncOptions(options));
+    await refreshChannels(token, ENGINE_URL, getMainWindow, mounting ? { slug: mounting.slug } : { force: true });
     return OK;
   });
 
-  registry.handle("qor:send-message", (_event, slug: string, ...message: MessageArguments): SendResult => {
+  answer("sendMessage", (_event, slug, ...message) => {
     const { sent, queued } = sendToChannel(slug, messageFrame(...message));
     return { ok: sent, queued };
   });
-  registry.handle("qor:leave-channel", (_event, slug: unknown) => {
-    if (typeof slug === "string" && slug) disconnectChannel(slug);
-    return OK;
-  });
-  registry.handle("qor:send-ws-event", (_event, slug: string, event: unknown) => {
-    if (!isCommand(event)) return { ok: false };
+  answer("leaveChannel", take(disconnectChannel));
+  answer("sendWsEvent", (_event, slug, event) => {
     if (!ALLOWED_WS_EVENTS.has(event.type)) {
       log.warn("[qor-desktop] Blocked disallowed WS event type:", event.type);
       return { ok: false, error: "Event type not allowed" };
     }
     return { ok: true, sent: sendToChannel(slug, event).sent };
   });
-  registry.handle("qor:send-typing", (_event, slug: string) => {
+  answer("sendTyping", (_event, slug) => {
     sendToChannel(slug, { type: "typing" });
     return OK;
   });
-  registry.handle("qor:send-reaction", (_event, slug: string, messageId: string, emoji: string) => {
+  answer("sendReaction", (_event, slug, messageId, emoji) => {
     sendToChannel(slug, { type: "react", messageId, emoji });
     return OK;
   });
-  registry.handle("qor:remove-reaction", (_event, slug: string, messageId: string, emoji: string) => {
+  answer("removeReaction", (_event, slug, messageId, emoji) => {
     sendToChannel(slug, { type: "unreact", messageId, emoji });
     return OK;
   });
-  registry.handle("qor:mark-read", (_event, slug: string) => {
-    markChannelRead(slug);
-    return OK;
-  });
-  registry.handle("qor:set-active-channel", (_event, slug: string | null) => {
-    showChannel(slug);
-    return OK;
-  });
-  registry.handle("qor:navigate-to-channel", (_event, slug: string) => {
+  answer("markRead", take(markChannelRead));
+  answer("setActiveChannel", take(showChannel));
+  answer("navigateToChannel", (_event, slug) => {
     showChannel(slug);
     const window = liveMainWindow(getMainWindow);
     if (window) {
@@ -105,16 +96,12 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
     return OK;
   });
 
-  registry.handle("qor:open-trace-stream", (_event, traceId: unknown) => {
-    if (typeof traceId !== "string" || !traceId) return { ok: false, error: "invalid traceId" };
+  answer("openTraceStream", (_event, traceId) => {
     const token = getAuth("jwt_token");
     if (token) initExecutionStreams(token, ENGINE_URL);
     return openTraceStream(traceId);
   });
-  registry.handle("qor:close-trace-stream", (_event, traceId: string) => {
-    closeTraceStream(traceId);
-    return OK;
-  });
+  answer("closeTraceStream", (_event, traceId) => closeTraceStream(traceId));
 }
 
 function showChannel(slug: string | null): void {
@@ -122,7 +109,7 @@ function showChannel(slug: string | null): void {
   if (slug) markChannelRead(slug);
 }
 
-async function listChannels(): Promise<unknown[]> {
+async function listChannels(): Promise<ChannelListEntry[]> {
   const token = getAuth("jwt_token");
   if (!token) return [];
   try {
@@ -137,13 +124,12 @@ async function listChannels(): Promise<unknown[]> {
   }
 }
 
-/** A channel view that mounts may share a run that is under way; everybody else has just changed the lists. */
-export function resyncOptions(options: unknown): { slug: string } | { force: true } {
-  const mounts = isRecord(options) && options.dedupe === true && typeof options.slug === "string";
-  return mounts ? { slug: String(options.slug) } : { force: true };
-}
-
-type MessageArguments = [content: unknown, parentId?: unknown, alsoSendToChannel?: unknown, clientRequestId?: unknown];
+type MessageArguments = [
+  content: string,
+  parentId?: string | null,
+  alsoSendToChannel?: boolean,
+  clientRequestId?: string,
+];
 
 export function messageFrame(
   ...[content, parentId, alsoSendToChannel, clientRequestId]: MessageArguments
@@ -152,11 +138,7 @@ export function messageFrame(
     type: "message",
     content,
     ...(parentId !== undefined && { parentId }),
-    ...(alsoSendToChannel === true && parentId ? { alsoSendToChannel } : {}),
+    ...(alsoSendToChannel && parentId ? { alsoSendToChannel } : {}),
     ...(isClientRequestId(clientRequestId) && { clientRequestId }),
   };
-}
-
-function isCommand(event: unknown): event is ChannelCommand {
-  return isRecord(event) && !!event.type;
 }

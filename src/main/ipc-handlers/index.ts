@@ -4,6 +4,7 @@ import { setAuthRefreshHandler } from "../realtime/ws-manager";
 import { registerConnectionsIpc } from "../session/connections-flow";
 import { refreshToken } from "../session/token-refresh";
 import type { GetMainWindow } from "../windows/main-window-rule";
+import { answerPages } from "./answer-pages";
 import { registerChannelsIpc } from "./channels";
 import { handBearerToShell } from "./crewline-bearer";
 import { registerNotificationsIpc } from "./notifications";
@@ -24,7 +25,7 @@ export function setupIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow
   registerPrivilegedIpc(registry, getMainWindow);
   registerChannelsIpc(registry, getMainWindow);
   registerNotificationsIpc(registry);
-  registry.handle("qor:deep-link-ready", () => ({ ok: true, drained: drainPendingDeepLink() }));
+  answerPages(registry)("deepLinkReady", () => ({ ok: true, drained: drainPendingDeepLink() }));
   registerConnectionsIpc(registry, getMainWindow);
   void handBearerToShell();
 }

@@ -485,6 +485,31 @@ describe("requests that need a credential of the host", () => {
   });
 });
 
+describe("a page that sends something else than it should", () => {
+  const unreadable = { ok: false, error: "invalid arguments" };
+  it.each([
+    ["qor:login", [{ $ne: "" }, ["secret"]], { success: false, error: "Login failed" }],
+    ["qor:set-channel-muted", [{ slug: "general" }, true], unreadable],
+    ["qor:set-dnd-schedule", [null], unreadable],
+    ["qor:set-agent-demoted", ["", true], { ok: false }],
+    ["qor:send-message", ["general", { html: "<b>" }], { ok: false, queued: false }],
+    ["qor:leave-channel", [""], { ok: true }],
+    ["qor:app-secret-set", ["app", 7, "token"], { ok: false, error: "invalid app/server id" }],
+    ["qor:app-materialize", [["a"]], { ok: false, error: "invalid materialize request" }],
+    ["qor:open-trace-stream", [7], { ok: false, error: "invalid traceId" }],
+    ["qor:notify-run", [], { ok: false, error: "invalid payload" }],
+  ])("is refused by %s for %j, and nothing is stored or asked", async (channel, args, answer) => {
+    const settings = () => [store.getNotifPrefs(), store.getDndSchedule(), store.getDemotedAgents()];
+    const before = settings();
+    expect(await call(channel, ...args)).toEqual(answer);
+    expect([settings(), received]).toEqual([before, []]);
+  });
+
+  it("learns of a request to the admin API that cannot be read as of any other that is refused", async () => {
+    await expect(call("qor:admin-fetch", { path: 7 })).rejects.toThrow("admin proxy: ");
+  });
+});
+
 it("leave no channel of the bridge without an answer but those of the updater and the shell", () => {
   registerAwaitedModules(requests, getMainWindow);
   const handled = requests.channels();

@@ -8,19 +8,21 @@ import { endSession, persistSession } from "../session/session-lifecycle";
 import { renewForPage } from "../session/token-refresh";
 import { getAuth, isUser } from "../store/local-store";
 import type { GetMainWindow } from "../windows/main-window-rule";
+import { answerPages } from "./answer-pages";
 import { startSlackSignIn } from "./slack-sign-in";
 
 const LOGIN_TIMEOUT_MS = 30_000;
 
 export function registerSessionIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
-  registry.handle("qor:login", (_event, email: unknown, password: unknown) => login(email, password, getMainWindow));
-  registry.handle("qor:slack-login", () => startSlackSignIn());
-  registry.handle("qor:logout", logout);
-  registry.handle("qor:refresh-token", () => renewForPage(getMainWindow));
-  registry.handle("qor:get-auth", rendererAuth);
+  const answer = answerPages(registry);
+  answer("login", (_event, email, password) => login(email, password, getMainWindow));
+  answer("slackLogin", startSlackSignIn);
+  answer("logout", logout);
+  answer("refreshToken", () => renewForPage(getMainWindow));
+  answer("getAuth", rendererAuth);
 }
 
-async function login(email: unknown, password: unknown, getMainWindow: GetMainWindow): Promise<AuthResult> {
+async function login(email: string, password: string, getMainWindow: GetMainWindow): Promise<AuthResult> {
   try {
     // The body decides, whatever the status: a refusal brings its reason there.
     const answer = await readRecord(await postToEngine("/api/auth/login", { email, password }, LOGIN_TIMEOUT_MS));

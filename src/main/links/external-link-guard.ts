@@ -4,6 +4,7 @@ import { desktop, type HandlerRegistry, type MessageBoxOptions, type Shell, type
 import { openExternalUrl } from "../egress/egress";
 import { ENGINE_URL } from "../egress/engine-url";
 import { log } from "../egress/log";
+import { answerPages } from "../ipc-handlers/answer-pages";
 
 export const MAX_URL = 8192;
 const MAX_TEXT = 300;
@@ -80,8 +81,7 @@ export async function openExternalGuarded(url: unknown, linkText?: unknown): Pro
 }
 
 export function setupExternalLinkGuard(registry: HandlerRegistry, windows: Pick<Shell, "windowOf">): void {
-  registry.handle("qor:open-external-link", async ({ page }, url: unknown, linkText: unknown) => {
-    if (typeof url !== "string") return { opened: false };
-    return { opened: await openExternalConfirmed(windows.windowOf(page), url, linkText) };
-  });
+  answerPages(registry)("openExternalLink", async ({ page }, url, linkText) => ({
+    opened: await openExternalConfirmed(windows.windowOf(page), url, linkText),
+  }));
 }

@@ -5,9 +5,10 @@ import { displayText } from "../egress/display-text";
 import { netFetch, openExternalUrl, sendToRenderer } from "../egress/egress";
 import { readRecordOrNothing } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
+import { answerPages } from "../ipc-handlers/answer-pages";
 import { type ConnectionsLink, connectReturnTo, isProviderSlug } from "../links/connections-link";
 import { getAuth } from "../store/local-store";
-import { type GetMainWindow, isFromMainWindow, liveMainWindow } from "../windows/main-window-rule";
+import { type GetMainWindow, liveMainWindow, refuseOthers } from "../windows/main-window-rule";
 import { codeFrom, knownCode } from "./connections-flow-codes";
 import { currentSession } from "./session-counter";
 
@@ -160,9 +161,8 @@ function getDefaultFlow(getMainWindow: GetMainWindow) {
 }
 
 export function registerConnectionsIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
-  registry.handle("qor:connections-start", (event, slug: unknown) =>
-    isFromMainWindow(event, getMainWindow) ? getDefaultFlow(getMainWindow).start(slug) : failure("forbidden"),
-  );
+  const answer = answerPages(registry, refuseOthers(getMainWindow, failure("forbidden")));
+  answer("connectionsStart", (_event, slug) => getDefaultFlow(getMainWindow).start(slug));
 }
 
 export async function handleConnectionsLink(link: ConnectionsLink | null, getMainWindow: GetMainWindow): Promise<void> {

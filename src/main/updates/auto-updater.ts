@@ -5,6 +5,7 @@ import { bestEffort } from "../best-effort";
 import { endsAtQuit } from "../boot/lifetimes";
 import { failureSentence } from "../egress/failure-sentence";
 import { log } from "../egress/log";
+import { answerPages, take } from "../ipc-handlers/answer-pages";
 import { assetPath } from "../store/app-settings";
 import { focusMainWindow } from "../windows/main-app-window";
 import { pushToWindows } from "../windows/push-to-windows";
@@ -147,13 +148,10 @@ function notifyBlocked(): void {
 
 export function setupUpdaterIpc(registry: HandlerRegistry): void {
   installGate();
-  const answerOk = (effect: () => void) => () => {
-    effect();
-    return { ok: true };
-  };
-  registry.handle("app-version", () => desktop().app.version);
-  registry.handle("updater-state", getState);
-  registry.handle("updater-check", answerOk(checkForUpdates));
-  registry.handle("updater-download", answerOk(downloadUpdate));
-  registry.handle("updater-install", answerOk(installUpdate));
+  const answer = answerPages(registry);
+  answer("getAppVersion", () => desktop().app.version);
+  answer("updaterState", getState);
+  answer("updaterCheck", take(checkForUpdates));
+  answer("updaterDownload", take(downloadUpdate));
+  answer("updaterInstall", take(installUpdate));
 }

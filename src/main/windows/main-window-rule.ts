@@ -13,6 +13,11 @@ export function isFromMainWindow(event: RequestEvent, getMainWindow: GetMainWind
   return event.page === liveMainWindow(getMainWindow)?.page;
 }
 
+/** For requests that only the main window may make: what any other page is answered, and undefined for the main window. */
+export function refuseOthers(getMainWindow: GetMainWindow, refusal: unknown): (event: RequestEvent) => unknown {
+  return (event) => (isFromMainWindow(event, getMainWindow) ? undefined : refusal);
+}
+
 export function assertTrustedAdminRenderer(event: RequestEvent, getMainWindow: GetMainWindow): void {
   if (!isFromMainWindow(event, getMainWindow)) throw new Error("Admin IPC is restricted to the main renderer");
 }

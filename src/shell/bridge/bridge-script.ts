@@ -1,4 +1,5 @@
-import { BRIDGE_REQUESTS, BRIDGE_SUBSCRIPTIONS, WHOLE_RECORD_MEMBERS } from "../../shared/bridge-channels";
+import { BRIDGE_SUBSCRIPTIONS, WHOLE_RECORD_MEMBERS } from "../../shared/bridge-channels";
+import { REQUEST_CHANNELS } from "../../shared/bridge-requests";
 import { ENGINE_URL_GLOBAL } from "../../shared/origins";
 import { type Codec, makeCodec } from "./codec";
 import { type BridgeSetup, installBridge } from "./page-bridge";
@@ -15,7 +16,7 @@ export const codec: Codec = makeCodec(
 export function bridgeScript(names: { binding: string; receiver: string }, engineUrl: string | null): string {
   const setup: BridgeSetup = {
     binding: names.binding,
-    requests: BRIDGE_REQUESTS,
+    requests: Object.fromEntries(REQUEST_CHANNELS),
     subscriptions: BRIDGE_SUBSCRIPTIONS,
     wholeRecordMembers: WHOLE_RECORD_MEMBERS,
     constants: engineUrl ? { [ENGINE_URL_GLOBAL]: engineUrl } : {},
