@@ -42,8 +42,6 @@ export * from "./toast";
 export * from "./tweaks";
 export * from "./use-brief";
 export * from "./use-copied";
-export * from "./use-loaded";
 export * from "./use-new-look-tweaks";
 export { useRoving } from "./use-roving";
-export * from "./use-writes";
 export * from "./waits-mark";

@@ -1,8 +1,8 @@
-import { Button, EmptyState, Menu, type MenuItem, useMenuButton } from "@core";
+import { Button, EmptyState, Menu, type MenuItem, useMenuButton, usePages } from "@core";
 import { SlidersHorizontal } from "lucide-react";
 import { useState } from "react";
 import { AddMembersModal } from "../../channels";
-import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, usePages } from "../frame";
+import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { CHANNEL_DIRECTORY_LIMIT, loadChannelDirectory } from "./channel-directory-client";
 import { ChannelDirectoryRow } from "./channel-directory-row";
 import {

@@ -1,8 +1,8 @@
-import { Button, EmptyState } from "@core";
+import { Button, EmptyState, usePages } from "@core";
 import { useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import type { DirectoryPerson } from "../../channels";
-import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, stageQuestion, usePages } from "../frame";
+import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, stageQuestion } from "../frame";
 import { DirectoryTabs } from "./directory-tabs";
 import { openDirectoryBotChat } from "./open-bot-chat";
 import { PeopleDirectoryCard } from "./people-directory-card";

@@ -7,11 +7,12 @@ import {
   listMyAgents,
   mergeClassNames,
   runRoutePath,
+  usePages,
   usePaneLayout,
 } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
-import { DetailPane, FindBar, focusSoon, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, usePages } from "../frame";
+import { DetailPane, FindBar, focusSoon, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { type ArtifactKind, FILE_TYPE_FILTERS } from "./artifact-kinds";
 import { type ArtifactSummary, listArtifacts } from "./artifact-list";
 import { FileDetail } from "./file-detail";

@@ -6,4 +6,3 @@ export * from "./list-loading";
 export * from "./personal-screen";
 export * from "./status-error";
 export * from "./use-detail-selection";
-export * from "./use-pages";

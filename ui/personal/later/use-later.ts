@@ -1,6 +1,6 @@
-import { announce } from "@core";
+import { announce, usePages } from "@core";
 import { useRef, useState } from "react";
-import { reasonOf, usePages } from "../frame";
+import { reasonOf } from "../frame";
 import { deleteSavedItem, listSavedItems, type SavedItem, type SavedItemStatus, updateSavedItem } from "../saved-items";
 import { bySavedTime, laterTab } from "./later-texts";
 

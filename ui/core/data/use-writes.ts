@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState } from "react";
-import { failureText } from "./failure-text";
+import { failureText } from "../look/failure-text";
 
 export interface Writes {
   /** Why the last write failed. It stands until the next write; no load clears it. */

@@ -1,0 +1,5 @@
+/** How screens read what the engine knows, and change it. */
+export { changeShared, fetchShared, invalidate, readShared, type SharedQuery, sharedQuery } from "./shared-query";
+export * from "./use-loaded";
+export * from "./use-pages";
+export * from "./use-writes";

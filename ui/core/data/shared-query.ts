@@ -1,0 +1,46 @@
+import { CancelledError, type QueryKey } from "@tanstack/react-query";
+import { type Answer, cache, changeEntry, entriesOf, entryOf, entryOptions, refreshOnce, renew } from "./cache";
+
+/** What several screens show: loaded once for all of them, by its name and a choice. */
+export interface SharedQuery<C, T> {
+  readonly name: string;
+  readonly load: (choice: C, signal: AbortSignal) => Promise<T>;
+  /** For how long an answer also serves those who ask later. */
+  readonly freshMs: number;
+}
+
+export const sharedQuery = <C, T>(
+  name: string,
+  load: (choice: C, signal: AbortSignal) => Promise<T>,
+  { freshMs = 0 }: { freshMs?: number } = {},
+): SharedQuery<C, T> => ({ name, load, freshMs });
+
+export const sharedKey = <C, T>({ name }: SharedQuery<C, T>, choice: C): QueryKey => [name, choice];
+
+const sharedOptions = <C, T>(query: SharedQuery<C, T>, choice: C) =>
+  entryOptions(sharedKey(query, choice), (signal) => query.load(choice, signal), query.freshMs);
+
+/** What was loaded last, if it is still kept. */
+export const readShared = <C, T>(query: SharedQuery<C, T>, choice: C): T | undefined =>
+  cache.getQueryData<Answer<T>>(sharedKey(query, choice))?.value;
+
+/** For those who are no component. A sign-out rejects what the last user has asked for. */
+export async function fetchShared<C, T>(query: SharedQuery<C, T>, choice: C): Promise<T> {
+  const entry = entryOf(sharedKey(query, choice));
+  if (entry?.state.data !== undefined && entry.isStaleByTime(query.freshMs)) {
+    await refreshOnce(entry);
+    if (entry.state.data === undefined) throw new CancelledError();
+  }
+  return (await cache.fetchQuery(sharedOptions(query, choice))).value;
+}
+
+/** Tells that this has changed: whoever shows it gets it anew, and so does the next who asks. */
+export function invalidate<C, T>(query: SharedQuery<C, T>, choice?: C): void {
+  for (const entry of entriesOf(choice === undefined ? [query.name] : sharedKey(query, choice))) renew(entry);
+}
+
+/** Takes over what a write has changed. */
+export function changeShared<C, T>(query: SharedQuery<C, T>, choice: C, update: (value: T) => T): void {
+  const entry = entryOf(sharedKey(query, choice));
+  if (entry) changeEntry(entry, update);
+}
