@@ -13,7 +13,7 @@ const agents: Record<string, [number, number, number, number]> = {
 };
 
 /** How busy the last days were, today included, in thousandths of the whole. Frost nights make more work than Sundays. */
-const lastDays = [14, 16, 7, 4, 12, 15, 21, 17, 18, 6, 3, 16, 22, 11];
+const lastDays = [3, 1, 1, 2, 12, 13, 14, 11, 3, 6, 16, 14, 13, 17];
 
 /** Two weeks of figures, and what came before them as one day. */
 export function fillFigures({ agents: known, figures, store }: Engine, now: number): void {

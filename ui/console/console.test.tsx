@@ -1,6 +1,6 @@
 import type { AppRailEntry } from "@core";
 import type { UserData } from "@shared/bridge";
-import { render, screen, waitFor } from "@testing-library/react";
+import { act, render, screen, waitFor } from "@testing-library/react";
 import { Puzzle } from "lucide-react";
 import { MemoryRouter } from "react-router";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
@@ -94,15 +94,18 @@ describe("home", () => {
     [undefined, "0"],
   ])("writes %s as %s", (number, text) => expect(formatCompactNumber(number)).toBe(text));
 
-  it("draws days without activity as a line on the ground", () => {
+  it("draws days without activity as a line on the ground, below the least scale", async () => {
     const { container } = render(<LineChart values={[0, 0, 0]} labels={["1/1", "1/2", "1/3"]} />);
-    expect(container.querySelector("polyline")?.getAttribute("points")).toBe("0.0,100.0 150.0,100.0 300.0,100.0");
-    expect(container.querySelector(".chart-y")?.textContent).toBe("110");
+    await screen.findByRole("img");
+    const line = container.querySelector(".recharts-area-curve")?.getAttribute("d") ?? "";
+    expect(new Set(Array.from(line.matchAll(/[\d.]+,([\d.]+)/g), ([, y]) => y)).size).toBe(1);
+    const scale = [...container.querySelectorAll(".recharts-yAxis-tick-labels text")].map((tick) => tick.textContent);
+    expect(scale).toEqual(["0", "1", "1"]);
   });
 
-  it("names a bar's day and value, also where there is only one", () => {
+  it("names a bar's day and value, also where there is only one", async () => {
     render(<BarChart values={[7]} labels={["1/1"]} />);
-    expect(screen.getByTitle("1/1: 7").firstElementChild).toHaveProperty("style.height", "100%");
-    expect(screen.getAllByText("1/1")).toHaveLength(1);
+    act(() => screen.getByRole("img").focus());
+    expect((await screen.findByRole("status")).textContent).toBe("1/1: 7");
   });
 });

@@ -89,7 +89,7 @@ export const CONSOLE_PAGES: readonly ConsolePageGroup[] = [
         path: "/console",
         title: "Dashboard",
         icon: LayoutDashboard,
-        coming: "How busy the agents are, what they cost and what needs a look.",
+        load: () => import("./dashboard/console-page").then((module) => module.ConsolePage),
       },
     ],
   },

@@ -1,6 +1,7 @@
 /** What every group of pages may use. A folder here says what it gives in its own index. */
 
 export * from "./agent-prompt";
+export * from "./charts";
 export * from "./data";
 export * from "./gate";
 export * from "./late-part";

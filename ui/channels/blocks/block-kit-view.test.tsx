@@ -36,10 +36,10 @@ it("opens a link to a task here, and copies a value", async () => {
   expect(await screen.findByRole("button", { name: "Copied" })).toBeTruthy();
 });
 
-it("names a chart by what it shows and draws as many bars as it has points", () => {
+it("names a chart by what it shows and draws as many bars as it has points", async () => {
   const points = [1, 2, 3].map((y) => ({ x: `day ${y}`, y }));
   const series = ["Sent", "Missed"].map((label) => ({ label, points }));
   show({ type: "chart", kind: "bar", title: "Alerts", series });
-  const drawing = screen.getByRole("img", { name: "Bar chart: Alerts — 2 series, 6 points" });
-  expect(drawing.querySelectorAll("rect")).toHaveLength(6);
+  const drawing = await screen.findByRole("img", { name: "Bar chart: Alerts — 2 series, 6 points" });
+  expect(drawing.querySelectorAll(".recharts-bar-rectangle")).toHaveLength(6);
 });

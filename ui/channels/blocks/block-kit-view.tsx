@@ -1,10 +1,9 @@
-import { Icon, mergeClassNames } from "@core";
+import { exactNumber, Icon, mergeClassNames } from "@core";
 import { ExternalLink, Link } from "lucide-react";
 import { memo } from "react";
 import { RichBlockTable, SafeLink } from "../../agents";
 import { BlockChart } from "./block-chart";
 import { blockIcon } from "./block-icons";
-import { exactNumber } from "./chart-layout";
 import { CopyButton } from "./copy-button";
 import { InlineView } from "./inline-view";
 import type {

@@ -1,6 +1,5 @@
-import { stripControlChars } from "@core";
+import { chartScale, stripControlChars } from "@core";
 import { isRecord } from "@shared/is-record";
-import { chartScale } from "./chart-scale";
 import {
   BLOCK_KIT_CAPS,
   type ChartBlock,

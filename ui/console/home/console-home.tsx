@@ -1,11 +1,10 @@
-import { AgentRing, Button, Icon, useAppRailItems, useLoaded } from "@core";
+import { AgentRing, Button, Icon, StatTile, StatTiles, useAppRailItems, useLoaded } from "@core";
 import { Bot, Coins, LayoutDashboard, type LucideIcon, MessageSquareText, MessagesSquare } from "lucide-react";
 import { useNavigate } from "react-router";
+import { type AnalyticsOverview, fetchAgentActivity, fetchDailyActivity, fetchOverview } from "../dashboard/analytics";
+import { formatCompactNumber } from "../dashboard/compact-number";
 import { CONSOLE_NAV_GROUPS, mergeAppNavItems, NavGroups } from "../nav";
-import { type AnalyticsOverview, fetchAgentActivity, fetchDailyActivity, fetchOverview } from "./analytics";
-import { BarChart } from "./charts/bar-chart";
-import { LineChart } from "./charts/line-chart";
-import { formatCompactNumber } from "./compact-number";
+import { BarChart, LineChart } from "./charts";
 import { shortDay } from "./short-day";
 import "../nav/console-nav.css";
 import "./console-home.css";
@@ -74,33 +73,26 @@ export function ConsoleHome() {
             Open classic Console
           </Button>
         </header>
-        <section className="figures" aria-label="Overview">
+        <StatTiles label="Overview">
           {CARDS.map(({ label, icon, path, figure, detail }) => (
-            <button
-              type="button"
+            <StatTile
               key={label}
-              className="figure"
+              icon={icon}
               title={`Open ${label}`}
-              onClick={() => void navigate(path)}
-            >
-              <Icon icon={icon} size="lg" className="mark" />
-              <span className="figure-line">
-                <b>{overview ? figure(overview) : "—"}</b>
-                {label}
-              </span>
-              <span className="meta">{overview && detail?.(overview)}</span>
-            </button>
+              value={overview ? figure(overview) : "—"}
+              label={label}
+              detail={overview && detail?.(overview)}
+              onOpen={() => void navigate(path)}
+            />
           ))}
-        </section>
-        <section className="charts">
-          <figure>
-            <figcaption>Messages (14 days)</figcaption>
-            <LineChart values={days.map(({ messages }) => messages)} labels={labels} />
-          </figure>
-          <figure>
-            <figcaption>Tokens (K/day)</figcaption>
-            <BarChart values={days.map(({ totalTokens }) => Math.round(totalTokens / 1000))} labels={labels} />
-          </figure>
+        </StatTiles>
+        <section className="home-charts" aria-label="Activity per day">
+          <LineChart title="Messages (14 days)" values={days.map(({ messages }) => messages)} labels={labels} />
+          <BarChart
+            title="Tokens (K/day)"
+            values={days.map(({ totalTokens }) => Math.round(totalTokens / 1000))}
+            labels={labels}
+          />
         </section>
         <section className="agent-activity" aria-labelledby="agent-activity">
           <h3 id="agent-activity">Agent Activity</h3>

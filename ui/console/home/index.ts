@@ -1,5 +1,2 @@
-export { BarChart } from "./charts/bar-chart";
-export type { ChartProps } from "./charts/chart";
-export { LineChart } from "./charts/line-chart";
-export * from "./compact-number";
+export { BarChart, type ChartProps, LineChart } from "./charts";
 export { ConsoleHome } from "./console-home";

@@ -1,4 +1,5 @@
 import { useLayoutEffect } from "react";
+import { ChartRows } from "./pieces/chart-rows";
 import { ButtonRows, ChoiceRows, FieldRows, SwitchedRows } from "./pieces/control-rows";
 import { allowForcedStates } from "./pieces/force-states";
 import { SheetParts } from "./pieces/sheet-parts";
@@ -17,6 +18,7 @@ export function PiecesPage() {
           <SwitchedRows />
           <ChoiceRows sheet={theme} />
           <SignRows />
+          <ChartRows />
           <SheetParts />
         </main>
       ))}

@@ -7,6 +7,7 @@ const overview = z.object({
   agents: count,
   conversations: count,
   messages: count,
+  feedback: count,
   avgLatencyMs: count,
   totalTokens: count,
   inputTokens: count,
@@ -23,7 +24,15 @@ const dailyActivity = z.object({
 });
 export type DailyActivity = z.infer<typeof dailyActivity>;
 
-const agentActivity = z.object({ id: z.string(), name: z.string(), messages: count, totalTokens: count });
+const agentActivity = z.object({
+  id: z.string(),
+  name: z.string(),
+  model: z.string().catch(""),
+  conversations: count,
+  messages: count,
+  totalTokens: count,
+  avgLatencyMs: count,
+});
 export type AgentActivity = z.infer<typeof agentActivity>;
 
 /** The rows of an answer that is a list, or holds one under `field`. */
