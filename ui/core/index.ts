@@ -8,6 +8,7 @@ export * from "./late-part";
 export * from "./look";
 export * from "./overlay";
 export * from "./panes";
+export * from "./places";
 export * from "./session";
 export * from "./stores";
 export * from "./text-guards";

@@ -1,11 +1,11 @@
 import {
   type AgentConfig,
-  agentConversationDeepLink,
   Button,
   canActAsAdmin,
   Icon,
   IconButton,
   modelDisplayName,
+  placeLink,
   Tabs,
   useCopied,
 } from "@core";
@@ -116,7 +116,7 @@ function CopyConversationLink({ slug, conversationId }: { slug: string; conversa
       tooltip={tooltip}
       // A button that is switched off would not show why.
       aria-disabled={!conversationId}
-      onClick={() => conversationId && copy("link", agentConversationDeepLink(slug, conversationId))}
+      onClick={() => conversationId && copy("link", placeLink({ kind: "conversation", slug, conversationId }))}
     />
   );
 }

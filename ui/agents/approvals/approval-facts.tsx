@@ -1,4 +1,4 @@
-import { canActAsAdmin, Icon, runRoutePath, StateLabel } from "@core";
+import { Icon, placeAddress, StateLabel } from "@core";
 import { Bot } from "lucide-react";
 import { ActorBadge } from "./actor-badge";
 import { CONTROL_REAPPROVAL_BADGE_TEXT, SCOPE_LABEL_HINT, scopeLabelStyle } from "./approval-labels";
@@ -57,7 +57,7 @@ export function ApprovalFacts({ record }: { record: ApprovalRecord }) {
           {CONTROL_REAPPROVAL_BADGE_TEXT}
         </StateLabel>
       )}
-      {runId && <a href={`#${runRoutePath(runId, canActAsAdmin())}`}>View run</a>}
+      {runId && <a href={`#${placeAddress({ kind: "run", id: runId })}`}>View run</a>}
     </div>
   );
 }

@@ -1,8 +1,8 @@
-import { cutText, Icon, stripControlChars } from "@core";
+import { cutText, Icon, openPlace, stripControlChars } from "@core";
 import { FileText } from "lucide-react";
 import type { ReactNode } from "react";
 import { useLookedUp } from "../use-looked-up";
-import { artifactRecords, openArtifactRecord } from "./artifact-record";
+import { artifactRecords } from "./artifact-record";
 import "./artifacts.css";
 
 export interface ArtifactChipProps {
@@ -19,7 +19,7 @@ export function ArtifactChip({ id, children }: ArtifactChipProps) {
       type="button"
       className="object-chip"
       title={record ? `${record.kind} artifact` : "Open artifact"}
-      onClick={() => openArtifactRecord(id)}
+      onClick={() => openPlace({ kind: "deliverable", id })}
     >
       <Icon icon={FileText} size="sm" />
       <span className="cut">{record ? cutText(stripControlChars(record.title), 80) : children}</span>

@@ -16,8 +16,6 @@ export interface ArtifactRecord {
   created_at: string | null;
 }
 
-export const ARTIFACT_RECORD_OPEN_EVENT = "qor:artifact-record-open";
-
 const LINK = /^artifact:([A-Za-z0-9_-]{4,64})$/;
 const MARKDOWN_LINK = /\]\(artifact:[A-Za-z0-9_-]{4,64}\)/;
 
@@ -25,11 +23,6 @@ export const parseArtifactLink = (href: unknown): string | null =>
   typeof href === "string" ? (LINK.exec(href.trim())?.[1] ?? null) : null;
 
 export const hasArtifactLink = (text: string): boolean => MARKDOWN_LINK.test(text);
-
-/** The artifact viewer of the page fetches the record and shows it. */
-export function openArtifactRecord(id: string): void {
-  window.dispatchEvent(new CustomEvent(ARTIFACT_RECORD_OPEN_EVENT, { detail: { id } }));
-}
 
 export function parseArtifactRecord(value: unknown): ArtifactRecord | null {
   const record = asFields(value);

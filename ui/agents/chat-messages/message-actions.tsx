@@ -1,4 +1,4 @@
-import { agentConversationDeepLink, fetchWithTimeout, IconButton, useCopied } from "@core";
+import { fetchWithTimeout, IconButton, placeLink, useCopied } from "@core";
 import { Check, ChevronLeft, ChevronRight, Copy, Link, RotateCw, ThumbsDown, ThumbsUp } from "lucide-react";
 import { useContext, useState } from "react";
 import { messageText, type ThreadMessage, useChatThread, useThreadState } from "../chat-thread";
@@ -15,7 +15,7 @@ export function CopyLinkButton({ messageId }: { messageId: string }) {
     <IconButton
       icon={copied ? Check : Link}
       label="Copy link to message"
-      onClick={() => copy("link", agentConversationDeepLink(slug, conversationId, messageId))}
+      onClick={() => copy("link", placeLink({ kind: "conversation", slug, conversationId, messageId }))}
     />
   );
 }

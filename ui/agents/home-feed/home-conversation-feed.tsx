@@ -77,7 +77,7 @@ function FeedEvent({ event, isAdmin, onOpenRun }: FeedEventProps) {
     case "episode_boundary":
       return <EpisodeSeparator createdAt={event.createdAt} />;
     case "duty_report":
-      return <DailyReportCard report={event.report} onOpenLink={(link) => openReportLink(link, isAdmin)} />;
+      return <DailyReportCard report={event.report} onOpenLink={openReportLink} />;
     case "scheduler_run":
       return <ScheduledRunRow event={event} route={routeForRunEvent(event, isAdmin)} onOpenRun={onOpenRun} />;
   }

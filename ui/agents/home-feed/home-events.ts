@@ -1,4 +1,4 @@
-import { fetchWithTimeout, isValidRunId, rememberHomeConversation, runRoutePath, userHeaders } from "@core";
+import { fetchWithTimeout, isValidRunId, placeAddress, rememberHomeConversation, userHeaders } from "@core";
 import { parseEngineTime } from "../parse-engine-time";
 import { asFields, isText } from "../wire-values";
 import { type DutyReport, onlyFirstOfId, parseDutyReport } from "./duty-report";
@@ -109,4 +109,4 @@ export const hasWaitingSchedulerRun = (events: readonly HomeConversationEvent[])
   events.some((event) => event.kind === "scheduler_run" && event.status === "waiting");
 
 export const routeForRunEvent = ({ traceId }: Pick<SchedulerRunEvent, "traceId">, isAdmin: boolean): string | null =>
-  traceId && runRoutePath(traceId, isAdmin);
+  (traceId && placeAddress({ kind: "run", id: traceId }, isAdmin)) || null;

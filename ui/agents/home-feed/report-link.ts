@@ -1,4 +1,4 @@
-import { ensureHomeConversation, goTo, runRoutePath, windowStore } from "@core";
+import { ensureHomeConversation, openPlace } from "@core";
 import { isText } from "../wire-values";
 
 /** Where a line of a report leads. */
@@ -22,40 +22,17 @@ export function parseReportLink(value: unknown): ReportLink | null {
   return agent ? { type: "agent", slug: agent, conversationId } : null;
 }
 
-/** A shell that opens only now reads what is kept; one that is open already hears the event. */
-function tellShell(kept: Record<string, string | null>, event: string, detail: object): void {
-  for (const [key, value] of Object.entries(kept)) windowStore.set(key, value);
-  goTo("/chat");
-  window.dispatchEvent(new CustomEvent(event, { detail }));
-}
-
-export const dispatchNavigateAgentConversation = (slug: string, conversationId: string): void =>
-  tellShell(
-    { "qor:pendingAgentSlug": slug, "qor:pendingAgentConv": conversationId, "qor:pendingAgentMsg": null },
-    "qor:navigate-agent-conversation",
-    { slug, conversationId },
-  );
-
 /** Opens the agent's home conversation; false when it cannot be had. */
 export async function openOrCreateHomeConversation(slug: string): Promise<boolean> {
   const home = await ensureHomeConversation(slug);
-  if (home) dispatchNavigateAgentConversation(home.agentSlug, home.conversationId);
-  return home !== null;
+  if (!home) return false;
+  return openPlace({ kind: "conversation", slug: home.agentSlug, conversationId: home.conversationId });
 }
 
-export function openReportLink(link: ReportLink | null, isAdmin: boolean): void {
-  switch (link?.type) {
-    case "run":
-      goTo(runRoutePath(link.id, isAdmin));
-      break;
-    case "channel": {
-      const { slug } = link;
-      const kept = { "qor:pendingChannel": slug, "qor:pendingMessage": null, "qor:pendingThread": null };
-      tellShell(kept, "qor:select-channel", { slug });
-      break;
-    }
-    case "agent":
-      if (link.conversationId) dispatchNavigateAgentConversation(link.slug, link.conversationId);
-      else void openOrCreateHomeConversation(link.slug);
-  }
+export function openReportLink(link: ReportLink): void {
+  if (link.type === "run") openPlace({ kind: "run", id: link.id });
+  else if (link.type === "channel") openPlace({ kind: "channel", slug: link.slug });
+  else if (link.conversationId)
+    openPlace({ kind: "conversation", slug: link.slug, conversationId: link.conversationId });
+  else void openOrCreateHomeConversation(link.slug);
 }

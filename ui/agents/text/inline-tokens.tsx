@@ -1,3 +1,4 @@
+import { openPlace } from "@core";
 import { Fragment, type ReactNode } from "react";
 import { ArtifactCard } from "../artifacts";
 import { looksLikeChannelSlug } from "./channel-slug";
@@ -10,9 +11,13 @@ const ALL_MEMBERS = /^@(?:channel|here|everyone)$/i;
 function ChannelLink({ name }: { name: string }) {
   const { knownChannelSlugs } = useMessageContext();
   if (!looksLikeChannelSlug(name, knownChannelSlugs)) return `#${name}`;
-  const open = () => window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: { slug: name } }));
   return (
-    <button type="button" className="text-link" title={`Go to #${name}`} onClick={open}>
+    <button
+      type="button"
+      className="text-link"
+      title={`Go to #${name}`}
+      onClick={() => openPlace({ kind: "channel", slug: name })}
+    >
       #{name}
     </button>
   );

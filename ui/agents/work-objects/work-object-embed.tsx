@@ -1,4 +1,4 @@
-import { canActAsAdmin, goTo, openWorkObjectLink, runRoutePath } from "@core";
+import { openPlace } from "@core";
 import { type ReactNode, useEffect, useState } from "react";
 import { ApprovalContainer, type ApprovalRecord } from "../approvals";
 import type { WorkObjectRef } from "../text/link-policy";
@@ -65,8 +65,7 @@ function LiveWorkObject({ refId, block, onTaskOpen, children }: WorkObjectEmbedP
 
   const open = () => {
     if (type === "task") onTaskOpen?.(id);
-    else if (type === "run") goTo(runRoutePath(id, canActAsAdmin()));
-    else openWorkObjectLink(type, id, canActAsAdmin());
+    else openPlace({ kind: type, id });
   };
   if (!object) {
     return (

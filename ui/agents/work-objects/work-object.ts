@@ -1,4 +1,4 @@
-import { cutText, stripControlChars } from "@core";
+import { cutText, placeLink, stripControlChars } from "@core";
 import type { BlockTone } from "../rich-blocks";
 import type { WorkObjectType } from "../text/link-policy";
 import { asFields, asList, filledText } from "../wire-values";
@@ -45,7 +45,7 @@ export interface WorkObjectParts {
   refreshable: boolean;
 }
 
-export const workObjectUrl = (type: WorkObjectType, id: string): string => `qor://${type}/${encodeURIComponent(id)}`;
+export const workObjectUrl = (type: WorkObjectType, id: string): string => placeLink({ kind: type, id });
 
 /** Puts a record together within the bounds that a card has room for. */
 export function makeWorkObject(type: WorkObjectType, id: string, parts: WorkObjectParts): WorkObject {

@@ -1,6 +1,6 @@
-import { fetchWithTimeout, latePart, OverlayPortal, Toast } from "@core";
-import { useEffect, useState } from "react";
-import { ARTIFACT_RECORD_OPEN_EVENT, type ArtifactRecord, parseArtifactRecord } from "../../agents";
+import { fetchWithTimeout, latePart, OverlayPortal, Toast, usePlaceTaker } from "@core";
+import { useEffect, useRef, useState } from "react";
+import { type ArtifactRecord, parseArtifactRecord } from "../../agents";
 
 const ArtifactViewerDialog = latePart(() =>
   import("./artifact-viewer-dialog").then((module) => module.ArtifactViewerDialog),
@@ -25,24 +25,15 @@ export function ArtifactViewerHost() {
   const [artifact, setArtifact] = useState<ArtifactRecord | null>(null);
   const [notice, setNotice] = useState<string | null>(null);
 
-  useEffect(() => {
-    let latest = 0;
-    const onOpen = async (event: Event) => {
-      const id: unknown = event instanceof CustomEvent ? event.detail?.id : null;
-      if (typeof id !== "string" || !id) return;
-      // A slower answer to an earlier press must not take the place of this one.
-      const own = ++latest;
-      const found = await fetchRecord(id);
-      if (own !== latest) return;
-      if (typeof found === "string") setNotice(found);
-      else setArtifact(found);
-    };
-    window.addEventListener(ARTIFACT_RECORD_OPEN_EVENT, onOpen);
-    return () => {
-      latest = -1;
-      window.removeEventListener(ARTIFACT_RECORD_OPEN_EVENT, onOpen);
-    };
-  }, []);
+  const latest = useRef(0);
+  usePlaceTaker("deliverable", async ({ id }) => {
+    // A slower answer to an earlier press must not take the place of this one.
+    const own = ++latest.current;
+    const found = await fetchRecord(id);
+    if (own !== latest.current) return;
+    if (typeof found === "string") setNotice(found);
+    else setArtifact(found);
+  });
 
   useEffect(() => {
     if (!notice) return;

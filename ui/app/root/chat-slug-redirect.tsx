@@ -1,4 +1,4 @@
-import { setPendingAgentOpen } from "@core";
+import { agentChat, leavePlace } from "@core";
 import { useEffect } from "react";
 import { useLocation, useNavigate } from "react-router";
 
@@ -11,7 +11,7 @@ export function ChatSlugRedirect() {
 
   useEffect(() => {
     try {
-      setPendingAgentOpen(decodeURIComponent(pathname.slice(PREFIX.length)));
+      leavePlace(agentChat(decodeURIComponent(pathname.slice(PREFIX.length))));
     } catch {
       // A slug that cannot be read names no agent.
     }

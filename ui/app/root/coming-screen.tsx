@@ -1,4 +1,4 @@
-import { Button, EmptyState, goTo, Icon } from "@core";
+import { Button, EmptyState, Icon, openPlace } from "@core";
 import { CircleDashed } from "lucide-react";
 
 export interface ComingScreenProps {
@@ -17,7 +17,10 @@ export function ComingScreen({ title, children }: ComingScreenProps) {
           {title}
         </h1>
       </header>
-      <EmptyState title="Not in this version yet" action={<Button onClick={() => goTo("/chat")}>Back to Chat</Button>}>
+      <EmptyState
+        title="Not in this version yet"
+        action={<Button onClick={() => openPlace({ kind: "page", path: "/chat" })}>Back to Chat</Button>}
+      >
         {children}
       </EmptyState>
     </main>

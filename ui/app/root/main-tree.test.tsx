@@ -72,20 +72,18 @@ describe("pushes of the host", () => {
     expect({ ...sessionStorage }).toEqual({ "qor:pendingChannel": "general", "qor:pendingMessage": "m1" });
   });
 
-  it("leave a task to the shell that is on screen, and keep it for one that is not", async () => {
+  it("show the task boards, which get the task, on every screen", async () => {
     const host = await openFor("user", "#/chat");
-    act(() => host.push("onNavigateCrewlineTask", "t0"));
-    expect(sessionStorage.getItem("qor:pendingCwlNav")).toBe("1");
-    await screen.findByText("Team Workspace");
-    await waitFor(() => expect(sessionStorage.getItem("qor:pendingCwlNav")).toBeNull());
-    act(() => host.push("onNavigateCrewlineTask", "t1"));
-    expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": "t1" });
-    act(() => {
-      goTo("/files");
-      host.push("onNavigateCrewlineTask", "t1");
-    });
-    expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": "t1", "qor:pendingCwlNav": "1" });
-    expect(window.location.hash).toBe("#/chat");
+    const openTask = async (id: string) => {
+      act(() => host.push("onNavigateCrewlineTask", id));
+      expect(await screen.findByRole("button", { name: /^Crewline/, current: "page" })).toBeTruthy();
+      expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": id });
+    };
+    await openTask("t0");
+    await openTask("t1");
+    act(() => goTo("/files"));
+    await screen.findByRole("heading", { name: "Files" });
+    await openTask("t2");
   });
 
   it("wait for the session, when a link has started the program", async () => {

@@ -1,4 +1,4 @@
-import { parseMessageAnchor, windowStore } from "@core";
+import { leavePlace, openPlace, parseMessageAnchor, waitingThread } from "@core";
 
 /** Back must not lead to the anchor, which would only lead here again. */
 const replaceByChat = () => window.location.replace("#/chat");
@@ -7,8 +7,8 @@ const replaceByChat = () => window.location.replace("#/chat");
 export function moveMessageAnchorToPending(): boolean {
   const anchor = parseMessageAnchor(window.location.hash);
   if (!anchor) return false;
-  windowStore.set("qor:pendingChannel", anchor.slug);
-  windowStore.set("qor:pendingMessage", anchor.messageId);
+  // A reload in between must not lose the thread that a link has asked for.
+  leavePlace({ kind: "channel", ...anchor, threadRootId: waitingThread() });
   replaceByChat();
   return true;
 }
@@ -22,11 +22,8 @@ export function followMessageAnchors(): () => void {
     const anchor = parseMessageAnchor(window.location.hash);
     if (!anchor) return;
     event.stopImmediatePropagation();
-    windowStore.set("qor:pendingChannel", anchor.slug);
-    windowStore.set("qor:pendingMessage", anchor.messageId);
-    windowStore.set("qor:pendingThread", null);
     replaceByChat();
-    window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: anchor }));
+    openPlace({ kind: "channel", ...anchor });
   };
   window.addEventListener("popstate", follow, { capture: true });
   return () => window.removeEventListener("popstate", follow, { capture: true });

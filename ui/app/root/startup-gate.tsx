@@ -1,6 +1,5 @@
-import { bridge, onUserSignedIn, PageSpinner, pollWhileVisible } from "@core";
+import { bridge, loadSession, onUserSignedIn, PageSpinner, pollWhileVisible } from "@core";
 import { type ReactNode, useEffect, useState } from "react";
-import { loadSession } from "./session-load";
 import { createAppsSync, type StartupWork, startupWork } from "./startup-work";
 
 export const APPS_SYNC_INTERVAL_MS = 300_000;

@@ -1,7 +1,6 @@
 import { Icon, isComposingKeyEvent, OverlayLayer } from "@core";
 import { Search } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
-import { useNavigate } from "react-router";
 import { useListedPlaces } from "./listed-places";
 import { PaletteFoot } from "./palette-foot";
 import type { PaletteItem } from "./palette-item";
@@ -18,9 +17,8 @@ export interface PaletteProps {
 
 /** The search of the classic look: pages, commands and channels in one list. */
 export function ClassicPalette({ items, onClose }: PaletteProps) {
-  const navigate = useNavigate();
   const [query, setQuery] = useState("");
-  const channels = channelItems(useListedPlaces(), (path) => void navigate(path));
+  const channels = channelItems(useListedPlaces());
   const results = paletteResults([...items, ...channels], query);
   const run = (item: PaletteItem) => {
     onClose();

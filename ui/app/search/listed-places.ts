@@ -1,4 +1,4 @@
-import { bridge, listOf, recordOf, textOf, windowStore } from "@core";
+import { bridge, listOf, recordOf, textOf } from "@core";
 import { useEffect, useState } from "react";
 
 /** A channel of the user, or the direct messages with a person. */
@@ -38,14 +38,4 @@ export function useListedPlaces(): readonly ListedPlace[] {
     };
   }, []);
   return places;
-}
-
-/** A shell that is open hears the event; one that opens only now reads the store. */
-export function openPlace(slug: string, navigate: (path: string) => void): void {
-  windowStore.set("qor:pendingChannel", slug);
-  // What waits for another channel would be looked for in this one.
-  windowStore.set("qor:pendingMessage", null);
-  windowStore.set("qor:pendingThread", null);
-  navigate("/chat");
-  window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: { slug } }));
 }

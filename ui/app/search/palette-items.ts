@@ -3,8 +3,8 @@ import {
   areMissionsAvailable,
   canActAsAdmin,
   isFeatureEnabled,
-  openAppFromChat,
-  openProject,
+  openPlace,
+  type Place,
   setFeatureFlag,
 } from "@core";
 import {
@@ -27,18 +27,16 @@ import {
 import { CONSOLE_NAV_GROUPS, mergeAppNavItems } from "../../console";
 import type { ProjectPaletteEntry } from "../sidebar";
 import { appSearchSlot } from "./app-search-slot";
-import { type ListedPlace, openPlace } from "./listed-places";
+import type { ListedPlace } from "./listed-places";
 import type { PaletteItem } from "./palette-item";
-
-export type Navigate = (path: string) => void;
 
 interface Command {
   id: string;
   label: string;
   hint: string;
   icon: LucideIcon;
-  path?: string;
-  /** Happens before the path opens. */
+  place?: Place;
+  /** Happens before the place opens. */
   act?: () => void;
   /** When it is offered; always, where nothing is said. */
   applies?: (isNewLook: boolean) => boolean;
@@ -47,18 +45,34 @@ interface Command {
 const LIBRARY_FLAG = "capability-library";
 const isLibraryOn = () => isFeatureEnabled(LIBRARY_FLAG);
 
-const BUILD_APP: Command = { id: "build-app", label: "Build an app", hint: "Apps", icon: Hammer, path: "/apps/build" };
+const BUILD_APP: Command = {
+  id: "build-app",
+  label: "Build an app",
+  hint: "Apps",
+  icon: Hammer,
+  place: { kind: "app-builder" },
+};
+
+const inNewLook = (isNewLook: boolean) => isNewLook;
 
 const OWN_LISTS: readonly Command[] = [
-  { id: "later", label: "Later", hint: "Saved messages, runs and approvals", icon: Bookmark, path: "/later" },
+  {
+    id: "later",
+    label: "Later",
+    hint: "Saved messages, runs and approvals",
+    icon: Bookmark,
+    place: { kind: "later" },
+    applies: inNewLook,
+  },
   {
     id: "scheduled",
     label: "Scheduled",
     hint: "Recurring tasks, reminders and their runs",
     icon: Clock,
-    path: "/scheduled",
+    place: { kind: "scheduled" },
+    applies: inNewLook,
   },
-].map((command) => ({ ...command, applies: (isNewLook) => isNewLook }));
+];
 
 const DIRECTORIES: readonly Command[] = [
   {
@@ -66,22 +80,22 @@ const DIRECTORIES: readonly Command[] = [
     label: "People directory",
     hint: "People and agents",
     icon: Users,
-    path: "/directory/people",
+    place: { kind: "people-directory" },
   },
   {
     id: "channel-directory",
     label: "Channel directory",
     hint: "Browse and join channels",
     icon: BookOpen,
-    path: "/directory/channels",
+    place: { kind: "channel-directory" },
   },
-  { id: "files", label: "Files", hint: "Run artifacts and attachments", icon: Files, path: "/files" },
+  { id: "files", label: "Files", hint: "Run artifacts and attachments", icon: Files, place: { kind: "files" } },
   {
     id: "missions",
     label: "Missions",
     hint: "Delegated outcomes and what waits on you",
     icon: Target,
-    path: "/missions",
+    place: { kind: "mission" },
     applies: areMissionsAvailable,
   },
   {
@@ -89,7 +103,7 @@ const DIRECTORIES: readonly Command[] = [
     label: "Open Capability Library",
     hint: "Search skills, tools, plugins and agents",
     icon: Library,
-    path: "/library",
+    place: { kind: "library" },
   },
   {
     id: "capability-library-disable",
@@ -104,7 +118,7 @@ const DIRECTORIES: readonly Command[] = [
     label: "Enable Capability Library",
     hint: "Turn it back on",
     icon: Library,
-    path: "/library",
+    place: { kind: "library" },
     act: () => setFeatureFlag(LIBRARY_FLAG, true),
     applies: () => !isLibraryOn(),
   },
@@ -112,7 +126,7 @@ const DIRECTORIES: readonly Command[] = [
 
 const isForAdmins = (path: string) => path.startsWith("/console") || path.startsWith("/apps/");
 
-function pageItems(navigate: Navigate, apps: readonly AppRailEntry[]): PaletteItem[] {
+function pageItems(apps: readonly AppRailEntry[]): PaletteItem[] {
   const isAdmin = canActAsAdmin();
   return mergeAppNavItems(CONSOLE_NAV_GROUPS, apps).flatMap(({ title, items }) =>
     items
@@ -124,35 +138,36 @@ function pageItems(navigate: Navigate, apps: readonly AppRailEntry[]): PaletteIt
         words,
         group: "Pages",
         icon,
-        run: () => navigate(path),
+        run: () => openPlace({ kind: "page", path }),
       })),
   );
 }
 
 const appCommands = (): Command[] =>
-  (canActAsAdmin() ? (appSearchSlot.parts?.listAppCommands() ?? []) : []).map(({ hint = "Command", ...command }) => ({
-    ...command,
-    hint,
-    icon: SquareTerminal,
-  }));
+  (canActAsAdmin() ? (appSearchSlot.parts?.listAppCommands() ?? []) : []).map(
+    ({ hint = "Command", path, ...command }) => ({
+      ...command,
+      place: { kind: "page", path },
+      hint,
+      icon: SquareTerminal,
+    }),
+  );
 
 export interface PaletteSources {
-  navigate: Navigate;
   isNewLook: boolean;
   apps: readonly AppRailEntry[];
   projects: readonly ProjectPaletteEntry[];
 }
 
 /** All pages and commands of this user. Their order decides between equally good matches. */
-export function paletteItems({ navigate, isNewLook, apps, projects }: PaletteSources): PaletteItem[] {
+export function paletteItems({ isNewLook, apps, projects }: PaletteSources): PaletteItem[] {
   const openApps = apps.map(
     ({ appId, title, Icon }): Command => ({
       id: `appopen:${appId}`,
       label: `Open app: ${title}`,
       hint: "App",
       icon: Icon ?? Blocks,
-      path: "/chat",
-      act: () => openAppFromChat(appId),
+      place: { kind: "app", appId },
     }),
   );
   const openProjects = projects.map(
@@ -161,17 +176,16 @@ export function paletteItems({ navigate, isNewLook, apps, projects }: PaletteSou
       label,
       hint,
       icon: req.tab === "code" ? FolderCode : FolderOpen,
-      path: "/chat",
-      act: () => openProject(req),
+      place: { kind: "project", ...req },
     }),
   );
   const commands = [...openApps, BUILD_APP, ...OWN_LISTS, ...openProjects, ...DIRECTORIES, ...appCommands()];
   return [
-    ...pageItems(navigate, apps),
+    ...pageItems(apps),
     ...commands
       .filter(({ applies }) => applies?.(isNewLook) ?? true)
       .map(
-        ({ id, label, hint, icon, path, act }): PaletteItem => ({
+        ({ id, label, hint, icon, place, act }): PaletteItem => ({
           id,
           label,
           hint,
@@ -179,19 +193,19 @@ export function paletteItems({ navigate, isNewLook, apps, projects }: PaletteSou
           icon,
           run: () => {
             act?.();
-            if (path) navigate(path);
+            if (place) openPlace(place);
           },
         }),
       ),
   ];
 }
 
-export const channelItems = (places: readonly ListedPlace[], navigate: Navigate): PaletteItem[] =>
+export const channelItems = (places: readonly ListedPlace[]): PaletteItem[] =>
   places.map(({ slug, name, personId }) => ({
     id: `chan:${slug}`,
     label: name,
     hint: personId === null ? `#${slug}` : "Direct message",
     group: "Channels",
     icon: personId === null ? Hash : MessageSquare,
-    run: () => openPlace(slug, navigate),
+    run: () => openPlace({ kind: "channel", slug }),
   }));

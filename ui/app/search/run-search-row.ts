@@ -1,3 +1,4 @@
+import { openPlace } from "@core";
 import {
   buildSearchAskPrompt,
   handQuestionToAgent,
@@ -6,7 +7,6 @@ import {
   openSearchPane,
   searchHitSummary,
 } from "../../channels";
-import { openPlace } from "./listed-places";
 import type { PaletteItem } from "./palette-item";
 import type { PaletteSearchRow, SearchRowKind } from "./search-rows";
 import type { SearchState } from "./use-search-state";
@@ -18,14 +18,13 @@ const NOT_COPIED: readonly SearchRowKind[] = ["ask", "recent", "scope", "allmess
 export interface SearchRowEffects {
   search: SearchState;
   items: readonly PaletteItem[];
-  navigate: (path: string) => void;
   onClose: () => void;
   focusInput: () => void;
 }
 
 /** Does what a line of the search stands for. */
 export function runSearchRow(row: PaletteSearchRow, effects: SearchRowEffects): void {
-  const { search, items, navigate, onClose, focusInput } = effects;
+  const { search, items, onClose, focusInput } = effects;
   const query = search.query.trim();
   const leave = () => {
     search.remember();
@@ -36,7 +35,7 @@ export function runSearchRow(row: PaletteSearchRow, effects: SearchRowEffects): 
       .filter(({ kind }) => !NOT_COPIED.includes(kind))
       .map((found) => ({ kind: found.group, text: found.kind === "hit" ? searchHitSummary(found.hit) : found.label }));
     leave();
-    handQuestionToAgent(slug, buildSearchAskPrompt({ query, scope: search.scope, snippets }), navigate);
+    handQuestionToAgent(slug, buildSearchAskPrompt({ query, scope: search.scope, snippets }));
   };
 
   switch (row.kind) {
@@ -58,20 +57,18 @@ export function runSearchRow(row: PaletteSearchRow, effects: SearchRowEffects): 
     }
     case "messages":
       leave();
-      navigate("/chat");
       openSearchPane(row.ref, query);
       break;
     case "allmessages": {
       const channel =
         search.contextSlug ?? search.places.find(({ personId }) => personId === null)?.slug ?? FALLBACK_CHANNEL;
       leave();
-      navigate("/chat");
       openSearchPane(channel, query, Date.now(), true);
       break;
     }
     case "hit":
       search.remember();
-      void search.openHit(row.hit, navigate).then((outcome) => {
+      void search.openHit(row.hit).then((outcome) => {
         if (outcome === "opened") onClose();
         else if (outcome === "gone") search.setNotice(MESSAGE_GONE_TEXT);
       });
@@ -79,7 +76,7 @@ export function runSearchRow(row: PaletteSearchRow, effects: SearchRowEffects): 
     case "channel":
     case "person":
       leave();
-      openPlace(row.ref, navigate);
+      openPlace({ kind: "channel", slug: row.ref });
       break;
     case "page":
     case "command": {

@@ -1,7 +1,6 @@
 import { Button, Chip, Icon, isComposingKeyEvent, OverlayLayer, PickedChip, useImeComposition } from "@core";
 import { File, Search } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
-import { useNavigate } from "react-router";
 import type { PaletteProps } from "./classic-palette";
 import { PaletteFoot } from "./palette-foot";
 import { PaletteList } from "./palette-list";
@@ -22,17 +21,15 @@ import { useSelectedRow } from "./use-selected-row";
 
 /** One field that finds pages, commands, channels, people, agents, messages and what apps know. */
 export function SearchOverlay({ items, onClose }: PaletteProps) {
-  const navigate = useNavigate();
   const input = useRef<HTMLInputElement>(null);
   const { composingRef, handlers } = useImeComposition();
   const search = useSearchState(items);
   const { query, scope, chip, rows, contextSlug, places } = search;
 
   const focusInput = () => input.current?.focus();
-  const go = (path: string) => void navigate(path);
   const run = (row: PaletteSearchRow) => {
     selectBest();
-    runSearchRow(row, { search, items, navigate: go, onClose, focusInput });
+    runSearchRow(row, { search, items, onClose, focusInput });
   };
   const { selectBest, onKey, field, list } = useSelectedRow({
     rows,

@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { takePlace, usePlaceTaker } from "@core";
+import { renderHook } from "@testing-library/react";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { buildInChannelAskPrompt, buildSearchAskPrompt, handQuestionToAgent } from ".";
 
 it("asks about eight results at most, and cuts a long query", () => {
@@ -10,50 +12,19 @@ it("asks about eight results at most, and cuts a long query", () => {
   expect(buildSearchAskPrompt({ query: "ice", snippets: [] })).toBe('I searched for "ice".\n\nMy question: ');
 });
 
-const stagedText = () => JSON.parse(sessionStorage.getItem("qor:chatPrefill:almanac") ?? "{}").text;
-
-const opened: unknown[] = [];
-const onOpen = (event: Event) => event instanceof CustomEvent && opened.push([event.detail.slug, stagedText()]);
-beforeEach(() => {
+it("brings the question to the new conversation, not to a chat that is open with the same agent", () => {
   vi.useFakeTimers();
-  opened.length = 0;
-  window.addEventListener("qor:navigate-agent-conversation", onOpen);
-});
-afterEach(() => {
-  window.removeEventListener("qor:navigate-agent-conversation", onOpen);
-  document.body.innerHTML = "";
-  vi.useRealTimers();
-});
-
-it("opens the conversation before it leaves the question, where the chat is on screen", () => {
-  document.body.innerHTML = `<div class="shell"></div>`;
-  const navigate = vi.fn();
-  expect(handQuestionToAgent("almanac", "Why?", navigate)).toBe(true);
+  onTestFinished(() => void vi.useRealTimers());
+  const staged = () => JSON.parse(sessionStorage.getItem("qor:chatPrefill:almanac") ?? "{}").text;
+  const opened: unknown[] = [];
+  const chat = renderHook(() => usePlaceTaker("conversation", ({ slug }) => void opened.push([slug, staged()])));
+  expect(handQuestionToAgent("almanac", "Why?")).toBe(true);
   expect(opened).toEqual([["almanac", undefined]]);
   vi.runAllTimers();
-  expect(stagedText()).toBe("Why?");
-  expect(navigate).not.toHaveBeenCalled();
-});
+  expect(staged()).toBe("Why?");
 
-it("leaves word for the chat where another page is on screen", () => {
-  const navigate = vi.fn();
-  expect(handQuestionToAgent("almanac", "Why?", navigate)).toBe(true);
-  expect(navigate).toHaveBeenCalledWith("/chat");
-  expect(sessionStorage.getItem("qor:pendingAgentConv")).toMatch(/^lib-[a-z0-9]+-[a-z0-9]+$/);
-  expect([opened, stagedText()]).toEqual([[], "Why?"]);
-});
-
-it("waits for the chat that takes the place of a page, but not for ever", () => {
-  handQuestionToAgent("almanac", "Why?", () => {}, { viaRoute: true });
-  vi.advanceTimersByTime(1000);
-  document.body.innerHTML = `<div class="shell"></div>`;
-  vi.advanceTimersByTime(1100);
-  expect([opened.length, stagedText()]).toEqual([1, "Why?"]);
-
-  document.body.innerHTML = "";
-  handQuestionToAgent("almanac", "And now?", () => {}, { viaRoute: true });
-  vi.advanceTimersByTime(16_000);
-  document.body.innerHTML = `<div class="shell"></div>`;
-  vi.advanceTimersByTime(5000);
-  expect(opened).toHaveLength(1);
+  chat.unmount();
+  handQuestionToAgent("almanac", "And now?");
+  expect([opened.length, staged()]).toEqual([1, "And now?"]);
+  expect(takePlace("conversation")?.conversationId).toMatch(/^lib-[a-z0-9]+-[a-z0-9]+$/);
 });

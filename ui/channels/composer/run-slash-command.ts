@@ -1,4 +1,4 @@
-import { goTo } from "@core";
+import { openPlace } from "@core";
 import { applyFormat, replaceRange, type TextEdit } from "../formatting";
 import { type SlashCommandId, slashQueryAt } from "../mentions";
 
@@ -18,7 +18,7 @@ export function runSlashCommand(id: SlashCommandId, edit: TextEdit, tools: Comma
     mention: { edit: write("@") },
     channel: { edit: write("#") },
     crewline: { edit: write("@crewline ") },
-    schedule: { edit: write(""), after: () => goTo("/scheduled?new=1") },
+    schedule: { edit: write(""), after: () => openPlace({ kind: "scheduled", isNew: true }) },
     attach: { edit: write(""), after: tools.chooseImages },
     emoji: { edit: write(""), after: tools.openEmoji },
     // The running event still gives the focus to the text box; the dialog has to come after it.

@@ -1,4 +1,4 @@
-import { requestJson } from "@core";
+import { openPlace, requestJson } from "@core";
 import { z } from "zod";
 import { inOurWords } from "./in-our-words";
 
@@ -10,5 +10,5 @@ export async function openDirectMessage(userId: string, refusal: string, withRea
   const { dm } = await requestJson("/api/dms", request).catch((failure: unknown) => {
     throw inOurWords(failure, () => refusal, withReason);
   });
-  window.dispatchEvent(new CustomEvent("qor:open-dm", { detail: { dm } }));
+  openPlace({ kind: "direct-message", dm });
 }

@@ -1,4 +1,4 @@
-import { askConfirm, channelDeepLink, type MenuItem } from "@core";
+import { askConfirm, type MenuItem, placeLink } from "@core";
 import { Hash, Info, Link, Lock, LogOut, Settings } from "lucide-react";
 import type { Channel } from "../record";
 
@@ -43,7 +43,12 @@ export function channelOptionsItems(options: ChannelOptionActions): MenuItem[] {
       onSelect: onOpenDetails,
     },
     { key: "copy-name", label: "Copy name", icon: is_private ? Lock : Hash, onSelect: () => copy("name", name) },
-    { key: "copy-link", label: "Copy link", icon: Link, onSelect: () => copy("link", channelDeepLink(slug)) },
+    {
+      key: "copy-link",
+      label: "Copy link",
+      icon: Link,
+      onSelect: () => copy("link", placeLink({ kind: "channel", slug })),
+    },
   ];
   if (isDm) return items;
   if (canEditSettings !== false) {

@@ -1,4 +1,4 @@
-import { Busy, canActAsAdmin, goTo, Icon, runDeepLink, runRoutePath } from "@core";
+import { Busy, Icon, openPlace, placeAddress, placeLink } from "@core";
 import { ChevronRight, ListChecks } from "lucide-react";
 import { useId, useState } from "react";
 import { countText } from "../reactions/count-text";
@@ -35,7 +35,7 @@ function RunPlan({ traceId, toolCalls, load }: RunReference & { load: LoadRun })
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const { run, note, loading } = useRun(traceId, isOpen, load);
   const bodyId = useId();
-  const route = runRoutePath(traceId, canActAsAdmin());
+  const place = { kind: "run", id: traceId } as const;
   const activity = run?.activity;
   return (
     <div className="run-plan on-edge" data-testid="run-plan-card" data-trace-id={traceId}>
@@ -57,7 +57,7 @@ function RunPlan({ traceId, toolCalls, load }: RunReference & { load: LoadRun })
           {loading && <Busy label="Loading" />}
           {!activity && !loading && <span className="meta">Phases</span>}
         </button>
-        <a href={`#${route}`} className="meta" title={runDeepLink(traceId) ?? undefined} data-testid="run-plan-open">
+        <a href={`#${placeAddress(place)}`} className="meta" title={placeLink(place)} data-testid="run-plan-open">
           Open run
         </a>
       </div>
@@ -74,7 +74,7 @@ function RunPlan({ traceId, toolCalls, load }: RunReference & { load: LoadRun })
               traceId={traceId}
               expanded={expanded}
               onToggle={(key) => setExpanded((before) => toggleSetMember(before, key))}
-              onShowReceipt={() => goTo(route)}
+              onShowReceipt={() => openPlace(place)}
             />
           ) : (
             <RunNote note={note ?? (run && "No phase timeline for this run yet.")} />

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, goTo, windowStore } from "@core";
+import { fetchWithTimeout, openPlace } from "@core";
 import { useEffect, useRef } from "react";
 import type { MessageSearchHit } from "./search-hit";
 
@@ -22,19 +22,12 @@ type HitOutcome = "opened" | "gone" | "dropped";
 /** Opens a found message in its channel or thread, unless it was deleted or may no longer be read. */
 export async function openSearchHit(
   { channelSlug, messageId, threadRootId }: HitPlace,
-  navigate: (route: string) => void = goTo,
   signal?: AbortSignal,
 ): Promise<HitOutcome> {
   const available = await checkMessageAvailable(channelSlug, messageId);
   if (signal?.aborted) return "dropped";
   if (available === "gone") return "gone";
-  // A shell that opens only now reads these; one that is open already hears the event.
-  windowStore.set("qor:pendingChannel", channelSlug);
-  windowStore.set("qor:pendingMessage", messageId);
-  windowStore.set("qor:pendingThread", threadRootId);
-  navigate("/chat");
-  const detail = { slug: channelSlug, messageId, threadRootId: threadRootId ?? undefined };
-  window.dispatchEvent(new CustomEvent("qor:select-channel", { detail }));
+  openPlace({ kind: "channel", slug: channelSlug, messageId, threadRootId });
   return "opened";
 }
 
@@ -42,9 +35,9 @@ export async function openSearchHit(
 export function useSearchHitOpener() {
   const latest = useRef<AbortController>(undefined);
   useEffect(() => () => latest.current?.abort(), []);
-  return (hit: HitPlace, navigate?: (route: string) => void): Promise<HitOutcome> => {
+  return (hit: HitPlace): Promise<HitOutcome> => {
     latest.current?.abort();
     latest.current = new AbortController();
-    return openSearchHit(hit, navigate, latest.current.signal);
+    return openSearchHit(hit, latest.current.signal);
   };
 }

@@ -1,4 +1,4 @@
-import { cutText, windowStore } from "@core";
+import { cutText, openPlace, windowStore } from "@core";
 import { useEffect } from "react";
 import { z } from "zod";
 import { useStableCallback } from "../list/use-stable-callback";
@@ -41,12 +41,8 @@ export function subscribeActiveSearchChannel(listener: () => void): () => void {
 export function openSearchPane(slug: string, query: string, at = Date.now(), all = false): void {
   const request: SearchPaneRequest = { slug, query: cutText(query, MAX_QUERY), at, ...(all && { all }) };
   windowStore.set(PENDING_KEY, JSON.stringify(request));
-  const tell = (event: string) => window.dispatchEvent(new CustomEvent(event, { detail: { slug } }));
-  if (activeChannel !== slug) {
-    windowStore.set("qor:pendingChannel", slug);
-    tell("qor:select-channel");
-  }
-  tell(OPEN_EVENT);
+  if (activeChannel !== slug) openPlace({ kind: "channel", slug });
+  window.dispatchEvent(new CustomEvent(OPEN_EVENT, { detail: { slug } }));
 }
 
 function storedRequest(): SearchPaneRequest | null {

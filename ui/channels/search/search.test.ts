@@ -6,6 +6,7 @@ import { startFakeEngine } from "../../core/session/testing/fake-engine";
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const search = await import("./index");
+const { takePlace } = await import("@core");
 afterAll(engine.stop);
 
 const HIT = {
@@ -138,25 +139,20 @@ describe("opening a hit", () => {
     [404, "gone"],
   ])("whose message answers %i: %s", async (status, outcome) => {
     engine.answer([{ status }]);
-    const navigate = vi.fn();
     const hit = { channelSlug: "lab", messageId: "cmsg_1", threadRootId: null };
-    expect(await search.openSearchHit(hit, navigate)).toBe(outcome);
-    expect(navigate.mock.calls).toEqual(outcome === "opened" ? [["/chat"]] : []);
-    expect(sessionStorage.getItem("qor:pendingMessage")).toBe(outcome === "opened" ? "cmsg_1" : null);
+    expect(await search.openSearchHit(hit)).toBe(outcome);
+    expect(takePlace("channel")?.messageId).toBe(outcome === "opened" ? "cmsg_1" : undefined);
   });
 
   it("counts only for the last one that was pressed, as long as its list is there", async () => {
     engine.answer(() => ({}));
-    const navigate = vi.fn();
     const list = renderHook(() => search.useSearchHitOpener());
-    const press = (messageId: string) =>
-      list.result.current({ channelSlug: "lab", messageId, threadRootId: null }, navigate);
+    const press = (messageId: string) => list.result.current({ channelSlug: "lab", messageId, threadRootId: null });
     expect(await Promise.all([press("cmsg_1"), press("cmsg_2")])).toEqual(["dropped", "opened"]);
     const late = press("cmsg_3");
     list.unmount();
     expect(await late).toBe("dropped");
-    expect(navigate).toHaveBeenCalledOnce();
-    expect(sessionStorage.getItem("qor:pendingMessage")).toBe("cmsg_2");
+    expect(takePlace("channel")?.messageId).toBe("cmsg_2");
   });
 });
 

@@ -1,7 +1,6 @@
-import { cutText, failureText } from "@core";
+import { cutText, failureText, openPlace } from "@core";
 import type { ChannelMessage } from "../record";
 import { type CreatedCrewlineTask, createCrewlineTask, messageTaskDescription } from "../task-dialog";
-import { selectChannel } from "./select-channel";
 import { bindTaskRoom, createTaskRoom } from "./task-room-client";
 import { setTaskRoomNotice, type TaskRoomNotice } from "./task-room-notice";
 import { unlinkedTasks } from "./unlinked-tasks";
@@ -33,7 +32,7 @@ async function openRoom(channelSlug: string, message: Message): Promise<TaskRoom
     const problem = await linkNewTask(roomSlug, channelSlug, message);
     if (problem) return { kind: "error", roomSlug, text: problem };
   }
-  selectChannel(roomSlug);
+  openPlace({ kind: "channel", slug: roomSlug });
   return null;
 }
 

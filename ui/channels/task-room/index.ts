@@ -1,5 +1,4 @@
 export * from "./create-task-room-from-message";
-export { selectChannel } from "./select-channel";
 export * from "./task-room-client";
 export * from "./task-room-notice";
 export { TaskRoomNoticeToast } from "./task-room-notice-toast";

@@ -1,7 +1,6 @@
-import { Button, IconButton, OverlayPortal, Toast } from "@core";
+import { Button, IconButton, OverlayPortal, openPlace, Toast } from "@core";
 import { X } from "lucide-react";
 import { useStore } from "zustand";
-import { selectChannel } from "./select-channel";
 import { setTaskRoomNotice, taskRoomNotice } from "./task-room-notice";
 import "./task-room.css";
 
@@ -12,7 +11,7 @@ export function TaskRoomNoticeToast() {
   const { kind, text, roomSlug } = notice;
   const dismiss = () => setTaskRoomNotice(null);
   const open = (slug: string) => {
-    selectChannel(slug);
+    openPlace({ kind: "channel", slug });
     dismiss();
   };
   return (

@@ -15,6 +15,7 @@ export * from "./record-of";
 export { requestFingerprint } from "./request-fingerprint";
 export { type JsonRequest, RequestError, requestJson } from "./request-json";
 export * from "./request-keys";
+export * from "./session-load";
 export * from "./stored-json";
 export { decodeTokenExpiry } from "./token-claims";
 export * from "./ui-mode";

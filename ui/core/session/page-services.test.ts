@@ -1,6 +1,6 @@
 import { act, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { parseMessageAnchor, runRoutePath } from "./links";
+import { parseMessageAnchor } from "./links";
 import { installFakeHost } from "./testing/fake-host";
 import { getUiMode, setUiMode, useUiMode } from "./ui-mode";
 import { runWhenVisibleAfter, useVisibleInterval } from "./visible-timers";
@@ -17,15 +17,6 @@ describe("links", () => {
     ["", null],
   ])("anchor %s", (text, anchor) => {
     expect(parseMessageAnchor(text)).toEqual(anchor);
-  });
-
-  it.each([
-    ["r_1-a", false, "/runs/r_1-a"],
-    ["r_1-a", true, "/console/runs/r_1-a"],
-    ["r 1!", true, "/console/runs"],
-    ["x".repeat(81), false, "/chat"],
-  ])("run %s", (id, inConsole, route) => {
-    expect(runRoutePath(id, inConsole)).toBe(route);
   });
 });
 

@@ -9,7 +9,6 @@ export * from "./missions-available";
 export * from "./model-display-name";
 export * from "./muted-agents";
 export * from "./my-agents";
-export * from "./open-project";
 export * from "./pins";
 export * from "./project-changes";
 export * from "./project-index";

@@ -1,16 +1,14 @@
 import { act, renderHook } from "@testing-library/react";
-import { describe, expect, it } from "vitest";
+import { expect, it } from "vitest";
 import {
   countBadgeText,
   modelDisplayName,
   normaliseRenameTitle,
-  openProject,
   parseAgents,
   pickNeighbourId,
   pushRecentAgent,
   recentAgentRanks,
   sortPinnedFirst,
-  takePendingProject,
   togglePin,
   usePins,
   useSidebarPrefs,
@@ -51,23 +49,6 @@ it("remembers the last twenty agents, each once", () => {
   pushRecentAgent("");
   const ranks = recentAgentRanks();
   expect([ranks.size, ranks.get("agent-2"), ranks.get("agent-21"), ranks.has("agent-1")]).toEqual([20, 0, 1, false]);
-});
-
-describe("a project handed to the shell", () => {
-  it.each([
-    [{ agentId: "a1", projectId: "p_1", tab: "code" }, true],
-    [{ agentId: "a".repeat(129), projectId: "p_1", tab: "code" }, false],
-    [{ agentId: "a1", projectId: "p/1", tab: "code" }, false],
-  ] as const)("is taken once and only when it is sound (%#)", (request, isSound) => {
-    openProject(request);
-    expect(takePendingProject()).toEqual(isSound ? request : null);
-    expect(takePendingProject()).toBeNull();
-  });
-
-  it("is dropped when its tab is unknown", () => {
-    sessionStorage.setItem("qor:pendingProject", '{"agentId":"a","projectId":"p","tab":"files"}');
-    expect(takePendingProject()).toBeNull();
-  });
 });
 
 it.each([

@@ -1,15 +1,5 @@
-import { getUiMode, goTo, windowStore } from "@core";
+import { getUiMode, openPlace } from "@core";
 
-/** Brings the activity up from wherever the user is. */
-export function openActivity(): void {
-  if (getUiMode() === "classic") {
-    goTo("/chat");
-    return;
-  }
-  if (window.location.hash.startsWith("#/chat")) {
-    window.dispatchEvent(new CustomEvent("qor:open-activity"));
-    return;
-  }
-  windowStore.set("qor:pendingActivity", "1");
-  goTo("/chat");
-}
+/** Brings the activity up from wherever the user is. In the classic look they find it in the rail. */
+export const openActivity = (): boolean =>
+  openPlace(getUiMode() === "classic" ? { kind: "page", path: "/chat" } : { kind: "activity" });

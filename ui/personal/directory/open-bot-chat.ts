@@ -1,19 +1,12 @@
-import { ensureHomeConversation, setPendingAgentOpen } from "@core";
-import { makeHandoffId } from "../../channels";
-import { stageQuestion } from "../frame";
+import { ensureHomeConversation, openPlace } from "@core";
+import { handQuestionToAgent, makeHandoffId } from "../../channels";
 import { type DirectoryCard, personChatDraft } from "./people-directory-rules";
 
 /** Opens the agent's chat; for a person, one about working with them. False when it could not be opened. */
-export async function openDirectoryBotChat(card: DirectoryCard, navigate: (route: string) => void): Promise<boolean> {
+export async function openDirectoryBotChat(card: DirectoryCard): Promise<boolean> {
   const { slugOrId, slug } = card.botChatTarget;
-  const isReady =
-    card.kind === "human" ? stageQuestion(slugOrId, personChatDraft(card)) : await leaveWordFor(slugOrId, slug);
-  if (isReady) navigate("/chat");
-  return isReady;
-}
-
-async function leaveWordFor(slugOrId: string, slug: string | undefined): Promise<boolean> {
+  if (card.kind === "human") return handQuestionToAgent(slugOrId, personChatDraft(card));
   const home = await ensureHomeConversation(slugOrId);
-  if (home) return setPendingAgentOpen(home.agentSlug, home.conversationId);
-  return slug !== undefined && setPendingAgentOpen(slug, makeHandoffId());
+  if (home) return openPlace({ kind: "conversation", slug: home.agentSlug, conversationId: home.conversationId });
+  return slug !== undefined && openPlace({ kind: "conversation", slug, conversationId: makeHandoffId() });
 }

@@ -1,8 +1,7 @@
 import { Button, EmptyState, usePages } from "@core";
 import { useRef, useState } from "react";
-import { useNavigate } from "react-router";
-import type { DirectoryPerson } from "../../channels";
-import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS, stageQuestion } from "../frame";
+import { type DirectoryPerson, handQuestionToAgent } from "../../channels";
+import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { DirectoryTabs } from "./directory-tabs";
 import { openDirectoryBotChat } from "./open-bot-chat";
 import { PeopleDirectoryCard } from "./people-directory-card";
@@ -20,7 +19,6 @@ import "./directory.css";
 
 /** The people and agents of the workspace, to give them work or to talk to them. */
 export function PeopleDirectory() {
-  const navigate = useNavigate();
   const [search, setSearch] = useState("");
   const [filter, setFilter] = useState<PeopleDirectoryFilter>("all");
   const { notes, note } = useRowNotes();
@@ -44,15 +42,15 @@ export function PeopleDirectory() {
 
   const assign = (card: DirectoryCard, person: DirectoryPerson) => {
     note(card.id);
-    if (stageQuestion(TASK_ROUTER_SLUG, personTaskDraft(card, person))) void navigate("/chat");
-    else note(card.id, "err", "Could not prepare the task draft. Try again.");
+    const isOpen = handQuestionToAgent(TASK_ROUTER_SLUG, personTaskDraft(card, person));
+    if (!isOpen) note(card.id, "err", "Could not prepare the task draft. Try again.");
   };
   const openChat = async (card: DirectoryCard) => {
     if (isOpening.current) return;
     isOpening.current = true;
     note(card.id);
     setOpening(card.id);
-    const isOpen = await openDirectoryBotChat(card, (route) => void navigate(route)).catch(() => false);
+    const isOpen = await openDirectoryBotChat(card).catch(() => false);
     if (!isOpen) note(card.id, "err", "Could not open the chat. Try again.");
     isOpening.current = false;
     setOpening(null);

@@ -1,7 +1,7 @@
-import { bridge, getUserData, isUserAdmin, ORCHESTRATOR_SLUG, windowStore } from "@core";
+import { bridge, getUserData, isUserAdmin, ORCHESTRATOR_SLUG, openPlace } from "@core";
 import { useRef, useState } from "react";
-import { useNavigate } from "react-router";
-import { reasonOf, stageQuestion } from "../frame";
+import { handQuestionToAgent } from "../../channels";
+import { reasonOf } from "../frame";
 import {
   type DirectoryChannel,
   type DirectoryChannelMember,
@@ -10,12 +10,6 @@ import {
 } from "./channel-directory-client";
 import { channelHandoffDraft } from "./channel-directory-rules";
 import { useRowNotes } from "./row-note";
-
-/** The shell opens this channel when it is next on screen. */
-export const storePendingChannel = (slug: string): boolean => windowStore.set("qor:pendingChannel", slug);
-
-export const stageChannelQuestion = (channel: DirectoryChannel): boolean =>
-  stageQuestion(ORCHESTRATOR_SLUG, channelHandoffDraft(channel));
 
 const isChannelAdmin = (members: readonly DirectoryChannelMember[]) => {
   const userId = getUserData()?.id;
@@ -30,7 +24,6 @@ export interface AddingMembers {
 
 /** What can be done with a channel of the directory. */
 export function useChannelActions() {
-  const navigate = useNavigate();
   const { notes, note } = useRowNotes();
   const [joinedHere, setJoinedHere] = useState<ReadonlySet<string>>(new Set());
   const [checking, setChecking] = useState<string | null>(null);
@@ -42,8 +35,7 @@ export function useChannelActions() {
     setJoinedHere((before) => new Set(joined ? [...before, slug] : [...before].filter((other) => other !== slug)));
 
   const open = ({ slug }: DirectoryChannel) => {
-    if (storePendingChannel(slug)) void navigate("/chat");
-    else note(slug, "err", "Could not open the channel. Try again.");
+    if (!openPlace({ kind: "channel", slug })) note(slug, "err", "Could not open the channel. Try again.");
   };
 
   const join = async (channel: DirectoryChannel) => {
@@ -91,8 +83,9 @@ export function useChannelActions() {
 
   const ask = (channel: DirectoryChannel) => {
     note(channel.slug);
-    if (stageChannelQuestion(channel)) void navigate("/chat");
-    else note(channel.slug, "err", "Could not open the chat. Try again.");
+    if (!handQuestionToAgent(ORCHESTRATOR_SLUG, channelHandoffDraft(channel))) {
+      note(channel.slug, "err", "Could not open the chat. Try again.");
+    }
   };
 
   return {

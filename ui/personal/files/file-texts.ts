@@ -1,5 +1,5 @@
 import { type AgentConfig, buildSafeChatPrompt, ORCHESTRATOR_SLUG, quoteUntrustedText } from "@core";
-import { stageQuestion } from "../frame/ask-in-chat";
+import { handQuestionToAgent } from "../../channels";
 import { artifactKindLabel } from "./artifact-kinds";
 import type { ArtifactSummary } from "./artifact-list";
 
@@ -52,5 +52,6 @@ type Agents = readonly Pick<AgentConfig, "id" | "slug">[] | null;
 export const fileQuestionTarget = ({ agentId }: ArtifactSummary, agents: Agents): string =>
   agents?.find(({ id }) => id === agentId)?.slug ?? ORCHESTRATOR_SLUG;
 
-export const stageFileQuestion = (file: ArtifactSummary, agents: Agents): boolean =>
-  stageQuestion(fileQuestionTarget(file, agents), fileHandoffDraft(file));
+/** Opens the chat with the question about the file in its message box. */
+export const askAboutFile = (file: ArtifactSummary, agents: Agents): boolean =>
+  handQuestionToAgent(fileQuestionTarget(file, agents), fileHandoffDraft(file));

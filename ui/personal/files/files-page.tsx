@@ -2,27 +2,24 @@ import {
   type AgentConfig,
   Button,
   Chip,
-  canActAsAdmin,
   EmptyState,
   listMyAgents,
   mergeClassNames,
-  runRoutePath,
+  openPlace,
   usePages,
   usePaneLayout,
 } from "@core";
 import { useEffect, useRef, useState } from "react";
-import { useNavigate } from "react-router";
 import { DetailPane, FindBar, focusSoon, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { type ArtifactKind, FILE_TYPE_FILTERS } from "./artifact-kinds";
 import { type ArtifactSummary, listArtifacts } from "./artifact-list";
 import { FileDetail } from "./file-detail";
 import { FileRow, fileRowId } from "./file-row";
-import { stageFileQuestion } from "./file-texts";
+import { askAboutFile } from "./file-texts";
 import "./files.css";
 
 /** What the user's agents have made in their runs. */
 export function FilesPage() {
-  const navigate = useNavigate();
   const [search, setSearch] = useState("");
   const [kind, setKind] = useState<ArtifactKind | "">("");
   const [selectedId, setSelectedId] = useState<string | null>(null);
@@ -56,11 +53,11 @@ export function FilesPage() {
   }, []);
 
   const openRun = ({ traceId }: ArtifactSummary) => {
-    if (traceId) void navigate(runRoutePath(traceId, canActAsAdmin()));
+    if (traceId) openPlace({ kind: "run", id: traceId });
   };
   const ask = (file: ArtifactSummary) => {
     setAskError(null);
-    if (stageFileQuestion(file, agents)) return void navigate("/chat");
+    if (askAboutFile(file, agents)) return;
     setSelectedId(file.id);
     setAskError("Could not open the chat. Try again.");
   };

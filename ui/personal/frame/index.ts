@@ -1,4 +1,3 @@
-export * from "./ask-in-chat";
 export * from "./clip-text";
 export * from "./detail-pane";
 export * from "./find-bar";

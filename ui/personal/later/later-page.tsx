@@ -2,20 +2,17 @@ import {
   Banner,
   Bones,
   Button,
-  canActAsAdmin,
   EmptyState,
   FailedState,
   isComposingKeyEvent,
   mergeClassNames,
   moveSelectionByKey,
-  runRoutePath,
+  openPlace,
   TabPanel,
   Tabs,
   usePaneLayout,
-  windowStore,
 } from "@core";
 import { type KeyboardEvent, useRef } from "react";
-import { useNavigate } from "react-router";
 import { handQuestionToAgent, ORCHESTRATOR_AGENT_SLUG } from "../../channels";
 import { DetailPane, focusSoon, useDetailSelection } from "../frame";
 import type { SavedItem } from "../saved-items";
@@ -28,7 +25,6 @@ import "./later.css";
 
 /** The messages, runs and approvals that the user has put aside. */
 export function LaterPage() {
-  const navigate = useNavigate();
   const later = useLater();
   const page = useRef<HTMLDivElement>(null);
   const detail = useRef<HTMLElement>(null);
@@ -47,17 +43,9 @@ export function LaterPage() {
   const passOn = (item: SavedItem) => {
     if (item.id === selection.selectedId) selection.select(neighbourOf(items, item.id));
   };
-  const handOff = (item: SavedItem) =>
-    handQuestionToAgent(ORCHESTRATOR_AGENT_SLUG, laterHandoffDraft(item), (route) => void navigate(route), {
-      viaRoute: true,
-    });
-  const jump = ({ ref }: SavedItem) => {
-    windowStore.set("qor:pendingChannel", ref.channelSlug);
-    windowStore.set("qor:pendingMessage", ref.messageId);
-    windowStore.set("qor:pendingThread", null);
-    void navigate("/chat");
-    const detail = { slug: ref.channelSlug, messageId: ref.messageId };
-    window.dispatchEvent(new CustomEvent("qor:select-channel", { detail }));
+  const handOff = (item: SavedItem) => handQuestionToAgent(ORCHESTRATOR_AGENT_SLUG, laterHandoffDraft(item));
+  const jump = ({ ref: { channelSlug, messageId } }: SavedItem) => {
+    if (channelSlug) openPlace({ kind: "channel", slug: channelSlug, messageId });
   };
   const onRowKey = (event: KeyboardEvent, item: SavedItem) => {
     if (isComposingKeyEvent(event.nativeEvent)) return;
@@ -130,7 +118,7 @@ export function LaterPage() {
               onNote={(note) => later.note(selected, note)}
               onHandOff={() => handOff(selected)}
               onJump={() => jump(selected)}
-              onOpenRun={() => void navigate(runRoutePath(selected.ref.traceId, canActAsAdmin()))}
+              onOpenRun={() => openPlace({ kind: "run", id: selected.ref.traceId })}
             />
           )}
         </DetailPane>

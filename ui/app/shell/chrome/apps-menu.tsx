@@ -1,13 +1,4 @@
-import {
-  goTo,
-  IconButton,
-  isFeatureEnabled,
-  Menu,
-  type MenuItem,
-  openAppFromChat,
-  useAppRailItems,
-  useMenuButton,
-} from "@core";
+import { IconButton, isFeatureEnabled, Menu, type MenuItem, openPlace, useAppRailItems, useMenuButton } from "@core";
 import { Blocks, LayoutGrid, Library, Store } from "lucide-react";
 import { RailButton } from "./rail-button";
 
@@ -31,14 +22,20 @@ export function AppsMenu({ variant = "header", skin = "classic", active, footer 
       key: id,
       label: title,
       icon: Icon,
-      onSelect: () => openAppFromChat(appId),
+      onSelect: () => openPlace({ kind: "app", appId }),
     })),
     ...(footer
       ? [{ key: "footer", label: footer.label, icon: Store, separatorBefore: true, onSelect: footer.onClick }]
       : []),
-    { key: "build", label: "Build an app", icon: Blocks, separatorBefore: true, onSelect: () => goTo("/apps/build") },
+    {
+      key: "build",
+      label: "Build an app",
+      icon: Blocks,
+      separatorBefore: true,
+      onSelect: () => openPlace({ kind: "app-builder" }),
+    },
     ...(isFeatureEnabled("capability-library")
-      ? [{ key: "library", label: "Capability Library", icon: Library, onSelect: () => goTo("/library") }]
+      ? [{ key: "library", label: "Capability Library", icon: Library, onSelect: () => openPlace({ kind: "library" }) }]
       : []),
   ];
 

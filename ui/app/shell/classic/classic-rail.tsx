@@ -1,4 +1,4 @@
-import { Count, canActAsAdmin, goTo, Icon, IconButton, ProductMark, ThemePicker, useAppRailItems } from "@core";
+import { Count, canActAsAdmin, Icon, IconButton, openPlace, ProductMark, ThemePicker, useAppRailItems } from "@core";
 import {
   Hash,
   House,
@@ -50,7 +50,12 @@ export function ClassicRail(props: ClassicRailProps) {
       label: title,
       onClick: () => shell.openView(`app:${appId}`),
     })),
-    ...adminOnly({ area: "console", icon: SlidersHorizontal, label: "Console", onClick: () => goTo("/console") }),
+    ...adminOnly({
+      area: "console",
+      icon: SlidersHorizontal,
+      label: "Console",
+      onClick: () => openPlace({ kind: "page", path: "/console" }),
+    }),
   ];
   return (
     <nav className="rail" aria-label="Primary">

@@ -1,31 +1,18 @@
 import {
   type AgentConfig,
-  bridge,
-  listAppRailItems,
-  OPEN_APP_EVENT,
+  ORCHESTRATOR_SLUG,
   recordOf,
-  takePendingApp,
   textOf,
+  useAppRailItems,
+  usePlaceTaker,
   windowStore,
 } from "@core";
-import { useEffect, useRef } from "react";
 import type { Skin } from "../../../channels";
-import {
-  AGENT_LINK_EVENT,
-  type AgentConversationLink,
-  followAgentLink,
-  parseAgentLink,
-  readAgentLink,
-} from "./agent-link";
-import { readChannelRequest, takeChannelLink } from "./channel-link";
+import { markTaskWatchEventsRead } from "../notices";
 import { isChannel } from "./channel-lists";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
 import { useWindowEvents } from "./use-window-events";
-
-const PENDING_TASK = "qor:pendingCwlTask";
-const PENDING_TASK_FLAG = "qor:pendingCwlNav";
-const PENDING_ACTIVITY = "qor:pendingActivity";
 
 interface HandOffs {
   shell: ShellSelection;
@@ -35,38 +22,78 @@ interface HandOffs {
   skin: Skin;
 }
 
-/** Opens what other screens and the host ask for: by an event while the shell is there, by the window's store before. */
+/** The chat that is open, or opens, goes to the message. */
+function leaveScrollTarget(conv: string, msg: string): void {
+  windowStore.set("qor:pendingChatScroll", JSON.stringify({ conv, msg }));
+  window.dispatchEvent(new Event("qor:chat-scroll"));
+}
+
+/** Shows the places that are opened from anywhere, and follows what happens to the open channel. */
 export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs) {
-  const { openTask, openAgentAt } = shell;
   const isNew = skin === "new";
-  const openApp = (appId: string | null | undefined) => {
-    if (listAppRailItems().some((item) => item.appId === appId)) shell.openViewAlone(`app:${appId}`);
-  };
-  const openActivity = () => {
-    windowStore.set(PENDING_ACTIVITY, null);
-    shell.openHome();
-    shell.openActivity();
-  };
-  const followLink = (link: AgentConversationLink) =>
-    followAgentLink(link, {
-      agents,
-      openAgentAt,
-      openOssenAt(id) {
-        if (!isNew) return openAgentAt(ossen, id);
+  const apps = useAppRailItems();
+
+  usePlaceTaker("channel", ({ slug, ...jump }) => {
+    // A task room that was just made is in no list yet.
+    if (!lists.channels.rows?.some((channel) => channel.slug === slug)) lists.channels.reload();
+    void shell.openChannelBySlug(slug, jump);
+  });
+  usePlaceTaker("direct-message", ({ dm }) => {
+    if (!isChannel(dm)) return;
+    lists.dms.add(dm);
+    shell.openChannel(dm);
+  });
+  usePlaceTaker(
+    "conversation",
+    ({ slug, conversationId, messageId }) => {
+      const agent = slug === ORCHESTRATOR_SLUG ? ossen : agents.find((other) => other.slug === slug);
+      if (!agent) return false;
+      if (agent === ossen && isNew) {
         // Home shows Ossen only until the agent is known that the user talked to last.
         shell.openOssen();
-        shell.openOssenSession(id, "");
-      },
-    });
+        shell.openOssenSession(conversationId, "");
+      } else shell.openAgentAt(agent, conversationId);
+      if (messageId) leaveScrollTarget(conversationId, messageId);
+    },
+    agents,
+  );
+  usePlaceTaker(
+    "app",
+    ({ appId }) => {
+      if (apps.some((item) => item.appId === appId)) shell.openViewAlone(`app:${appId}`);
+      return apps.length > 0;
+    },
+    apps,
+  );
+  usePlaceTaker("activity", () => {
+    shell.openHome();
+    shell.openActivity();
+  });
+  // The new look has folders and coding sessions beside a project: `useProjectController` opens it.
+  usePlaceTaker(
+    "project",
+    isNew
+      ? null
+      : ({ agentId, projectId }) => {
+          const agent = [ossen, ...agents].find(({ id }) => id === agentId);
+          if (!agent) return agents.length > 0;
+          shell.openAgent(agent);
+          shell.openProject(projectId);
+        },
+    agents,
+  );
+  // The classic look has its boards in the console.
+  usePlaceTaker(
+    "boards",
+    isNew
+      ? ({ taskId }) => {
+          if (taskId) markTaskWatchEventsRead(taskId);
+          shell.openViewAlone("crewline");
+        }
+      : null,
+  );
 
   useWindowEvents({
-    "qor:select-channel": (detail) => {
-      const link = readChannelRequest(detail);
-      if (!link) return;
-      // A task room that was just made is in no list yet.
-      if (!lists.channels.rows?.some(({ slug }) => slug === link.slug)) lists.channels.reload();
-      void shell.openChannelBySlug(link.slug, link);
-    },
     "qor:channel-left": (detail) => {
       shell.closeChannel(textOf(recordOf(detail)["slug"]) ?? "");
       lists.channels.reload();
@@ -79,50 +106,5 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
       const isShown = view === "channels" && !activity && channel?.channel.slug === slug;
       if (slug && isShown) void shell.openChannelBySlug(slug);
     },
-    "qor:open-dm": (detail) => {
-      const { dm } = recordOf(detail);
-      if (!isChannel(dm)) return;
-      lists.dms.add(dm);
-      shell.openChannel(dm);
-    },
-    [OPEN_APP_EVENT]: (detail) => {
-      takePendingApp();
-      openApp(textOf(recordOf(detail)["appId"]));
-    },
-    "qor:open-activity": openActivity,
-    [AGENT_LINK_EVENT]: (detail) => followLink(parseAgentLink(detail)),
   });
-
-  const latest = useRef(followLink);
-  latest.current = followLink;
-
-  useEffect(() => {
-    const qor = bridge();
-    const subscriptions = [
-      // The classic look has its boards in the console, where the host's links lead by themselves.
-      isNew ? qor?.onNavigateCrewlineTask?.(openTask) : undefined,
-      qor?.onNavigateAgentConversation?.((link) => latest.current(link)),
-    ];
-    return () => {
-      for (const unsubscribe of subscriptions) unsubscribe?.();
-    };
-  }, [isNew, openTask]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the shell appears
-  useEffect(() => {
-    const link = takeChannelLink();
-    if (link) void shell.openChannelBySlug(link.slug, link);
-    openApp(takePendingApp());
-    if (isNew && windowStore.get(PENDING_TASK_FLAG)) {
-      windowStore.set(PENDING_TASK_FLAG, null);
-      openTask(windowStore.get(PENDING_TASK) ?? "");
-    }
-    if (windowStore.get(PENDING_ACTIVITY)) openActivity();
-  }, []);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a link may wait for an agent that is listed only now
-  useEffect(() => {
-    const link = readAgentLink();
-    if (link.slug) followLink(link);
-  }, [agents]);
 }

@@ -1,10 +1,8 @@
-import { type AgentConfig, isConversationId, ORCHESTRATOR_SLUG, pushRecentAgent } from "@core";
+import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent, waitingPlace } from "@core";
 import { useMemo, useRef, useState } from "react";
 import { type Channel, isMember } from "../../../channels";
 import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
-import { readAgentLink } from "./agent-link";
 import { fetchChannel, withShownName } from "./channel-lists";
-import { openBoardTask } from "./open-board-task";
 import { useSelectionCounter } from "./selection-counter";
 import type { ShellPlace } from "./shell-history";
 import type { ActivityTab, ChannelJump, ShellView } from "./shell-view";
@@ -49,9 +47,9 @@ const AT_START: Selection = {
 
 /** Begins in the session with Ossen that a link waits for: the first chat on screen takes the text that was left for it. */
 function atStart(): Selection {
-  const { slug, conversationId } = readAgentLink();
-  if (slug !== ORCHESTRATOR_SLUG || !isConversationId(conversationId)) return AT_START;
-  return { ...AT_START, ossen: { ...AT_START.ossen, conversationId } };
+  const link = waitingPlace("conversation");
+  if (link?.slug !== ORCHESTRATOR_SLUG) return AT_START;
+  return { ...AT_START, ossen: { ...AT_START.ossen, conversationId: link.conversationId } };
 }
 
 /** Home, with nothing over it. */
@@ -187,11 +185,6 @@ export function useShellSelection(context: ShellContext) {
       openView: (view: ShellView) => select({ view, activity: null }),
       /** A view of its own, which the channel does not outlive. */
       openViewAlone: (view: ShellView) => select({ view, activity: null, channel: null }),
-      openTask(taskId: string) {
-        if (!taskId) return;
-        select({ view: "crewline", activity: null, channel: null });
-        openBoardTask(taskId);
-      },
       /** The user is no longer in the channel. */
       closeChannel(slug: string) {
         const { view, channel } = latest.current.selection;

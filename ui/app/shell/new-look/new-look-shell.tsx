@@ -1,9 +1,9 @@
 import {
   accentAttribute,
   getGateUser,
-  goTo,
   latePart,
   mergeClassNames,
+  openPlace,
   tweakCssVariables,
   useIsDarkTheme,
   useMissionsAvailable,
@@ -57,7 +57,7 @@ export function NewLookShell(props: NewLookShellProps) {
     onNotifications: () => openPreferences("notifications"),
     onSetPassword: () => setDialog("password"),
     onClaudeCodeKeys: () => setDialog("claude-code"),
-    onLater: () => goTo("/later"),
+    onLater: () => openPlace({ kind: "later" }),
     onLogout: () => void logOut(),
   };
 
@@ -83,7 +83,7 @@ export function NewLookShell(props: NewLookShellProps) {
         crewline={{
           unread: useUnreadWatchEventCount(),
           events: useWatchEvents(),
-          onOpenTask: shell.openTask,
+          onOpenTask: (id) => openPlace({ kind: "task", id }),
           onMarkAllRead: markAllWatchEventsRead,
         }}
         missions={useMissionsAvailable()}

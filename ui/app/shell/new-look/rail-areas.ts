@@ -1,4 +1,4 @@
-import { goTo } from "@core";
+import { openPlace } from "@core";
 import { type Channel, isMember } from "../../../channels";
 import type { RailProps } from "../chrome";
 import type { ShellView } from "../model/shell-view";
@@ -42,8 +42,8 @@ export function areaActions(shell: ShellSelection, channels: readonly Channel[] 
     },
     dms: () => shell.openViewAlone("dms"),
     crewline: () => shell.openView("crewline"),
-    missions: () => goTo("/missions"),
-    files: () => goTo("/files"),
+    missions: () => openPlace({ kind: "mission" }),
+    files: () => openPlace({ kind: "files" }),
     workflows: () => shell.openView("workflows"),
     apps: () => shell.openViewAlone("apps"),
     console: () => shell.openViewAlone("console"),

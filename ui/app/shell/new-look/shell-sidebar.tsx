@@ -1,10 +1,10 @@
 import {
   Avatar,
   countBadgeText,
-  goTo,
   Icon,
   IconButton,
   Kbd,
+  openPlace,
   Row,
   type SidebarPrefs,
   Tooltip,
@@ -41,7 +41,7 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
   const [channelsOpen, setChannelsOpen] = useState(true);
   const sections = useKeptFocus();
   const activeSlug = view === "channels" ? (channel?.channel.slug ?? null) : null;
-  const browse = () => goTo("/directory/channels");
+  const browse = () => openPlace({ kind: "channel-directory" });
 
   return (
     <aside className="sidebar narrow" aria-label="Conversations">
@@ -66,8 +66,8 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
           onThreads={() => shell.openActivity("threads")}
           onDrafts={() => shell.openViewAlone("drafts")}
           onDirectories={browse}
-          onLater={() => goTo("/later")}
-          onScheduled={() => goTo("/scheduled")}
+          onLater={() => openPlace({ kind: "later" })}
+          onScheduled={() => openPlace({ kind: "scheduled" })}
         />
         <AgentSections model={model} prefs={prefs} />
         <div className="side-group">

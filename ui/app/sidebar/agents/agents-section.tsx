@@ -1,9 +1,9 @@
 import {
   type AgentConfig,
   canActAsAdmin,
-  goTo,
   Icon,
   isAgentsListExpanded,
+  openPlace,
   recentAgentRanks,
   SearchField,
   SIDEBAR_AGENT_LIMIT,
@@ -56,7 +56,7 @@ export function AgentsSection({ agents, activeSlug, isConversationOpen, onSelect
         count={agents.length}
         open={isOpen}
         onToggle={() => setOpen(!isOpen)}
-        onAdd={canActAsAdmin() ? () => goTo("/console/agents/new-bot") : undefined}
+        onAdd={canActAsAdmin() ? () => openPlace({ kind: "page", path: "/console/agents/new-bot" }) : undefined}
         addTitle="Create a teammate"
         dataKey="agents"
       />

@@ -1,10 +1,10 @@
 import {
   bridge,
   ConfirmDialog,
-  channelDeepLink,
   Menu,
   type OpenRowMenu,
   type Pins,
+  placeLink,
   ROW_MENU_TRIGGER,
   type SidebarPrefs,
   showToast,
@@ -166,7 +166,7 @@ function useIsMuted(slug: string): boolean {
 
 function copyLink(slug: string): void {
   // A clipboard that refuses leaves everything as it was.
-  navigator.clipboard?.writeText(channelDeepLink(slug)).then(
+  navigator.clipboard?.writeText(placeLink({ kind: "channel", slug })).then(
     () => showToast("Link copied", { tone: "ok", durationMs: SAID_MS }),
     () => undefined,
   );

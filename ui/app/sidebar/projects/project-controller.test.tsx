@@ -10,7 +10,7 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { codeWorkspaceSlot, joinBindingsWithIndex, ProjectShell, projectPaletteEntries, useProjectController } =
   await import(".");
-const { openProject } = await import("../../../core/stores");
+const { openPlace } = await import("../../../core/places");
 const { notifyProjectSaved } = await import("../../../core/stores/project-changes");
 afterAll(engine.stop);
 
@@ -65,7 +65,7 @@ beforeEach(() => {
 });
 
 it("opens a project that was asked for once its agent is listed", () => {
-  openProject({ agentId: "agt_1", projectId: "prj_2", tab: "code" });
+  openPlace({ kind: "project", agentId: "agt_1", projectId: "prj_2", tab: "code" });
   const { result, rerender } = control([]);
   expect(shell.openAgent).not.toHaveBeenCalled();
   rerender([ALMANAC]);
@@ -73,8 +73,8 @@ it("opens a project that was asked for once its agent is listed", () => {
   expect(shell.setActiveProjectId).toHaveBeenCalledExactlyOnceWith("prj_2");
   expect(result.current.projectTab).toBe("code");
 
-  act(() => openProject({ agentId: "nobody", projectId: "prj_3", tab: "code" }));
-  act(() => openProject({ agentId: "agt_1", projectId: "x".repeat(129), tab: "code" }));
+  act(() => openPlace({ kind: "project", agentId: "nobody", projectId: "prj_3", tab: "code" }));
+  act(() => openPlace({ kind: "project", agentId: "agt_1", projectId: "x".repeat(129), tab: "code" }));
   rerender([ALMANAC]);
   expect(shell.openAgent).toHaveBeenCalledOnce();
 });

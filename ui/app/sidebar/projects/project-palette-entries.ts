@@ -1,4 +1,4 @@
-import type { PendingProject, ProjectIndex } from "@core";
+import type { PlaceFields, ProjectIndex } from "@core";
 import { type FolderBinding, joinBindingsWithIndex } from "./folder-bindings";
 
 /** A project that the search offers to open. */
@@ -6,7 +6,7 @@ export interface ProjectPaletteEntry {
   id: string;
   label: string;
   hint: string;
-  req: PendingProject;
+  req: PlaceFields["project"];
 }
 
 export function projectPaletteEntries(

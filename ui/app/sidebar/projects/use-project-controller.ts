@@ -1,19 +1,18 @@
 import {
   type AgentConfig,
   bridge,
-  OPEN_PROJECT_EVENT,
   ORCHESTRATOR_SLUG,
-  type PendingProject,
-  parsePendingProject,
-  takePendingProject,
+  openPlace,
+  type PlaceFields,
+  usePlaceTaker,
   useProjectIndex,
 } from "@core";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { codeWorkspaceErrorText } from "../../../channels";
 import { useCodeSession, useCodeWorkspace } from "./code-workspace-slot";
 import { type FolderBindingRow, joinBindingsWithIndex, useFolderBindings } from "./folder-bindings";
 
-export type ProjectTab = PendingProject["tab"];
+export type ProjectTab = PlaceFields["project"]["tab"];
 
 /** What the controller needs of the shell, and may change there. */
 export interface ProjectControllerShell {
@@ -62,7 +61,10 @@ export function useProjectController(shell: ProjectControllerShell) {
     setOpenKey(null);
     setSessionNotice(null);
   };
-  const [, setTarget] = usePendingProject(agents, shell.orchestrator, (agent, { projectId, tab }) => {
+  const open = ({ agentId, projectId, tab }: PlaceFields["project"]) => {
+    const agent = [shell.orchestrator, ...agents].find(({ id }) => id === agentId);
+    // It waits for the agents; a project of nobody's is dropped.
+    if (!agent) return agents.length > 0;
     shell.openAgent(agent);
     shell.bumpHome();
     shell.setActiveProjectId(projectId);
@@ -70,7 +72,9 @@ export function useProjectController(shell: ProjectControllerShell) {
     shell.setProjectComposing(false);
     closeSession();
     setProjectTab(tab);
-  });
+    return true;
+  };
+  usePlaceTaker("project", open, agents);
 
   const openSession = (key: string) => {
     const entry = code?.sessions.list().find((other) => other.key === key);
@@ -100,7 +104,8 @@ export function useProjectController(shell: ProjectControllerShell) {
         otherRows: rows.filter((row) => row.state !== "ok" || row.agentId !== agentId),
         activeSessionKey: sessionKey,
         onOpenRow: (row) => {
-          if (row.state === "ok") setTarget({ agentId: row.agentId, projectId: row.projectId, tab: "conversations" });
+          if (row.state !== "ok") return;
+          openPlace({ kind: "project", agentId: row.agentId, projectId: row.projectId, tab: "conversations" });
         },
         onRemoveRow: ({ projectId, rootId }) => {
           // A folder that the host did not forget is listed again.
@@ -131,37 +136,6 @@ export function useProjectController(shell: ProjectControllerShell) {
 }
 
 export type ProjectController = ReturnType<typeof useProjectController>;
-
-/** Opens the project that was asked for as soon as its agent is known. A project of nobody's is dropped. */
-function usePendingProject(
-  agents: readonly AgentConfig[],
-  orchestrator: AgentConfig,
-  open: (agent: AgentConfig, project: PendingProject) => void,
-) {
-  const [target, setTarget] = useState<PendingProject | null>(null);
-
-  useEffect(() => {
-    const waiting = takePendingProject();
-    if (waiting) setTarget(waiting);
-    const onRequest = (event: Event) => {
-      takePendingProject();
-      const request = event instanceof CustomEvent ? parsePendingProject(event.detail) : null;
-      if (request) setTarget(request);
-    };
-    window.addEventListener(OPEN_PROJECT_EVENT, onRequest);
-    return () => window.removeEventListener(OPEN_PROJECT_EVENT, onRequest);
-  }, []);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a request waits for the agents, not for the other two
-  useEffect(() => {
-    const agent = target && [orchestrator, ...agents].find(({ id }) => id === target.agentId);
-    if (!target || (!agent && agents.length === 0)) return;
-    setTarget(null);
-    if (agent) open(agent, target);
-  }, [target, agents]);
-
-  return [target, setTarget] as const;
-}
 
 interface ProjectFolder {
   rootId?: string;

@@ -1,0 +1,60 @@
+import { afterSessionLoad, canActAsAdmin, goTo, windowStore } from "../session";
+import type { PlaceKind, PlaceOf } from "./place";
+import { PLACE_LINKS, PLACES } from "./place-table";
+import { hasTaker, keepPlace } from "./take-place";
+
+const KEYS = new Set(Object.values(PLACES).flatMap(({ handOff }) => handOff?.keys ?? []));
+
+/**
+ * Leaves word for the screen that is to show the place, once it is there. What waited before is forgotten: the user ends
+ * where they asked to go last. False when the window's storage refuses.
+ */
+export function leavePlace<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
+  for (const key of KEYS) windowStore.set(key, null);
+  return keepPlace(place.kind, place);
+}
+
+function open<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
+  const { handOff } = PLACES[place.kind];
+  const address = placeAddress(place);
+  if (address === null) return false;
+  if (address !== undefined) {
+    if (!leavePlace(place) && !hasTaker(place.kind)) return false;
+    goTo(address);
+  }
+  if (handOff) {
+    const { kind: _, ...fields } = place;
+    const detail = handOff.detail ? handOff.detail(place) : fields;
+    window.dispatchEvent(new CustomEvent(handOff.event, { detail }));
+  }
+  return true;
+}
+
+/**
+ * Opens a place from anywhere: from the chat screen or any other, in both looks, and also while the session still loads.
+ * False when this user has no such place, or it could not be left for its screen.
+ */
+export function openPlace<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
+  let isOpened = true;
+  afterSessionLoad(() => {
+    isOpened = open(place);
+  });
+  return isOpened;
+}
+
+/** For a link in the page. Null where this user has no such screen, nothing for what opens over any screen. */
+export const placeAddress = <Kind extends PlaceKind>(
+  place: PlaceOf<Kind>,
+  isAdmin = canActAsAdmin(),
+): string | null | undefined => PLACES[place.kind].address(place, isAdmin);
+
+/** The `qor://` form. */
+export const placeLink = <Kind extends keyof typeof PLACE_LINKS>(place: PlaceOf<Kind>): string =>
+  PLACE_LINKS[place.kind](place);
+
+/** A new conversation with the agent: no conversation has this id. */
+export const agentChat = (slug: string): PlaceOf<"conversation"> => ({
+  kind: "conversation",
+  slug,
+  conversationId: `open-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`.slice(0, 64),
+});
