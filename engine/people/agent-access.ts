@@ -46,6 +46,15 @@ export class AgentAccess {
     this.admissions.put(userId, { id: `${agentId}.${userId}`, user_id: userId, agent_id: agentId });
   }
 
+  /** Admits a person to exactly these agents. */
+  setAgentsOf(userId: string, agentIds: readonly string[]): void {
+    this.store.write(() => {
+      const wanted = new Set(agentIds);
+      for (const id of this.agentsOf(userId)) if (!wanted.delete(id)) this.admissions.remove(`${id}.${userId}`);
+      for (const id of wanted) this.admit(userId, id);
+    });
+  }
+
   /** A repeat changes nothing. */
   request(userId: string, agentId: string): void {
     const isOpen = this.requests

@@ -66,6 +66,25 @@ export class People {
     return added;
   }
 
+  change(id: string, { name, email, role, status }: Pick<Person, "name" | "email" | "role" | "status">): void {
+    this.store.run(
+      "UPDATE users SET name = ?, email = ?, role = ?, status = ? WHERE id = ?",
+      name,
+      email,
+      role,
+      status,
+      id,
+    );
+  }
+
+  /** Ends the account. What the person said and made stays with the others. */
+  remove(id: string): void {
+    this.store.write(() => {
+      this.store.run("DELETE FROM members WHERE member_id = ? AND member_type = 'user'", id);
+      this.store.run("DELETE FROM users WHERE id = ?", id);
+    });
+  }
+
   setPassword(id: string, hash: string): void {
     this.store.run("UPDATE users SET password_hash = ? WHERE id = ?", hash, id);
   }

@@ -56,7 +56,7 @@ import { ProposedBotsBadge, UnseenRunsBadge } from "./nav/live-badges";
  * A page of the console: everything that its address, the navigation, the palette and the search need to know of it.
  * Only administrators see it.
  */
-export type ConsolePage = {
+export type ConsoleRecord = {
   /** Its address; a segment with a colon is a parameter. */
   path: string;
   title: string;
@@ -74,14 +74,14 @@ export type ConsolePage = {
   | { isOutside: true }
 );
 
-export interface ConsolePageGroup {
+export interface ConsoleRecordGroup {
   /** Empty for the first group, which stands without a heading. */
   title: string;
-  pages: readonly ConsolePage[];
+  pages: readonly ConsoleRecord[];
 }
 
 /** The whole console, in the order of its navigation. */
-export const CONSOLE_PAGES: readonly ConsolePageGroup[] = [
+export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
   {
     title: "",
     pages: [
@@ -364,7 +364,7 @@ export const CONSOLE_PAGES: readonly ConsolePageGroup[] = [
         title: "Users",
         icon: Users,
         words: "accounts people roles passwords",
-        coming: "The people of the workspace and their rights.",
+        load: () => import("./users/users-page").then(({ UsersPage }) => UsersPage),
       },
       {
         path: "/console/channels",

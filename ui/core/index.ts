@@ -11,5 +11,6 @@ export * from "./panes";
 export * from "./places";
 export * from "./session";
 export * from "./stores";
+export * from "./tables";
 export * from "./text-guards";
 export * from "./theme";

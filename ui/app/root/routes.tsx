@@ -1,6 +1,6 @@
 import { IS_DEVELOPMENT, LoginGate, latePart, PageSpinner, SkinnedHost } from "@core";
 import { Navigate, type RouteObject, useParams, useRoutes } from "react-router";
-import { CONSOLE_PAGES, type ConsolePage } from "../../console";
+import { CONSOLE_PAGES, type ConsoleRecord } from "../../console";
 import { PERSONAL_PAGES } from "../../personal";
 import { ChatSlugRedirect } from "./chat-slug-redirect";
 import { ComingScreen } from "./coming-screen";
@@ -43,7 +43,7 @@ function MissionsHost() {
   );
 }
 
-function consoleRoutes(page: ConsolePage): RouteObject[] {
+function consoleRoutes(page: ConsoleRecord): RouteObject[] {
   const { path, title } = page;
   if ("isOutside" in page) return [];
   if ("coming" in page) return [{ path, element: <ComingScreen title={title}>{page.coming}</ComingScreen> }];

@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useState } from "react";
+import { useSettled } from "@core";
+import { useMemo } from "react";
 import { type AppSearchParts, appSearchSlot, type SearchableApp } from "./app-search-slot";
 
 const PAUSE_MS = 250;
@@ -11,8 +12,9 @@ export interface SearchAppsResultsProps {
 /** What installed apps have to say about a search, in their own way. */
 export function SearchAppsResults({ query, onEscape }: SearchAppsResultsProps) {
   const parts = appSearchSlot.parts;
-  const settled = useSettled(query);
-  if (!parts || !settled.trim()) return null;
+  const settled = useSettled(query, PAUSE_MS);
+  // What they found goes at once with the words.
+  if (!parts || !query.trim() || !settled.trim()) return null;
   const apps = parts.appsWithNativeSurface((app) => parts.commandSurfaceTarget(app, settled));
   if (apps.length === 0) return null;
   return (
@@ -28,17 +30,6 @@ export function SearchAppsResults({ query, onEscape }: SearchAppsResultsProps) {
       ))}
     </div>
   );
-}
-
-/** A text once it has not changed for a moment; nothing at once. */
-function useSettled(text: string): string {
-  const [settled, setSettled] = useState(text);
-  useEffect(() => {
-    if (!text.trim()) return setSettled(text);
-    const timer = setTimeout(() => setSettled(text), PAUSE_MS);
-    return () => clearTimeout(timer);
-  }, [text]);
-  return settled;
 }
 
 function AppResult({ parts, app, query }: { parts: AppSearchParts; app: SearchableApp; query: string }) {

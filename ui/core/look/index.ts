@@ -44,4 +44,5 @@ export * from "./use-brief";
 export * from "./use-copied";
 export * from "./use-new-look-tweaks";
 export { useRoving } from "./use-roving";
+export { useSettled } from "./use-settled";
 export * from "./waits-mark";

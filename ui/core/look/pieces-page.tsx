@@ -4,6 +4,7 @@ import { ButtonRows, ChoiceRows, FieldRows, SwitchedRows } from "./pieces/contro
 import { allowForcedStates } from "./pieces/force-states";
 import { SheetParts } from "./pieces/sheet-parts";
 import { SignRows } from "./pieces/sign-rows";
+import { TablePart } from "./pieces/table-part";
 import "./pieces-page.css";
 
 /** All shared pieces in all their states, dark and light. Development builds have it at /pieces. */
@@ -20,6 +21,7 @@ export function PiecesPage() {
           <SignRows />
           <ChartRows />
           <SheetParts />
+          <TablePart />
         </main>
       ))}
     </div>

@@ -8,13 +8,15 @@ import { mergeClassNames } from "./merge-class-names";
 export interface SearchFieldProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "type" | "ref"> {
   /** Names the field where no `Labelled` does. */
   label?: string;
+  /** Its sign stands beside it already. */
+  bare?: boolean;
   value: string;
   onChange: (text: string) => void;
   /** Reaches the input, for callers that move the focus there. */
   ref?: React.RefObject<HTMLInputElement | null>;
 }
 
-export function SearchField({ label, value, onChange, className, ref, ...rest }: SearchFieldProps) {
+export function SearchField({ label, bare, value, onChange, className, ref, ...rest }: SearchFieldProps) {
   const own = useRef<HTMLInputElement>(null);
   const input = ref ?? own;
   const names = useFieldNames();
@@ -24,7 +26,7 @@ export function SearchField({ label, value, onChange, className, ref, ...rest }:
   };
   return (
     <label className={mergeClassNames("field", className)} aria-invalid={rest["aria-invalid"] ?? names["aria-invalid"]}>
-      <Icon icon={Search} size="sm" />
+      {!bare && <Icon icon={Search} size="sm" />}
       {/* biome-ignore lint/a11y/useSemanticElements: a native search box would clear itself on Escape */}
       <input
         role="searchbox"

@@ -1,6 +1,7 @@
 import { Info, PencilLine } from "lucide-react";
 import { type ReactNode, useId, useRef, useState } from "react";
 import { createRoot } from "react-dom/client";
+import { useWrites } from "../data/use-writes";
 import { Button } from "../look/button";
 import { Field } from "../look/field";
 import { onUserAuthCleared } from "../session";
@@ -28,13 +29,35 @@ function titled<Q extends { title: string }>(question: string | Q): Q | { title:
   return { title, message: rest.join("\n").trim() || undefined };
 }
 
-export type ConfirmQuestion = Omit<ConfirmDialogProps, "open" | "onConfirm" | "onCancel">;
+export interface ConfirmQuestion
+  extends Omit<ConfirmDialogProps, "open" | "busy" | "error" | "onConfirm" | "onCancel"> {
+  /** Does what was asked about. The question stays until that has worked, and says why it has not. */
+  act?: () => Promise<unknown>;
+}
 
-/** True when the user confirms; "Cancel" and Escape decline. */
+/** True when the user confirms, and what they confirmed is done; "Cancel" and Escape decline. */
 export function askConfirm(question: string | ConfirmQuestion): Promise<boolean> {
-  return ask(false, (answer) => (
-    <ConfirmDialog open {...titled(question)} onConfirm={() => answer(true)} onCancel={() => answer(false)} />
-  ));
+  return ask(false, (answer) => <AskedQuestion {...titled(question)} onAnswer={answer} />);
+}
+
+function AskedQuestion({ act, onAnswer, ...question }: ConfirmQuestion & { onAnswer: (isDone: boolean) => void }) {
+  const { error, running, write } = useWrites();
+  const confirm = () =>
+    void write(
+      "act",
+      async () => act?.(),
+      () => onAnswer(true),
+    );
+  return (
+    <ConfirmDialog
+      open
+      {...question}
+      busy={running("act")}
+      error={error}
+      onConfirm={act ? confirm : () => onAnswer(true)}
+      onCancel={() => onAnswer(false)}
+    />
+  );
 }
 
 export interface Notice {

@@ -1,6 +1,7 @@
 import { CircleQuestionMark, type LucideIcon, TriangleAlert } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { Button } from "../look/button";
+import { FieldNote } from "../look/field-note";
 import { QuestionDialog } from "./question-dialog";
 
 export interface ConfirmDialogProps {
@@ -11,6 +12,10 @@ export interface ConfirmDialogProps {
   cancelLabel?: string;
   variant?: "default" | "destructive";
   icon?: LucideIcon;
+  /** What was confirmed is under way. */
+  busy?: boolean;
+  /** Why it did not work. */
+  error?: string | null;
   onConfirm: () => void;
   onCancel: () => void;
 }
@@ -24,7 +29,7 @@ export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
 
 function OpenConfirmDialog(props: Omit<ConfirmDialogProps, "open">) {
   const { title, message, confirmLabel = "Confirm", cancelLabel = "Cancel", onConfirm, onCancel } = props;
-  const { variant = "default", icon = VARIANT_ICONS[variant] } = props;
+  const { variant = "default", icon = VARIANT_ICONS[variant], busy, error } = props;
   const confirm = useRef<HTMLButtonElement>(null);
   const destructive = variant === "destructive";
   return (
@@ -38,11 +43,13 @@ function OpenConfirmDialog(props: Omit<ConfirmDialogProps, "open">) {
       answers={
         <>
           <Button onClick={onCancel}>{cancelLabel}</Button>
-          <Button ref={confirm} kind={destructive ? "destroy" : "primary"} onClick={onConfirm}>
+          <Button ref={confirm} kind={destructive ? "destroy" : "primary"} busy={busy} onClick={onConfirm}>
             {confirmLabel}
           </Button>
         </>
       }
-    />
+    >
+      {error && <FieldNote error>{error}</FieldNote>}
+    </QuestionDialog>
   );
 }

@@ -7,6 +7,8 @@ import { OverlayLayer, type OverlayLayerProps, useLayerClose } from "./overlay-l
 
 interface DialogHeadProps {
   icon?: LucideIcon;
+  /** In place of the icon: the face of whom it is about. */
+  mark?: ReactNode;
   title: string;
   /** Stands beside the title. */
   aside?: ReactNode;
@@ -15,22 +17,18 @@ interface DialogHeadProps {
 export interface DialogProps extends DialogHeadProps, Omit<OverlayLayerProps, "kind" | "role"> {}
 
 /** A dialog with its name and the way out on top. Its answers stand in a `dialog-acts` at the end, the filled one last. */
-export const Dialog = ({ icon, title, aside, children, ...layer }: DialogProps) => (
+export const Dialog = ({ icon, mark, title, aside, children, ...layer }: DialogProps) => (
   <OverlayLayer kind="modal" label={title} {...layer}>
-    <DialogHead icon={icon} title={title} aside={aside} />
+    <DialogHead icon={icon} mark={mark} title={title} aside={aside} />
     {children}
   </OverlayLayer>
 );
 
-function DialogHead({ icon, title, aside }: DialogHeadProps) {
+function DialogHead({ icon, mark = icon && <Icon icon={icon} />, title, aside }: DialogHeadProps) {
   const { close } = useLayerClose();
   return (
     <header className="dialog-head">
-      {icon && (
-        <span className="mark">
-          <Icon icon={icon} />
-        </span>
-      )}
+      {mark && <span className="mark">{mark}</span>}
       <h2 className="cut">{title}</h2>
       <span className="grow">{aside}</span>
       <IconButton icon={X} label="Close" onClick={() => close(true)} />

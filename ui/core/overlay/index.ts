@@ -5,6 +5,7 @@ export * from "./dialog";
 export { type LayerKind, pushEscapeLayer, registerEscapeListener } from "./escape-stack";
 export * from "./focus-trap-dialog";
 export { isFocusVisible } from "./focusable";
+export { FormDialog, type FormDialogProps } from "./form-dialog";
 export * from "./menu";
 export { type MenuKeyAction, menuKeyAction } from "./menu-keys";
 export type { MenuItem } from "./menu-rows";

@@ -12,6 +12,7 @@ export * from "./links";
 export * from "./open-in-page";
 export * from "./page-storage";
 export * from "./record-of";
+export { requestAsAdmin } from "./request-as-admin";
 export { requestFingerprint } from "./request-fingerprint";
 export { type JsonRequest, RequestError, requestJson } from "./request-json";
 export * from "./request-keys";

@@ -19,6 +19,8 @@ export interface JsonRequest<T> extends RequestOptions {
   json?: unknown;
   /** The failure's text, where the action has one of its own. */
   failure?: string;
+  /** Said of a refusal that gives no reason. */
+  otherwise?: string;
   /** Checks the answer at the door; raises when it is not what was asked for. */
   parse?: (answer: unknown) => T;
 }
@@ -28,12 +30,12 @@ async function readJson(response: Response): Promise<unknown> {
   return text ? JSON.parse(text) : {};
 }
 
-function refusalText(path: string, status: number, body: unknown): string {
+function refusalText(path: string, status: number, body: unknown, otherwise = `HTTP ${status}`): string {
   if (status === 401 && path.startsWith("/api/admin/")) {
     return "Admin session expired — re-enter the admin secret to continue.";
   }
   const error = typeof body === "object" && body !== null && "error" in body ? body.error : null;
-  return typeof error === "string" && error ? error : `HTTP ${status}`;
+  return typeof error === "string" && error ? error : otherwise;
 }
 
 /**
@@ -46,7 +48,7 @@ export async function requestJson<T>(
 ): Promise<T>;
 export async function requestJson(path: string, options?: JsonRequest<unknown>): Promise<unknown>;
 export async function requestJson<T>(path: string, options: JsonRequest<T> = {}): Promise<unknown> {
-  const { json, failure, parse, ...init } = options;
+  const { json, failure, otherwise, parse, ...init } = options;
   if (json !== undefined) {
     init.headers = { ...Object.fromEntries(new Headers(init.headers)), "content-type": "application/json" };
     init.body = JSON.stringify(json);
@@ -64,7 +66,7 @@ export async function requestJson<T>(path: string, options: JsonRequest<T> = {})
   const gone = status === 404 && method === "DELETE";
   if (!response.ok && !gone) {
     const body = await readJson(response).catch(() => null);
-    throw new RequestError(failure ?? refusalText(path, status, body), status, body);
+    throw new RequestError(failure ?? refusalText(path, status, body, otherwise), status, body);
   }
   try {
     const answer = gone ? {} : await readJson(response);

@@ -1,0 +1,29 @@
+import { Icon } from "@core";
+import type { LucideIcon } from "lucide-react";
+import type { ReactNode } from "react";
+import "./console-screen.css";
+
+export interface ConsoleScreenProps {
+  icon: LucideIcon;
+  title: string;
+  /** A word beside the title, such as how many there are. */
+  topic?: ReactNode;
+  /** Buttons at the end of the head; the page's next step stands last. */
+  tools?: ReactNode;
+  children: ReactNode;
+}
+
+/** A page of the console: its head, which stays in view, and what it shows. */
+export const ConsoleScreen = ({ icon, title, topic, tools, children }: ConsoleScreenProps) => (
+  <main className="screen console-screen">
+    <header className="screen-head">
+      <h2 className="head-title">
+        <Icon icon={icon} />
+        {title}
+      </h2>
+      <span className="head-topic grow">{topic}</span>
+      {tools}
+    </header>
+    {children}
+  </main>
+);

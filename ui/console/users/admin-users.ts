@@ -1,0 +1,76 @@
+import { requestAsAdmin } from "@core";
+import { z } from "zod";
+
+const adminUser = z.object({
+  id: z.string(),
+  name: z.string().catch(""),
+  email: z.string().catch(""),
+  role: z.string().catch("user"),
+  status: z.string().catch(""),
+  last_login_at: z.string().nullish().catch(null),
+  agent_count: z.number().catch(0),
+});
+
+export type AdminUser = z.infer<typeof adminUser>;
+
+const adminAgent = z.object({
+  id: z.string(),
+  name: z.string().catch(""),
+  slug: z.string().catch(""),
+  description: z.string().nullish().catch(null),
+  model: z.string().catch(""),
+});
+
+export type AdminAgent = z.infer<typeof adminAgent>;
+
+const usersAnswer = z.object({ users: z.array(adminUser) });
+const agentsAnswer = z.object({ agents: z.array(adminAgent) });
+const agentIdsAnswer = z.object({ agents: z.array(z.object({ id: z.string() })) });
+
+const USERS = "/api/admin/users";
+const pathOf = (id: string) => `${USERS}/${encodeURIComponent(id)}`;
+
+export const fetchUsers = (search: string, signal: AbortSignal): Promise<AdminUser[]> =>
+  requestAsAdmin(search ? `${USERS}?search=${encodeURIComponent(search)}` : USERS, {
+    signal,
+    parse: (answer) => usersAnswer.parse(answer).users,
+  });
+
+export const fetchAgents = (): Promise<AdminAgent[]> =>
+  requestAsAdmin("/api/admin/agents", { parse: (answer) => agentsAnswer.parse(answer).agents });
+
+export const fetchAgentIdsOf = (userId: string): Promise<ReadonlySet<string>> =>
+  requestAsAdmin(`${pathOf(userId)}/agents`, {
+    parse: (answer) => new Set(agentIdsAnswer.parse(answer).agents.map(({ id }) => id)),
+  });
+
+export const saveAgentIdsOf = (userId: string, agentIds: ReadonlySet<string>): Promise<unknown> =>
+  requestAsAdmin(`${pathOf(userId)}/agents`, { method: "PUT", json: { agentIds: [...agentIds] } });
+
+/** What the form of an account holds. */
+export interface UserForm {
+  email: string;
+  name: string;
+  password: string;
+  role: string;
+}
+
+export const createUser = (form: UserForm): Promise<unknown> =>
+  requestAsAdmin(USERS, { method: "POST", json: form, otherwise: "Create failed" });
+
+/** Sends only what was changed; a password that was left blank stays as it is. */
+export function updateUser(user: AdminUser, form: UserForm): Promise<unknown> {
+  const { name, email, role, password } = form;
+  const changes = {
+    ...(name !== user.name && { name }),
+    ...(email !== user.email && { email }),
+    ...(role !== user.role && { role }),
+    ...(password && { password }),
+  };
+  return requestAsAdmin(pathOf(user.id), { method: "PUT", json: changes, otherwise: "Update failed" });
+}
+
+export const flipStatus = ({ id, status }: AdminUser): Promise<unknown> =>
+  requestAsAdmin(pathOf(id), { method: "PUT", json: { status: status === "active" ? "disabled" : "active" } });
+
+export const deleteUser = ({ id }: AdminUser): Promise<unknown> => requestAsAdmin(pathOf(id), { method: "DELETE" });

@@ -1,0 +1,46 @@
+import type { ReactNode } from "react";
+import { mergeClassNames } from "../look";
+
+export interface CheckListProps<T extends { id: string }> {
+  label: string;
+  items: readonly T[];
+  chosen: ReadonlySet<string>;
+  onChange: (chosen: ReadonlySet<string>) => void;
+  /** The words beside the box. */
+  children: (item: T) => ReactNode;
+}
+
+/** Whether every listed item is ticked, whatever else is. */
+export const areAllChosen = (items: readonly { id: string }[], chosen: ReadonlySet<string>): boolean =>
+  items.every(({ id }) => chosen.has(id));
+
+/** Ticks all listed items, or unticks them when all are ticked; what is not listed stays. */
+export function withAllToggled(items: readonly { id: string }[], chosen: ReadonlySet<string>): ReadonlySet<string> {
+  const next = new Set(chosen);
+  const isUnticking = areAllChosen(items, chosen);
+  for (const { id } of items) isUnticking ? next.delete(id) : next.add(id);
+  return next;
+}
+
+/** Some of many: a scrolling list of tick boxes with room for more than a word each. */
+export function CheckList<T extends { id: string }>({ label, items, chosen, onChange, children }: CheckListProps<T>) {
+  const toggle = (id: string) => {
+    const next = new Set(chosen);
+    if (!next.delete(id)) next.add(id);
+    onChange(next);
+  };
+  return (
+    <ul className="check-list scroll" aria-label={label}>
+      {items.map((item) => (
+        <li key={item.id}>
+          <label className={mergeClassNames("check-list-row", chosen.has(item.id) && "active")}>
+            <span className="check">
+              <input type="checkbox" checked={chosen.has(item.id)} onChange={() => toggle(item.id)} />
+            </span>
+            {children(item)}
+          </label>
+        </li>
+      ))}
+    </ul>
+  );
+}

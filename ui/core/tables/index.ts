@@ -1,0 +1,5 @@
+export * from "./check-list";
+export * from "./filter-bar";
+export * from "./pager";
+export { nextSort, type Sort, type SortValue, sortRows } from "./sort-rows";
+export * from "./table";

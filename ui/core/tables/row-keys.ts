@@ -1,0 +1,29 @@
+import { focusableIn } from "../overlay/focusable";
+
+/** Fields that use the arrows themselves. */
+const USES_ARROWS = "input:not([type=checkbox]), select, textarea, [role=menu] *, [role=listbox] *";
+
+/** The row that an arrow leads to from the one that has the focus; null for any other key and place. */
+export function rowForKey(key: string, target: Element, count: number): number | null {
+  const row = target.closest<HTMLElement>("tr[data-row]");
+  if (!row || target.matches(USES_ARROWS)) return null;
+  const at = Number(row.dataset["row"]);
+  const targets: Record<string, number> = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: count - 1 };
+  const next = targets[key];
+  return next === undefined || next < 0 || next >= count || next === at ? null : next;
+}
+
+/** Where in its row an element stands: the cell, and which of the cell's controls it is. */
+export function placeInRow(target: Element): { cell: number; control: number } {
+  const cell = target.closest<HTMLTableCellElement>("td, th");
+  if (!cell) return { cell: 0, control: 0 };
+  return { cell: cell.cellIndex, control: target instanceof HTMLElement ? focusableIn(cell).indexOf(target) : 0 };
+}
+
+/** Focuses the same control of another row, or the nearest that this row has. */
+export function focusInRow(row: HTMLTableRowElement, place: { cell: number; control: number }): void {
+  const cell = row.cells[place.cell];
+  const controls = cell ? focusableIn(cell) : [];
+  const control = controls[place.control] ?? controls.at(-1) ?? focusableIn(row)[0];
+  control?.focus({ preventScroll: true });
+}

@@ -1,0 +1,195 @@
+import { ArrowDown, ArrowUp } from "lucide-react";
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { Bones, Icon, ListStates, type ListStatesProps, mergeClassNames } from "../look";
+import { isComposingKeyEvent } from "../overlay/composition";
+import { usePaneLayout } from "../panes";
+import { focusInRow, placeInRow, rowForKey } from "./row-keys";
+import { nextSort, type Sort, type SortValue, sortRows } from "./sort-rows";
+import { useShownRows } from "./use-shown-rows";
+import "./tables.css";
+
+export interface TableColumn<T> {
+  title: string;
+  /**
+   * The name takes the room that is left and is cut where there is too little; its second line is a `sub`. Numbers stand
+   * at the end of their column.
+   */
+  kind?: "name" | "number";
+  /** Left out where the table is narrow. A name or a number stays. */
+  yields?: boolean;
+  cell: (row: T) => ReactNode;
+  /** Lets people sort by the column. */
+  sortBy?: (row: T) => SortValue;
+}
+
+export interface TableProps<T> {
+  /** Names the table. */
+  label: string;
+  columns: readonly TableColumn<T>[];
+  rows: readonly T[];
+  keyOf: (row: T) => string;
+  /** What stands in the gutter: an avatar, a mark, a tick box. */
+  lead?: (row: T) => ReactNode;
+  /** The row that is open or in hand. */
+  current?: string | null;
+  /** What `useLoaded` gives, for a table that is loaded. */
+  loaded?: ListStatesProps["loaded"];
+  /** Takes the place of a table without rows. */
+  empty: ReactNode;
+}
+
+/** Below this width columns give way to the names. */
+const NARROW_BELOW = 720;
+
+const READY = { value: true, error: null, loading: false, reload: () => undefined };
+
+/**
+ * A table of any length, in its four states. Arrows lead from a row's control to the same one of the next row; the head
+ * stays in view below what is `--stuck` above it.
+ */
+export function Table<T>({ loaded = READY, empty, ...table }: TableProps<T>) {
+  const titles = table.columns.map(({ title }) => title);
+  return (
+    <ListStates
+      loaded={loaded}
+      isEmpty={table.rows.length === 0}
+      empty={empty}
+      bones={<Bones shape="table" columns={titles} label={`Loading ${table.label.toLowerCase()}...`} />}
+    >
+      <FullTable {...table} />
+    </ListStates>
+  );
+}
+
+function FullTable<T>({ label, columns, rows, keyOf, lead, current }: Omit<TableProps<T>, "loaded" | "empty">) {
+  const frame = useRef<HTMLDivElement>(null);
+  const isNarrow = usePaneLayout(frame, NARROW_BELOW) === "replace";
+  const [sort, setSort] = useState<Sort | null>(null);
+  const sortBy = columns.find(({ title }) => title === sort?.column)?.sortBy;
+  const direction = sort?.direction;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page makes its columns anew each time
+  const sorted = useMemo(
+    () => (sortBy && direction ? sortRows(rows, sortBy, direction) : rows),
+    [rows, sort?.column, direction],
+  );
+  const shown = useShownRows(frame, sorted.length);
+  const shownColumns = useMemo(
+    () => columns.filter(({ kind, yields }) => !isNarrow || kind || !yields),
+    [columns, isNarrow],
+  );
+
+  /** A row may have to be drawn before it can take the focus. */
+  const [next, setNext] = useState<{ row: number; cell: number; control: number } | null>(null);
+  useLayoutEffect(() => {
+    const row = next && frame.current?.querySelector<HTMLTableRowElement>(`tr[data-row="${next.row}"]`);
+    if (!row) return;
+    focusInRow(row, next);
+    setNext(null);
+  });
+  /** The row that goes away with the focus, after a delete, leaves it to the one that takes its place. */
+  const place = useRef<{ element: Element; row: number; cell: number; control: number } | null>(null);
+  const keepPlace = ({ type, target }: FocusEvent<HTMLElement>) => {
+    const row = Number(target.closest<HTMLElement>("tr[data-row]")?.dataset["row"]);
+    place.current = type === "focus" ? { element: target, row, ...placeInRow(target) } : null;
+  };
+  useLayoutEffect(() => {
+    const lost = place.current;
+    if (!lost || lost.element.isConnected || document.activeElement !== document.body) return;
+    place.current = null;
+    if (sorted.length > 0) setNext({ ...lost, row: Math.min(lost.row, sorted.length - 1) });
+  }, [sorted]);
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const { key, target, altKey, ctrlKey, metaKey, shiftKey, nativeEvent } = event;
+    if (event.defaultPrevented || altKey || ctrlKey || metaKey || shiftKey || isComposingKeyEvent(nativeEvent)) return;
+    const row = target instanceof Element ? rowForKey(key, target, sorted.length) : null;
+    if (row === null || !(target instanceof Element)) return;
+    event.preventDefault();
+    shown.reveal(row);
+    setNext({ row, ...placeInRow(target) });
+  };
+
+  return (
+    <div
+      ref={frame}
+      className={mergeClassNames("table-frame", isNarrow && "tight")}
+      style={{ minHeight: shown.height }}
+    >
+      <table className="grid" aria-label={label} aria-rowcount={sorted.length + 1}>
+        <thead>
+          <tr>
+            {lead && <th className="lead" aria-label="Mark" />}
+            {shownColumns.map(({ title, kind, sortBy: isSortable }) => (
+              <th
+                key={title}
+                scope="col"
+                className={mergeClassNames(kind === "name" && "wide", kind === "number" && "n")}
+                aria-sort={isSortable && (sort?.column === title ? sort.direction : "none")}
+              >
+                {isSortable ? (
+                  <button type="button" title="Click to sort" onClick={() => setSort(nextSort(sort, title))}>
+                    {title}
+                    {sort?.column === title && (
+                      <Icon icon={sort.direction === "ascending" ? ArrowUp : ArrowDown} size="sm" />
+                    )}
+                  </button>
+                ) : (
+                  title
+                )}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody onKeyDown={onKeyDown} onFocus={keepPlace} onBlur={keepPlace}>
+          {shown.before > 0 && (
+            <tr aria-hidden className="table-gap">
+              <td colSpan={columns.length + 1} style={{ height: shown.before }} />
+            </tr>
+          )}
+          {shown.indexes.map((index) => {
+            const row = sorted[index];
+            if (row === undefined) return null;
+            const key = keyOf(row);
+            return <TableRow key={key} {...{ row, index, lead }} columns={shownColumns} isCurrent={key === current} />;
+          })}
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+interface TableRowProps<T> extends Pick<TableProps<T>, "columns" | "lead"> {
+  row: T;
+  index: number;
+  isCurrent: boolean;
+}
+
+function RowCells<T>({ row, index, columns, lead, isCurrent }: TableRowProps<T>) {
+  return (
+    <tr data-row={index} aria-rowindex={index + 2} className={isCurrent ? "active" : undefined}>
+      {lead && <td className="lead">{lead(row)}</td>}
+      {columns.map(({ title, kind, cell }) =>
+        kind === "name" ? (
+          <th key={title} scope="row">
+            {cell(row)}
+          </th>
+        ) : (
+          <td key={title} className={kind === "number" ? "n" : undefined}>
+            {cell(row)}
+          </td>
+        ),
+      )}
+    </tr>
+  );
+}
+
+/** While the table scrolls, only the rows that come into view are drawn. */
+const TableRow = memo(RowCells) as typeof RowCells;
