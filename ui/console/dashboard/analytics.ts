@@ -1,4 +1,4 @@
-import { adminHeaders, requestJson } from "@core";
+import { requestAsAdmin } from "@core";
 import { z } from "zod";
 
 const count = z.number().catch(0);
@@ -47,7 +47,7 @@ const rowsIn =
 const askFor =
   <T>(what: string, parse: (answer: unknown) => T) =>
   (_: unknown, signal: AbortSignal) =>
-    requestJson(`/api/admin/analytics/${what}`, { headers: adminHeaders(), signal, parse });
+    requestAsAdmin(`/api/admin/analytics/${what}`, { signal, parse });
 
 export const fetchOverview = askFor("overview", (answer) => overview.parse(answer));
 export const fetchDailyActivity = askFor("daily?days=14", rowsIn("data", dailyActivity));

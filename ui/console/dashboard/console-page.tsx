@@ -1,5 +1,6 @@
-import { Bones, Chart, FailedState, Icon, ListStates, type Loaded, useLoaded } from "@core";
+import { Bones, Chart, FailedState, ListStates, type Loaded, useLoaded } from "@core";
 import { LayoutDashboard } from "lucide-react";
+import { ConsoleScreen } from "../layout/console-screen";
 import { messageTrend } from "./activity-rules";
 import { AgentActivityTable } from "./agent-activity-table";
 import { type DailyActivity, fetchAgentActivity, fetchDailyActivity, fetchOverview } from "./analytics";
@@ -46,15 +47,9 @@ export function ConsolePage() {
   };
 
   return (
-    <main className="screen">
-      <header className="screen-head">
-        <h1 className="head-title">
-          <Icon icon={LayoutDashboard} />
-          Dashboard
-        </h1>
-      </header>
+    <ConsoleScreen icon={LayoutDashboard} title="Dashboard">
       {content()}
-    </main>
+    </ConsoleScreen>
   );
 }
 

@@ -7,6 +7,8 @@ import { startFakeEngine } from "../../core/session/testing/fake-engine";
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
+// A page without layout would count as a narrow one.
+vi.spyOn(HTMLElement.prototype, "clientWidth", "get").mockReturnValue(1000);
 const { ConsolePage } = await import("./console-page");
 const { messageTrend } = await import("./activity-rules");
 const { dayMarks } = await import("./day-labels");

@@ -17,10 +17,10 @@ export interface ConsoleScreenProps {
 export const ConsoleScreen = ({ icon, title, topic, tools, children }: ConsoleScreenProps) => (
   <main className="screen console-screen">
     <header className="screen-head">
-      <h2 className="head-title">
+      <h1 className="head-title">
         <Icon icon={icon} />
         {title}
-      </h2>
+      </h1>
       <span className="head-topic grow">{topic}</span>
       {tools}
     </header>

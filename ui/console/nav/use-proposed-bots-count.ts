@@ -1,4 +1,4 @@
-import { adminHeaders, canActAsAdmin, RequestError, requestJson, useVisibleInterval } from "@core";
+import { canActAsAdmin, RequestError, requestAsAdmin, useVisibleInterval } from "@core";
 import { useEffect, useState } from "react";
 import { z } from "zod";
 
@@ -13,7 +13,7 @@ export function useProposedBotsCount(): number {
   const [count, setCount] = useState(0);
   const isAdmin = canActAsAdmin();
   const refresh = () =>
-    requestJson("/api/admin/inbox", { headers: adminHeaders(), parse: parseCount }).then(setCount, (failure) => {
+    requestAsAdmin("/api/admin/inbox", { parse: parseCount }).then(setCount, (failure) => {
       // Without an answer nobody knows better than before.
       const isRefused = failure instanceof RequestError && failure.body !== undefined;
       if (isRefused) setCount(0);

@@ -1,4 +1,4 @@
-import { requestAsAdmin } from "@core";
+import { requestAsAdmin, sharedQuery } from "@core";
 import { z } from "zod";
 
 const adminUser = z.object({
@@ -13,31 +13,19 @@ const adminUser = z.object({
 
 export type AdminUser = z.infer<typeof adminUser>;
 
-const adminAgent = z.object({
-  id: z.string(),
-  name: z.string().catch(""),
-  slug: z.string().catch(""),
-  description: z.string().nullish().catch(null),
-  model: z.string().catch(""),
-});
-
-export type AdminAgent = z.infer<typeof adminAgent>;
-
 const usersAnswer = z.object({ users: z.array(adminUser) });
-const agentsAnswer = z.object({ agents: z.array(adminAgent) });
 const agentIdsAnswer = z.object({ agents: z.array(z.object({ id: z.string() })) });
 
 const USERS = "/api/admin/users";
 const pathOf = (id: string) => `${USERS}/${encodeURIComponent(id)}`;
 
-export const fetchUsers = (search: string, signal: AbortSignal): Promise<AdminUser[]> =>
+/** The accounts that a search finds; "" finds all. */
+export const ADMIN_USERS = sharedQuery("admin users", (search: string, signal) =>
   requestAsAdmin(search ? `${USERS}?search=${encodeURIComponent(search)}` : USERS, {
     signal,
     parse: (answer) => usersAnswer.parse(answer).users,
-  });
-
-export const fetchAgents = (): Promise<AdminAgent[]> =>
-  requestAsAdmin("/api/admin/agents", { parse: (answer) => agentsAnswer.parse(answer).agents });
+  }),
+);
 
 export const fetchAgentIdsOf = (userId: string): Promise<ReadonlySet<string>> =>
   requestAsAdmin(`${pathOf(userId)}/agents`, {

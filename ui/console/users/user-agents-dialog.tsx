@@ -10,7 +10,8 @@ import {
   withAllToggled,
 } from "@core";
 import { useState } from "react";
-import { type AdminAgent, type AdminUser, fetchAgentIdsOf, saveAgentIdsOf } from "./admin-users";
+import type { AdminAgent } from "../agents/admin-agents";
+import { type AdminUser, fetchAgentIdsOf, saveAgentIdsOf } from "./admin-users";
 
 export interface UserAgentsDialogProps {
   user: AdminUser;

@@ -122,6 +122,8 @@ it("says why a status stayed, and asks until a deletion has worked", async () =>
   await user.click(question.getByRole("button", { name: "Delete" }));
   await screen.findByText("1 users");
   expect(screen.queryByRole("dialog")).toBeNull();
+  // The keyboard goes on at what has taken the row's place.
+  expect(document.activeElement).toBe((await inRow("Bo")).getByRole("button", { name: "Delete" }));
 });
 
 it("saves a user's agents only when it has seen them all", async () => {

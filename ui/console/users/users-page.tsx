@@ -7,6 +7,7 @@ import {
   FilterBar,
   Icon,
   IconButton,
+  invalidate,
   mergeClassNames,
   Table,
   type TableColumn,
@@ -16,8 +17,9 @@ import {
 } from "@core";
 import { PencilLine, Plus, ShieldCheck, Trash2, User, Users } from "lucide-react";
 import { useState } from "react";
+import { ADMIN_AGENTS } from "../agents/admin-agents";
 import { ConsoleScreen } from "../layout/console-screen";
-import { type AdminUser, deleteUser, fetchAgents, fetchUsers, flipStatus } from "./admin-users";
+import { ADMIN_USERS, type AdminUser, deleteUser, flipStatus } from "./admin-users";
 import { UserAgentsDialog } from "./user-agents-dialog";
 import { UserDialog } from "./user-dialog";
 import "./users.css";
@@ -34,12 +36,12 @@ type OpenDialog = { kind: "create" } | { kind: "edit" | "agents"; user: AdminUse
 /** The accounts of the workspace: who they are, what they may do and which agents they may use. */
 export function UsersPage() {
   const [search, setSearch] = useState("");
-  const users = useLoaded(useSettled(search), fetchUsers, { owner: "users" });
-  const agents = useLoaded("agents", fetchAgents);
+  const users = useLoaded(useSettled(search), ADMIN_USERS, { owner: "users" });
+  const agents = useLoaded("all", ADMIN_AGENTS);
   const { error, running, write } = useWrites();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const close = () => setDialog(null);
-  const reload = () => void users.reload();
+  const reload = () => invalidate(ADMIN_USERS);
 
   const askDelete = async (user: AdminUser) => {
     const isDeleted = await askConfirm({

@@ -13,10 +13,10 @@ export function rowForKey(key: string, target: Element, count: number): number |
   return next === undefined || next < 0 || next >= count || next === at ? null : next;
 }
 
-/** Where in its row an element stands: the cell, and which of the cell's controls it is. */
+/** Where in its row an element stands: the cell, and which of the cell's controls it is; none for the row itself. */
 export function placeInRow(target: Element): { cell: number; control: number } {
   const cell = target.closest<HTMLTableCellElement>("td, th");
-  if (!cell) return { cell: 0, control: 0 };
+  if (!cell) return { cell: -1, control: -1 };
   return { cell: cell.cellIndex, control: target instanceof HTMLElement ? focusableIn(cell).indexOf(target) : 0 };
 }
 
@@ -24,6 +24,6 @@ export function placeInRow(target: Element): { cell: number; control: number } {
 export function focusInRow(row: HTMLTableRowElement, place: { cell: number; control: number }): void {
   const cell = row.cells[place.cell];
   const controls = cell ? focusableIn(cell) : [];
-  const control = controls[place.control] ?? controls.at(-1) ?? focusableIn(row)[0];
+  const control = place.cell < 0 ? row : (controls[place.control] ?? controls.at(-1) ?? focusableIn(row)[0]);
   control?.focus({ preventScroll: true });
 }

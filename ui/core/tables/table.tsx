@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
 import {
-  type FocusEvent,
   type KeyboardEvent,
+  type MouseEvent,
   memo,
   type ReactNode,
   useLayoutEffect,
@@ -29,16 +29,22 @@ export interface TableColumn<T> {
   cell: (row: T) => ReactNode;
   /** Lets people sort by the column. */
   sortBy?: (row: T) => SortValue;
+  /** For a width of its own. */
+  className?: string;
 }
 
 export interface TableProps<T> {
   /** Names the table. */
   label: string;
+  /** Shows the name above the heads. */
+  hasCaption?: boolean;
   columns: readonly TableColumn<T>[];
   rows: readonly T[];
   keyOf: (row: T) => string;
   /** What stands in the gutter: an avatar, a mark, a tick box. */
   lead?: (row: T) => ReactNode;
+  /** Follows a press on a row, or Enter. */
+  onOpen?: (row: T) => void;
   /** The row that is open or in hand. */
   current?: string | null;
   /** What `useLoaded` gives, for a table that is loaded. */
@@ -70,7 +76,8 @@ export function Table<T>({ loaded = READY, empty, ...table }: TableProps<T>) {
   );
 }
 
-function FullTable<T>({ label, columns, rows, keyOf, lead, current }: Omit<TableProps<T>, "loaded" | "empty">) {
+function FullTable<T>(props: Omit<TableProps<T>, "loaded" | "empty">) {
+  const { label, hasCaption, columns, rows, keyOf, lead, onOpen, current } = props;
   const frame = useRef<HTMLDivElement>(null);
   const isNarrow = usePaneLayout(frame, NARROW_BELOW) === "replace";
   const [sort, setSort] = useState<Sort | null>(null);
@@ -95,17 +102,14 @@ function FullTable<T>({ label, columns, rows, keyOf, lead, current }: Omit<Table
     focusInRow(row, next);
     setNext(null);
   });
-  /** The row that goes away with the focus, after a delete, leaves it to the one that takes its place. */
-  const place = useRef<{ element: Element; row: number; cell: number; control: number } | null>(null);
-  const keepPlace = ({ type, target }: FocusEvent<HTMLElement>) => {
-    const row = Number(target.closest<HTMLElement>("tr[data-row]")?.dataset["row"]);
-    place.current = type === "focus" ? { element: target, row, ...placeInRow(target) } : null;
-  };
+  // Noted before the new rows are there: the row that goes away with the focus leaves it to the one in its place.
+  const focused = document.activeElement;
+  const held = frame.current?.contains(focused) && focused?.closest<HTMLElement>("tr[data-row]");
+  const place = held && focused && { row: Number(held.dataset["row"]), ...placeInRow(focused) };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only with other rows
   useLayoutEffect(() => {
-    const lost = place.current;
-    if (!lost || lost.element.isConnected || document.activeElement !== document.body) return;
-    place.current = null;
-    if (sorted.length > 0) setNext({ ...lost, row: Math.min(lost.row, sorted.length - 1) });
+    if (!place || focused.isConnected || document.activeElement !== document.body || sorted.length === 0) return;
+    setNext({ ...place, row: Math.min(place.row, sorted.length - 1) });
   }, [sorted]);
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key, target, altKey, ctrlKey, metaKey, shiftKey, nativeEvent } = event;
@@ -124,14 +128,15 @@ function FullTable<T>({ label, columns, rows, keyOf, lead, current }: Omit<Table
       style={{ minHeight: shown.height }}
     >
       <table className="grid" aria-label={label} aria-rowcount={sorted.length + 1}>
+        {hasCaption && <caption>{label}</caption>}
         <thead>
           <tr>
             {lead && <th className="lead" aria-label="Mark" />}
-            {shownColumns.map(({ title, kind, sortBy: isSortable }) => (
+            {shownColumns.map(({ title, kind, className, sortBy: isSortable }) => (
               <th
                 key={title}
                 scope="col"
-                className={mergeClassNames(kind === "name" && "wide", kind === "number" && "n")}
+                className={mergeClassNames(kind === "name" && "wide", kind === "number" && "n", className)}
                 aria-sort={isSortable && (sort?.column === title ? sort.direction : "none")}
               >
                 {isSortable ? (
@@ -148,7 +153,7 @@ function FullTable<T>({ label, columns, rows, keyOf, lead, current }: Omit<Table
             ))}
           </tr>
         </thead>
-        <tbody onKeyDown={onKeyDown} onFocus={keepPlace} onBlur={keepPlace}>
+        <tbody onKeyDown={onKeyDown}>
           {shown.before > 0 && (
             <tr aria-hidden className="table-gap">
               <td colSpan={columns.length + 1} style={{ height: shown.before }} />
@@ -158,7 +163,14 @@ function FullTable<T>({ label, columns, rows, keyOf, lead, current }: Omit<Table
             const row = sorted[index];
             if (row === undefined) return null;
             const key = keyOf(row);
-            return <TableRow key={key} {...{ row, index, lead }} columns={shownColumns} isCurrent={key === current} />;
+            return (
+              <TableRow
+                key={key}
+                {...{ row, index, lead, onOpen }}
+                columns={shownColumns}
+                isCurrent={key === current}
+              />
+            );
           })}
         </tbody>
       </table>
@@ -166,23 +178,33 @@ function FullTable<T>({ label, columns, rows, keyOf, lead, current }: Omit<Table
   );
 }
 
-interface TableRowProps<T> extends Pick<TableProps<T>, "columns" | "lead"> {
+interface TableRowProps<T> extends Pick<TableProps<T>, "columns" | "lead" | "onOpen"> {
   row: T;
   index: number;
   isCurrent: boolean;
 }
 
-function RowCells<T>({ row, index, columns, lead, isCurrent }: TableRowProps<T>) {
+function RowCells<T>({ row, index, columns, lead, onOpen, isCurrent }: TableRowProps<T>) {
+  const open = ({ type, target, currentTarget, ...event }: MouseEvent<HTMLElement> | KeyboardEvent<HTMLElement>) => {
+    const isPressed = type === "click" || ("key" in event && event.key === "Enter" && target === currentTarget);
+    // The row's own controls do something else.
+    if (isPressed && target instanceof Element && !target.closest("button, a, input, select, label")) onOpen?.(row);
+  };
   return (
-    <tr data-row={index} aria-rowindex={index + 2} className={isCurrent ? "active" : undefined}>
+    <tr
+      data-row={index}
+      aria-rowindex={index + 2}
+      className={isCurrent ? "active" : undefined}
+      {...(onOpen && { tabIndex: 0, onClick: open, onKeyDown: open })}
+    >
       {lead && <td className="lead">{lead(row)}</td>}
-      {columns.map(({ title, kind, cell }) =>
+      {columns.map(({ title, kind, className, cell }) =>
         kind === "name" ? (
           <th key={title} scope="row">
             {cell(row)}
           </th>
         ) : (
-          <td key={title} className={kind === "number" ? "n" : undefined}>
+          <td key={title} className={mergeClassNames(kind === "number" && "n", className)}>
             {cell(row)}
           </td>
         ),
