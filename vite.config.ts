@@ -1,6 +1,7 @@
 import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { styleLayers } from "./scripts/style-layers.ts";
 import { refuseReservedPageEnv } from "./src/shared/reserved-env-keys-build.ts";
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -25,7 +26,7 @@ export default defineConfig({
       { find: /^\/app\//, replacement: `${at("ui/app")}/` },
     ],
   },
-  plugins: [react(), refuseReservedPageEnv()],
+  plugins: [react(), styleLayers(), refuseReservedPageEnv()],
   server: { host: "127.0.0.1", strictPort: false, fs: { allow: [at(".")] } },
   build: {
     outDir: at("dist/pages"),

@@ -4,7 +4,16 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { root } from "./setup.mjs";
 
-const sources = ["src", "engine", "ui", "assets", "package-lock.json", "vite.config.ts", "scripts/build.mjs"];
+const sources = [
+  "src",
+  "engine",
+  "ui",
+  "assets",
+  "package-lock.json",
+  "vite.config.ts",
+  "scripts/build.mjs",
+  "scripts/style-layers.ts",
+];
 const stampFile = join(root, "dist", ".built");
 
 /** Newest change and number of files: enough to see that something was edited, added or removed. */
