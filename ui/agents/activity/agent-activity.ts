@@ -1,4 +1,4 @@
-import { bridge, onUserAuthCleared } from "@core";
+import { bridge, perUser } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { useSyncExternalStore } from "react";
 import { parseAgentActivityEvent } from "./agent-activity-event";
@@ -23,11 +23,12 @@ const TICK_MS = 5000;
 const IDLE: AgentWorkingState = { working: false, source: "none", turns: NO_TURNS };
 
 // What all screens of the page know of agents at work.
-const turns = new AgentTurns(() => Date.now());
-const parked = new ParkedApprovals();
-const presence = new Map<string, RuntimePresence>();
-const workingStates = new Map<string, AgentWorkingState>();
 const listeners = new Set<() => void>();
+const workingStates = new Map<string, AgentWorkingState>();
+const tellAll = () => tellIf(true);
+const turns = perUser(new AgentTurns(() => Date.now()), tellAll);
+const parked = perUser(new ParkedApprovals(), tellAll);
+const presence = perUser(new Map<string, RuntimePresence>(), tellAll);
 let isFed = false;
 let ticking: ReturnType<typeof setInterval> | undefined;
 
@@ -36,13 +37,6 @@ function tellIf(changed: boolean): void {
   workingStates.clear();
   for (const listener of [...listeners]) listener();
 }
-
-onUserAuthCleared(() => {
-  turns.clear();
-  parked.clear();
-  presence.clear();
-  tellIf(true);
-});
 
 const tick = () =>
   tellIf(turns.tick((channel, agent) => parked.inChannel(channel).some(({ agentSlug }) => agentSlug === agent)));

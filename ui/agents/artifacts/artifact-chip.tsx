@@ -1,8 +1,7 @@
-import { cutText, Icon, openPlace, stripControlChars } from "@core";
+import { cutText, Icon, openPlace, stripControlChars, useLoaded } from "@core";
 import { FileText } from "lucide-react";
 import type { ReactNode } from "react";
-import { useLookedUp } from "../use-looked-up";
-import { artifactRecords } from "./artifact-record";
+import { ARTIFACT_RECORDS } from "./artifact-record";
 import "./artifacts.css";
 
 export interface ArtifactChipProps {
@@ -13,7 +12,7 @@ export interface ArtifactChipProps {
 
 /** A link to a file that a run has left on the engine. */
 export function ArtifactChip({ id, children }: ArtifactChipProps) {
-  const record = useLookedUp(artifactRecords, id);
+  const record = useLoaded(id, ARTIFACT_RECORDS).value;
   return (
     <button
       type="button"

@@ -1,5 +1,4 @@
-import { fetchWithTimeout } from "@core";
-import { createUserLookup } from "../user-lookup";
+import { fetchShared, fetchWithTimeout, sharedQuery } from "@core";
 import { asFields, filledText } from "../wire-values";
 
 /** A file that a run has left on the engine, in the engine's own field names. */
@@ -40,12 +39,16 @@ export function parseArtifactRecord(value: unknown): ArtifactRecord | null {
   };
 }
 
-export const artifactRecords = createUserLookup<ArtifactRecord>(async (id) => {
+async function askForRecord(id: string): Promise<ArtifactRecord | null> {
   const response = await fetchWithTimeout(`/api/artifacts/${encodeURIComponent(id)}`);
   if (response.status === 403 || response.status === 404) return null;
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return parseArtifactRecord(asFields(await response.json())?.artifact);
-});
+}
+
+/** Null for what this user may not see. */
+export const ARTIFACT_RECORDS = sharedQuery("artifact records", askForRecord, { freshMs: Number.POSITIVE_INFINITY });
 
 /** Null for what this user may not see, and after a failure. */
-export const fetchArtifactRecord = artifactRecords.find;
+export const fetchArtifactRecord = (id: string): Promise<ArtifactRecord | null> =>
+  fetchShared(ARTIFACT_RECORDS, id).catch(() => null);

@@ -1,14 +1,16 @@
-import { onUserAuthCleared } from "@core";
+import { perUser } from "@core";
 import type { ChatThread } from "../chat-thread";
 
-/** Threads that the user has left while their agent was still answering, by conversation. */
-const threads = new Map<string, ChatThread>();
+class LiveThreads extends Map<string, ChatThread> {
+  /** Nothing of theirs may run on under the next user. */
+  override clear(): void {
+    for (const thread of this.values()) thread.cancel();
+    super.clear();
+  }
+}
 
-// Nothing of theirs may run on, or come back, under the next user.
-onUserAuthCleared(() => {
-  for (const thread of threads.values()) thread.cancel();
-  threads.clear();
-});
+/** Threads that the user has left while their agent was still answering, by conversation. */
+const threads = perUser(new LiveThreads());
 
 /** Keeps a thread until its reply is complete: from then on the engine's own record is the better one. */
 export function keepWhileRunning(conversationId: string, thread: ChatThread): void {

@@ -1,4 +1,4 @@
-import { cutText, fetchWithTimeout, onUserAuthCleared, userHeaders } from "@core";
+import { cutText, fetchShared, fetchWithTimeout, sharedQuery, userHeaders } from "@core";
 import type { ApprovalRecord } from "../approvals/approval-record";
 import type { Fetcher } from "../fetcher";
 import { asFields, filledText } from "../wire-values";
@@ -110,19 +110,12 @@ export const revokeGrant = (grantId: string, send: Fetcher = fetchWithTimeout): 
     send,
   );
 
-const SHARED_FOR_MS = 60_000;
-let check: { startedAt: number; answer: Promise<boolean> } | null = null;
-onUserAuthCleared(() => {
-  check = null;
+const GRANTS_AVAILABLE = sharedQuery("grants available", async (_: "mine") => (await fetchGrants()).kind === "ok", {
+  freshMs: 60_000,
 });
 
 /** Whether this user can make grants. All who ask within a minute share one request. */
-export function grantsAvailable(): Promise<boolean> {
-  if (!check || Date.now() - check.startedAt >= SHARED_FOR_MS) {
-    check = { startedAt: Date.now(), answer: fetchGrants().then(({ kind }) => kind === "ok") };
-  }
-  return check.answer;
-}
+export const grantsAvailable = (): Promise<boolean> => fetchShared(GRANTS_AVAILABLE, "mine").catch(() => false);
 
 export const isClassGrantCandidate = ({ status, toolName }: ApprovalRecord): boolean =>
   status === "pending" && toolName === "invoke_mcp_tool";

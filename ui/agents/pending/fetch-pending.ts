@@ -1,4 +1,4 @@
-import { fetchWithTimeout, onUserAuthCleared, userHeaders } from "@core";
+import { fetchShared, fetchWithTimeout, sharedQuery, userHeaders } from "@core";
 import type { Fetcher } from "../fetcher";
 import { type PendingInteractions, parsePendingInteractions } from "./pending-interactions";
 
@@ -25,26 +25,14 @@ export async function fetchPendingInteractions(
   }
 }
 
-const SHARED_FOR_MS = 5000;
-const MAX_SHARED = 50;
-const reads = new Map<string, { startedAt: number; answer: Promise<PendingInteractions | null> }>();
-onUserAuthCleared(() => reads.clear());
+const PENDING = sharedQuery(
+  "pending after a message",
+  ({ conversationId }: { conversationId: string; messageId: string }) => fetchPendingInteractions({ conversationId }),
+  { freshMs: 5000 },
+);
 
 /** One read for all who ask about the same message within a few seconds. */
-export function readPendingForConversation(
+export const readPendingForConversation = (
   conversationId: string,
   messageId: string,
-): Promise<PendingInteractions | null> {
-  const key = `${conversationId}:${messageId}`;
-  const now = Date.now();
-  const running = reads.get(key);
-  if (running && now - running.startedAt < SHARED_FOR_MS) return running.answer;
-  const answer = fetchPendingInteractions({ conversationId });
-  reads.set(key, { startedAt: now, answer });
-  if (reads.size > MAX_SHARED) {
-    for (const [old, { startedAt }] of reads) {
-      if (now - startedAt > SHARED_FOR_MS) reads.delete(old);
-    }
-  }
-  return answer;
-}
+): Promise<PendingInteractions | null> => fetchShared(PENDING, { conversationId, messageId }).catch(() => null);

@@ -1,5 +1,4 @@
-import { fetchWithTimeout, stripControlChars } from "@core";
-import { createUserLookup } from "../user-lookup";
+import { fetchShared, fetchWithTimeout, sharedQuery, stripControlChars } from "@core";
 import { asFields, filledText } from "../wire-values";
 
 /** A task of the boards, as far as messages show it. */
@@ -70,6 +69,7 @@ export const fetchTaskByKey = async (key: string): Promise<CrewlineTask | null> 
   TASK_KEY.test(key) ? fetchTask(`key/${key.toUpperCase()}`) : null;
 
 /** Tasks by their key in capitals. */
-export const tasksByKey = createUserLookup(fetchTaskByKey);
+export const TASKS_BY_KEY = sharedQuery("tasks by key", fetchTaskByKey, { freshMs: Number.POSITIVE_INFINITY });
 
-export const lookupTaskByKey = (key: string): Promise<CrewlineTask | null> => tasksByKey.find(key.toUpperCase());
+export const lookupTaskByKey = (key: string): Promise<CrewlineTask | null> =>
+  fetchShared(TASKS_BY_KEY, key.toUpperCase()).catch(() => null);

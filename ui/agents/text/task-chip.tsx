@@ -1,6 +1,5 @@
-import { mergeClassNames } from "@core";
-import { useLookedUp } from "../use-looked-up";
-import { crewlineStatusLabel, tasksByKey } from "./crewline-task";
+import { mergeClassNames, useLoaded } from "@core";
+import { crewlineStatusLabel, TASKS_BY_KEY } from "./crewline-task";
 
 const DOT_TONES: ReadonlyMap<string, string> = new Map([
   ["in_progress", "tone-working"],
@@ -15,7 +14,7 @@ export interface TaskChipProps {
 
 /** A task that a sentence names, with how it stands as soon as that is known. */
 export function TaskChip({ taskKey, onTaskOpen }: TaskChipProps) {
-  const task = useLookedUp(tasksByKey, taskKey.toUpperCase());
+  const task = useLoaded(taskKey.toUpperCase(), TASKS_BY_KEY).value;
   if (!task) {
     return (
       <button

@@ -1,5 +1,4 @@
-import { onUserAuthCleared, stripControlChars } from "@core";
-import { createStore } from "zustand/vanilla";
+import { createUserStore, stripControlChars } from "@core";
 
 export interface ViewContextIds {
   channelSlug?: string;
@@ -27,10 +26,7 @@ interface Current {
   dismissed: string | null;
 }
 
-const current = createStore<Current>(() => ({ context: null, dismissed: null }));
-
-// The next user must not share what the last one looked at.
-onUserAuthCleared(() => current.setState({ context: null, dismissed: null }));
+const current = createUserStore<Current>(() => ({ context: null, dismissed: null }));
 
 export const viewContextKey = ({ channelSlug, threadId, runId, listId, taskId }: ViewContextIds): string =>
   [channelSlug, threadId, runId, listId, taskId].map((id) => id ?? "").join("|");

@@ -2,4 +2,4 @@ export { TaskLayer } from "./task-layer";
 export { mergeWorkObject, WORK_OBJECT_CAPS, type WorkObject } from "./work-object";
 export { WorkObjectCard, type WorkObjectCardProps } from "./work-object-card";
 export { WorkObjectEmbed, type WorkObjectEmbedProps } from "./work-object-embed";
-export { cachedWorkObject, loadWorkObject, subscribeWorkObject } from "./work-object-store";
+export { cachedWorkObject, loadWorkObject } from "./work-object-store";

@@ -1,16 +1,9 @@
-import { openPlace } from "@core";
+import { openPlace, useLoaded } from "@core";
 import { type ReactNode, useEffect, useState } from "react";
 import { ApprovalContainer, type ApprovalRecord } from "../approvals";
 import type { WorkObjectRef } from "../text/link-policy";
-import { mergeWorkObject, type WorkObject } from "./work-object";
 import { WorkObjectCard } from "./work-object-card";
-import {
-  cachedApprovalRecord,
-  cachedWorkObject,
-  ensureWorkObjectListener,
-  loadWorkObject,
-  subscribeWorkObject,
-} from "./work-object-store";
+import { ensureWorkObjectListener, WORK_OBJECTS } from "./work-object-store";
 
 export interface WorkObjectEmbedProps {
   refId: WorkObjectRef;
@@ -26,41 +19,15 @@ export const WorkObjectEmbed = (props: WorkObjectEmbedProps) => (
   <LiveWorkObject key={`${props.refId.type}:${props.refId.id}`} {...props} />
 );
 
-function useWorkObject({ type, id }: WorkObjectRef) {
-  const [object, setObject] = useState(() => cachedWorkObject({ type, id }));
-  const [refreshing, setRefreshing] = useState(false);
-
-  useEffect(() => {
-    const ref = { type, id };
-    let shown = true;
-    const take = (fresh: WorkObject | null) => {
-      if (shown && fresh) setObject((known) => mergeWorkObject(known, fresh));
-    };
-    ensureWorkObjectListener();
-    void loadWorkObject(ref).then(take);
-    const unsubscribe = subscribeWorkObject(ref, take);
-    return () => {
-      shown = false;
-      unsubscribe();
-    };
-  }, [type, id]);
-
-  const refresh = async () => {
-    setRefreshing(true);
-    const fresh = await loadWorkObject({ type, id }, true);
-    if (fresh) setObject((known) => mergeWorkObject(known, fresh));
-    setRefreshing(false);
-  };
-  return { object, refreshing, refresh };
-}
-
 function LiveWorkObject({ refId, block, onTaskOpen, children }: WorkObjectEmbedProps) {
   const { type, id } = refId;
-  const { object, refreshing, refresh } = useWorkObject(refId);
+  const { value: known, loading, reload } = useLoaded({ type, id }, WORK_OBJECTS);
+  const object = known?.object;
+  useEffect(ensureWorkObjectListener, []);
   /** Once the approval can be decided here, its card stays, also after the decision. */
   const [approval, setApproval] = useState<ApprovalRecord | null>(null);
   const [isResolved, setResolved] = useState(false);
-  const pending = type === "approval" && object?.status?.label === "Pending" ? cachedApprovalRecord(id) : null;
+  const pending = type === "approval" && object?.status?.label === "Pending" ? known?.approval : null;
   if (block && pending && !approval) setApproval(pending);
 
   const open = () => {
@@ -90,7 +57,7 @@ function LiveWorkObject({ refId, block, onTaskOpen, children }: WorkObjectEmbedP
   };
   const shown = approval ? { ...object, actions: { ...object.actions, primary: [] } } : object;
   return (
-    <WorkObjectCard object={shown} onAction={act} onRefresh={refresh} refreshing={refreshing}>
+    <WorkObjectCard object={shown} onAction={act} onRefresh={() => void reload()} refreshing={loading}>
       {approval && (
         <ApprovalContainer
           record={approval}
@@ -98,7 +65,7 @@ function LiveWorkObject({ refId, block, onTaskOpen, children }: WorkObjectEmbedP
           onResolved={() => {
             if (isResolved) return;
             setResolved(true);
-            void refresh();
+            void reload();
           }}
         />
       )}

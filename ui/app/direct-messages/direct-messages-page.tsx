@@ -1,11 +1,11 @@
 import {
+  createUserStore,
   EmptyState,
   IconButton,
   isComposingKeyEvent,
   isPaneEscape,
   mergeClassNames,
   moveSelectionByKey,
-  onUserAuthCleared,
   SearchField,
   Switch,
   usePaneLayout,
@@ -21,10 +21,7 @@ import "./direct-messages.css";
 const NO_FILTER: DmFilter = { search: "", unreadOnly: false };
 
 /** Outlives the page, so that the user finds it as they left it. */
-let lastFilter = NO_FILTER;
-onUserAuthCleared(() => {
-  lastFilter = NO_FILTER;
-});
+const lastFilter = createUserStore(() => NO_FILTER);
 
 export interface DirectMessagesPageProps {
   dms: readonly DirectMessage[];
@@ -36,7 +33,7 @@ export interface DirectMessagesPageProps {
 
 /** All direct messages, and the chat of the one that is open. */
 export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }: DirectMessagesPageProps) {
-  const [filter, setFilter] = useState(lastFilter);
+  const [filter, setFilter] = useState(lastFilter.getState);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [highlightedId, setHighlightedId] = useState<string | null>(null);
   const page = useRef<HTMLElement>(null);
@@ -50,8 +47,8 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
   const highlighted = rows.find(({ id }) => id === highlightedId);
 
   const changeFilter = (change: Partial<DmFilter>) => {
-    lastFilter = { ...filter, ...change };
-    setFilter(lastFilter);
+    lastFilter.setState(change);
+    setFilter(lastFilter.getState());
   };
   const focusSoon = (element: () => HTMLElement | null) =>
     requestAnimationFrame(() => element()?.focus({ preventScroll: true }));

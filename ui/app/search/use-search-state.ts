@@ -1,4 +1,4 @@
-import { getUserToken, listMyAgents, useLoaded } from "@core";
+import { getUserToken, useMyAgents } from "@core";
 import { useCallback, useState, useSyncExternalStore } from "react";
 import {
   addRecentSearch,
@@ -35,7 +35,7 @@ export function useSearchState(items: readonly PaletteItem[]) {
   const contextSlug = useSyncExternalStore(subscribeActiveSearchChannel, getActiveSearchChannel);
   const places = useListedPlaces();
   const openHit = useSearchHitOpener();
-  const agents = useLoaded("agents", (_, signal) => listMyAgents(signal)).value ?? [];
+  const agents = useMyAgents() ?? [];
 
   const { query, scope, chip } = asked;
   const words = sanitizeSearchQuery(query);

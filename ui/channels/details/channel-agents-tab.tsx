@@ -1,9 +1,8 @@
-import { AgentRing, type AgentState, Button, EmptyState, StateLabel } from "@core";
+import { AgentRing, type AgentState, Button, EmptyState, StateLabel, useAgentRecords } from "@core";
 import { Bot, MessageSquare, MessagesSquare } from "lucide-react";
-import { useEffect, useState } from "react";
 import { listenModeText } from "../members/listen-mode";
-import type { RosterAgent, RosterIndex } from "../members/roster-agent";
-import { fetchUserAgents } from "../members/user-agents";
+import type { RosterAgent } from "../members/roster-agent";
+import { rosterIn } from "../members/user-agents";
 import type { ChannelMember } from "../record";
 
 export interface ChannelAgentsTabProps {
@@ -18,13 +17,8 @@ export interface ChannelAgentsTabProps {
 /** The agents of a channel: what they are for, when they answer, and how to reach them. */
 export function ChannelAgentsTab(props: ChannelAgentsTabProps) {
   const { members, isMember, workingAgentSlugs, waitingAgentSlugs, onAskAgent, onOpenAgentChat } = props;
-  const [known, setKnown] = useState<RosterIndex>(new Map());
-  useEffect(() => {
-    const leave = new AbortController();
-    // Without the user's own list, only descriptions and the marks of apps are missing.
-    fetchUserAgents(leave.signal).then(setKnown, () => undefined);
-    return () => leave.abort();
-  }, []);
+  // Without the user's own list, only descriptions and the marks of apps are missing.
+  const [known] = useAgentRecords(rosterIn);
 
   const agents = members.filter((member) => member.member_type === "agent");
   if (agents.length === 0) {

@@ -69,7 +69,7 @@ it("keeps a member whom the engine has not removed, and says so", async () => {
 it("asks again for the user's agents when nobody answered, yet not at once after a refusal", async () => {
   engine.answer(() => (engine.requests.length === 1 ? "drop" : { status: 503 }));
   for (const _ of "123") expect(await loadUserAgentsCached()).toEqual(new Map());
-  expect(paths()).toEqual(["GET /api/user/agents", "GET /api/user/agents"]);
+  expect(paths()).toEqual(["GET /api/user/agents?includeLocked=1", "GET /api/user/agents?includeLocked=1"]);
 });
 
 const person = (id: string) => ({ id, name: `Person ${id}`, type: "agent", slug: id });

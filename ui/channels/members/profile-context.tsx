@@ -1,8 +1,9 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { useLoaded } from "@core";
+import { createContext, type ReactNode, useContext, useMemo } from "react";
 import type { ChannelMember } from "../record";
 import { type MemberEntryView, type ProfileTarget, rosterMemberView } from "./member-entry";
 import type { RosterIndex } from "./roster-agent";
-import { cachedUserAgents, loadUserAgentsCached } from "./user-agents";
+import { USER_AGENTS } from "./user-agents";
 
 export interface ProfileOpener {
   open: (target: ProfileTarget) => void;
@@ -14,6 +15,8 @@ export interface ProfileContextValue extends ProfileOpener {
   agents: RosterIndex;
   view: (target: ProfileTarget) => MemberEntryView;
 }
+
+const NO_AGENTS: RosterIndex = new Map();
 
 /** Null where no profile can be opened beside the messages. */
 export const ProfileContext = createContext<ProfileContextValue | null>(null);
@@ -29,16 +32,7 @@ export interface ProfilePaneProviderProps {
 }
 
 export function ProfilePaneProvider({ open, members, online, children }: ProfilePaneProviderProps) {
-  const enabled = open !== undefined;
-  const [agents, setAgents] = useState(cachedUserAgents);
-  useEffect(() => {
-    if (!enabled) return;
-    let isOpen = true;
-    void loadUserAgentsCached().then((loaded) => isOpen && setAgents(loaded));
-    return () => {
-      isOpen = false;
-    };
-  }, [enabled]);
+  const agents = useLoaded(open ? "all" : null, USER_AGENTS).value ?? NO_AGENTS;
 
   const context = useMemo(
     () =>

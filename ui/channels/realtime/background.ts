@@ -1,4 +1,4 @@
-import { bridge, onUserAuthCleared, takeEarlyChannelEvents } from "@core";
+import { bridge, perUser, takeEarlyChannelEvents } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { applyFrame } from "./apply-frame";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
@@ -35,7 +35,7 @@ const FOLLOWED: readonly string[] = [
  * The host hands over the frames of all channels. Some are said only once, long before anybody looks at the channel:
  * who is there, what an agent has written so far, what it may not do without leave. They are kept for its screen.
  */
-const channels = new Map<string, Known>();
+const channels = perUser(new Map<string, Known>());
 let follows = false;
 
 function knownOf(slug: string): Known {
@@ -54,7 +54,6 @@ export function followChannels(): void {
     },
     () => undefined,
   );
-  onUserAuthCleared(() => channels.clear());
   const follow = (event: ChannelEvent) => {
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
     if (frame) note(event.slug, frame);

@@ -1,4 +1,4 @@
-import { onUserAuthCleared } from "@core";
+import { perUser } from "@core";
 import { useSyncExternalStore } from "react";
 
 /** Notices of a channel that are no messages. They outlast a change of channel, until somebody puts them away. */
@@ -15,13 +15,13 @@ export interface ChannelCards<Card> {
 const NONE: readonly never[] = [];
 
 export function createChannelCards<Card>(keyOf: (card: Card) => string, max: number): ChannelCards<Card> {
-  const bySlug = new Map<string, readonly Card[]>();
   const listeners = new Set<() => void>();
-
-  const list = (slug: string): readonly Card[] => bySlug.get(slug) ?? NONE;
   const tellAll = () => {
     for (const listener of listeners) listener();
   };
+  const bySlug = perUser(new Map<string, readonly Card[]>(), tellAll);
+
+  const list = (slug: string): readonly Card[] => bySlug.get(slug) ?? NONE;
   const publish = (slug: string, cards: readonly Card[]) => {
     if (cards.length) bySlug.set(slug, cards);
     else bySlug.delete(slug);
@@ -32,11 +32,6 @@ export function createChannelCards<Card>(keyOf: (card: Card) => string, max: num
     listeners.add(listener);
     return () => void listeners.delete(listener);
   };
-
-  onUserAuthCleared(() => {
-    bySlug.clear();
-    tellAll();
-  });
 
   return {
     list,

@@ -1,18 +1,17 @@
-import { bridge, onUserAuthCleared } from "@core";
+import { bridge, perUser } from "@core";
 import { ackedMessageId } from "../record";
 
 /**
  * Messages that the user removed before the engine had confirmed them. The host may still hold one in its offline queue
  * and send it later, whatever channel is on screen by then; it is deleted as soon as the engine names it.
  */
-const discarded = new Set<string>();
+const discarded = perUser(new Set<string>());
 let listens = false;
 
 function listen(): void {
   const subscribe = bridge()?.onChannelEvent;
   if (listens || !subscribe) return;
   listens = true;
-  onUserAuthCleared(() => discarded.clear());
   subscribe((event) => {
     if (event.type !== "command_ack" || !event.clientRequestId || !discarded.delete(event.clientRequestId)) return;
     const messageId = ackedMessageId(event);

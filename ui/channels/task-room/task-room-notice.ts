@@ -1,5 +1,4 @@
-import { onUserAuthCleared } from "@core";
-import { createStore } from "zustand/vanilla";
+import { createUserStore } from "@core";
 
 export interface TaskRoomNotice {
   kind: "busy" | "error";
@@ -9,8 +8,6 @@ export interface TaskRoomNotice {
 }
 
 /** How the making of a task room goes on; one at a time in the window. */
-export const taskRoomNotice = createStore<{ notice: TaskRoomNotice | null }>(() => ({ notice: null }));
+export const taskRoomNotice = createUserStore<{ notice: TaskRoomNotice | null }>(() => ({ notice: null }));
 
 export const setTaskRoomNotice = (notice: TaskRoomNotice | null): void => taskRoomNotice.setState({ notice });
-
-onUserAuthCleared(() => setTaskRoomNotice(null));

@@ -1,10 +1,8 @@
-import { onUserAuthCleared } from "@core";
+import { perUser } from "@core";
 import type { CreatedCrewlineTask } from "../task-dialog";
 
 /**
  * Tasks that were made for a room but could not be linked to it, by the room's slug. Another try links the same task
  * instead of making a second one.
  */
-export const unlinkedTasks = new Map<string, CreatedCrewlineTask>();
-
-onUserAuthCleared(() => unlinkedTasks.clear());
+export const unlinkedTasks = perUser(new Map<string, CreatedCrewlineTask>());

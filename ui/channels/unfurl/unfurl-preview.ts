@@ -1,4 +1,4 @@
-import { fetchWithTimeout, onUserAuthCleared, safeImageUrl, sanitizeText } from "@core";
+import { fetchWithTimeout, perUser, safeImageUrl, sanitizeText } from "@core";
 
 /** What the engine found behind a link. */
 export interface UnfurlPreview {
@@ -10,8 +10,7 @@ export interface UnfurlPreview {
 }
 
 /** Null for an address without a preview. It holds for as long as the page lives and the same user is signed in. */
-const unfurlCache = new Map<string, UnfurlPreview | null>();
-onUserAuthCleared(() => unfurlCache.clear());
+const unfurlCache = perUser(new Map<string, UnfurlPreview | null>());
 
 export const knownPreview = (url: string): UnfurlPreview | null | undefined => unfurlCache.get(url);
 

@@ -1,19 +1,22 @@
-import { requestJson } from "@core";
-import { useEffect, useMemo, useState } from "react";
+import { AGENT_RECORDS, type AgentRecord, fetchShared, textOf, useAgentRecords } from "@core";
+import { useEffect, useMemo } from "react";
 import type { ChannelMember } from "../record";
 
 interface OwnAgent {
   id: string;
-  slug?: string | null;
-  name?: string | null;
-  description?: string | null;
-  locked?: boolean;
+  slug: string;
+  name: string | undefined;
+  description: string | undefined;
+  locked: boolean;
 }
 
-const NONE: OwnAgent[] = [];
-
-const isAgentList = (answer: unknown): answer is { agents: OwnAgent[] } =>
-  typeof answer === "object" && answer !== null && "agents" in answer && Array.isArray(answer.agents);
+const ownAgents = (records: readonly AgentRecord[]): OwnAgent[] =>
+  records.flatMap((record) => {
+    const [id, slug] = [textOf(record["id"]), textOf(record["slug"])];
+    if (!id || !slug) return [];
+    const [name, description] = [textOf(record["name"]), textOf(record["description"])];
+    return [{ id, slug, name, description, locked: Boolean(record["locked"]) }];
+  });
 
 /** An agent that answers where it is mentioned, though it is no member. */
 const asGuest = ({ id, slug, name }: OwnAgent): ChannelMember => ({
@@ -23,33 +26,27 @@ const asGuest = ({ id, slug, name }: OwnAgent): ChannelMember => ({
   role: "guest",
   listen_mode: "mention",
   name: name ?? "",
-  slug: slug ?? "",
+  slug,
   email: "",
   joined_at: "",
 });
 
 /** The user's own agents: what they do, and which of them a channel may call in. */
 export function useReachableAgents(reachabilityEnabled: boolean, members: ChannelMember[]) {
-  const [agents, setAgents] = useState(NONE);
+  const [agents] = useAgentRecords(ownAgents);
   // biome-ignore lint/correctness/useExhaustiveDependencies: who joins or leaves may have changed the agents
   useEffect(() => {
-    const leave = new AbortController();
-    requestJson("/api/user/agents", { signal: leave.signal }).then(
-      (answer) => setAgents(isAgentList(answer) ? answer.agents : NONE),
-      () => {
-        if (!leave.signal.aborted) setAgents(NONE);
-      },
-    );
-    return () => leave.abort();
+    fetchShared(AGENT_RECORDS, "all").catch(() => undefined);
   }, [reachabilityEnabled, members]);
 
   return useMemo(() => {
     const present = new Set(members.filter((member) => member.member_type === "agent").map((member) => member.slug));
-    const canCome = ({ slug, name, locked }: OwnAgent) => slug && name && !locked && !present.has(slug);
-    const described = agents.filter((agent) => agent.slug && agent.description);
+    const canCome = ({ slug, name, locked }: OwnAgent) => name && !locked && !present.has(slug);
     return {
       reachableAgents: reachabilityEnabled ? agents.filter(canCome).map(asGuest) : [],
-      agentDescriptions: new Map(described.map(({ slug, description }) => [slug ?? "", description ?? ""])),
+      agentDescriptions: new Map(
+        agents.flatMap(({ slug, description, locked }) => (description && !locked ? [[slug, description]] : [])),
+      ),
     };
   }, [agents, members, reachabilityEnabled]);
 }

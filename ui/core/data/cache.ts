@@ -141,6 +141,7 @@ export const refreshOnce = (entry: Entry): Promise<void> => requestsOf(entry.que
 export function renew(entry: Entry): void {
   const own = requestsOf(entry.queryHash);
   own.answered = own.sent;
+  entry.invalidate();
   if (isLoading(entry)) void loadAgain(entry);
   else if (entry.getObserversCount() > 0) refresh(entry).catch(ignore);
   else entries.remove(entry);

@@ -1,13 +1,11 @@
 import type { UserData } from "@shared/bridge";
-import { onUserAuthCleared } from "../session";
+import { createUserStore } from "../session";
 
-let gateUser: UserData | null = null;
+const gateUser = createUserStore((): UserData | null => null);
 
 /** The user whom the login gate has let in; null once signed out. */
-export const getGateUser = (): UserData | null => gateUser;
+export const getGateUser = (): UserData | null => gateUser.getState();
 
 export function setGateUser(user: UserData | null): void {
-  gateUser = user;
+  gateUser.setState(user, true);
 }
-
-onUserAuthCleared(() => setGateUser(null));

@@ -1,18 +1,19 @@
 import type { ChannelEvent } from "@shared/bridge";
 import { bridge } from "./bridge";
-import { onUserAuthCleared } from "./user-auth";
+import { perUser } from "./per-user";
 
-const early: ChannelEvent[] = [];
+const early = perUser(new Set<ChannelEvent>());
 let stop: (() => void) | undefined;
 
 /** Some things the host says only once, maybe before the code of the channels has been fetched. They are kept for it. */
 export function keepEarlyChannelEvents(): void {
-  stop = bridge()?.onChannelEvent?.((event) => early.push(event));
-  onUserAuthCleared(() => early.splice(0));
+  stop = bridge()?.onChannelEvent?.((event) => early.add(event));
 }
 
 /** For whoever listens from now on. */
 export function takeEarlyChannelEvents(): ChannelEvent[] {
   stop?.();
-  return early.splice(0);
+  const events = [...early];
+  early.clear();
+  return events;
 }

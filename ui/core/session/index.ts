@@ -11,6 +11,7 @@ export * from "./idempotent-fetch";
 export * from "./links";
 export * from "./open-in-page";
 export * from "./page-storage";
+export * from "./per-user";
 export * from "./record-of";
 export { requestAsAdmin } from "./request-as-admin";
 export { requestFingerprint } from "./request-fingerprint";

@@ -21,6 +21,8 @@ export interface JsonRequest<T> extends RequestOptions {
   failure?: string;
   /** Said of a refusal that gives no reason. */
   otherwise?: string;
+  /** What a refusal says to the user, where the action has words of its own for it. */
+  refusal?: (status: number, body: unknown) => string | undefined;
   /** Checks the answer at the door; raises when it is not what was asked for. */
   parse?: (answer: unknown) => T;
 }
@@ -48,7 +50,7 @@ export async function requestJson<T>(
 ): Promise<T>;
 export async function requestJson(path: string, options?: JsonRequest<unknown>): Promise<unknown>;
 export async function requestJson<T>(path: string, options: JsonRequest<T> = {}): Promise<unknown> {
-  const { json, failure, otherwise, parse, ...init } = options;
+  const { json, failure, otherwise, refusal, parse, ...init } = options;
   if (json !== undefined) {
     init.headers = { ...Object.fromEntries(new Headers(init.headers)), "content-type": "application/json" };
     init.body = JSON.stringify(json);
@@ -66,7 +68,8 @@ export async function requestJson<T>(path: string, options: JsonRequest<T> = {})
   const gone = status === 404 && method === "DELETE";
   if (!response.ok && !gone) {
     const body = await readJson(response).catch(() => null);
-    throw new RequestError(failure ?? refusalText(path, status, body, otherwise), status, body);
+    const text = failure ?? refusal?.(status, body) ?? refusalText(path, status, body, otherwise);
+    throw new RequestError(text, status, body);
   }
   try {
     const answer = gone ? {} : await readJson(response);

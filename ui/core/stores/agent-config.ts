@@ -67,3 +67,15 @@ function parseAgent(entry: unknown): AgentConfig[] {
 
 /** The agents of the engine's answer. */
 export const parseAgents = (answer: unknown): AgentConfig[] => listOf(recordOf(answer)["agents"]).flatMap(parseAgent);
+
+/** The engine's record, with what has been changed here. */
+export const withAgentChanges = (record: Record<string, unknown>, agent: AgentConfig): Record<string, unknown> => ({
+  ...record,
+  name: agent.name,
+  description: agent.description,
+  welcome_message: agent.welcomeMessage,
+  suggested_prompts: agent.suggestedPrompts,
+  model: agent.model,
+  provider: agent.provider,
+  thinking_enabled: agent.thinkingEnabled,
+});

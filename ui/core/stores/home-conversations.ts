@@ -1,4 +1,4 @@
-import { getUserData, onUserAuthCleared, recordOf, requestJson, textOf } from "../session";
+import { getUserData, perUser, recordOf, requestJson, textOf } from "../session";
 import { ORCHESTRATOR_SLUG } from ".";
 
 /** The one conversation with an agent into which the engine also posts what the agent does by itself. */
@@ -32,8 +32,7 @@ export async function ensureHomeConversation(slug: string): Promise<HomeConversa
   return requestJson(pathOf(slug), { method: "POST", parse: parseHome }).catch(() => null);
 }
 
-const remembered = new Map<string, string>();
-onUserAuthCleared(() => remembered.clear());
+const remembered = perUser(new Map<string, string>());
 
 const keyOf = (slug: string) => `${getUserData()?.id ?? ""}/${slug}`;
 

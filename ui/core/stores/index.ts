@@ -10,7 +10,6 @@ export * from "./model-display-name";
 export * from "./muted-agents";
 export * from "./my-agents";
 export * from "./pins";
-export * from "./project-changes";
 export * from "./project-index";
 export * from "./recent-agents";
 export * from "./row-titles";

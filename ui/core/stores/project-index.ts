@@ -1,6 +1,7 @@
-import { useEffect, useState } from "react";
-import { listOf, onUserAuthCleared, recordOf, requestJson, textOf } from "../session";
-import { onProjectSaved } from "./project-changes";
+import { useEffect } from "react";
+import { fetchShared, invalidate, sharedQuery, useLoaded } from "../data";
+import { listOf, recordOf, requestJson, textOf } from "../session";
+import { AGENT_RECORDS, type AgentRecord } from "./my-agents";
 
 export interface IndexedProject {
   id: string;
@@ -31,9 +32,8 @@ export const isChannelProject = (projectId: string): boolean => projectId.starts
 export const withoutChannelProjects = <T extends { projectId: string }>(bindings: readonly T[]): T[] =>
   bindings.filter(({ projectId }) => !isChannelProject(projectId));
 
-const parseOwners = (answer: unknown): ProjectOwner[] =>
-  listOf(recordOf(answer)["agents"]).flatMap((entry) => {
-    const agent = recordOf(entry);
+const ownersIn = (records: readonly AgentRecord[]): ProjectOwner[] =>
+  records.flatMap((agent) => {
     const id = textOf(agent["id"]);
     return id ? [{ id, name: textOf(agent["name"]) ?? textOf(agent["slug"]) ?? "Agent" }] : [];
   });
@@ -46,8 +46,11 @@ const parseProjects = (answer: unknown): { id: string; name: string }[] =>
   });
 
 /** The projects of one agent. */
-export const fetchAgentProjects = (agentId: string, signal?: AbortSignal) =>
-  requestJson(`/api/projects/agent/${encodeURIComponent(agentId)}`, { signal, parse: parseProjects });
+export const AGENT_PROJECTS = sharedQuery("projects of an agent", (agentId: string, signal) =>
+  requestJson(`/api/projects/agent/${encodeURIComponent(agentId)}`, { signal, parse: parseProjects }),
+);
+
+const fetchAgentProjects = (agentId: string) => fetchShared(AGENT_PROJECTS, agentId);
 
 export async function loadProjectsAcrossAgents(
   agents: readonly ProjectOwner[],
@@ -69,76 +72,44 @@ export async function loadProjectsAcrossAgents(
   return index;
 }
 
-let cached: { startedAt: number; index: Promise<ProjectIndex> } | null = null;
+const PROJECT_INDEX = sharedQuery(
+  "project index",
+  async (_: "all") => loadProjectsAcrossAgents(ownersIn(await fetchShared(AGENT_RECORDS, "all"))),
+  { freshMs: FRESH_MS },
+);
 
 /** The next load asks the engine again. */
-export function clearProjectIndex(): void {
-  cached = null;
-}
+export const clearProjectIndex = (): void => invalidate(PROJECT_INDEX);
 
-onUserAuthCleared(clearProjectIndex);
+/** A project was made, saved or deleted: whatever names it loads again. */
+export function notifyProjectSaved(): void {
+  invalidate(AGENT_PROJECTS);
+  clearProjectIndex();
+}
 
 /** The same index serves everybody who asks within a minute. */
 export function loadProjectIndex(force = false): Promise<ProjectIndex> {
-  if (!force && cached && Date.now() - cached.startedAt < FRESH_MS) return cached.index;
-  const load = {
-    startedAt: Date.now(),
-    index: requestJson("/api/user/agents?includeLocked=1", { parse: parseOwners }).then((agents) =>
-      loadProjectsAcrossAgents(agents),
-    ),
-  };
-  cached = load;
-  load.index.catch(() => {
-    if (cached === load) cached = null;
-  });
-  return load.index;
+  if (force) {
+    invalidate(AGENT_RECORDS);
+    clearProjectIndex();
+  }
+  return fetchShared(PROJECT_INDEX, "all");
 }
 
 const UNKNOWN: ProjectIndex = { projects: [], complete: false };
 
-/** Loads while enabled, and again with each version; what was there stays until the new index is. */
+/** Loads while enabled, and with each version again what is older than a minute. */
 export function useProjectIndex(enabled: boolean, version: unknown): { index: ProjectIndex | null; loading: boolean } {
-  const [state, setState] = useState<{ index: ProjectIndex | null; loading: boolean }>({
-    index: null,
-    loading: enabled,
-  });
+  const { value, error, loading } = useLoaded(enabled ? "all" : null, PROJECT_INDEX);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another version asks again
   useEffect(() => {
-    if (!enabled) return;
-    let counts = true;
-    const show = (index: ProjectIndex) => counts && setState({ index, loading: false });
-    setState(({ index }) => ({ index, loading: true }));
-    loadProjectIndex().then(show, () => show(UNKNOWN));
-    const unsubscribe = onUserAuthCleared(() => {
-      show(UNKNOWN);
-      counts = false;
-    });
-    return () => {
-      counts = false;
-      unsubscribe();
-    };
+    if (enabled) loadProjectIndex().catch(() => undefined);
   }, [enabled, version]);
-  return state;
+  return { index: value ?? (error ? UNKNOWN : null), loading };
 }
 
 /** A project's name; null until it is known, and for a project that does not exist. */
 export function useProjectName(agentId: string | null, projectId: string | null): string | null {
-  const [name, setName] = useState<string | null>(null);
-  useEffect(() => {
-    setName(null);
-    if (!agentId || !projectId) return;
-    const leave = new AbortController();
-    const load = () =>
-      void fetchAgentProjects(agentId, leave.signal).then(
-        (projects) => leave.signal.aborted || setName(projects.find(({ id }) => id === projectId)?.name ?? null),
-        () => undefined,
-      );
-    load();
-    const unsubscribe = onProjectSaved(load);
-    return () => {
-      unsubscribe();
-      leave.abort();
-    };
-  }, [agentId, projectId]);
-  return name;
+  const { value: projects } = useLoaded(projectId && agentId, AGENT_PROJECTS);
+  return projects?.find(({ id }) => id === projectId)?.name ?? null;
 }

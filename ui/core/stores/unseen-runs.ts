@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from "react";
-import { localStore, onUserAuthCleared, readStoredJson, readStoredTexts, writeStoredJson } from "../session";
+import { useStore } from "zustand";
+import { createUserStore, localStore, readStoredJson, readStoredTexts, writeStoredJson } from "../session";
 import { type ExecutionSummary, isRunFailed, isRunTerminal, isRunWaiting } from "./run-status";
 
 /** Runs that have ended since the administrator last looked at the list. */
@@ -24,38 +24,32 @@ const BEFORE_ALL_RUNS = "1970-01-01T00:00:00.000Z";
 
 const NONE: UnseenRunsState = { count: 0, failed: false };
 
-const listeners = new Set<() => void>();
-let state = NONE;
+const unseen = createUserStore(() => NONE);
 let metRuns: string[] = [];
 let isFirstPoll = true;
 let announcedWaits: string[] | null = null;
 
-function setState(next: UnseenRunsState): void {
-  if (next.count === state.count && next.failed === state.failed) return;
-  state = next;
-  for (const listener of [...listeners]) {
+function setUnseen(next: UnseenRunsState): void {
+  const { count, failed } = unseen.getState();
+  if (next.count !== count || next.failed !== failed) unseen.setState(next);
+}
+
+export const subscribeUnseenRuns = (listener: () => void): (() => void) =>
+  unseen.subscribe(() => {
     try {
       listener();
     } catch {
       // Nobody is kept from the news by another's fault.
     }
-  }
-}
+  });
 
-onUserAuthCleared(() => setState(NONE));
-
-export function subscribeUnseenRuns(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-export const useUnseenRuns = (): UnseenRunsState => useSyncExternalStore(subscribeUnseenRuns, () => state);
+export const useUnseenRuns = (): UnseenRunsState => useStore(unseen);
 
 /** The administrator has seen the runs up to this one. */
 export function markRunsSeen(createdAt: string): void {
   if (!createdAt) return;
   if (createdAt > (localStore.get(SEEN_AT_KEY) ?? "")) localStore.set(SEEN_AT_KEY, createdAt);
-  setState(NONE);
+  setUnseen(NONE);
 }
 
 const newestFirst = (runs: readonly ExecutionSummary[]) =>
@@ -91,10 +85,10 @@ export function updateUnseenRuns(runs: readonly ExecutionSummary[]): RunNoticeCa
   if (!seenAt) {
     const newest = newestFirst(runs)[0]?.created_at ?? BEFORE_ALL_RUNS;
     localStore.set(SEEN_AT_KEY, newest);
-    setState(NONE);
+    setUnseen(NONE);
     return { waiting: [], started: [] };
   }
-  setState(computeUnseenRuns(runs, seenAt));
+  setUnseen(computeUnseenRuns(runs, seenAt));
   const started = isFirst
     ? []
     : unmet.filter((run) => !isRunTerminal(run) && !isRunWaiting(run) && run.created_at > seenAt);

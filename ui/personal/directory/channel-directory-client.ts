@@ -1,6 +1,6 @@
-import { fetchWithTimeout, listOf, recordOf, textOf, userHeaders } from "@core";
+import { listOf, RequestError, recordOf, requestJson, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
-import { bodyOf, refusalOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
+import { refusalOf } from "../frame";
 import type { ChannelDirectoryShow } from "./channel-directory-rules";
 
 export const CHANNEL_DIRECTORY_LIMIT = 50;
@@ -16,17 +16,6 @@ export interface DirectoryChannel {
   messageCount: number;
   /** Whether the user is a member, as the engine tells it. */
   joined: boolean;
-}
-
-export class ChannelDirectoryError extends StatusError {
-  override name = "ChannelDirectoryError";
-}
-
-export async function toChannelDirectoryError(answer: Response, action: string): Promise<ChannelDirectoryError> {
-  const { status } = answer;
-  if (status === 401) return new ChannelDirectoryError(SESSION_EXPIRED_TEXT, status);
-  const text = refusalOf(await bodyOf(answer)) || `Could not ${action} (HTTP ${status}).`;
-  return new ChannelDirectoryError(text, status);
 }
 
 export function buildChannelDirectoryQuery(search: string, show: ChannelDirectoryShow): string {
@@ -64,23 +53,25 @@ export function parseChannelDirectory(body: unknown): DirectoryChannel[] {
   });
 }
 
-const ask = (path: string, method = "GET") =>
-  fetchWithTimeout(path, { method, headers: userHeaders(), timeout: TIMEOUT_MS });
-
 const channelPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}`;
 
-export async function loadChannelDirectory(search: string, show: ChannelDirectoryShow): Promise<DirectoryChannel[]> {
-  const answer = await ask(`/api/channels/discover?${buildChannelDirectoryQuery(search, show)}`);
-  if (!answer.ok) throw await toChannelDirectoryError(answer, "load the channel directory");
-  return parseChannelDirectory(await bodyOf(answer));
-}
+export const loadChannelDirectory = (search: string, show: ChannelDirectoryShow): Promise<DirectoryChannel[]> =>
+  requestJson(`/api/channels/discover?${buildChannelDirectoryQuery(search, show)}`, {
+    timeout: TIMEOUT_MS,
+    refusal: refusalOf("load the channel directory"),
+    parse: parseChannelDirectory,
+  });
 
 /** "requested" where an admin of the channel decides first. */
 export async function joinDirectoryChannel(slug: string): Promise<"joined" | "requested" | "already"> {
-  const answer = await ask(`${channelPath(slug)}/join`, "POST");
-  if (answer.status === 409) return "already";
-  if (!answer.ok) throw await toChannelDirectoryError(answer, "join the channel");
-  return recordOf(await bodyOf(answer))["status"] === "requested" ? "requested" : "joined";
+  const request = { method: "POST", timeout: TIMEOUT_MS, refusal: refusalOf("join the channel") };
+  try {
+    const answer = await requestJson(`${channelPath(slug)}/join`, request);
+    return recordOf(answer)["status"] === "requested" ? "requested" : "joined";
+  } catch (failure) {
+    if (failure instanceof RequestError && failure.status === 409) return "already";
+    throw failure;
+  }
 }
 
 export interface DirectoryChannelMember {
@@ -88,11 +79,13 @@ export interface DirectoryChannelMember {
   role: string;
 }
 
-export async function loadChannelMembers(slug: string): Promise<DirectoryChannelMember[]> {
-  const answer = await ask(channelPath(slug));
-  if (!answer.ok) throw await toChannelDirectoryError(answer, "check the channel members");
-  return listIn(await bodyOf(answer), "members").flatMap((member) => {
-    const { member_id, role } = recordOf(member);
-    return typeof member_id === "string" ? { member_id, role: textOf(role) ?? "" } : [];
+export const loadChannelMembers = (slug: string): Promise<DirectoryChannelMember[]> =>
+  requestJson(channelPath(slug), {
+    timeout: TIMEOUT_MS,
+    refusal: refusalOf("check the channel members"),
+    parse: (answer) =>
+      listIn(answer, "members").flatMap((member) => {
+        const { member_id, role } = recordOf(member);
+        return typeof member_id === "string" ? { member_id, role: textOf(role) ?? "" } : [];
+      }),
   });
-}

@@ -1,25 +1,17 @@
-import { fetchWithTimeout, userHeaders } from "@core";
+import { requestJson } from "@core";
 import {
   buildPeopleDirectoryUrl,
   type PeopleDirectoryPage,
   type PeopleDirectoryQuery,
   parsePeopleDirectoryPage,
 } from "../../channels";
-import { bodyOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame";
+import { refusalOf } from "../frame";
 
 const TIMEOUT_MS = 15_000;
 
-export class PeopleDirectoryError extends StatusError {
-  override name = "PeopleDirectoryError";
-}
-
-export async function loadPeopleDirectory(query: PeopleDirectoryQuery): Promise<PeopleDirectoryPage> {
-  const answer = await fetchWithTimeout(buildPeopleDirectoryUrl(query), {
-    headers: userHeaders(),
+export const loadPeopleDirectory = (query: PeopleDirectoryQuery): Promise<PeopleDirectoryPage> =>
+  requestJson(buildPeopleDirectoryUrl(query), {
     timeout: TIMEOUT_MS,
+    refusal: (status) => refusalOf("load the people directory")(status, null),
+    parse: parsePeopleDirectoryPage,
   });
-  const { ok, status } = answer;
-  if (status === 401) throw new PeopleDirectoryError(SESSION_EXPIRED_TEXT, status);
-  if (!ok) throw new PeopleDirectoryError(`Could not load the people directory (HTTP ${status}).`, status);
-  return parsePeopleDirectoryPage(await bodyOf(answer));
-}

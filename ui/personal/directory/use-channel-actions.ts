@@ -1,7 +1,6 @@
-import { bridge, getUserData, isUserAdmin, ORCHESTRATOR_SLUG, openPlace } from "@core";
+import { bridge, failureText, getUserData, isUserAdmin, ORCHESTRATOR_SLUG, openPlace } from "@core";
 import { useRef, useState } from "react";
 import { handQuestionToAgent } from "../../channels";
-import { reasonOf } from "../frame";
 import {
   type DirectoryChannel,
   type DirectoryChannelMember,
@@ -57,7 +56,7 @@ export function useChannelActions() {
       }
     } catch (failure) {
       showJoined(slug, false);
-      note(slug, "err", reasonOf(failure, "Could not join the channel."));
+      note(slug, "err", failureText(failure, "Could not join the channel."));
     } finally {
       joining.current.delete(slug);
     }
@@ -74,7 +73,7 @@ export function useChannelActions() {
         setAdding({ slug, name, memberIds: members.map(({ member_id }) => member_id) });
       } else note(slug, "info", "Only channel admins can add agents to this channel.");
     } catch (failure) {
-      note(slug, "err", reasonOf(failure, "Could not check the channel members."));
+      note(slug, "err", failureText(failure, "Could not check the channel members."));
     } finally {
       isChecking.current = false;
       setChecking(null);

@@ -1,6 +1,6 @@
-import { fetchWithTimeout, type RequestOptions, recordOf, textOf, userHeaders } from "@core";
+import { RequestError, recordOf, requestJson, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
-import { bodyOf, SESSION_EXPIRED_TEXT, StatusError } from "../frame/status-error";
+import { refusalOf } from "../frame/refusals";
 import { isArtifactKind } from "./artifact-kinds";
 
 const MAX_SEARCH = 100;
@@ -38,10 +38,6 @@ export interface ArtifactPage {
   nextCursor: string | null;
   /** How many entries could not be read. */
   dropped: number;
-}
-
-export class ArtifactsError extends StatusError {
-  override name = "ArtifactsError";
 }
 
 /** The text of the query, or why it would be refused. */
@@ -95,25 +91,15 @@ export function parseArtifactPage(body: unknown): ArtifactPage {
   };
 }
 
-export interface ListArtifactsOptions {
-  /** In place of the pages' own request function. */
-  fetch?: (path: string, options?: RequestOptions) => Promise<Response>;
-}
+const refusalTexts = (status: number) =>
+  status === 400 ? "That search was not accepted. Change it and retry." : refusalOf("load files")(status, null);
 
-export async function listArtifacts(
-  query: ArtifactQuery,
-  { fetch: send = fetchWithTimeout }: ListArtifactsOptions = {},
-): Promise<ArtifactPage> {
+export async function listArtifacts(query: ArtifactQuery): Promise<ArtifactPage> {
   const checked = validateArtifactQuery(query);
-  if ("refusal" in checked) throw new ArtifactsError(checked.refusal, 400);
-  const answer = await send(`/api/artifacts?${checked.query}`, { headers: userHeaders(), timeout: TIMEOUT_MS }).catch(
-    () => {
-      throw new ArtifactsError("Could not reach the server. Check your connection and retry.", 0);
-    },
-  );
-  const { ok, status } = answer;
-  if (status === 401) throw new ArtifactsError(SESSION_EXPIRED_TEXT, status);
-  if (status === 400) throw new ArtifactsError("That search was not accepted. Change it and retry.", status);
-  if (!ok) throw new ArtifactsError(`Could not load files (HTTP ${status}).`, status);
-  return parseArtifactPage(await bodyOf(answer));
+  if ("refusal" in checked) throw new RequestError(checked.refusal, 400);
+  const request = { timeout: TIMEOUT_MS, refusal: refusalTexts, parse: parseArtifactPage };
+  return requestJson(`/api/artifacts?${checked.query}`, request).catch((failure) => {
+    if (failure instanceof RequestError && failure.status !== undefined) throw failure;
+    throw new RequestError("Could not reach the server. Check your connection and retry.");
+  });
 }

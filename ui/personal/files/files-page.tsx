@@ -1,15 +1,5 @@
-import {
-  type AgentConfig,
-  Button,
-  Chip,
-  EmptyState,
-  listMyAgents,
-  mergeClassNames,
-  openPlace,
-  usePages,
-  usePaneLayout,
-} from "@core";
-import { useEffect, useRef, useState } from "react";
+import { Button, Chip, EmptyState, mergeClassNames, openPlace, useMyAgents, usePages, usePaneLayout } from "@core";
+import { useRef, useState } from "react";
 import { DetailPane, FindBar, focusSoon, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { type ArtifactKind, FILE_TYPE_FILTERS } from "./artifact-kinds";
 import { type ArtifactSummary, listArtifacts } from "./artifact-list";
@@ -23,7 +13,8 @@ export function FilesPage() {
   const [search, setSearch] = useState("");
   const [kind, setKind] = useState<ArtifactKind | "">("");
   const [selectedId, setSelectedId] = useState<string | null>(null);
-  const [agents, setAgents] = useState<AgentConfig[] | null>(null);
+  // Without the list, questions go to the orchestrator.
+  const agents = useMyAgents();
   const [askError, setAskError] = useState<string | null>(null);
   const page = useRef<HTMLDivElement>(null);
   const detail = useRef<HTMLElement>(null);
@@ -44,13 +35,6 @@ export function FilesPage() {
   const error = files.error ?? files.moreError;
   const selected = items.find(({ id }) => id === selectedId);
   const isReplaced = layout === "replace" && selected !== undefined;
-
-  useEffect(() => {
-    const leave = new AbortController();
-    // Without the list, questions go to the orchestrator.
-    listMyAgents(leave.signal).then(setAgents, () => leave.signal.aborted || setAgents([]));
-    return () => leave.abort();
-  }, []);
 
   const openRun = ({ traceId }: ArtifactSummary) => {
     if (traceId) openPlace({ kind: "run", id: traceId });

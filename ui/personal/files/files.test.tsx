@@ -27,10 +27,10 @@ it.each([
 
 it("asks nothing that the engine would refuse", async () => {
   engine.answer([{}]);
-  await expect(listArtifacts({ limit: 0 })).rejects.toMatchObject({ name: "ArtifactsError", status: 400 });
+  await expect(listArtifacts({ limit: 0 })).rejects.toMatchObject({ status: 400 });
   expect(engine.requests).toEqual([]);
   engine.answer(() => "drop");
-  await expect(listArtifacts({})).rejects.toMatchObject({ status: 0 });
+  await expect(listArtifacts({})).rejects.toThrow("Could not reach the server.");
 });
 
 it.each([

@@ -3,5 +3,5 @@ export * from "./detail-pane";
 export * from "./find-bar";
 export * from "./list-loading";
 export * from "./personal-screen";
-export * from "./status-error";
+export * from "./refusals";
 export * from "./use-detail-selection";

@@ -1,6 +1,5 @@
-import { announce, usePages } from "@core";
+import { announce, failureText, usePages } from "@core";
 import { useRef, useState } from "react";
-import { reasonOf } from "../frame";
 import { deleteSavedItem, listSavedItems, type SavedItem, type SavedItemStatus, updateSavedItem } from "../saved-items";
 import { bySavedTime, laterTab } from "./later-texts";
 
@@ -9,7 +8,7 @@ const loadTab = async (status: SavedItemStatus, cursor: string | null) => {
   return { items, next: nextCursor };
 };
 
-const withReason = (text: string, failure: unknown) => `${text}: ${reasonOf(failure, "request failed")}`;
+const withReason = (text: string, failure: unknown) => `${text}: ${failureText(failure, "request failed")}`;
 
 /** The entries of one tab. Each action shows at once, and is taken back when the engine refuses it. */
 export function useLater() {

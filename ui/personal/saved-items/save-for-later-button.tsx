@@ -1,7 +1,6 @@
-import { announce, Busy, Icon } from "@core";
+import { announce, Busy, failureText, Icon } from "@core";
 import { Bookmark } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { reasonOf } from "../frame/status-error";
 import { type SavedItemKind, type SavedItemRef, savedItemMatcher } from "./saved-item";
 import { createSavedItem, deleteSavedItem, findSavedItem } from "./saved-items-client";
 
@@ -60,7 +59,7 @@ export function SaveForLaterButton({ kind, saveRef, className = "btn quiet" }: S
         announce(created ? "Saved to Later" : "Already saved to Later");
       }
     } catch (failure) {
-      const error = reasonOf(failure, "Could not update Later");
+      const error = failureText(failure, "Could not update Later");
       settle({ state: saving.state === "saved" ? "saved" : "idle", itemId, error });
       announce("Could not update Later", "assertive");
     }

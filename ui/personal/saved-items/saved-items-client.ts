@@ -1,5 +1,4 @@
-import { fetchWithTimeout, type RequestOptions, recordOf, userHeaders } from "@core";
-import { bodyOf, refusalOf, StatusError } from "../frame/status-error";
+import { fetchWithTimeout, RequestError, recordOf, textOf } from "@core";
 import {
   parseSavedItem,
   type SavedItem,
@@ -12,15 +11,6 @@ export const SAVED_ITEMS_PATH = "/api/me/saved-items";
 export const SAVED_ITEM_NOTE_MAX = 1000;
 export const SAVED_ITEMS_PAGE_SIZE = 50;
 const LARGEST_PAGE = 100;
-
-export class SavedItemsError extends StatusError {
-  override name = "SavedItemsError";
-}
-
-export interface SavedItemsOptions {
-  /** In place of the pages' own request function. */
-  fetch?: (path: string, options?: RequestOptions) => Promise<Response>;
-}
 
 export interface SavedItemsQuery {
   status?: SavedItemStatus;
@@ -35,38 +25,39 @@ export interface SavedItemsPage {
   dropped: number;
 }
 
-async function ask(path: string, init: RequestOptions & { json?: object }, options: SavedItemsOptions) {
-  const { json, ...rest } = init;
-  const send = options.fetch ?? fetchWithTimeout;
-  const answer = await send(SAVED_ITEMS_PATH + path, {
-    ...rest,
-    headers: { ...userHeaders(), ...(json && { "Content-Type": "application/json" }) },
-    ...(json && { body: JSON.stringify(json) }),
+/** The engine's answer, with the status that tells a new entry from a known one. */
+async function ask(path: string, init: { method?: string; json?: object } = {}): Promise<[unknown, number]> {
+  const { method, json } = init;
+  const answer = await fetchWithTimeout(SAVED_ITEMS_PATH + path, {
+    method,
+    headers: json && { "Content-Type": "application/json" },
+    body: json && JSON.stringify(json),
   });
+  const { ok, status } = answer;
+  const body: unknown = await answer.json().catch(() => null);
   // What is gone already need not be removed again.
-  if (answer.ok || (answer.status === 404 && init.method === "DELETE")) return answer;
-  throw new SavedItemsError(refusalOf(await bodyOf(answer)) || `Request failed (${answer.status})`, answer.status);
+  if (ok || (status === 404 && method === "DELETE")) return [body, status];
+  throw new RequestError(textOf(recordOf(body)["error"]) ?? `Request failed (${status})`, status, body);
 }
 
 const pathOf = (id: string) => `/${encodeURIComponent(id)}`;
 
-async function itemIn(answer: Response): Promise<SavedItem> {
-  const item = parseSavedItem(recordOf(await bodyOf(answer))["item"]);
-  if (!item) throw new SavedItemsError("Unreadable saved item response", 502);
+function itemIn(body: unknown): SavedItem {
+  const item = parseSavedItem(recordOf(body)["item"]);
+  if (!item) throw new RequestError("Unreadable saved item response", 502);
   return item;
 }
 
-export async function listSavedItems(
-  { status, limit = SAVED_ITEMS_PAGE_SIZE, cursor }: SavedItemsQuery = {},
-  options: SavedItemsOptions = {},
-): Promise<SavedItemsPage> {
+export async function listSavedItems(query: SavedItemsQuery = {}): Promise<SavedItemsPage> {
+  const { status, limit = SAVED_ITEMS_PAGE_SIZE, cursor } = query;
   const wanted = new URLSearchParams({
     ...(status && { status }),
     limit: String(Math.min(Math.max(limit, 1), LARGEST_PAGE)),
     ...(cursor && { cursor }),
   });
-  const { items, nextCursor } = recordOf(await bodyOf(await ask(`?${wanted}`, {}, options)));
-  if (!Array.isArray(items)) throw new SavedItemsError("Unreadable saved items response", 502);
+  const [body] = await ask(`?${wanted}`);
+  const { items, nextCursor } = recordOf(body);
+  if (!Array.isArray(items)) throw new RequestError("Unreadable saved items response", 502);
   const read = items.flatMap((entry) => parseSavedItem(entry) ?? []);
   return {
     items: read,
@@ -79,10 +70,9 @@ export async function listSavedItems(
 export async function createSavedItem(
   kind: SavedItemKind,
   ref: SavedItemRef,
-  options: SavedItemsOptions = {},
 ): Promise<{ item: SavedItem; created: boolean }> {
-  const answer = await ask("", { method: "POST", json: { kind, ref } }, options);
-  return { item: await itemIn(answer), created: answer.status === 201 };
+  const [body, status] = await ask("", { method: "POST", json: { kind, ref } });
+  return { item: itemIn(body), created: status === 201 };
 }
 
 export interface SavedItemPatch {
@@ -90,31 +80,24 @@ export interface SavedItemPatch {
   note?: string | null;
 }
 
-export async function updateSavedItem(
-  id: string,
-  { status, note }: SavedItemPatch,
-  options: SavedItemsOptions = {},
-): Promise<SavedItem> {
+export async function updateSavedItem(id: string, { status, note }: SavedItemPatch): Promise<SavedItem> {
   const json = {
     ...(status && { status }),
     ...(note !== undefined && { note: note?.trim().slice(0, SAVED_ITEM_NOTE_MAX) || null }),
   };
-  return itemIn(await ask(pathOf(id), { method: "PATCH", json }, options));
+  const [body] = await ask(pathOf(id), { method: "PATCH", json });
+  return itemIn(body);
 }
 
-export async function deleteSavedItem(id: string, options: SavedItemsOptions = {}): Promise<void> {
-  await ask(pathOf(id), { method: "DELETE" }, options);
+export async function deleteSavedItem(id: string): Promise<void> {
+  await ask(pathOf(id), { method: "DELETE" });
 }
 
 /** Looks through the newest entries only, so that asking stays cheap. */
-export async function findSavedItem(
-  predicate: (item: SavedItem) => boolean,
-  options: SavedItemsOptions = {},
-  pages = 3,
-): Promise<SavedItem | null> {
+export async function findSavedItem(predicate: (item: SavedItem) => boolean, pages = 3): Promise<SavedItem | null> {
   let cursor: string | null = null;
   for (let page = 0; page < pages; page++) {
-    const { items, nextCursor }: SavedItemsPage = await listSavedItems({ limit: LARGEST_PAGE, cursor }, options);
+    const { items, nextCursor }: SavedItemsPage = await listSavedItems({ limit: LARGEST_PAGE, cursor });
     const found = items.find(predicate);
     if (found) return found;
     if (!nextCursor) return null;

@@ -65,7 +65,7 @@ it.each<[string, EngineAnswer, () => Promise<unknown>, object]>([
   ["nothing", { status: 500 }, () => deleteSavedItem("x"), { status: 500, message: "Request failed (500)" }],
 ])("an answer with %s fails as what it is", async (_, answer, ask, failure) => {
   engine.answer([answer]);
-  await expect(ask()).rejects.toMatchObject({ name: "SavedItemsError", ...failure });
+  await expect(ask()).rejects.toMatchObject(failure);
 });
 
 it.each([

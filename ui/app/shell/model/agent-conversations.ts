@@ -1,34 +1,26 @@
-import { isConversationId, localStore, onUserAuthCleared, readStoredJson, recordOf, writeStoredJson } from "@core";
+import { createUserStore, isConversationId, readStoredJson, recordOf, userKey, writeStoredJson } from "@core";
 
-const KEY = "qor:agentConvIds";
+const KEY = userKey("qor:agentConvIds");
 
 /** The conversation that the user last had with each agent, by the agent's slug. */
-let conversations: Record<string, string> | null = null;
+const conversations = createUserStore(
+  (): Readonly<Record<string, string>> =>
+    Object.fromEntries(
+      Object.entries(recordOf(readStoredJson(KEY))).flatMap(([slug, id]) => (isConversationId(id) ? [[slug, id]] : [])),
+    ),
+);
 
-function readConversations(): Record<string, string> {
-  conversations ??= Object.fromEntries(
-    Object.entries(recordOf(readStoredJson(KEY))).flatMap(([slug, id]) => (isConversationId(id) ? [[slug, id]] : [])),
-  );
-  return conversations;
-}
-
-// A conversation belongs to the user who had it.
-onUserAuthCleared(() => {
-  conversations = {};
-  localStore.set(KEY, null);
-});
-
-export const lastConversationWith = (slug: string): string | null => readConversations()[slug] ?? null;
+export const lastConversationWith = (slug: string): string | null => conversations.getState()[slug] ?? null;
 
 /** Null forgets it: the agent then opens on its home conversation. */
 export function rememberConversation(slug: string, conversationId: string | null): void {
-  const { [slug]: _before, ...others } = readConversations();
-  conversations = conversationId ? { ...others, [slug]: conversationId } : others;
-  writeStoredJson(KEY, conversations);
+  const { [slug]: _before, ...others } = conversations.getState();
+  conversations.setState(conversationId ? { ...others, [slug]: conversationId } : others, true);
+  writeStoredJson(KEY, conversations.getState());
 }
 
 /** A deleted conversation must not come back with its agent. */
 export function forgetConversation(conversationId: string): void {
-  for (const [slug, id] of Object.entries(readConversations()))
+  for (const [slug, id] of Object.entries(conversations.getState()))
     if (id === conversationId) rememberConversation(slug, null);
 }

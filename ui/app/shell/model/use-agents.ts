@@ -1,7 +1,17 @@
-import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG, parseAgents, requestJson } from "@core";
-import { useCallback, useEffect, useMemo, useState } from "react";
+import {
+  AGENT_RECORDS,
+  type AgentConfig,
+  type AgentRecord,
+  BUILT_IN_ORCHESTRATOR,
+  fetchShared,
+  ORCHESTRATOR_SLUG,
+  parseAgents,
+  useAgentRecords,
+  withAgentChanges,
+} from "@core";
+import { useCallback, useEffect, useState } from "react";
 import type { ListStatus } from "./use-channel-lists";
-import { useRefreshOnFocus } from "./use-refresh-on-focus";
+import { type Loader, useRefreshOnFocus } from "./use-refresh-on-focus";
 
 const GENERAL_SLUG = "general";
 /** After this the rest of the screen no longer waits for the list; it comes when the server gets round to it. */
@@ -25,60 +35,53 @@ export interface AgentListStatus extends ListStatus {
   isAwaited: boolean;
 }
 
+const allAgents = (records: readonly AgentRecord[]) => parseAgents({ agents: records });
+
+const loaders: readonly Loader[] = [
+  () =>
+    fetchShared(AGENT_RECORDS, "all").then(
+      () => true,
+      () => false,
+    ),
+];
+
 /** The user's agents, and the one in front. `wantedSlug` comes with the page's address. */
 export function useAgents(wantedSlug: string | undefined) {
-  const [agents, setAgents] = useState<readonly AgentConfig[]>([]);
+  const [agents, { value, error, reload: load, change }] = useAgentRecords(allAgents);
   const [activeAgent, setActiveAgent] = useState<AgentConfig | null>(null);
   const [isPatient, setPatient] = useState(true);
-  const [isAwaited, setAwaited] = useState(true);
-  const [failed, setFailed] = useState(false);
+  const [isRetrying, setRetrying] = useState(false);
+  useRefreshOnFocus(loaders);
 
   useEffect(() => {
     const timer = setTimeout(setPatient, PATIENCE_MS, false);
     return () => clearTimeout(timer);
   }, []);
 
-  const loaders = useMemo(() => {
-    let isFirst = true;
-    const take = (list: AgentConfig[]) => {
-      setAgents(list);
-      if (!isFirst) return;
-      isFirst = false;
-      const pick = pickAgent(list, wantedSlug ?? ORCHESTRATOR_SLUG);
-      setActiveAgent((before) => (wantedSlug ? pick : (before ?? pick)));
-    };
-    const load = () =>
-      requestJson("/api/user/agents?includeLocked=1", { parse: parseAgents })
-        .then(
-          (list) => {
-            take(list);
-            setFailed(false);
-            return true;
-          },
-          () => {
-            setFailed(true);
-            return false;
-          },
-        )
-        .finally(() => {
-          setPatient(false);
-          setAwaited(false);
-        });
-    return [load];
-  }, [wantedSlug]);
-  useRefreshOnFocus(loaders);
+  // The first list brings the agent in front, in the same moment.
+  const [pickedFor, setPickedFor] = useState<{ slug: string | undefined } | null>(null);
+  if (value && (!pickedFor || pickedFor.slug !== wantedSlug)) {
+    setPickedFor({ slug: wantedSlug });
+    const pick = pickAgent(agents, wantedSlug ?? ORCHESTRATOR_SLUG);
+    setActiveAgent((before) => (wantedSlug ? pick : (before ?? pick)));
+  }
 
-  const updateAgent = useCallback((agent: AgentConfig) => {
-    setAgents((before) => before.map((other) => (other.id === agent.id ? agent : other)));
-    setActiveAgent((before) => (before?.id === agent.id ? agent : before));
-  }, []);
+  const updateAgent = useCallback(
+    (agent: AgentConfig) => {
+      change((records) =>
+        records.map((record) => (record["id"] === agent.id ? withAgentChanges(record, agent) : record)),
+      );
+      setActiveAgent((before) => (before?.id === agent.id ? agent : before));
+    },
+    [change],
+  );
 
   const reload = useCallback(() => {
-    setFailed(false);
-    setAwaited(true);
-    for (const load of loaders) void load();
-  }, [loaders]);
+    setRetrying(true);
+    void load().finally(() => setRetrying(false));
+  }, [load]);
 
-  const agentList: AgentListStatus = { isAwaited, failed: failed && agents.length === 0, reload };
+  const isAwaited = !value && (!error || isRetrying);
+  const agentList: AgentListStatus = { isAwaited, failed: !value && !isAwaited, reload };
   return { agents, activeAgent, setActiveAgent, updateAgent, loading: isAwaited && isPatient, agentList };
 }

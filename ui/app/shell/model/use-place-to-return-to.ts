@@ -1,4 +1,4 @@
-import { type AgentConfig, ORCHESTRATOR_SLUG, onUserAuthCleared } from "@core";
+import { type AgentConfig, createUserStore, ORCHESTRATOR_SLUG } from "@core";
 import { useEffect, useLayoutEffect } from "react";
 import type { Channel } from "../../../channels";
 import { isOssenShown, type ShellSelection } from "./use-shell-selection";
@@ -9,11 +9,7 @@ interface LeftPlace {
   ossen: { conversationId: string; title: string } | null;
 }
 
-const NOWHERE: LeftPlace = { open: null, ossen: null };
-let left = NOWHERE;
-onUserAuthCleared(() => {
-  left = NOWHERE;
-});
+const left = createUserStore<LeftPlace>(() => ({ open: null, ossen: null }));
 
 /** Who has been on a screen without a shell, or changes the look, finds the channel or chat that was open before. */
 export function usePlaceToReturnTo(
@@ -27,7 +23,7 @@ export function usePlaceToReturnTo(
   // Before anything is painted; what another screen or the host has asked for takes the place of it right after.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the shell appears
   useLayoutEffect(() => {
-    const { open, ossen: session } = left;
+    const { open, ossen: session } = left.getState();
     if (session) shell.openOssenSession(session.conversationId, session.title);
     if (!open) return;
     if ("channel" in open) return shell.openChannel(open.channel);
@@ -38,11 +34,11 @@ export function usePlaceToReturnTo(
   const shownSlug = isOssenShown(selection, activeAgent) ? ORCHESTRATOR_SLUG : activeAgent?.slug;
   useEffect(() => {
     const conversationId = ossen.startedId ?? ossen.conversationId;
-    left = { ...left, ossen: conversationId ? { conversationId, title: ossen.title } : null };
+    left.setState({ ossen: conversationId ? { conversationId, title: ossen.title } : null });
   }, [ossen]);
   useEffect(() => {
     if (activity) return;
-    if (view === "channels" && channel) left = { ...left, open: { channel: channel.channel } };
-    else if ((view === "home" || view === "ossen") && shownSlug) left = { ...left, open: { agentSlug: shownSlug } };
+    if (view === "channels" && channel) left.setState({ open: { channel: channel.channel } });
+    else if ((view === "home" || view === "ossen") && shownSlug) left.setState({ open: { agentSlug: shownSlug } });
   }, [view, activity, channel, shownSlug]);
 }

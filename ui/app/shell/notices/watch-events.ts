@@ -1,5 +1,5 @@
-import { listOf, localStore, onUserAuthCleared, readStoredJson, recordOf, writeStoredJson } from "@core";
-import { useSyncExternalStore } from "react";
+import { createUserStore, listOf, readStoredJson, recordOf, userKey, writeStoredJson } from "@core";
+import { useStore } from "zustand";
 import { markAllNotificationsRead, markNotificationRead } from "./task-board";
 
 /** Something new about a task that the user follows. */
@@ -22,7 +22,7 @@ export interface CrewlineWatchEvent extends TaskNotice {
   read: boolean;
 }
 
-const EVENTS_KEY = "qor:cwlEvents";
+const EVENTS_KEY = userKey("qor:cwlEvents");
 const WATCH_EVENT_LIMIT = 50;
 
 const isWatchEvent = (value: unknown): value is CrewlineWatchEvent => {
@@ -30,30 +30,17 @@ const isWatchEvent = (value: unknown): value is CrewlineWatchEvent => {
   return typeof id === "string" && typeof taskId === "string" && typeof kind === "string" && typeof ts === "number";
 };
 
-const listeners = new Set<() => void>();
-let events: readonly CrewlineWatchEvent[] | null = null;
+const events = createUserStore<readonly CrewlineWatchEvent[]>(() =>
+  listOf(readStoredJson(EVENTS_KEY)).filter(isWatchEvent),
+);
 
 /** The newest first. */
-export function listWatchEvents(): readonly CrewlineWatchEvent[] {
-  events ??= listOf(readStoredJson(EVENTS_KEY)).filter(isWatchEvent);
-  return events;
-}
-
-function hold(next: readonly CrewlineWatchEvent[]): void {
-  events = next;
-  for (const listener of [...listeners]) listener();
-}
+export const listWatchEvents = (): readonly CrewlineWatchEvent[] => events.getState();
 
 function store(next: readonly CrewlineWatchEvent[]): void {
   writeStoredJson(EVENTS_KEY, next);
-  hold(next);
+  events.setState(next, true);
 }
-
-// The next user must not read the last one's tasks.
-onUserAuthCleared(() => {
-  localStore.set(EVENTS_KEY, null);
-  hold([]);
-});
 
 export function pushWatchEvent(notice: TaskNotice): void {
   const { notifId, taskId, kind, ts } = notice;
@@ -81,11 +68,6 @@ export function markAllWatchEventsRead(): void {
   if (markRead(() => true).length > 0) markAllNotificationsRead().catch(ignore);
 }
 
-const subscribe = (listener: () => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
-
-export const useWatchEvents = (): readonly CrewlineWatchEvent[] => useSyncExternalStore(subscribe, listWatchEvents);
+export const useWatchEvents = (): readonly CrewlineWatchEvent[] => useStore(events);
 
 export const useUnreadWatchEventCount = (): number => useWatchEvents().filter(({ read }) => !read).length;

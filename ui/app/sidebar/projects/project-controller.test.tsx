@@ -11,7 +11,7 @@ Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { codeWorkspaceSlot, joinBindingsWithIndex, ProjectShell, projectPaletteEntries, useProjectController } =
   await import(".");
 const { openPlace } = await import("../../../core/places");
-const { notifyProjectSaved } = await import("../../../core/stores/project-changes");
+const { notifyProjectSaved } = await import("../../../core/stores/project-index");
 afterAll(engine.stop);
 
 const OSSEN = { id: "ossen-orchestrator", slug: "ossen-orchestrator", name: "Ossen" };

@@ -1,5 +1,4 @@
-import { fetchAgentProjects, onProjectSaved, recordOf, requestJson, textOf, useLoaded, useWrites } from "@core";
-import { useEffect } from "react";
+import { AGENT_PROJECTS, clearProjectIndex, recordOf, requestJson, textOf, useLoaded, useWrites } from "@core";
 
 export interface AgentProject {
   id: string;
@@ -8,10 +7,8 @@ export interface AgentProject {
 
 /** The projects of an agent, to add to and to take from. */
 export function useAgentProjects(agentId: string | null) {
-  const loaded = useLoaded(agentId, (id, signal): Promise<AgentProject[]> => fetchAgentProjects(id, signal));
+  const loaded = useLoaded(agentId, AGENT_PROJECTS);
   const writes = useWrites();
-  const { reload } = loaded;
-  useEffect(() => onProjectSaved(() => void reload({ quiet: true })), [reload]);
   return {
     loaded,
     writes,
@@ -27,6 +24,7 @@ export function useAgentProjects(agentId: string | null) {
         () => requestJson("/api/projects", request),
         (project) => {
           loaded.change((before) => [project, ...before]);
+          clearProjectIndex();
           onCreated(project);
         },
       );
@@ -38,6 +36,7 @@ export function useAgentProjects(agentId: string | null) {
         () => requestJson(`/api/projects/${encodeURIComponent(id)}`, request),
         () => {
           loaded.change((before) => before.filter((project) => project.id !== id));
+          clearProjectIndex();
           onGone();
         },
       );
