@@ -10,6 +10,7 @@ import { frostAlerts } from "./channel-frost-alerts";
 import { fieldChannels } from "./channels-of-the-field";
 import { directMessages, officeChannels } from "./channels-of-the-office";
 import { idOf, momentOf, withDayNames } from "./moments";
+import { fillAccounts } from "./sample-accounts";
 import { sampleAgents } from "./sample-agents";
 import { fillBoards } from "./sample-board";
 import { fillChats } from "./sample-chats";
@@ -33,6 +34,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   tools: fillTools,
   connectors: fillConnectors,
   initiative: fillInitiative,
+  accounts: fillAccounts,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

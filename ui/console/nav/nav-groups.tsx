@@ -12,6 +12,9 @@ export interface NavGroupsProps {
   trailing?: (item: ConsoleNavItem) => ReactNode;
 }
 
+/** The list is longer than most windows, and people also come by a link. */
+const showWhenOpened = (row: HTMLElement | null) => row?.scrollIntoView?.({ block: "nearest" });
+
 export function NavGroups({ groups, isActive, collapsed = false, trailing }: NavGroupsProps) {
   const navigate = useNavigate();
   return (
@@ -27,6 +30,7 @@ export function NavGroups({ groups, isActive, collapsed = false, trailing }: Nav
             <button
               type="button"
               key={`${item.path} ${item.label}`}
+              ref={isActive(item.path) ? showWhenOpened : undefined}
               className="row"
               title={item.label}
               aria-label={collapsed ? item.label : undefined}

@@ -31,7 +31,7 @@ export function UserDialog({ user, onClose, onSaved }: UserDialogProps) {
   return (
     <FormDialog
       icon={UserPlus}
-      mark={user && <Avatar id={user.id} name={user.name} />}
+      mark={user ? <Avatar id={user.id} name={user.name} /> : undefined}
       title={user ? "Edit User" : "Create User"}
       submitLabel={user ? "Update" : "Create"}
       busyLabel="Saving..."

@@ -1,15 +1,17 @@
 import {
   Bones,
   Button,
+  DetailPane,
   EmptyState,
+  focusSoon,
   isComposingKeyEvent,
-  mergeClassNames,
+  ListWithDetail,
   moveSelectionByKey,
+  useDetailSelection,
   usePaneLayout,
 } from "@core";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { handQuestionToAgent, ORCHESTRATOR_AGENT_SLUG } from "../../channels";
-import { DetailPane, focusSoon, useDetailSelection } from "../frame";
 import { ActivityDetailCard } from "./activity-detail-card";
 import type { ActivityRecord } from "./activity-record";
 import type { ActivityDescription } from "./activity-rules";
@@ -74,52 +76,57 @@ export function ActivityInbox(props: ActivityInboxProps) {
   ].filter((group) => group.entries.length > 0);
 
   return (
-    <div ref={page} className={mergeClassNames("inbox", layout === "replace" && "tight")}>
-      {showsList && (
-        <div className="act-side">
-          {loading && entries.length === 0 && <Bones shape="messages" count={4} label="Loading" />}
-          {!loading && entries.length === 0 && empty && <EmptyState title={empty.title}>{empty.body}</EmptyState>}
-          {entries.length > 0 && (
-            <div className="act-list scroll">
-              <div
-                ref={list}
-                role="listbox"
-                aria-label="Activity"
-                tabIndex={0}
-                aria-activedescendant={selectedId ? inboxRowId(selectedId) : undefined}
-                onKeyDown={onListKey}
-              >
-                {groups.map((group) => (
-                  <InboxGroup key={group.title} {...group}>
-                    {(entry) => (
-                      <InboxRow
-                        key={entry.id}
-                        entry={entry}
-                        selected={entry.id === selectedId}
-                        describe={describe}
-                        relativeTime={relativeTime}
-                        onOpen={() => open(entry.id)}
-                      />
-                    )}
-                  </InboxGroup>
-                ))}
-              </div>
-              {props.hasMore && (
-                <Button
-                  kind="quiet"
-                  className="load-more"
-                  busy={props.loadingMore}
-                  busyLabel="Loading…"
-                  aria-disabled={props.loadingMore || undefined}
-                  onClick={props.onLoadMore}
+    <ListWithDetail
+      ref={page}
+      layout={layout}
+      list={
+        showsList && (
+          <>
+            {loading && entries.length === 0 && <Bones shape="messages" count={4} label="Loading" />}
+            {!loading && entries.length === 0 && empty && <EmptyState title={empty.title}>{empty.body}</EmptyState>}
+            {entries.length > 0 && (
+              <div className="list-rows scroll">
+                <div
+                  ref={list}
+                  role="listbox"
+                  aria-label="Activity"
+                  tabIndex={0}
+                  aria-activedescendant={selectedId ? inboxRowId(selectedId) : undefined}
+                  onKeyDown={onListKey}
                 >
-                  Load more
-                </Button>
-              )}
-            </div>
-          )}
-        </div>
-      )}
+                  {groups.map((group) => (
+                    <InboxGroup key={group.title} {...group}>
+                      {(entry) => (
+                        <InboxRow
+                          key={entry.id}
+                          entry={entry}
+                          selected={entry.id === selectedId}
+                          describe={describe}
+                          relativeTime={relativeTime}
+                          onOpen={() => open(entry.id)}
+                        />
+                      )}
+                    </InboxGroup>
+                  ))}
+                </div>
+                {props.hasMore && (
+                  <Button
+                    kind="quiet"
+                    className="load-more"
+                    busy={props.loadingMore}
+                    busyLabel="Loading…"
+                    aria-disabled={props.loadingMore || undefined}
+                    onClick={props.onLoadMore}
+                  >
+                    Load more
+                  </Button>
+                )}
+              </div>
+            )}
+          </>
+        )
+      }
+    >
       {showsDetail && (
         <DetailPane
           ref={detail}
@@ -142,7 +149,7 @@ export function ActivityInbox(props: ActivityInboxProps) {
           )}
         </DetailPane>
       )}
-    </div>
+    </ListWithDetail>
   );
 }
 

@@ -1,6 +1,17 @@
-import { Button, Chip, EmptyState, mergeClassNames, openPlace, useMyAgents, usePages, usePaneLayout } from "@core";
+import {
+  Button,
+  Chip,
+  DetailPane,
+  EmptyState,
+  focusSoon,
+  ListWithDetail,
+  openPlace,
+  useMyAgents,
+  usePages,
+  usePaneLayout,
+} from "@core";
 import { useRef, useState } from "react";
-import { DetailPane, FindBar, focusSoon, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
+import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { type ArtifactKind, FILE_TYPE_FILTERS } from "./artifact-kinds";
 import { type ArtifactSummary, listArtifacts } from "./artifact-list";
 import { FileDetail } from "./file-detail";
@@ -56,56 +67,63 @@ export function FilesPage() {
   };
 
   return (
-    <div ref={page} className={mergeClassNames("inbox files", layout === "replace" && "tight")}>
-      {!isReplaced && (
-        <section className="act-side" aria-label="Browse files">
-          <FindBar
-            label="Search files"
-            placeholder="Search files by title"
-            search={search}
-            onSearch={setSearch}
-            reload={reload}
-            error={error}
-          >
-            {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as these rows */}
-            <div className="file-kinds" role="group" aria-label="Filter by type">
-              {FILE_TYPE_FILTERS.map(({ value, label }) => (
-                <Chip key={value} pressed={value === kind} onChange={() => setKind(value)}>
-                  {label}
-                </Chip>
-              ))}
+    <ListWithDetail
+      ref={page}
+      layout={layout}
+      className="files"
+      listLabel="Browse files"
+      list={
+        !isReplaced && (
+          <>
+            <FindBar
+              label="Search files"
+              placeholder="Search files by title"
+              search={search}
+              onSearch={setSearch}
+              reload={reload}
+              error={error}
+            >
+              {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as these rows */}
+              <div className="file-kinds" role="group" aria-label="Filter by type">
+                {FILE_TYPE_FILTERS.map(({ value, label }) => (
+                  <Chip key={value} pressed={value === kind} onChange={() => setKind(value)}>
+                    {label}
+                  </Chip>
+                ))}
+              </div>
+            </FindBar>
+            <div className="list-rows scroll">
+              {loading && <ListLoading text="Loading files..." hasRows={items.length > 0} bones="messages" />}
+              {!loading && !error && items.length === 0 && <NoFiles isNarrowed={Boolean(search.trim() || kind)} />}
+              <ul aria-label="Files" aria-busy={loading}>
+                {items.map((file) => (
+                  <FileRow
+                    key={file.id}
+                    file={file}
+                    selected={file === selected}
+                    onSelect={() => select(file.id)}
+                    onOpenRun={() => openRun(file)}
+                    onAsk={() => ask(file)}
+                  />
+                ))}
+              </ul>
+              {files.hasMore && (
+                <Button
+                  kind="quiet"
+                  className="load-more"
+                  busy={loadingMore}
+                  busyLabel="Loading..."
+                  aria-disabled={loadingMore || undefined}
+                  onClick={() => void files.loadMore()}
+                >
+                  Load more
+                </Button>
+              )}
             </div>
-          </FindBar>
-          <div className="act-list scroll">
-            {loading && <ListLoading text="Loading files..." hasRows={items.length > 0} bones="messages" />}
-            {!loading && !error && items.length === 0 && <NoFiles isNarrowed={Boolean(search.trim() || kind)} />}
-            <ul aria-label="Files" aria-busy={loading}>
-              {items.map((file) => (
-                <FileRow
-                  key={file.id}
-                  file={file}
-                  selected={file === selected}
-                  onSelect={() => select(file.id)}
-                  onOpenRun={() => openRun(file)}
-                  onAsk={() => ask(file)}
-                />
-              ))}
-            </ul>
-            {files.hasMore && (
-              <Button
-                kind="quiet"
-                className="load-more"
-                busy={loadingMore}
-                busyLabel="Loading..."
-                aria-disabled={loadingMore || undefined}
-                onClick={() => void files.loadMore()}
-              >
-                Load more
-              </Button>
-            )}
-          </div>
-        </section>
-      )}
+          </>
+        )
+      }
+    >
       {(layout === "split" || isReplaced) && (
         <DetailPane
           ref={detail}
@@ -126,7 +144,7 @@ export function FilesPage() {
           )}
         </DetailPane>
       )}
-    </div>
+    </ListWithDetail>
   );
 }
 

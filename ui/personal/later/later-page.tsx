@@ -2,19 +2,21 @@ import {
   Banner,
   Bones,
   Button,
+  DetailPane,
   EmptyState,
   FailedState,
+  focusSoon,
   isComposingKeyEvent,
-  mergeClassNames,
+  ListWithDetail,
   moveSelectionByKey,
   openPlace,
   TabPanel,
   Tabs,
+  useDetailSelection,
   usePaneLayout,
 } from "@core";
 import { type KeyboardEvent, useRef } from "react";
 import { handQuestionToAgent, ORCHESTRATOR_AGENT_SLUG } from "../../channels";
-import { DetailPane, focusSoon, useDetailSelection } from "../frame";
 import type { SavedItem } from "../saved-items";
 import { LaterItemDetail } from "./later-item-detail";
 import { LaterRow, laterRowId } from "./later-row";
@@ -59,40 +61,45 @@ export function LaterPage() {
   };
 
   return (
-    <div ref={page} className={mergeClassNames("inbox", layout === "replace" && "tight")}>
-      {selection.showsList && (
-        <div className="act-side">
-          <Tabs
-            id="later"
-            label="Later"
-            tabs={LATER_TABS}
-            value={status}
-            onChange={(next) => {
-              selection.select(null);
-              selection.close();
-              later.choose(next);
-            }}
-          />
-          {later.banner && <Banner tone="danger">{later.banner}</Banner>}
-          <TabPanel id="later" value={status} className="act-list scroll">
-            <LaterList later={later}>
-              <ul aria-label={laterTab(status).label}>
-                {items.map((item) => (
-                  <LaterRow
-                    key={item.id}
-                    item={item}
-                    selected={item.id === selected?.id}
-                    inTabOrder={item.id === tabStop}
-                    onOpen={() => selection.open(item.id)}
-                    onKeyDown={(event) => onRowKey(event, item)}
-                    onHandOff={() => handOff(item)}
-                  />
-                ))}
-              </ul>
-            </LaterList>
-          </TabPanel>
-        </div>
-      )}
+    <ListWithDetail
+      ref={page}
+      layout={layout}
+      list={
+        selection.showsList && (
+          <>
+            <Tabs
+              id="later"
+              label="Later"
+              tabs={LATER_TABS}
+              value={status}
+              onChange={(next) => {
+                selection.select(null);
+                selection.close();
+                later.choose(next);
+              }}
+            />
+            {later.banner && <Banner tone="danger">{later.banner}</Banner>}
+            <TabPanel id="later" value={status} className="list-rows scroll">
+              <LaterList later={later}>
+                <ul aria-label={laterTab(status).label}>
+                  {items.map((item) => (
+                    <LaterRow
+                      key={item.id}
+                      item={item}
+                      selected={item.id === selected?.id}
+                      inTabOrder={item.id === tabStop}
+                      onOpen={() => selection.open(item.id)}
+                      onKeyDown={(event) => onRowKey(event, item)}
+                      onHandOff={() => handOff(item)}
+                    />
+                  ))}
+                </ul>
+              </LaterList>
+            </TabPanel>
+          </>
+        )
+      }
+    >
       {(selection.showsDetail || selected) && (
         <DetailPane
           ref={detail}
@@ -123,7 +130,7 @@ export function LaterPage() {
           )}
         </DetailPane>
       )}
-    </div>
+    </ListWithDetail>
   );
 }
 

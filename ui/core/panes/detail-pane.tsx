@@ -1,6 +1,7 @@
-import { EmptyState, IconButton, isComposingKeyEvent } from "@core";
 import { ArrowLeft } from "lucide-react";
 import type { KeyboardEvent, ReactNode, RefObject } from "react";
+import { EmptyState, IconButton } from "../look";
+import { isComposingKeyEvent } from "../overlay/composition";
 
 export interface DetailPaneProps {
   ref: RefObject<HTMLElement | null>;
@@ -39,7 +40,7 @@ export function DetailPane({
     onBack();
   };
   return (
-    <section ref={ref} className="act-detail" aria-label={label} tabIndex={-1} hidden={hidden} onKeyDown={onKeyDown}>
+    <section ref={ref} className="detail-pane" aria-label={label} tabIndex={-1} hidden={hidden} onKeyDown={onKeyDown}>
       {title === undefined ? (
         <EmptyState title={emptyTitle}>{empty}</EmptyState>
       ) : (

@@ -1,5 +1,5 @@
-import type { PaneLayout } from "@core";
 import { type RefObject, useState } from "react";
+import type { PaneLayout } from "./use-pane-layout";
 
 export interface DetailSelection {
   selectedId: string | null;
