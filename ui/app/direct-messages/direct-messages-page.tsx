@@ -12,7 +12,7 @@ import {
 } from "@core";
 import { ArrowLeft, MessageSquare } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import type { DirectMessage } from "../shell/model/channel-lists";
+import type { DirectMessage } from "../../channels";
 import { DmRow } from "./dm-row";
 import { type DmFilter, dmRowId, visibleDms } from "./dm-rows";
 import { useDmPreviews } from "./use-dm-previews";

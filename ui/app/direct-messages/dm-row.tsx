@@ -1,6 +1,7 @@
 import { Avatar, Count, mergeClassNames, messageDateTimeLabel, messageTimeLabel, useMessageLabels } from "@core";
 import { memo, type RefObject } from "react";
-import { type DirectMessage, directMessageName } from "../shell/model/channel-lists";
+import type { DirectMessage } from "../../channels";
+import { directMessageName } from "../shell/model/channel-lists";
 import { dmRowDateText, dmRowId } from "./dm-rows";
 import type { DmPreview } from "./use-dm-previews";
 

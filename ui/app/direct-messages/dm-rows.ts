@@ -1,4 +1,5 @@
-import { type DirectMessage, directMessageName } from "../shell/model/channel-lists";
+import type { DirectMessage } from "../../channels";
+import { directMessageName } from "../shell/model/channel-lists";
 
 export interface DmFilter {
   search: string;

@@ -1,7 +1,6 @@
 import { listOf, recordOf, requestJson, textOf } from "@core";
 import { useEffect, useRef, useState } from "react";
-import { cleanMessageText } from "../../channels";
-import type { DirectMessage } from "../shell/model/channel-lists";
+import { cleanMessageText, type DirectMessage } from "../../channels";
 
 /** The last message of a conversation. */
 export interface DmPreview {

@@ -1,9 +1,8 @@
 import { type AgentConfig, latePart } from "@core";
 import type { UserData } from "@shared/bridge";
 import { useCallback, useRef } from "react";
-import type { AskAgentItem, Channel, Skin } from "../../channels";
+import type { AskAgentItem, Channel, ListedChannel, Skin } from "../../channels";
 import { askAgentAboutMessage } from "./ask-agent-about-message";
-import type { ListedChannel } from "./model/channel-lists";
 import type { ChannelJump } from "./model/shell-view";
 
 const ChannelView = latePart(

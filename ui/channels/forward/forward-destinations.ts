@@ -1,5 +1,6 @@
-import { requestJson } from "@core";
+import { fetchShared } from "@core";
 import { z } from "zod";
+import { CHANNELS, DIRECT_MESSAGES } from "../record";
 
 const text = z.string().nullish().catch(null);
 const entry = z.object({
@@ -45,11 +46,11 @@ export const dmDestinations = (answer: unknown): ForwardDestination[] =>
   }));
 
 /** Channels, then people. A list that cannot be read contributes nothing. */
-export async function loadForwardDestinations(signal?: AbortSignal): Promise<ForwardDestination[]> {
+export async function loadForwardDestinations(): Promise<ForwardDestination[]> {
   const [channels, dms] = await Promise.all(
-    ["/api/channels", "/api/dms"].map((path) => requestJson(path, { signal }).catch(() => null)),
+    [CHANNELS, DIRECT_MESSAGES].map((query) => fetchShared(query, "all").catch(() => [])),
   );
-  return [...channelDestinations(channels), ...dmDestinations(dms)];
+  return [...channelDestinations({ channels }), ...dmDestinations({ dms })];
 }
 
 export function findDestinations(destinations: readonly ForwardDestination[], query: string): ForwardDestination[] {

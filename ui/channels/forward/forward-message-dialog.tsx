@@ -46,7 +46,7 @@ async function sendTo({ slug }: ForwardDestination, text: string): Promise<boole
 /** Posts a quoted copy of a message into another channel or a direct message. */
 export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
   const { message, sourceChannelSlug, sourceChannelName, onClose, onForwarded } = props;
-  const { value: destinations } = useLoaded("destinations", (_, signal) => loadForwardDestinations(signal));
+  const { value: destinations } = useLoaded("destinations", loadForwardDestinations);
   const [query, setQuery] = useState("");
   const [note, setNote] = useState("");
   const [chosen, setChosen] = useState<ForwardDestination | null>(null);

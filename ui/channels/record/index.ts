@@ -1,4 +1,5 @@
 export * from "./channel";
+export * from "./channel-lists";
 export * from "./history";
 export * from "./message";
 export * from "./message-text";

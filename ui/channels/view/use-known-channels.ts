@@ -1,28 +1,13 @@
-import { requestJson } from "@core";
-import { useEffect, useMemo, useState } from "react";
-import type { KnownChannel } from "../record";
+import { useLoaded } from "@core";
+import { useMemo } from "react";
+import { CHANNELS, type KnownChannel } from "../record";
 
-const isChannelList = (answer: unknown): answer is { channels: KnownChannel[] } =>
-  typeof answer === "object" && answer !== null && "channels" in answer && Array.isArray(answer.channels);
+const NONE: readonly KnownChannel[] = [];
 
-/** The channels that text may refer to: the shell's list, else an own one. */
+/** The channels that text may refer to: the given ones, else all. Without a list, references stay plain text. */
 export function useKnownChannels(given: KnownChannel[] | undefined) {
-  const [own, setOwn] = useState<KnownChannel[]>([]);
-  const isGiven = given !== undefined;
-  useEffect(() => {
-    if (isGiven) return;
-    const leave = new AbortController();
-    requestJson("/api/channels?includePublic=1", { signal: leave.signal }).then(
-      (answer) => {
-        if (isChannelList(answer)) setOwn(answer.channels);
-      },
-      // Without the list, references to channels stay plain text.
-      () => undefined,
-    );
-    return () => leave.abort();
-  }, [isGiven]);
-
-  const known = given ?? own;
+  const own = useLoaded(given ? null : "all", CHANNELS).value;
+  const known = given ?? own ?? NONE;
   return useMemo(
     () => ({
       channels: known.map(({ name, slug, is_private }) => ({ name, slug, is_private })),

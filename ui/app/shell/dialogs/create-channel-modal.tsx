@@ -14,7 +14,7 @@ import {
 } from "@core";
 import { Hash } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { isChannel, type ListedChannel } from "../model/channel-lists";
+import { isChannel, type ListedChannel } from "../../../channels";
 
 export interface CreateChannelModalProps {
   onClose: () => void;

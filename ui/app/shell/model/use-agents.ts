@@ -3,15 +3,14 @@ import {
   type AgentConfig,
   type AgentRecord,
   BUILT_IN_ORCHESTRATOR,
-  fetchShared,
   ORCHESTRATOR_SLUG,
   parseAgents,
   useAgentRecords,
   withAgentChanges,
 } from "@core";
 import { useCallback, useEffect, useState } from "react";
-import type { ListStatus } from "./use-channel-lists";
-import { type Loader, useRefreshOnFocus } from "./use-refresh-on-focus";
+import { useListStatus } from "./use-list-status";
+import { loaderOf, useRefreshOnFocus } from "./use-refresh-on-focus";
 
 const GENERAL_SLUG = "general";
 /** After this the rest of the screen no longer waits for the list; it comes when the server gets round to it. */
@@ -30,28 +29,18 @@ export function pickAgent(agents: readonly AgentConfig[], wanted: string): Agent
   );
 }
 
-export interface AgentListStatus extends ListStatus {
-  /** Nobody knows yet whether there are any. */
-  isAwaited: boolean;
-}
-
 const allAgents = (records: readonly AgentRecord[]) => parseAgents({ agents: records });
 
-const loaders: readonly Loader[] = [
-  () =>
-    fetchShared(AGENT_RECORDS, "all").then(
-      () => true,
-      () => false,
-    ),
-];
+const LOADERS = [loaderOf(AGENT_RECORDS)];
 
 /** The user's agents, and the one in front. `wantedSlug` comes with the page's address. */
 export function useAgents(wantedSlug: string | undefined) {
-  const [agents, { value, error, reload: load, change }] = useAgentRecords(allAgents);
+  const [agents, loaded] = useAgentRecords(allAgents);
+  const { value, change } = loaded;
+  const agentList = useListStatus(loaded);
   const [activeAgent, setActiveAgent] = useState<AgentConfig | null>(null);
   const [isPatient, setPatient] = useState(true);
-  const [isRetrying, setRetrying] = useState(false);
-  useRefreshOnFocus(loaders);
+  useRefreshOnFocus(LOADERS);
 
   useEffect(() => {
     const timer = setTimeout(setPatient, PATIENCE_MS, false);
@@ -76,12 +65,6 @@ export function useAgents(wantedSlug: string | undefined) {
     [change],
   );
 
-  const reload = useCallback(() => {
-    setRetrying(true);
-    void load().finally(() => setRetrying(false));
-  }, [load]);
-
-  const isAwaited = !value && (!error || isRetrying);
-  const agentList: AgentListStatus = { isAwaited, failed: !value && !isAwaited, reload };
-  return { agents, activeAgent, setActiveAgent, updateAgent, loading: isAwaited && isPatient, agentList };
+  const loading = agentList.isAwaited && isPatient;
+  return { agents, activeAgent, setActiveAgent, updateAgent, loading, agentList };
 }

@@ -1,8 +1,17 @@
-import { bridge, runWhenVisibleAfter } from "@core";
+import { bridge, fetchShared, runWhenVisibleAfter, type SharedQuery } from "@core";
 import { useEffect } from "react";
 
 /** Loads a list; false when it could not. */
 export type Loader = () => Promise<boolean>;
+
+/** For a list that several screens share. */
+export const loaderOf =
+  (query: SharedQuery<"all", unknown>): Loader =>
+  () =>
+    fetchShared(query, "all").then(
+      () => true,
+      () => false,
+    );
 
 const RETRY_MS = 15_000;
 

@@ -7,9 +7,8 @@ import {
   usePlaceTaker,
   windowStore,
 } from "@core";
-import type { Skin } from "../../../channels";
+import { isChannel, type Skin } from "../../../channels";
 import { markTaskWatchEventsRead } from "../notices";
-import { isChannel } from "./channel-lists";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
 import { useWindowEvents } from "./use-window-events";

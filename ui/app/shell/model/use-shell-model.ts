@@ -2,9 +2,9 @@ import { type AgentConfig, BUILT_IN_ORCHESTRATOR, ORCHESTRATOR_SLUG } from "@cor
 import { useMemo, useState } from "react";
 import type { Skin } from "../../../channels";
 import { useAgentPanel } from "./use-agent-panel";
-import type { AgentListStatus } from "./use-agents";
 import { useChannelLists } from "./use-channel-lists";
 import { useEmbeddedViews } from "./use-embedded-views";
+import type { AwaitedListStatus } from "./use-list-status";
 import { useLostChannel } from "./use-lost-channel";
 import { usePlaceToReturnTo } from "./use-place-to-return-to";
 import { useShellHandOffs } from "./use-shell-hand-offs";
@@ -18,7 +18,7 @@ export interface ShellProps {
   onAgentSelect: (agent: AgentConfig) => void;
   onAgentUpdated: (agent: AgentConfig) => void;
   /** Why there may be no agents. */
-  agentList: AgentListStatus;
+  agentList: AwaitedListStatus;
   /** By channel slug. */
   channelUnreads: Readonly<Record<string, number>>;
   activityUnread: number;

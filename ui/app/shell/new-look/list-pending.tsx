@@ -1,6 +1,6 @@
 import { Bones, Icon } from "@core";
 import { CircleAlert } from "lucide-react";
-import type { ListStatus } from "../model/use-channel-lists";
+import type { ListStatus } from "../model/use-list-status";
 
 /** A list that is on its way, or did not come. It is asked for again by itself; the button only hastens it. */
 export const ListPending = ({ list }: { list: ListStatus }) =>

@@ -5,7 +5,7 @@ import { DraftsView } from "../../sidebar";
 import { ChannelArea, type ChannelAreaProps } from "../channel-area";
 import { directMessageName, withShownName } from "../model/channel-lists";
 import { NEW_CHAT_COMMANDS } from "../model/slash-commands";
-import type { ListStatus } from "../model/use-channel-lists";
+import type { ListStatus } from "../model/use-list-status";
 import { VIEWS } from "../views";
 import { AgentArea } from "./agent-area";
 import type { NewLookModel } from "./use-new-look-model";

@@ -17,7 +17,7 @@ import {
 } from "@core";
 import { PencilLine } from "lucide-react";
 import { type FormEvent, useDeferredValue, useState } from "react";
-import { type DirectMessage, isChannel } from "../../shell/model/channel-lists";
+import { type DirectMessage, isChannel } from "../../../channels";
 import { useLatest } from "../rows/use-latest";
 
 interface ListedPerson {
