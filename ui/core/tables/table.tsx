@@ -60,7 +60,7 @@ const READY = { value: true, error: null, loading: false, reload: () => undefine
 
 /**
  * A table of any length, in its four states. Arrows lead from a row's control to the same one of the next row; the head
- * stays in view below what is `--stuck` above it.
+ * stays in view.
  */
 export function Table<T>({ loaded = READY, empty, ...table }: TableProps<T>) {
   const titles = table.columns.map(({ title }) => title);
