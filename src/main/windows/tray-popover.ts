@@ -1,3 +1,4 @@
+// The window; its page is `ui/app/root/tray-popover.tsx`.
 import { messageOf } from "../../shared/message-of";
 import { desktop, type Rect, type ShellWindow, type Tray } from "../../shell";
 import { bestEffort } from "../best-effort";
