@@ -1,7 +1,9 @@
-// Who may import what: the folders of this project and what each may know. Exits with 1 and a line for each breach.
+// Who may import what, and whose look a style sheet may change: the folders of this project and what each may know.
+// Exits with 1 and a line for each breach.
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve } from "node:path";
 import { root } from "./setup.mjs";
+import { findStrayStyles } from "./style-owners.mjs";
 
 const groups = ["channels", "agents", "work", "code", "apps", "personal", "console"];
 const groupIndexes = (but) => groups.filter((group) => group !== but).map((group) => `ui/${group}/index`);
@@ -74,5 +76,6 @@ for (const group of groups) {
   breaches.push(`a circle of groups: ${steps.join(", ")}`);
   break;
 }
+breaches.push(...findStrayStyles(root));
 for (const breach of breaches) console.error(breach);
 process.exit(breaches.length ? 1 : 0);

@@ -15,7 +15,6 @@ import { ChatPage } from "./root/routes";
 import { themeModeMirror } from "./root/stored-theme";
 import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
 import { WindowTree } from "./root/window-tree";
-import "./root/root.css";
 
 /** By then the first screen stands, unless the machine is slow: and then it has no quiet moments. */
 const SETTLED_MS = 1000;

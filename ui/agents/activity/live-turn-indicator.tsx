@@ -56,6 +56,7 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
   const now = Date.now();
   const { state, silentForSec } = turnLiveness({ ...props, anchorAt: startedAt }, now);
   const isWarning = state === "no-signal" || state === "connection-lost";
+  const needsLook = isWarning || state === "waiting";
 
   const details = [
     formatElapsed(now - startedAt),
@@ -66,17 +67,13 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
 
   return (
     <>
-      <div
-        className={mergeClassNames("turn", (isWarning || state === "waiting") && "attention")}
-        data-skin={skin}
-        data-state={state}
-      >
+      <div className={mergeClassNames("turn", needsLook && "attention")} data-skin={skin} data-state={state}>
         <span className="dots" aria-hidden="true">
           <i />
           <i />
           <i />
         </span>
-        <span className="turn-line grow">
+        <span className={mergeClassNames("turn-line grow", needsLook && "tone-attention")}>
           <b className="bot">{name}</b> {verbOf(state, awaits, received)}{" "}
           {/* A screen reader would count the seconds aloud. */}
           <span aria-live="off">

@@ -63,7 +63,7 @@ function Segment({ segment, messageId, status, isEnd }: SegmentProps) {
       return <ToolPart part={segment.part} reply={status} />;
     case "calls":
       return (
-        <div className="calls">
+        <div className="calls ends-line">
           {segment.parts.map((part, index) =>
             part.type === "tool-call" && isInOssenView ? (
               <OssenToolFrame

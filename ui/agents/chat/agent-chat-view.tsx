@@ -14,6 +14,7 @@ import { WorkspaceFramesReporter } from "../workspace-frames";
 import { type AgentConversationProps, headerSkin } from "./agent-conversation-props";
 import { useChatPrefill } from "./use-chat-prefill";
 import { useChatThreadTurns } from "./use-chat-thread-turns";
+import "./agent-chat.css";
 
 const AgentSettingsTabBody = lazy(async () => ({
   default: (await import("../agent-header/agent-settings-tab-body")).AgentSettingsTabBody,

@@ -69,7 +69,7 @@ export function RichBlockTable(props: RichBlockTableProps) {
   const hasHead = columns.some(({ label }) => label !== "" && label !== null && label !== undefined);
   const reachable = region ? { role: "region", tabIndex: 0, "aria-label": title || "Table" } : {};
   const table = (
-    <div className={mergeClassNames("table scroll", classes.wrap)} {...reachable}>
+    <div className={mergeClassNames("table scroll block-rows", classes.wrap)} {...reachable}>
       <table className={classes.table}>
         {hasHead && (
           <thead className={classes.head}>

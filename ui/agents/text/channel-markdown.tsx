@@ -5,7 +5,6 @@ import { type BlockAction, RichBlockView } from "../rich-blocks";
 import { markdownPieces } from "./markdown-pieces";
 import { MarkdownText } from "./markdown-text";
 import { type MessageContext, MessageTextContext } from "./message-context";
-import "./message-text.css";
 import { keepUnchanged, type MessageSegment, readMessage } from "./read-message";
 
 export interface ChannelMarkdownProps extends Omit<MessageContext, "artifacts"> {

@@ -1,6 +1,7 @@
 import { Button } from "@core";
 import { type ComponentProps, type MouseEvent, useState } from "react";
 import { imageAddress, imageLoadPolicy } from "./link-policy";
+import "./safe-image.css";
 
 export type SafeImageProps = ComponentProps<"img">;
 

@@ -46,7 +46,7 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
   });
 
   return (
-    <div className={mergeClassNames("members", !embedded && "members-col narrow scroll")}>
+    <div className={mergeClassNames("members-panel", !embedded && "members-col narrow scroll")}>
       {writes.error && (
         <Banner tone="danger" onDismiss={writes.clearError}>
           {writes.error}

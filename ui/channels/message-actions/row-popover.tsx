@@ -1,6 +1,7 @@
 import { OverlayLayer, useOverlayPosition } from "@core";
 import { type ReactNode, useRef } from "react";
 import { MORE_BUTTON_SELECTOR } from "./message-hover-toolbar";
+import "./message-actions.css";
 
 export interface RowPopoverProps {
   anchor: Element;

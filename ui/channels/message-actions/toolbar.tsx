@@ -1,6 +1,7 @@
 import { mergeClassNames, Tooltip } from "@core";
 import type { ReactNode } from "react";
 import { useToolbarRovingFocus } from "./use-toolbar-roving-focus";
+import "./message-actions.css";
 
 export interface ToolbarProps {
   /** Keeps it on show while something that it opened is there. */

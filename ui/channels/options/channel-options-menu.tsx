@@ -15,6 +15,7 @@ import { useToolbarRovingFocus } from "../message-actions/use-toolbar-roving-foc
 import { type ChannelOptionsProps, type CopiedPart, channelOptionsItems } from "./channel-options";
 import { notificationLevelItems, PLAIN_LEVEL_OPTIONS } from "./notification-level";
 import { useNotificationLevel } from "./use-notification-level";
+import "../message-actions/message-actions.css";
 
 const COPIED_LABELS: Record<CopiedPart, string> = { name: "Copied name", link: "Copied link" };
 

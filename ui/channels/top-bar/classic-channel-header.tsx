@@ -15,7 +15,7 @@ export function ClassicChannelHeader(props: ChannelBarProps) {
   };
   return (
     <>
-      <header className="screen-head">
+      <header className="screen-head channel-head">
         <h2 className="head-title">
           <ChannelMark channel={channel} />
           <span className="cut">{channel.name}</span>

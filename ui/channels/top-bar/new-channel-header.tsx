@@ -31,7 +31,7 @@ export function NewChannelHeader(props: ChannelBarProps) {
 
   return (
     <>
-      <header className="screen-head">
+      <header className="screen-head channel-head">
         <ChannelTitle ref={title} channel={channel} onOpen={details && openDetails} />
         <span className="head-topic grow cut" title={topic}>
           {topic}

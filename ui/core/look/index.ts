@@ -1,6 +1,8 @@
 import "./fonts.css";
 import "./tokens.css";
 import "./look.css";
+import "./text.css";
+import "./classic.css";
 
 export * from "./announce";
 export * from "./avatar";

@@ -24,7 +24,7 @@ import { actorUnreadCounts } from "./actor-filter";
 import { ActorFilterToggle } from "./actor-filter-toggle";
 import { DayList } from "./day-list";
 import { type ActivityFeedModel, useActivityFeed } from "./use-activity-feed";
-import "../frame/frame.css";
+import "../personal.css";
 import "./activity.css";
 
 export interface ActivityFeedProps {

@@ -2,7 +2,7 @@ import { Icon, IconButton, SkinnedHost, takeLostFocus } from "@core";
 import { ArrowLeft, type LucideIcon } from "lucide-react";
 import type { ReactNode, Ref } from "react";
 import { useNavigate } from "react-router";
-import "./frame.css";
+import "../personal.css";
 
 export interface PersonalScreenProps {
   /** The class of the host. */

@@ -25,7 +25,6 @@ import type { ShellDialog } from "./shell-dialogs";
 import { ShellMain } from "./shell-main";
 import { ShellSidebar } from "./shell-sidebar";
 import { useNewLookModel } from "./use-new-look-model";
-import "./new-look.css";
 
 const ShellDialogs = latePart(() => import("./shell-dialogs").then((module) => module.ShellDialogs));
 

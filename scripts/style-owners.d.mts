@@ -1,0 +1,1 @@
+export function findStrayStyles(root: string): string[];
