@@ -8,7 +8,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import type { Browser, Page } from "puppeteer-core";
 import type { RunningEngine } from "../engine";
-import { attach, mainPage } from "../scripts/picture.mjs";
+import { attach, mainPage } from "../scripts/attach.mjs";
 import type { QorBridge } from "../src/shared/bridge";
 import type { RequestMember } from "../src/shared/bridge-requests";
 

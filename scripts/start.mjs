@@ -1,10 +1,11 @@
 // `npm start` and `npm run dev`: the local engine with its sample workspace, and the client.
 import { fork } from "node:child_process";
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer as createPortFinder } from "node:net";
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { buildAll } from "./build.mjs";
+import { openEngine } from "./local-engine.mjs";
 import { ensureBrowser, ensurePackages, root, stop } from "./setup.mjs";
+import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
 await ensurePackages();
@@ -23,31 +24,7 @@ function end(code = 0) {
 }
 process.on("SIGINT", () => end());
 process.on("SIGTERM", () => end());
-// Ending npm alone would otherwise leave the engine and the client behind.
-const parent = process.ppid;
-setInterval(() => process.ppid === parent || end(), 1000).unref();
-
-/** The engine of another start in this folder, when it still answers: two starts open one client. */
-const runningFile = join(home, "running.json");
-async function runningEngine() {
-  try {
-    const { url } = JSON.parse(readFileSync(runningFile, "utf8"));
-    const answer = await fetch(`${url}/api/health`, { signal: AbortSignal.timeout(2000) });
-    return answer.ok ? url : null;
-  } catch {
-    return null;
-  }
-}
-
-function freePort() {
-  return new Promise((resolve, reject) => {
-    const finder = createPortFinder().on("error", reject);
-    finder.listen(0, "127.0.0.1", () => {
-      const { port } = finder.address();
-      finder.close(() => resolve(port));
-    });
-  });
-}
+void whenStarterEnds(end);
 
 /** Starts one of the built programs; both tell their first news over the process channel. */
 function startProgram(name, args, env) {
@@ -60,18 +37,13 @@ function startProgram(name, args, env) {
   return { child, ready };
 }
 
-let engineUrl = process.env.QOR_ENGINE_URL ?? (await runningEngine());
-if (engineUrl && !process.env.QOR_ENGINE_URL) console.log("Tamberlyn runs already; its window comes to the front.");
+let engineUrl = process.env.QOR_ENGINE_URL;
 if (!engineUrl) {
-  const engine = startProgram("engine", ["--data", join(home, "engine")]);
-  const news = await engine.ready;
-  if (!news) stop("The local engine did not start; it says why above.");
-  engineUrl = news.url;
-  writeFileSync(runningFile, JSON.stringify({ url: engineUrl }));
-  engine.child.on("exit", () => {
-    rmSync(runningFile, { force: true });
-    if (!ending) console.log("The local engine has ended; the client reconnects when it is back.");
-  });
+  const start = (args) => startProgram("engine", args);
+  const engine = await openEngine(home, { start, isEnding: () => ending });
+  if (!engine) stop("The local engine did not start; it says why above.");
+  if (engine.wasRunning) console.log("Tamberlyn runs already; its window comes to the front.");
+  engineUrl = engine.url;
 }
 
 const env = {
@@ -90,8 +62,10 @@ if (isDev) {
 const isHeadless =
   process.env.QOR_HEADLESS === "1" ||
   (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
-if (isHeadless)
-  Object.assign(env, { QOR_HEADLESS: "1", QOR_DEBUG_PORT: process.env.QOR_DEBUG_PORT ?? String(await freePort()) });
+if (isHeadless) {
+  console.log("There is no display, so the client runs without a window.");
+  Object.assign(env, { QOR_HEADLESS: "1", QOR_PICTURE: join(home, "window.png") });
+}
 
 const client = startProgram(
   "host",
@@ -103,12 +77,3 @@ client.child.on("exit", (code) => {
   // The page server of development keeps the process alive otherwise.
   setTimeout(() => process.exit(), 1000).unref();
 });
-
-if (isHeadless) {
-  const { takePicture } = await import("./picture.mjs");
-  const file = join(home, "window.png");
-  console.log("There is no display, so the client runs without a window.");
-  takePicture(Number(env.QOR_DEBUG_PORT), file)
-    .then(() => console.log(`A picture of its window: ${file}`))
-    .catch((error) => ending || console.log(`No picture of its window could be taken: ${error.message}`));
-}

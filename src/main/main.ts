@@ -11,8 +11,8 @@ const appRoot = resolve(fileURLToPath(import.meta.url), "../../..");
 // What fails in the background must not take every window with it.
 for (const event of ["unhandledRejection", "uncaughtException"])
   process.on(event, (reason) => log.error("[qor-desktop] Unhandled failure:", reason));
-// The end of a desktop session, or Ctrl+C, ends the application as its menu does.
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => desktop().app.quit());
+// The end of a desktop session, of whoever started it as a child, or Ctrl+C, ends the application as its menu does.
+for (const event of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(event, () => desktop().app.quit());
 
 try {
   installDesktop(

@@ -1,6 +1,7 @@
 import { rm, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { messageOf } from "../shared/message-of";
 import { Push } from "./bridge/push";
 import { BrowserProcess } from "./browser/browser-process";
 import { type BridgeRequest, letFail } from "./browser/live-page";
@@ -9,6 +10,7 @@ import { Panels } from "./drawn/panels";
 import { writePicture, writeText } from "./drawn/write-clipboard";
 import { createKeychain, fileKeyStore, systemKeyStore } from "./keychain";
 import { PageMenus } from "./page-menus";
+import { takePicture } from "./picture";
 import { RequestRegistry } from "./requests";
 import { DesktopApp } from "./shell-app";
 import { PRODUCT_NAME, readSettings, type ShellOptions } from "./shell-settings";
@@ -123,6 +125,16 @@ export function createShell(options: ShellOptions): Shell {
     }
   }
 
+  async function showPicture({ opened }: DesktopWindow, file: string | null): Promise<void> {
+    if (!opened || !file) return;
+    try {
+      await takePicture(opened.live, file);
+      notice(`A picture of the window: ${file}`);
+    } catch (error) {
+      if (!app.isQuitting) notice(`No picture of the window could be taken: ${messageOf(error)}`);
+    }
+  }
+
   async function copyImage(page: ShellPage, x: number, y: number): Promise<void> {
     const opened = ofPage(page)?.opened;
     const url = menus.pictureAt(page, x, y);
@@ -178,6 +190,12 @@ export function createShell(options: ShellOptions): Shell {
       const window = new DesktopWindow(windowOptions, around);
       // Not every system tells of a change; whoever made one comes back from its settings.
       window.on("focus", () => void readSystemTheme());
+      if (window.kind === "main" && settings.picture) {
+        const stopWaiting = window.on("loaded", () => {
+          stopWaiting();
+          void showPicture(window, settings.picture);
+        });
+      }
       open.add(window);
       return window;
     },

@@ -30,6 +30,8 @@ export interface ShellSettings {
   keyringFile: string | null;
   updateFeed: string | null;
   desktopBus: string | null;
+  /** Where a picture of the first page is written. */
+  picture: string | null;
 }
 
 export const homeFolder = (env: NodeJS.ProcessEnv) => env.HOME || env.USERPROFILE || homedir();
@@ -57,6 +59,7 @@ export function readSettings(options: ShellOptions): ShellSettings {
     engineUrl: env.QOR_ENGINE_URL || null,
     keyringFile: env.QOR_KEYRING_FILE || null,
     updateFeed: env.QOR_UPDATE_FEED || null,
+    picture: env.QOR_PICTURE || null,
     desktopBus: (process.platform === "linux" && env.QOR_DESKTOP_BUS) || null,
   };
 }

@@ -115,20 +115,44 @@ export class LivePage {
     session.on("Inspector.targetCrashed", () => letFail(session.send("Page.reload")));
   }
 
-  private async adopt(session: CDPSession): Promise<void> {
-    this.sessions.add(session);
-    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+  /** Holds up whatever the page starts until it is watched too. */
+  private holdChildren(session: CDPSession): Promise<unknown> {
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { type, url } }) => {
       const child = session.connection()?.session(sessionId);
-      if (!child || (targetInfo.type === "worker" && !this.options.allowsWorker(targetInfo.url))) return;
-      if (targetInfo.type === "iframe") letFail(this.adopt(child));
+      if (!child) return;
+      if (type === "worker") {
+        if (this.options.allowsWorker(url)) letFail(this.startWorker(child));
+        return;
+      }
+      if (type === "iframe") letFail(this.adopt(child));
       letFail(child.send("Runtime.runIfWaitingForDebugger"));
     });
+    return session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+  }
+
+  /**
+   * The page's guard sees no request of a worker, so a worker reads no files at all: the page hands it what it needs. One
+   * that cannot be kept from them never runs.
+   */
+  private async startWorker(worker: CDPSession): Promise<void> {
+    const files = "file:*";
+    await Promise.all([
+      this.holdChildren(worker),
+      worker.send("Network.enable"),
+      // Browsers know the one list or the other, by their age.
+      worker.send("Network.setBlockedURLs", { urls: [files], urlPatterns: [{ urlPattern: files, block: true }] }),
+    ]);
+    await worker.send("Runtime.runIfWaitingForDebugger");
+  }
+
+  private async adopt(session: CDPSession): Promise<void> {
+    this.sessions.add(session);
     session.on("Target.detachedFromTarget", ({ sessionId }) => {
       const child = [...this.sessions].find((known) => known.id() === sessionId);
       if (child) this.sessions.delete(child);
     });
     await Promise.all([
-      session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      this.holdChildren(session),
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       ...this.setups.map((setUp) => setUp(session)),

@@ -108,6 +108,23 @@ test.each([
   rmSync(elsewhere, { recursive: true });
 });
 
+test("lets no worker of the page read files, whatever code it runs and however deep it lies", async () => {
+  writeFileSync(join(desk.folder, "private.json"), `"secret"`);
+  const file = JSON.stringify(pathToFileURL(join(desk.folder, "private.json")).href);
+  const attempts = `Promise.allSettled([
+    fetch(${file}).then((answer) => answer.text()),
+    import(${file}, { with: { type: "json" } }),
+    import("data:text/javascript,export default await (await fetch('" + ${file} + "')).text()"),
+  ]).then((all) => postMessage(all.map(({ status }) => status)))`;
+  const nest = `new Worker(URL.createObjectURL(new Blob([${JSON.stringify(attempts)}]))).onmessage = ({ data }) => postMessage(data)`;
+  for (const [name, script] of Object.entries({ "reader.js": attempts, "nest.js": nest })) {
+    writeFileSync(join(desk.folder, name), script);
+    const url = JSON.stringify(pathToFileURL(join(desk.folder, name)).href);
+    const outcome = `new Promise((resolve) => { new Worker(${url}).onmessage = ({ data }) => resolve(data) })`;
+    expect(await inPage(window, outcome)).toEqual(["rejected", "rejected", "rejected"]);
+  }
+});
+
 test("gives the page no workers that nobody could watch", async () => {
   expect(await inPage(window, "typeof SharedWorker")).toBe("undefined");
 });

@@ -1,4 +1,4 @@
-// Pictures of a running client whose browser has its debugging port open (QOR_DEBUG_PORT).
+// The window of a running client whose browser has its debugging port open (QOR_DEBUG_PORT).
 import puppeteer from "puppeteer-core";
 
 const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -26,13 +26,4 @@ export async function mainPage(browser, { timeout = 30_000 } = {}) {
     if (Date.now() > end) throw new Error("the main window did not open");
     await wait(200);
   }
-}
-
-export async function takePicture(port, file) {
-  const browser = await attach(port);
-  const page = await mainPage(browser);
-  await page.waitForSelector("#root > *", { timeout: 30_000 });
-  await wait(1500);
-  await page.screenshot({ path: file });
-  await browser.disconnect();
 }

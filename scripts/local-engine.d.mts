@@ -1,0 +1,14 @@
+import type { ChildProcess } from "node:child_process";
+
+export interface EngineAddresses {
+  url: string;
+  httpsUrl: string;
+}
+
+export function openEngine(
+  home: string,
+  program: {
+    start(args: string[]): { child: ChildProcess; ready: Promise<EngineAddresses | null> };
+    isEnding(): boolean;
+  },
+): Promise<{ url: string; wasRunning: boolean } | null>;

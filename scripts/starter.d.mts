@@ -1,0 +1,1 @@
+export function whenStarterEnds(call: () => void): Promise<void>;
