@@ -35,6 +35,25 @@ interface KeyedCommand {
 
 const text = z.string().min(1);
 
+/** A change that its sender may repeat until it is acknowledged, such as one that went into a dead connection. */
+const change = (contentOf: KeyedCommand["content"], run: (command: Command) => void): KeyedCommand => ({
+  minutes: 60,
+  content: contentOf,
+  apply(command, acknowledge) {
+    acknowledge();
+    run(command);
+  },
+});
+
+const reaction = (given: boolean) =>
+  change(
+    ({ messageId, emoji }) => [messageId, emoji],
+    ({ engine, channel, person, frame }) => {
+      const { messageId, emoji } = parse({ messageId: text, emoji: z.string().min(1).max(64) }, frame);
+      react(engine, channel, person, messageId, emoji, given);
+    },
+  );
+
 const keyedCommands: Record<string, KeyedCommand> = {
   message: {
     commandType: "channel.message",
@@ -87,6 +106,27 @@ const keyedCommands: Record<string, KeyedCommand> = {
       engine.turns.stop(channel, agentSlug, parentId ?? null, person);
     },
   },
+  react: reaction(true),
+  unreact: reaction(false),
+  message_edit: change(
+    ({ messageId, content }) => [messageId, content],
+    ({ engine, channel, person, frame }) => {
+      const { messageId, content } = parse({ messageId: text, content: z.string() }, frame);
+      editMessage(engine, channel, person, messageId, content);
+    },
+  ),
+  message_delete: change(
+    ({ messageId }) => messageId,
+    ({ engine, channel, person, frame }) => {
+      const { messageId } = parse({ messageId: text }, frame);
+      const message = messageById(engine.store, messageId);
+      if (message?.channel_id !== channel.id) return;
+      if (message.author_id !== person.id && !isChannelAdmin(engine, person, channel))
+        throw notAllowed("Only its author or a channel admin can delete a message.");
+      refuseClosed(engine, channel);
+      deleteMessage(engine, channel, messageId);
+    },
+  ),
 };
 
 const steer =
@@ -94,31 +134,9 @@ const steer =
   ({ engine, channel, frame }: Command) =>
     engine.turns.sessions.steer(channel.id, parse({ sessionId: text }, frame).sessionId, action);
 
-const reaction =
-  (given: boolean) =>
-  ({ engine, channel, person, frame }: Command) => {
-    const { messageId, emoji } = parse({ messageId: text, emoji: z.string().min(1).max(64) }, frame);
-    react(engine, channel, person, messageId, emoji, given);
-  };
-
 const plainCommands: Record<string, (command: Command) => void> = {
   typing({ engine, channel, person }) {
     engine.hub.tell(channel.id, { type: "typing", userId: person.id, userName: person.name }, person.id);
-  },
-  react: reaction(true),
-  unreact: reaction(false),
-  message_edit({ engine, channel, person, frame }) {
-    const { messageId, content } = parse({ messageId: text, content: z.string() }, frame);
-    editMessage(engine, channel, person, messageId, content);
-  },
-  message_delete({ engine, channel, person, frame }) {
-    const { messageId } = parse({ messageId: text }, frame);
-    const message = messageById(engine.store, messageId);
-    if (message?.channel_id !== channel.id) return;
-    if (message.author_id !== person.id && !isChannelAdmin(engine, person, channel))
-      throw notAllowed("Only its author or a channel admin can delete a message.");
-    refuseClosed(engine, channel);
-    deleteMessage(engine, channel, messageId);
   },
   session_pause: steer("pause"),
   session_resume: steer("resume"),

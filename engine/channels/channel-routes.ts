@@ -99,8 +99,11 @@ export function registerChannels(api: Api, engine: Engine): void {
     const channel = managedChannel(engine, person, params.slug);
     refuseClosed(engine, channel);
     const { description } = body({ description: z.string().max(250).nullish() });
-    if (description !== undefined)
-      store.run("UPDATE channels SET description = ? WHERE id = ?", description ?? "", channel.id);
+    if (description !== undefined && (description ?? "") !== channel.description)
+      store.write(() => {
+        store.run("UPDATE channels SET description = ? WHERE id = ?", description ?? "", channel.id);
+        hub.publish(channel.id, { type: "channel_updated", description: description ?? "", userId: person.id });
+      });
     return {};
   });
 
@@ -183,6 +186,7 @@ export const membersOf = (engine: Engine, channelId: string) =>
     .members(channelId)
     .map(({ last_read_at: _, email, ...member }) => ({ ...member, ...(email && { email }) }));
 
+/** Tells of a change of members: the channel, and the person, who has no socket there yet. */
 export function tellMembership(
   engine: Engine,
   channel: Channel,
@@ -191,4 +195,18 @@ export function tellMembership(
 ): void {
   const type = engine.agents.find(member.id) ? "agent" : "user";
   logActivity(engine, channel, { type: joined ? "member_joined" : "member_left", actor: { ...member, type } });
+  engine.hub.publish(channel.id, { type: "members_changed", memberId: member.id, memberName: member.name, joined });
+  if (type === "user") tellPersonOfMembership(engine, channel, member.id, joined);
+}
+
+/** Lets the person's client open or leave the channel at once. */
+export function tellPersonOfMembership(engine: Engine, channel: Channel, personId: string, joined: boolean): void {
+  const { id: channelId, slug: channelSlug, type: channelType } = channel;
+  engine.hub.tellPeople((userId) => userId === personId, {
+    type: "membership_changed",
+    channelId,
+    channelSlug,
+    channelType,
+    joined,
+  });
 }

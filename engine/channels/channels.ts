@@ -51,6 +51,8 @@ export interface NewMember {
 /** Paths where a channel's slug could stand. */
 const takenSlugs = new Set(["me", "discover", "unfurl", "attachment", "webhook"]);
 
+const pairOf = (one: string, other: string): string => [one, other].sort().join(" ");
+
 export class Channels {
   constructor(private readonly store: Store) {}
 
@@ -132,10 +134,13 @@ export class Channels {
     return this.store.run("DELETE FROM members WHERE channel_id = ? AND member_id = ?", channelId, memberId) > 0;
   }
 
+  knownDirectMessage(one: string, other: string): Channel | undefined {
+    return this.store.get<Channel>("SELECT * FROM channels WHERE dm_pair = ?", pairOf(one, other));
+  }
+
   /** The conversation of two people; it is made when they first write to each other. */
   directMessage(one: string, other: string, createdAt?: string): Channel {
-    const pair = [one, other].sort().join(" ");
-    const known = this.store.get<Channel>("SELECT * FROM channels WHERE dm_pair = ?", pair);
+    const known = this.knownDirectMessage(one, other);
     if (known) return known;
     const id = newId("ch");
     const channel = this.create({
@@ -147,7 +152,7 @@ export class Channels {
       createdBy: one,
       createdAt,
     });
-    this.store.run("UPDATE channels SET dm_pair = ? WHERE id = ?", pair, id);
+    this.store.run("UPDATE channels SET dm_pair = ? WHERE id = ?", pairOf(one, other), id);
     for (const person of [one, other]) this.addMember(id, { id: person, type: "user", joinedAt: createdAt });
     return channel;
   }

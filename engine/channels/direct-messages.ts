@@ -3,6 +3,7 @@ import type { Api } from "../core/api";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type ChannelRecord, channelFor, listChannels } from "./channel-list";
+import { tellPersonOfMembership } from "./channel-routes";
 
 const directMessage = (channel: ChannelRecord) => ({ ...channel, is_member: 1 });
 
@@ -19,7 +20,13 @@ export function registerDirectMessages(api: Api, engine: Engine): void {
     const peer = people.byId(body({ userId: z.string() }).userId);
     if (peer?.status !== "active") throw notFound("person");
     if (peer.id === person.id) throw new Refusal(400, "Choose somebody else to write to.");
-    const { id } = store.write(() => channels.directMessage(person.id, peer.id));
+    const { id } = store.write(() => {
+      const known = channels.knownDirectMessage(person.id, peer.id);
+      if (known) return known;
+      const made = channels.directMessage(person.id, peer.id);
+      tellPersonOfMembership(engine, made, peer.id, true);
+      return made;
+    });
     const channel = channelFor(store, person.id, id);
     if (!channel) throw notFound("channel");
     return { dm: directMessage(channel) };

@@ -27,6 +27,20 @@ export function registerMembers(api: Api, engine: Engine): void {
       if (channels.addMember(channel.id, member)) tellMembership(engine, channel, { id: member.id, name }, true);
     });
 
+  /** Tells who can decide how many wait to be let in; `asking` is the name of who just came. */
+  const tellOfRequests = (channel: Channel, asking?: string) =>
+    hub.tellPeople(
+      (userId) => people.byId(userId)?.role === "admin" || channels.member(channel.id, userId)?.role === "admin",
+      {
+        type: "join_requests_changed",
+        channelId: channel.id,
+        channelSlug: channel.slug,
+        channelName: channel.name,
+        pending: requests.list(channel.id).filter(({ status }) => status === "pending").length,
+        ...(asking && { asking }),
+      },
+    );
+
   api.user("POST /api/channels/:slug/members", ({ person, params, body }) => {
     const channel = managedChannel(engine, person, params.slug);
     refuseClosed(engine, channel);
@@ -90,11 +104,14 @@ export function registerMembers(api: Api, engine: Engine): void {
       .list(channel.id)
       .some(({ userId, status }) => userId === person.id && status === "pending");
     if (!isAsked)
-      requests.put(channel.id, {
-        id: newId("join"),
-        userId: person.id,
-        status: "pending",
-        createdAt: new Date().toISOString(),
+      store.write(() => {
+        requests.put(channel.id, {
+          id: newId("join"),
+          userId: person.id,
+          status: "pending",
+          createdAt: new Date().toISOString(),
+        });
+        tellOfRequests(channel, person.name);
       });
     return { status: "requested" };
   });
@@ -120,6 +137,7 @@ export function registerMembers(api: Api, engine: Engine): void {
     store.write(() => {
       requests.put(channel.id, { ...request, status });
       if (status === "approved" && asking) add(channel, { id: asking.id, type: "user" }, asking.name);
+      tellOfRequests(channel);
     });
     return {};
   };

@@ -38,14 +38,14 @@ export function registerMessages(api: Api, engine: Engine): void {
       ? repliesOf(store, messageIn(channel.id, parentId).id, count)
       : latestMessages(store, channel.id, count);
     return {
-      messages: messageRows(store, sort === "desc" ? found.reverse() : found),
+      messages: messageRows(store, sort === "desc" ? found.reverse() : found, person.id),
       capabilities: { threadBroadcast: true },
     };
   });
 
   api.user("GET /api/channels/:slug/messages/:id", ({ person, params }) => {
     const channel = readableChannel(engine, person, params.slug);
-    return { message: messageRows(store, [messageIn(channel.id, params.id)])[0] };
+    return { message: messageRows(store, [messageIn(channel.id, params.id)], person.id)[0] };
   });
 
   const thread = (person: Person, slug: string, id: string) => messageIn(readableChannel(engine, person, slug).id, id);
@@ -66,24 +66,32 @@ export function registerMessages(api: Api, engine: Engine): void {
     return { following };
   });
 
+  const tellOfPin = (channelId: string, messageId: string, isPinned: boolean) =>
+    engine.hub.publish(channelId, { type: "pins_changed", messageId, isPinned });
+
   api.user("POST /api/channels/:slug/messages/:id/pin", ({ person, params }) => {
     const channel = joinedChannel(engine, person, params.slug);
     const message = messageIn(channel.id, params.id);
     store.write(() => {
       const now = new Date().toISOString();
-      if (store.run("INSERT OR IGNORE INTO pins VALUES (?, ?, ?, ?)", message.id, channel.id, person.name, now))
-        logActivity(engine, channel, {
-          type: "message_pinned",
-          actor: { id: person.id, type: "user", name: person.name },
-          summary: excerpt(message.content),
-          message,
-        });
+      if (!store.run("INSERT OR IGNORE INTO pins VALUES (?, ?, ?, ?)", message.id, channel.id, person.name, now))
+        return;
+      logActivity(engine, channel, {
+        type: "message_pinned",
+        actor: { id: person.id, type: "user", name: person.name },
+        summary: excerpt(message.content),
+        message,
+      });
+      tellOfPin(channel.id, message.id, true);
     });
     return {};
   });
   api.user("DELETE /api/channels/:slug/messages/:id/pin", ({ person, params }) => {
     const channel = joinedChannel(engine, person, params.slug);
-    store.run("DELETE FROM pins WHERE message_id = ? AND channel_id = ?", params.id, channel.id);
+    store.write(() => {
+      if (store.run("DELETE FROM pins WHERE message_id = ? AND channel_id = ?", params.id, channel.id))
+        tellOfPin(channel.id, params.id, false);
+    });
     return {};
   });
   api.user("GET /api/channels/:slug/pins", ({ person, params }) => ({

@@ -93,18 +93,17 @@ interface Thread {
   last_at: string;
 }
 
-/** Messages with all that the pages show of them. */
-export function messageRows(store: Store, messages: Message[]) {
+/** Messages with all that the pages show a person of them. */
+export function messageRows(store: Store, messages: Message[], personId: string) {
   const ids = messages.map(({ id }) => id);
+  const known = (sql: string, ...values: string[]) =>
+    new Set(store.all<{ message_id: string }>(sql, JSON.stringify(ids), ...values).map((row) => row.message_id));
   const reactions = reactionsOf(store, ids);
   const files = filesOf(store, ids);
-  const pinned = new Set(
-    store
-      .all<{ message_id: string }>(
-        "SELECT message_id FROM pins WHERE message_id IN (SELECT value FROM json_each(?))",
-        JSON.stringify(ids),
-      )
-      .map((row) => row.message_id),
+  const pinned = known("SELECT message_id FROM pins WHERE message_id IN (SELECT value FROM json_each(?))");
+  const saved = known(
+    "SELECT message_id FROM bookmarks WHERE message_id IN (SELECT value FROM json_each(?)) AND user_id = ?",
+    personId,
   );
   const threads = store.all<Thread>(
     `SELECT parent_id, author_name, count(*) AS replies, max(created_at) AS last_at FROM messages
@@ -133,6 +132,8 @@ export function messageRows(store: Store, messages: Message[]) {
         : null,
       reply_authors: thread.map(({ author_name }) => author_name.replaceAll("|", " ")).join("|"),
       is_pinned: pinned.has(message.id),
+      is_bookmarked: saved.has(message.id),
+      edited_at: message.edited_at,
       attachments: files.filter((file) => file.message_id === message.id).map(({ message_id: _, ...file }) => file),
       reactions: reactions.get(message.id) ?? [],
       metadata: metadataOf(message),

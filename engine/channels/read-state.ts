@@ -14,7 +14,7 @@ interface ReadRow {
 }
 
 export function registerReadState(api: Api, engine: Engine): void {
-  const { store, channels } = engine;
+  const { store, channels, hub } = engine;
 
   const ownChannel = (person: Person, slug: string) => {
     const channel = readableChannel(engine, person, slug);
@@ -59,13 +59,17 @@ export function registerReadState(api: Api, engine: Engine): void {
     const channel = ownChannel(person, params.slug);
     const now = new Date().toISOString();
     // The last message may be dated a moment ahead of the clock.
-    const readAt = channel.last_message_at && channel.last_message_at > now ? channel.last_message_at : now;
+    const lastReadAt = channel.last_message_at && channel.last_message_at > now ? channel.last_message_at : now;
+    const before = channels.member(channel.id, person.id)?.last_read_at ?? "";
     store.run(
       "UPDATE members SET last_read_at = ?, marked_message_id = NULL, marked_at = NULL WHERE channel_id = ? AND member_id = ?",
-      readAt,
+      lastReadAt,
       channel.id,
       person.id,
     );
+    // Pages mark a channel at every look; the others care only when something new was read.
+    if (channel.last_message_at && before < channel.last_message_at)
+      hub.tell(channel.id, { type: "read_marker", userId: person.id, userName: person.name, lastReadAt }, person.id);
     return {};
   });
 
