@@ -1,12 +1,4 @@
-import {
-  type AppRailEntry,
-  areMissionsAvailable,
-  canActAsAdmin,
-  isFeatureEnabled,
-  openPlace,
-  type Place,
-  setFeatureFlag,
-} from "@core";
+import { type AppRailEntry, canActAsAdmin, isFeatureEnabled, openPlace, type Place, setFeatureFlag } from "@core";
 import {
   Blocks,
   Bookmark,
@@ -25,6 +17,7 @@ import {
   Users,
 } from "lucide-react";
 import { CONSOLE_NAV_GROUPS, mergeAppNavItems } from "../../console";
+import { areMissionsAvailable } from "../../work";
 import type { ProjectPaletteEntry } from "../sidebar";
 import { appSearchSlot } from "./app-search-slot";
 import type { ListedPlace } from "./listed-places";

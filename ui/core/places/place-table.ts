@@ -1,4 +1,4 @@
-import { getUiMode, isValidRunId } from "../session";
+import { getUiMode, isMissionId, isValidRunId } from "../session";
 import {
   activityHandOff,
   appConnectionHandOff,
@@ -25,7 +25,6 @@ export type PlaceTable = { readonly [Kind in PlaceKind]: PlaceRules<PlaceFields[
 
 const PROPOSAL_ID = /^[A-Za-z0-9_-]{1,64}$/;
 const DELIVERABLE_ID = /^[A-Za-z0-9_-]{4,64}$/;
-const MISSION_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const APP_ID = /^[a-z0-9]+([._-][a-z0-9]+)*$/i;
 
 const at = (path: string) => () => path;
@@ -70,7 +69,7 @@ export const PLACES: PlaceTable = {
     address: ({ id }) => (DELIVERABLE_ID.test(id) ? undefined : null),
     handOff: deliverableHandOff,
   },
-  mission: { address: ({ id = "" }) => (MISSION_ID.test(id) ? `/missions/${id.toLowerCase()}` : "/missions") },
+  mission: { address: ({ id = "" }) => (isMissionId(id) ? `/missions/${id.toLowerCase()}` : "/missions") },
   scheduled: { address: ({ id, isNew }) => withQuery("/scheduled", { task: id, new: isNew ? "1" : undefined }) },
   "agent-draft": {
     address: ({ id = "" }, isAdmin) =>

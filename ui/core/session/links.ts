@@ -15,3 +15,7 @@ export function parseMessageAnchor(text: string | null | undefined): MessageAnch
 }
 
 export const isValidRunId = (id: unknown): id is string => typeof id === "string" && RUN_ID.test(id);
+
+const MISSION_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+export const isMissionId = (id: unknown): id is string => typeof id === "string" && MISSION_ID.test(id);

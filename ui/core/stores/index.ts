@@ -5,7 +5,6 @@ export * from "./claude-access";
 export * from "./count-badge-text";
 export * from "./feature-flags";
 export * from "./home-conversations";
-export * from "./missions-available";
 export * from "./model-display-name";
 export * from "./muted-agents";
 export * from "./my-agents";

@@ -6,12 +6,12 @@ import {
   openPlace,
   tweakCssVariables,
   useIsDarkTheme,
-  useMissionsAvailable,
   useNewLookTweaks,
 } from "@core";
 import { useMemo, useState } from "react";
 import { isMember } from "../../../channels";
 import type { PreferenceSectionId } from "../../../personal";
+import { useMissionsAvailable } from "../../../work";
 import { useChannelDrafts } from "../../sidebar";
 import { UpdateCard } from "../about/update-card";
 import { type AccountActions, LiveRegion, Rail, TopBar, usePreferencesHotkey } from "../chrome";

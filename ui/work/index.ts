@@ -1,0 +1,3 @@
+/** What the shell and the other groups show of the work that agents do by themselves. */
+export { areMissionsAvailable } from "./missions/reading/missions-available";
+export { useMissionsAvailable } from "./missions/reading/use-missions-available";

@@ -1,0 +1,4 @@
+export * from "./group-mission-children";
+export * from "./mission-projection";
+export * from "./mission-status";
+export * from "./mission-text";
