@@ -20,6 +20,8 @@ import { AgentAccess } from "./people/agent-access";
 import { Agents } from "./people/agents";
 import { People } from "./people/people";
 import { Runs } from "./runs/runs";
+import { ScheduledTasks } from "./schedules/scheduled-tasks";
+import { Scheduler } from "./schedules/scheduler";
 import { Connectors } from "./tools/connectors";
 import { Lists } from "./tools/lists";
 
@@ -47,6 +49,8 @@ export class Engine {
   readonly turns: AgentTurns;
   readonly chats: Chats;
   readonly taskWork: TaskWork;
+  readonly scheduler: Scheduler;
+  readonly scheduledTasks: ScheduledTasks;
   private readonly lastingStreams = new Set<EventStream>();
   /** Where this engine can be reached; set once it listens. */
   readonly addresses = { http: "", https: "" };
@@ -61,6 +65,7 @@ export class Engine {
     readonly speed: number,
     /** Origins on this machine that connectors may call. */
     readonly letThrough: string[] = [],
+    clockAhead = 0,
   ) {
     this.secrets = readSecrets(folder);
     this.store = new Store(join(folder, "engine.db"));
@@ -83,6 +88,8 @@ export class Engine {
     this.turns = new AgentTurns(this);
     this.chats = new Chats(this);
     this.taskWork = new TaskWork(this);
+    this.scheduler = new Scheduler(this.store, clockAhead);
+    this.scheduledTasks = new ScheduledTasks(this);
   }
 
   /** Keeps a stream that has no end of its own. */
@@ -97,8 +104,9 @@ export class Engine {
   }
 
   async close(): Promise<void> {
+    this.scheduler.close();
     this.ending.abort(new Error("the engine ends"));
-    await Promise.all([this.turns.close(), this.chats.close(), this.taskWork.close()]);
+    await Promise.all([this.turns.close(), this.chats.close(), this.taskWork.close(), this.scheduledTasks.close()]);
     this.store.close();
   }
 }

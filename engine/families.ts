@@ -42,6 +42,7 @@ import type { Engine } from "./engine";
 import { registerFilesOfRuns } from "./files/file-routes";
 import { registerPeople } from "./people/people-routes";
 import { registerRuns } from "./runs/run-routes";
+import { registerScheduledTasks } from "./schedules/task-routes";
 import { registerCanvases } from "./tools/canvas-routes";
 import { registerConnectors } from "./tools/connector-routes";
 import { registerLists } from "./tools/list-routes";
@@ -81,6 +82,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerWorkObjects,
   registerRuns,
   registerFilesOfRuns,
+  registerScheduledTasks,
   registerLists,
   registerConnectors,
   registerCanvases,

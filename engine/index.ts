@@ -25,6 +25,8 @@ export interface EngineOptions {
   extra?: ExtraWorkspace;
   /** Origins on this machine that connectors may call, such as stand-ins for outside services. */
   letThrough?: string[];
+  /** Milliseconds by which the clock of all that is scheduled is ahead, as if the engine had been off for so long. */
+  clockAhead?: number;
   /** Does not print where it listens and who can sign in. */
   quiet?: boolean;
 }
@@ -37,17 +39,21 @@ export interface RunningEngine {
   /** Who can sign in with a password that is known. */
   people: { email: string; password: string; name: string; role: string }[];
   adminSecret: string;
+  /** Lets time pass for all that is scheduled, as far as tests want. */
+  passTime(ms: number): Promise<void>;
   close(): Promise<void>;
 }
 
 export async function startEngine(options: EngineOptions): Promise<RunningEngine> {
   mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
-  const engine = new Engine(options.dataDir, options.mind ?? builtInMind, options.agentSpeed ?? 1, options.letThrough);
+  const { dataDir, mind = builtInMind, agentSpeed = 1, letThrough, clockAhead } = options;
+  const engine = new Engine(dataDir, mind, agentSpeed, letThrough, clockAhead);
   const listeners: Listener[] = [];
   try {
     if (!options.isEmpty) await fillWorkspace(engine);
     if (options.extra) await addWorkspace(engine, options.extra);
     engine.turns.endInterrupted();
+    engine.scheduledTasks.endInterrupted();
 
     const app = createApp();
     const sockets = new Sockets();
@@ -62,12 +68,15 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     listeners.push(https);
     engine.addresses.https = `https://127.0.0.1:${https.port}`;
 
+    engine.scheduler.start();
+
     const running: RunningEngine = {
       url: engine.addresses.http,
       httpsUrl: engine.addresses.https,
       certificate: certificate.cert,
       people: await signInsOf(engine, options.extra),
       adminSecret: engine.secrets.adminSecret,
+      passTime: (ms) => engine.scheduler.pass(ms),
       async close() {
         engine.sayFarewell();
         sockets.close();

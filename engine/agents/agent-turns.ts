@@ -25,7 +25,7 @@ interface OpenTurn {
   parentId: string | null;
 }
 
-/** What a turn follows from: a message that it answers, or a run that had to wait for a person. */
+/** What a turn follows from: a message that it answers, or the run that it is part of. */
 interface Beginning {
   cause?: string;
   continues?: string;
@@ -94,6 +94,11 @@ export class AgentTurns {
     );
   }
 
+  /** Sends an agent to work in a channel at an hour that somebody set. The run gets the given id. */
+  workAlone(place: Place, author: string, text: string, runId: string): Promise<void> {
+    return this.start(place, { kind: "message", author, text }, { continues: runId });
+  }
+
   /** Whether an agent may be set to work in a channel: members answer everybody there, others only whom they admit. */
   answers(channel: Channel, agent: Agent, callerId: string): boolean {
     if (this.engine.channels.member(channel.id, agent.id)) return true;
@@ -104,12 +109,13 @@ export class AgentTurns {
   /**
    * Runs a turn in the background. `cause` is the message that set it off, or `continues` the run that goes on with it.
    */
-  private start(place: Place, occasion: Occasion, { cause, continues }: Beginning): void {
+  private start(place: Place, occasion: Occasion, { cause, continues }: Beginning): Promise<void> {
     const turn = this.take(place, occasion, { cause, continues }).catch((error: unknown) => {
       if (!this.engine.closing.aborted) console.error(`The turn of ${place.agent.slug} failed:`, error);
     });
     this.running.add(turn);
     turn.finally(() => this.running.delete(turn));
+    return turn;
   }
 
   private async take(place: Place, occasion: Occasion, { cause, continues }: Beginning): Promise<void> {
@@ -260,6 +266,7 @@ export class AgentTurns {
     const channel = approval.channel_id ? this.engine.channels.byId(approval.channel_id) : undefined;
     const agent = this.engine.agents.find(approval.agent_id);
     if (agent) this.engine.taskWork.goOn(approval, agent, outcome);
+    if (agent) this.engine.scheduledTasks.goOn(approval, agent, outcome);
     if (channel && agent)
       this.start(
         { channel, agent, parentId: approval.parent_id, startedBy: approval.principal_id },

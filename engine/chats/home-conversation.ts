@@ -26,10 +26,23 @@ interface HomeEvent {
 export const homeConversations = (store: Store) => recordsOf<Home>(store, "home_conversation");
 export const homeEvents = (store: Store) => recordsOf<HomeEvent>(store, "home_event");
 
+/** It is there for good; when its person deleted it, a new one takes its place. */
+function homeOf({ store, conversations }: Engine, userId: string, agentId: string): string | null {
+  const home = homeConversations(store).get(`${userId}.${agentId}`);
+  return home && conversations.get(home.conversation_id) ? home.conversation_id : null;
+}
+
+export const ensureHome = (engine: Engine, userId: string, agentId: string): string =>
+  homeOf(engine, userId, agentId) ??
+  engine.store.write(() => {
+    const { id } = engine.conversations.create({ userId, agentId, title: "Bot Chat" });
+    homeConversations(engine.store).put(userId, { id: `${userId}.${agentId}`, conversation_id: id });
+    return id;
+  });
+
 /** The one conversation with each agent in which the agent also tells what it does by itself. */
 export function registerHomeConversations(api: Api, engine: Engine): void {
-  const { store, agents, access, conversations } = engine;
-  const homes = homeConversations(store);
+  const { store, agents, access } = engine;
   const events = homeEvents(store);
 
   const agentFor = (person: Person, id: string) => {
@@ -39,26 +52,13 @@ export function registerHomeConversations(api: Api, engine: Engine): void {
     return agent;
   };
 
-  /** It is there for good; when its person deleted it, a new one takes its place. */
-  const homeOf = (person: Person, agentId: string): string | null => {
-    const home = homes.get(`${person.id}.${agentId}`);
-    return home && conversations.get(home.conversation_id) ? home.conversation_id : null;
-  };
-  const ensure = (person: Person, agentId: string): string =>
-    homeOf(person, agentId) ??
-    store.write(() => {
-      const { id } = conversations.create({ userId: person.id, agentId, title: "Bot Chat" });
-      homes.put(person.id, { id: `${person.id}.${agentId}`, conversation_id: id });
-      return id;
-    });
-
   api.user("POST /api/user/agents/:agent/home-conversation", ({ person, params }) => {
     const agent = agentFor(person, params.agent);
-    return { home: { conversation_id: ensure(person, agent.id), agent_slug: agent.slug } };
+    return { home: { conversation_id: ensureHome(engine, person.id, agent.id), agent_slug: agent.slug } };
   });
 
   api.user("GET /api/user/agents/:agent/home-conversation/events", ({ person, params, query }) => {
-    const conversation_id = homeOf(person, agentFor(person, params.agent).id);
+    const conversation_id = homeOf(engine, person.id, agentFor(person, params.agent).id);
     const newest = conversation_id ? events.list(conversation_id).reverse() : [];
     return {
       conversation_id,
@@ -68,7 +68,7 @@ export function registerHomeConversations(api: Api, engine: Engine): void {
 
   api.user("POST /api/user/agents/:agent/home-conversation/episodes", ({ person, params, body }) => {
     const { request_id } = body({ request_id: z.string().regex(/^[\w.-]{1,70}$/) });
-    const home = ensure(person, agentFor(person, params.agent).id);
+    const home = ensureHome(engine, person.id, agentFor(person, params.agent).id);
     const episode_id = `epi_${request_id}`;
     // The page asks a second time when it got no answer.
     if (!events.list(home).some((event) => event.episode_id === episode_id)) {

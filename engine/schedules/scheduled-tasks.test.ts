@@ -1,0 +1,110 @@
+import { expect, test } from "vitest";
+import type { RunningEngine } from "../index";
+import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+
+const tasks = "/api/user/scheduled-tasks";
+const hour = 60 * 60_000;
+
+async function schedule(client: TestClient, wanted: object) {
+  const preview = await client.post(`${tasks}/preview`, {
+    agentId: "agt_almanac",
+    timezone: "Europe/Berlin",
+    ...wanted,
+  });
+  expect(preview.body).toMatchObject({ previewId: expect.any(String) });
+  return (await client.post(tasks, { previewId: preview.body.previewId })).body.task;
+}
+const runsOf = async (client: TestClient, id: string) => (await client.get(`${tasks}/${id}/runs`)).body.runs;
+const taskOf = async (client: TestClient, id: string) =>
+  (await client.get(tasks)).body.tasks.find((task: { id: string }) => task.id === id);
+
+async function open(options = {}): Promise<[RunningEngine, TestClient]> {
+  const engine = await openSample({ agentSpeed: 100_000, ...options });
+  return [engine, await signIn(engine, "Jonas")];
+}
+
+test("a month of mornings passes, and each leaves a result that only its person can open", async () => {
+  const [engine, jonas] = await open();
+  const task = await schedule(jonas, { instructions: "forecast for tonight", schedule: "every day at 7am" });
+  await engine.passTime(30 * 24 * hour);
+  const runs = await runsOf(jonas, task.id);
+  expect(runs).toHaveLength(30);
+  expect(new Set(runs.map(({ outcome }: { outcome: string }) => outcome))).toEqual(new Set(["succeeded"]));
+
+  const path = `/api/user/runs/${runs[0].trace_id}`;
+  const { run } = (await jonas.get(path)).body;
+  expect(run).toMatchObject({ status: "completed", artifacts: [{ title: "Result" }] });
+  expect((await (await signIn(engine, "Ines")).get(path)).status).toBe(404);
+});
+
+test("a task that waits for a person is not begun again, and goes on after a new start", async () => {
+  const dataDir = temporaryFolder();
+  const [engine, jonas] = await open({ dataDir });
+  const wanted = { instructions: "tell the growers", schedule: "every hour", agentId: "agt_dispatch" };
+  const task = await schedule(jonas, wanted);
+  await engine.passTime(2 * hour);
+  const [skipped, waiting] = await runsOf(jonas, task.id);
+  expect([skipped.outcome, waiting.outcome, waiting.hold_cause]).toEqual(["skipped", "waiting", "owner_needed"]);
+  expect(await jonas.post(`${tasks}/${task.id}/run`)).toMatchObject({ status: 409, body: { code: "run_in_progress" } });
+  await engine.close();
+
+  const [again, admin] = await open({ dataDir });
+  const boss = await signIn(again, "Maximiliane");
+  const { approvals } = (await boss.get("/api/admin/approvals?status=pending")).body;
+  const { id } = approvals.find(({ trace_id }: { trace_id: string }) => trace_id === waiting.trace_id);
+  await boss.post(`/api/admin/approvals/${id}/approve`);
+  await expect
+    .poll(async () => (await runsOf(admin, task.id)).find((run: { id: string }) => run.id === waiting.id).outcome)
+    .toBe("succeeded");
+});
+
+test("three failures in a row switch a task off until it is resumed", async () => {
+  const [engine, jonas] = await open();
+  const task = await schedule(jonas, { instructions: "fail", schedule: "every 30 minutes" });
+  await engine.passTime(5 * hour);
+  expect(await runsOf(jonas, task.id)).toHaveLength(3);
+  expect(await taskOf(jonas, task.id)).toMatchObject({ enabled: false, disabled_reason: "failure_streak" });
+  const { body } = await jonas.put(`${tasks}/${task.id}`, { enabled: true });
+  expect(body.task).toMatchObject({ enabled: true, disabled_reason: null, next_run_at: expect.any(String) });
+});
+
+test("what was missed while the engine was off happens once", async () => {
+  const dataDir = temporaryFolder();
+  const [engine, jonas] = await open({ dataDir });
+  const task = await schedule(jonas, { instructions: "forecast", schedule: "every hour" });
+  await engine.close();
+  const [again, later] = await open({ dataDir, clockAhead: 20.5 * hour });
+  await expect.poll(async () => (await runsOf(later, task.id))[0]?.outcome).toBe("succeeded");
+  const [run, ...others] = await runsOf(later, task.id);
+  expect(others).toEqual([]);
+  expect(Date.parse(run.scheduled_for) - Date.parse(task.next_run_at)).toBe(19 * hour);
+  await again.passTime(hour);
+  expect(await runsOf(later, task.id)).toHaveLength(2);
+});
+
+test("a reminder comes once; a preview makes one task and belongs to its author", async () => {
+  const [engine, jonas] = await open();
+  const wanted = { instructions: "Stand-up", agentId: "agt_almanac", mode: "notify" };
+  expect((await jonas.post(`${tasks}/preview`, { ...wanted, schedule: "every day at 9" })).status).toBe(400);
+  const { previewId } = (await jonas.post(`${tasks}/preview`, { ...wanted, schedule: "in 2 hours" })).body;
+  const made = await Promise.all([jonas.post(tasks, { previewId }), jonas.post(tasks, { previewId })]);
+  const [id, same] = made.map(({ body }) => body.task.id);
+  expect(same).toBe(id);
+  const ines = await signIn(engine, "Ines");
+  expect((await ines.post(tasks, { previewId })).body.code).toBe("preview_expired");
+  expect((await ines.put(`${tasks}/${id}`, { enabled: false })).status).toBe(404);
+  await engine.passTime(3 * hour);
+  expect(await runsOf(jonas, id)).toMatchObject([{ outcome: "succeeded", trace_id: null }]);
+  expect(await taskOf(jonas, id)).toMatchObject({ enabled: false, next_run_at: null, disabled_reason: null });
+});
+
+test("a channel's task answers there, in its owner's name", async () => {
+  const [engine, jonas] = await open();
+  const task = await schedule(jonas, {
+    ...{ instructions: "forecast for tonight", schedule: "tomorrow at noon", scope: { channelSlug: "firmware" } },
+  });
+  await engine.passTime(48 * hour);
+  expect(await runsOf(jonas, task.id)).toMatchObject([{ outcome: "succeeded" }]);
+  const { messages } = (await jonas.get("/api/channels/firmware/messages")).body;
+  expect(messages.at(-1)).toMatchObject({ author_name: "Almanac", content: expect.stringContaining("Below zero") });
+});

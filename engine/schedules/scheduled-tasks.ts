@@ -1,0 +1,234 @@
+import type { ToolOutcome } from "../agents/agent-mind";
+import type { Approval } from "../agents/approvals";
+import { QuietWork } from "../agents/quiet-work";
+import { tools } from "../agents/tools";
+import { ensureHome, homeEvents } from "../chats/home-conversation";
+import { newId } from "../core/ids";
+import type { Engine } from "../engine";
+import type { Agent } from "../people/agents";
+import { hasEnded, type Run, type RunStep } from "../runs/run";
+import { isOpen, type ScheduledRun, type ScheduledTask, scheduledRuns, scheduledTasks } from "./scheduled-task";
+
+/** So many failures one after the other switch a task off. */
+const mostFailures = 3;
+/** Runs of one task that are kept. */
+const mostRuns = 100;
+
+/** Runs people's scheduled tasks, and keeps what came of each time. */
+export class ScheduledTasks {
+  private readonly tasks;
+  private readonly allRuns;
+  private readonly work: QuietWork;
+
+  constructor(private readonly engine: Engine) {
+    this.tasks = scheduledTasks(engine.store);
+    this.allRuns = scheduledRuns(engine.store);
+    this.work = new QuietWork(engine);
+    engine.scheduler.keep<ScheduledTask>({
+      list: () => this.tasks.list(),
+      save: (task) => this.save(task),
+      fire: (task, scheduledFor) => this.begin(task, scheduledFor, "schedule").settled,
+    });
+  }
+
+  get(id: string): ScheduledTask | undefined {
+    return this.tasks.get(id);
+  }
+
+  list(): ScheduledTask[] {
+    return this.tasks.list();
+  }
+
+  save(task: ScheduledTask): void {
+    this.tasks.put(task.created_by, task);
+  }
+
+  /** Newest first. */
+  runs(taskId: string): ScheduledRun[] {
+    return this.allRuns.list(taskId).reverse();
+  }
+
+  private now(): string {
+    return new Date(this.engine.scheduler.now()).toISOString();
+  }
+
+  /** Begins a run, or writes down why there is none. `settled` ends once there is an outcome. */
+  begin(task: ScheduledTask, scheduledFor: string, trigger: ScheduledRun["trigger"]) {
+    const run: ScheduledRun = {
+      ...{ id: newId("srun"), task_id: task.id, trigger, scheduled_for: scheduledFor },
+      ...{ status: "claimed", outcome: null, reason: null, attempt_count: 1, finished_at: null },
+      ...{ delivery_status: null, trace_id: null, hold_cause: null, acted_outward: false },
+    };
+    return this.engine.store.write(() => {
+      for (const old of this.runs(task.id).slice(mostRuns - 1)) this.allRuns.remove(old.id);
+      if (this.runs(task.id).some(isOpen))
+        return this.endAtOnce(run, { outcome: "skipped", reason: "The run before it was still going on." });
+      if (task.mode === "notify") return this.endAtOnce(run, { outcome: "succeeded", delivery_status: "delivered" });
+      const agent = this.engine.agents.findUsable(task.agent_id);
+      const owner = this.engine.people.byId(task.created_by);
+      const channel = task.channel_id ? this.engine.channels.byId(task.channel_id) : undefined;
+      const obstacle =
+        owner?.status !== "active"
+          ? "The person whose task it is has no active account."
+          : !agent
+            ? `${task.agent_name} is switched off.`
+            : !this.engine.access.admits(owner, agent)
+              ? `You no longer have access to ${agent.name}.`
+              : task.scope === "channel" && channel?.status !== "active"
+                ? "The channel is archived or gone."
+                : null;
+      if (obstacle || !agent) return this.endAtOnce(run, { outcome: "blocked", reason: obstacle });
+      const started: ScheduledRun = { ...run, status: "running", trace_id: newId("trc") };
+      this.keep(started);
+      const settled = new Promise<void>((resolve) => {
+        this.engine.store.after(() => {
+          this.follow(started, resolve);
+          this.send(task, agent, started);
+        });
+      });
+      return { run: started, settled };
+    });
+  }
+
+  private endAtOnce(run: ScheduledRun, end: Partial<ScheduledRun>) {
+    const ended: ScheduledRun = { ...run, ...end, status: "ended", finished_at: this.now() };
+    this.keep(ended);
+    return { run: ended, settled: Promise.resolve() };
+  }
+
+  private keep(run: ScheduledRun): void {
+    this.allRuns.put(run.task_id, run);
+  }
+
+  private send(task: ScheduledTask, agent: Agent, run: ScheduledRun): void {
+    const runId = run.trace_id ?? "";
+    const text = task.prompt ?? task.goal ?? "";
+    const author = this.engine.people.byId(task.created_by)?.name ?? "Scheduled task";
+    const channel = task.channel_id ? this.engine.channels.byId(task.channel_id) : undefined;
+    if (!channel) {
+      this.workAlone(task, agent, { kind: "message", author, text }, runId);
+      return;
+    }
+    const place = { channel, agent, parentId: null, startedBy: task.created_by };
+    void this.engine.turns.workAlone(place, author, text, runId).then(() => {
+      // The channel was deleted before the agent came to it.
+      if (!this.engine.closing.aborted && !this.engine.runs.get(runId)) this.end(run, null, "The channel is gone.");
+    });
+  }
+
+  private workAlone(
+    task: ScheduledTask,
+    agent: Agent,
+    occasion: Parameters<QuietWork["begin"]>[0]["occasion"],
+    runId: string,
+  ) {
+    this.work.begin({
+      origin: { agent, startedBy: task.created_by, channelId: null, parentId: null, conversationId: null },
+      occasion,
+      runId,
+      key: task.id,
+      keep: (content, run) => run.saveFile({ title: "Result", kind: "markdown", content }),
+    });
+  }
+
+  /** Goes on with a run for which a call had to wait when the engine was stopped. */
+  goOn({ trace_id, tool_name: toolName, channel_id }: Approval, agent: Agent, outcome: ToolOutcome): void {
+    const run = channel_id ? undefined : this.allRuns.list().find((known) => known.trace_id === trace_id);
+    const task = run && this.get(run.task_id);
+    if (task) this.workAlone(task, agent, { kind: "decision", toolName, outcome }, trace_id);
+  }
+
+  /** Writes down what becomes of a run that works or waits. */
+  private follow({ id, trace_id }: ScheduledRun, onSettled: () => void = () => {}): void {
+    const { runs, store } = this.engine;
+    const traceId = trace_id ?? "";
+    const hear = (step: RunStep | null) => {
+      const run = this.allRuns.get(id);
+      if (!run || !isOpen(run)) return stop();
+      if (step === null) {
+        stop();
+        this.end(run, runs.get(traceId) ?? null);
+        return onSettled();
+      }
+      const waits = step.status === "awaiting_input";
+      if (waits === (run.outcome === "waiting")) return;
+      const reason = waits && step.tool_name ? `It wants to use ${step.tool_name}.` : null;
+      const changed: ScheduledRun = {
+        ...{ ...run, reason, outcome: waits ? "waiting" : null, hold_cause: waits ? "owner_needed" : null },
+      };
+      store.write(() => {
+        this.keep(changed);
+        if (waits) this.tell(changed, null);
+      });
+      if (waits) onSettled();
+    };
+    const stop = runs.watch(traceId, hear);
+  }
+
+  private end(run: ScheduledRun, trace: Run | null, failure = "It ended without a result."): void {
+    const outcome =
+      trace?.status === "completed" ? "succeeded" : trace?.status === "canceled" ? "interrupted" : "failed";
+    const reasons = {
+      succeeded: null,
+      interrupted: trace?.end_reason === "interrupted" ? "The engine was stopped." : "Somebody stopped it.",
+      failed: trace?.error ?? (trace?.status === "timeout" ? "Nobody answered in time." : failure),
+    };
+    const ended: ScheduledRun = {
+      ...{ ...run, status: "ended", outcome, reason: reasons[outcome], hold_cause: null, finished_at: this.now() },
+      delivery_status: outcome === "succeeded" ? "delivered" : null,
+      acted_outward: trace !== null && this.actedOutward(trace),
+    };
+    this.engine.store.write(() => {
+      this.keep(ended);
+      this.tell(ended, trace);
+      this.judge(ended);
+    });
+  }
+
+  private actedOutward({ id }: Run): boolean {
+    const isOutward = ({ tool_name = "", kind }: RunStep) =>
+      kind === "step" && tools[tool_name]?.location === "external";
+    return this.engine.runs.steps(id).some((step) => step.status === "success" && isOutward(step));
+  }
+
+  /** A task that fails again and again is switched off until somebody has looked at it. */
+  private judge({ task_id, outcome, reason }: ScheduledRun): void {
+    const task = this.get(task_id);
+    if (!task || (outcome !== "failed" && outcome !== "succeeded")) return;
+    const latest = this.runs(task_id).filter((run) => run.outcome === "failed" || run.outcome === "succeeded");
+    const isStreak =
+      latest.length >= mostFailures && latest.slice(0, mostFailures).every((run) => run.outcome === "failed");
+    this.save({
+      ...task,
+      last_error: outcome === "failed" ? reason : null,
+      ...(isStreak && task.enabled && { enabled: false, next_run_at: null, disabled_reason: "failure_streak" }),
+    });
+  }
+
+  /** The agent tells of it in its conversation with the person whose task it is. */
+  private tell(run: ScheduledRun, trace: Run | null): void {
+    const task = this.get(run.task_id);
+    if (!task) return;
+    const home = ensureHome(this.engine, task.created_by, task.agent_id);
+    const event = homeEvents(this.engine.store).get(`hev_${run.id}`);
+    const status = run.outcome === "succeeded" || run.outcome === "waiting" ? run.outcome : "failed";
+    homeEvents(this.engine.store).put(home, {
+      ...{ id: `hev_${run.id}`, kind: "scheduler_run", created_at: event?.created_at ?? this.now() },
+      ...{ status, task_id: task.id, trigger: run.trigger, trace_id: run.trace_id },
+      ...(status === "failed" ? { error: run.reason } : { summary: trace?.input_text.split("\n")[0] ?? run.reason }),
+    });
+  }
+
+  /** Ends what an earlier start left behind; runs that wait for a person can still go on. */
+  endInterrupted(): void {
+    for (const run of this.allRuns.list().filter(isOpen)) {
+      const trace = this.engine.runs.get(run.trace_id ?? "");
+      if (trace && !hasEnded(trace)) this.follow(run);
+      else this.end(run, trace ?? null, "The engine was stopped before it began.");
+    }
+  }
+
+  close(): Promise<void> {
+    return this.work.close();
+  }
+}

@@ -1,0 +1,105 @@
+import type { Store } from "../core/store";
+import { latestTime, nextTime, type Schedule } from "./schedule";
+
+/** Something that happens by itself whenever its time comes. */
+export interface Appointment extends Schedule {
+  id: string;
+  enabled: boolean;
+  next_run_at: string | null;
+  last_run_at: string | null;
+}
+
+/** What a family lets happen by itself, such as scheduled tasks or repeating missions. */
+export interface Timetable<T extends Appointment> {
+  list(): T[];
+  save(appointment: T): void;
+  /**
+   * Its time has come. Called in the write that moves the appointment on, so that nothing happens twice when the engine
+   * ends just then; work begins after it (`store.after`). The promise ends when it is known what came of it.
+   */
+  fire(appointment: T, scheduledFor: string): Promise<unknown>;
+}
+
+const isoOf = (time: number | null) => (time === null ? null : new Date(time).toISOString());
+
+/** Keeps everybody's appointments. What was missed while the engine was off happens once, as soon as it is back. */
+export class Scheduler {
+  private readonly checks: ((now: number) => void)[] = [];
+  private readonly lists: (() => Appointment[])[] = [];
+  private readonly running = new Set<Promise<unknown>>();
+  private timer?: NodeJS.Timeout;
+
+  constructor(
+    private readonly store: Store,
+    /** Milliseconds by which tests have moved the clock. */
+    private ahead = 0,
+  ) {}
+
+  now(): number {
+    return Date.now() + this.ahead;
+  }
+
+  keep<T extends Appointment>(timetable: Timetable<T>): void {
+    this.lists.push(() => timetable.list());
+    this.checks.push((now) => {
+      for (const appointment of timetable.list().filter((one) => isDue(one, now)))
+        try {
+          this.fire(timetable, appointment, now);
+        } catch (error) {
+          // The others keep their hour; this one is tried again at the next look.
+          console.error(`What was due (${appointment.id}) could not begin:`, error);
+        }
+    });
+  }
+
+  private fire<T extends Appointment>(timetable: Timetable<T>, appointment: T, now: number): void {
+    const due = Date.parse(appointment.next_run_at ?? "");
+    const next = nextTime(appointment, now, due);
+    const moved = { ...appointment, last_run_at: isoOf(now), next_run_at: isoOf(next), enabled: next !== null };
+    const scheduledFor = new Date(latestTime(appointment, due, now)).toISOString();
+    const { settled } = this.store.write(() => {
+      timetable.save(moved);
+      return { settled: timetable.fire(moved, scheduledFor) };
+    });
+    const run = settled.catch((error: unknown) => console.error(`What was due (${appointment.id}) failed:`, error));
+    this.running.add(run);
+    run.finally(() => this.running.delete(run));
+  }
+
+  /** The appointment with the time at which it happens next, for a new, changed or resumed one. */
+  plan<T extends Appointment>(appointment: T): T {
+    const next = appointment.enabled ? nextTime(appointment, this.now()) : null;
+    return { ...appointment, next_run_at: isoOf(next) };
+  }
+
+  start(): void {
+    this.check();
+    this.timer = setInterval(() => this.check(), 2_000);
+  }
+
+  private check(): void {
+    const now = this.now();
+    for (const check of this.checks) check(now);
+  }
+
+  /** Lets time pass, for tests: all that falls due happens in its order, each once the one before has come to an end. */
+  async pass(ms: number): Promise<void> {
+    const end = this.now() + ms;
+    for (;;) {
+      const times = this.lists.flatMap((list) => list()).filter((one) => isDue(one, end));
+      const next = Math.min(...times.map(({ next_run_at }) => Date.parse(next_run_at ?? "")));
+      if (next > end) break;
+      this.ahead += Math.max(0, next - this.now());
+      this.check();
+      await Promise.all(this.running);
+    }
+    this.ahead += Math.max(0, end - this.now());
+  }
+
+  close(): void {
+    clearInterval(this.timer);
+  }
+}
+
+const isDue = ({ enabled, next_run_at }: Appointment, now: number): boolean =>
+  enabled && next_run_at !== null && Date.parse(next_run_at) <= now;
