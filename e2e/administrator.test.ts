@@ -103,6 +103,7 @@ test("who signs out leaves nothing that the next person could see or send", asyn
 
   await signIn(stage.page, bo.email, bo.password);
   await openChannel(stage.page, "lab");
+  expect(await askHost(stage.page, "adminTokenStatus")).toMatchObject({ state: "ready", present: false });
   expect(await inTheBox()).toBe("");
   await askHost(stage.page, "sendMessage", "lab", "hello");
   await eventually(async () => expect(await messagesInLab()).toEqual(["Bo: hello"]));

@@ -347,10 +347,10 @@ describe("the renewal schedule", () => {
 });
 
 describe("signing out", () => {
-  it("ends what acts for the user, wipes their tools and leaves the machine's settings", async () => {
+  it("ends what acts for the user, an administrator's session too, and wipes their tools", async () => {
     await signIn(ada);
     await connected("ada");
-    store.setAuth("admin_token", "machine");
+    store.setAuth("admin_token", "hers");
     const wiped: string[] = [];
     onWipe = (partition) => {
       wiped.push(partition);
@@ -360,7 +360,7 @@ describe("signing out", () => {
     expect(answer).toMatchObject({ ok: true, views: [] });
     expect(answer).toHaveProperty("wiped.4", { partition: "persist:loomcart", ok: false });
     expect(wiped).toContain("persist:n8n:ada");
-    expect([stored().token, store.getAuth("admin_token")]).toEqual([null, "machine"]);
+    expect([stored().token, store.getAuth("admin_token")]).toEqual([null, null]);
     await connected();
   });
 

@@ -25,14 +25,20 @@ import { CREWLINE_APP, handBearerToShell } from "./crewline-bearer";
 export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
   const answer = answerPages(registry, (event) => assertTrustedAdminRenderer(event, getMainWindow));
 
-  const { getToken, setToken } = adminToken;
-  answer("adminLogin", (_event, secret) =>
-    loginAdmin(secret, { base: ENGINE_URL, netFetch, setToken }).catch((error) => {
+  const { getToken, clearToken } = adminToken;
+  answer("adminLogin", (_event, secret) => {
+    const session = currentSession();
+    // Whoever signs out while the engine answers must not leave the next user an administrator's rights.
+    const setToken = async (token: string) =>
+      session === currentSession() ? adminToken.setToken(token) : { ok: false as const };
+    return loginAdmin(secret, { base: ENGINE_URL, netFetch, setToken }).catch((error) => {
       throw new Error(failureSentence(error));
-    }),
+    });
+  });
+  answer("adminFetch", (_event, request) =>
+    proxyAdminFetch(request, { base: ENGINE_URL, netFetch, getToken, clearToken }),
   );
-  answer("adminFetch", (_event, request) => proxyAdminFetch(request, { base: ENGINE_URL, netFetch, getToken }));
-  answer("clearAdminToken", () => adminToken.clearToken());
+  answer("clearAdminToken", () => clearToken());
   answer("adminTokenStatus", async () => {
     const present = !!(await getToken());
     return { ...adminToken.status(), present };

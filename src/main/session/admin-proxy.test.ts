@@ -32,7 +32,8 @@ beforeEach(() => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-const access = () => ({ base, netFetch, getToken: async () => TOKEN });
+const clearToken = vi.fn(async () => {});
+const access = () => ({ base, netFetch, getToken: async () => TOKEN, clearToken });
 
 test("the credential goes out and nothing of it, nor a cookie, comes back", async () => {
   answer = (_request, response) =>
@@ -60,6 +61,15 @@ test("without a token every request gets the same local refusal", async () => {
   expect(result).toMatchObject({ status: 401, statusText: "Unauthorized" });
   expect(new TextDecoder().decode(result.body)).toBe('{"error":"Admin session unavailable"}');
   expect(requests).toEqual([]);
+});
+
+test("a credential that the engine no longer knows is dropped; one that a single request refuses is kept", async () => {
+  answer = (request, response) => response.writeHead(request.url === "/api/saved" ? 401 : 200).end("mine");
+  const refused = await proxyAdminFetch({ path: "/api/saved" }, access());
+  expect([new TextDecoder().decode(refused.body), clearToken.mock.calls]).toEqual(["mine", []]);
+  answer = (_request, response) => response.writeHead(401).end();
+  expect(await proxyAdminFetch({ path: "/api/saved" }, access())).toMatchObject({ status: 401 });
+  expect(clearToken.mock.calls).toEqual([[TOKEN]]);
 });
 
 describe("a page cannot lead the credential astray", () => {

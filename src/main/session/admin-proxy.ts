@@ -1,5 +1,6 @@
 import type { AdminFetchRequest, SerializedAdminResponse } from "../../shared/bridge";
 import { isRecord } from "../../shared/is-record";
+import { discardBody } from "../egress/discard-body";
 import type { netFetch } from "../egress/egress";
 import { readRecordOrNothing, textOr } from "../egress/engine-requests";
 
@@ -96,10 +97,31 @@ const NO_SESSION: SerializedAdminResponse = {
   body: new TextEncoder().encode('{"error":"Admin session unavailable"}'),
 };
 
-/** Performs a page's request to the admin API with the credential that the page never sees. */
+interface Custody {
+  getToken: () => Promise<string | null | undefined>;
+  /** Removes this token, unless another one has taken its place. */
+  clearToken: (token: string) => Promise<unknown>;
+}
+
+/** A single refusal says little: some requests are for people, not for the administrator's secret. */
+async function isRefusedEverywhere(token: string, { base, netFetch }: EngineAccess): Promise<boolean> {
+  const options = {
+    headers: { authorization: `Bearer ${token}` },
+    redirect: "manual",
+    signal: AbortSignal.timeout(DEFAULT_TIMEOUT_MS),
+  } as const;
+  const response = await netFetch(`${base}/api/admin/agents`, options, { authorizedBearer: "admin-token" });
+  discardBody(response);
+  return response.status === 401;
+}
+
+/**
+ * Performs a page's request to the admin API with the credential that the page never sees. One that the engine no longer
+ * knows is dropped.
+ */
 export async function proxyAdminFetch(
   request: AdminFetchRequest,
-  { base, netFetch, getToken }: EngineAccess & { getToken: () => Promise<string | null | undefined> },
+  { base, netFetch, getToken, clearToken }: EngineAccess & Custody,
 ): Promise<SerializedAdminResponse> {
   const token = await getToken();
   if (!token) return NO_SESSION;
@@ -116,6 +138,11 @@ export async function proxyAdminFetch(
     signal: AbortSignal.timeout(allowedTimeout(timeout)),
   };
   const response = await netFetch(url, options, { authorizedBearer: "admin-token" });
+  if (response.status === 401 && (await isRefusedEverywhere(token, { base, netFetch }).catch(() => false))) {
+    discardBody(response);
+    await clearToken(token);
+    return NO_SESSION;
+  }
   return {
     status: response.status,
     statusText: response.statusText,

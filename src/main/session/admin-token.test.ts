@@ -84,6 +84,21 @@ test("a cleared token stays cleared when an old copy of it turns up again", asyn
   expect(await custody.getToken()).toBe("new-admin-token");
 });
 
+test("a token that has expired is dropped, and with it the administrator's session", async () => {
+  await custody.migrateAtBoot();
+  const tokenUntil = (seconds: number) =>
+    `e30.${Buffer.from(JSON.stringify({ exp: Date.now() / 1000 + seconds })).toString("base64url")}.x`;
+  for (const [seconds, isServed] of [
+    [60, true],
+    [-1, false],
+  ] as const) {
+    const token = tokenUntil(seconds);
+    await custody.setToken(token);
+    expect(await custody.getToken()).toBe(isServed ? token : null);
+    expect(await openStore().get(custody.ADMIN_TOKEN_KEY)).toBe(isServed ? token : null);
+  }
+});
+
 test("without a usable keychain the old row serves on, and no new plain copy is made", async () => {
   keychain.available = false;
   setLegacyRow("old-admin-token");

@@ -11,6 +11,7 @@ import {
   type StoreState,
 } from "../secrets/secret-store";
 import { clearAuth, getAuth } from "../store/local-store";
+import { decodeJWTPayload } from "./token-refresh-timing";
 
 export const ADMIN_TOKEN_KEY = "admin_token";
 /** Says when the token was cleared, so that an older copy that turns up again stays cleared. */
@@ -161,6 +162,12 @@ function custodyState(): StoreState {
   }
 }
 
+const hasExpired = (token: string) => {
+  const expiry = decodeJWTPayload(token)?.exp;
+  return typeof expiry === "number" && expiry * 1000 <= Date.now();
+};
+
+/** One that has expired is dropped: it would only keep the user's own rights from being used. */
 export async function getToken(): Promise<string | null> {
   const { store, legacyRead } = wired();
   const { state } = status();
@@ -169,7 +176,9 @@ export async function getToken(): Promise<string | null> {
   const token = state === PROBE.READY ? await store.get(ADMIN_TOKEN_KEY, {}) : legacyRead();
   if (!token) return null;
   guard(token);
-  return token;
+  if (!hasExpired(token)) return token;
+  await clearToken(token);
+  return null;
 }
 
 export async function setToken(value: unknown): Promise<OkOrError> {
@@ -185,7 +194,8 @@ export async function setToken(value: unknown): Promise<OkOrError> {
   return { ok: true };
 }
 
-export async function clearToken(): Promise<OkOrError> {
+/** With `only`, a token that has taken its place meanwhile stays. */
+export async function clearToken(only?: string): Promise<OkOrError> {
   const clearLegacyRow = () => {
     if (!removeLegacyRow()) throw new Error("the stored copy could not be deleted");
   };
@@ -193,6 +203,7 @@ export async function clearToken(): Promise<OkOrError> {
     const { store } = wired();
     if (store.status().state === PROBE.READY) {
       await store.runExclusive((section) => {
+        if (only && section.map[ADMIN_TOKEN_KEY] !== only) return;
         delete section.map[ADMIN_TOKEN_KEY];
         section.map[TOMBSTONE_KEY] = new Date().toISOString();
         section.write();

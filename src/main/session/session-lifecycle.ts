@@ -9,6 +9,7 @@ import { initWsManager, resetWsAuthState } from "../realtime/ws-manager";
 import { clearUserAuth, setAuth } from "../store/local-store";
 import type { GetMainWindow } from "../windows/main-window-rule";
 import { destroyAllViews } from "../windows/view-registry";
+import { clearToken } from "./admin-token";
 import { currentUser } from "./app-identity-broker";
 import { performLogoutWipe } from "./logout-hygiene";
 import { currentSession, nextSession } from "./session-counter";
@@ -23,6 +24,7 @@ export interface NewSession {
 export async function persistSession({ token, user }: NewSession, getMainWindow: GetMainWindow): Promise<void> {
   // Asked again after each wait: two people may be signing in at once.
   while (isSomebodyElse(user)) await endSession();
+  if (!currentUser()) await dropAdminToken();
 
   nextSession();
   const session = currentSession();
@@ -39,12 +41,19 @@ export async function persistSession({ token, user }: NewSession, getMainWindow:
   scheduleTokenRefresh(getMainWindow);
 }
 
-/** Ends all that acts for the signed-in user and wipes what their tools stored. The admin token belongs to the machine and stays. */
+/** The secret was typed by one person, and its rights are for nobody who comes after. */
+async function dropAdminToken(): Promise<void> {
+  const cleared = await clearToken();
+  if (!cleared.ok) log.error("[ipc] The administrator's session did not end:", cleared.error);
+}
+
+/** Ends all that acts for the signed-in user and wipes what their tools stored. */
 export async function endSession() {
   nextSession();
   endAllAtSignOut();
   const uid = currentUser()?.id;
   clearUserAuth();
+  await dropAdminToken();
 
   const wipe = await performLogoutWipe({
     uid,

@@ -2,6 +2,9 @@ import { bridge } from "./bridge";
 
 const NO_BODY = new Set([204, 205, 304]);
 
+/** Whether the host holds an administrator's credential, as far as this page knows. */
+export const adminProxy = { isOpen: false };
+
 /** Marks a request for the host's proxy, which adds the administrator's credential. Pages never hold it. */
 export const ADMIN_PROXY_HEADER = "X-Qor-Admin-Proxy";
 
@@ -26,6 +29,8 @@ export async function fetchThroughAdminProxy({ body, ...request }: ProxiedReques
   const adminFetch = bridge()?.adminFetch;
   if (!request.path.startsWith("/") || !adminFetch) throw new Error("Secure admin request proxy is unavailable");
   const answer = await adminFetch({ ...request, body: proxyBody(body) });
+  // The host drops a credential that has expired.
+  if (answer.status === 401) adminProxy.isOpen = (await bridge()?.adminTokenStatus?.())?.present === true;
   return new Response(NO_BODY.has(answer.status) ? null : new Uint8Array(answer.body), {
     status: answer.status,
     statusText: answer.statusText,

@@ -1,5 +1,5 @@
 import type { AdminTokenStatus, OkOrError } from "@shared/bridge";
-import { ADMIN_PROXY_HEADER } from "./admin-proxy";
+import { ADMIN_PROXY_HEADER, adminProxy } from "./admin-proxy";
 import { bridge } from "./bridge";
 import { fetchWithTimeout } from "./fetch-with-timeout";
 import { localStore } from "./page-storage";
@@ -7,7 +7,6 @@ import { isUserAdmin, userHeaders } from "./user-auth";
 
 /** The host keeps the admin token; a page only knows whether there is one. */
 let status: AdminTokenStatus | null = null;
-let present = false;
 let undecided: string | null = null;
 
 const PROXIED = { [ADMIN_PROXY_HEADER]: "1" };
@@ -22,20 +21,20 @@ const unreachable = (migration: string): AdminTokenStatus => ({
   present: false,
 });
 
-export const hasAdminSession = (): boolean => present;
+export const hasAdminSession = (): boolean => adminProxy.isOpen;
 /** Why the last sign-in came to no decision about the secret; null when there was one. */
 export const getAdminLoginFailure = (): string | null => undecided;
 export const getAdminTokenStatus = (): AdminTokenStatus | null => status;
 
 /** Opens screens, menu items and polls for administrators. The engine checks the right again at every request. */
-export const canActAsAdmin = (): boolean => present || isUserAdmin();
+export const canActAsAdmin = (): boolean => adminProxy.isOpen || isUserAdmin();
 
 export function adminHeaders(): Record<string, string> {
-  if (present) return { ...PROXIED };
+  if (adminProxy.isOpen) return { ...PROXIED };
   return isUserAdmin() ? userHeaders() : {};
 }
 
-export const adminOrUserHeaders = (): Record<string, string> => (present ? { ...PROXIED } : userHeaders());
+export const adminOrUserHeaders = (): Record<string, string> => (adminProxy.isOpen ? { ...PROXIED } : userHeaders());
 
 export async function initAdminSession(): Promise<void> {
   dropLegacyToken();
@@ -45,19 +44,19 @@ export async function initAdminSession(): Promise<void> {
   } catch {
     status = unreachable("status-failed");
   }
-  present = status.state !== "locked" && status.present === true;
+  adminProxy.isOpen = status.state !== "locked" && status.present === true;
 }
 
 /** The secret goes to the host alone, which trades it for a token and keeps that. */
 export async function loginAdminSession(secret: string): Promise<boolean> {
   undecided = null;
   try {
-    present = (await bridge()?.adminLogin?.(secret))?.success === true;
+    adminProxy.isOpen = (await bridge()?.adminLogin?.(secret))?.success === true;
   } catch (error) {
-    present = false;
+    adminProxy.isOpen = false;
     undecided = error instanceof Error ? error.message : String(error);
   }
-  if (!present) return false;
+  if (!adminProxy.isOpen) return false;
   try {
     status = (await bridge()?.adminTokenStatus?.()) ?? status;
   } catch {
@@ -75,7 +74,7 @@ export async function clearAdminSession(): Promise<OkOrError> {
   } catch (error) {
     answer = { ok: false, error: error instanceof Error ? error.message : String(error) };
   }
-  if (answer.ok) present = false;
+  if (answer.ok) adminProxy.isOpen = false;
   return answer;
 }
 
@@ -83,8 +82,11 @@ export async function clearAdminSession(): Promise<OkOrError> {
 export async function probeAdminSession(): Promise<boolean> {
   if (!canActAsAdmin()) return false;
   try {
-    const response = await fetchWithTimeout("/api/admin/agents", { headers: adminHeaders() });
-    if (response.status === 401) present = false;
+    const response = await fetchWithTimeout("/api/admin/agents", {
+      headers: adminHeaders(),
+      _noAuthRetry: adminProxy.isOpen,
+    });
+    if (response.status === 401) adminProxy.isOpen = false;
     return response.ok;
   } catch {
     return false;

@@ -123,18 +123,25 @@ describe("administrator requests", () => {
   };
 
   it("go through the host, without a credential of the page", async () => {
-    const adminFetch = host(401);
+    const adminFetch = host(409);
     const response = await fetchWithTimeout("/api/admin/x", {
       method: "post",
       headers: marked,
       body: new URLSearchParams({ a: "b c" }),
     });
-    expect(response.status).toBe(401);
+    expect(response.status).toBe(409);
     expect(response.headers.get("x-from")).toBe("host");
     expect(engine.requests).toHaveLength(0);
     expect(adminFetch).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({ path: "/api/admin/x", body: "a=b+c", timeout: 30_000, headers: { "x-other": "2" } }),
     );
+  });
+
+  it("go out with the user's own right once the administrator's session has ended", async () => {
+    host(401);
+    const response = await fetchWithTimeout("/api/admin/x", { method: "PUT", headers: marked, body: "text" });
+    expect(response.status).toBe(200);
+    expect(engine.requests).toMatchObject([{ headers: { authorization: "Bearer held" }, body: "text" }]);
   });
 
   it("give an answer without a body where there is none", async () => {

@@ -6,7 +6,7 @@ import { getUserToken, refreshUserToken } from "./user-auth";
 export interface RequestOptions extends RequestInit {
   /** Milliseconds until the answer's head must be there; a body may take longer. */
   timeout?: number;
-  /** A 401 is given back as it is, without a refresh. */
+  /** A 401 is given back as it is, without another try. */
   _noAuthRetry?: boolean;
 }
 
@@ -68,7 +68,7 @@ export async function fetchWithTimeout(
   const method = (init.method ?? "GET").toUpperCase();
   const url = path.startsWith("/") ? API_BASE + path : path;
   const headers = buildRequestHeaders(getUserToken(), init.headers);
-  const proxied = takeHeader(headers, ADMIN_PROXY_HEADER);
+  let proxied = takeHeader(headers, ADMIN_PROXY_HEADER);
   if (proxied) takeHeader(headers, "authorization");
   const acquired = acquireRequestKey(method, url, init.body);
   if (acquired) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= acquired.key;
@@ -95,6 +95,13 @@ export async function fetchWithTimeout(
   };
 
   let response = await send(headers);
+  const ownToken = getUserToken();
+  if (response.status === 401 && proxied && !_noAuthRetry && ownToken) {
+    // The administrator's credential has run out, or is not meant for this: what the user may do by themselves goes on.
+    proxied = false;
+    headers["authorization"] = `Bearer ${ownToken}`;
+    response = await send(headers);
+  }
   // The key is settled by the last answer only, so that a repeat is still the same action to the engine.
   if (response.status === 401 && !proxied && !_noAuthRetry && headers["authorization"]?.startsWith("Bearer ")) {
     response = await withRenewedToken(response, headers, send);
