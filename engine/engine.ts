@@ -19,6 +19,7 @@ import { Artifacts } from "./files/artifacts";
 import { AgentAccess } from "./people/agent-access";
 import { Agents } from "./people/agents";
 import { People } from "./people/people";
+import { AgentControl } from "./runs/agent-control";
 import { Runs } from "./runs/runs";
 import { ScheduledTasks } from "./schedules/scheduled-tasks";
 import { Scheduler } from "./schedules/scheduler";
@@ -38,6 +39,7 @@ export class Engine {
   readonly hub: ChannelHub;
   readonly conversations: Conversations;
   readonly runs: Runs;
+  readonly agentControl: AgentControl;
   readonly figures: Figures;
   readonly artifacts: Artifacts;
   readonly lists: Lists;
@@ -78,6 +80,7 @@ export class Engine {
     this.hub = new ChannelHub(this.store);
     this.conversations = new Conversations(this.store);
     this.runs = new Runs(this);
+    this.agentControl = new AgentControl(this);
     this.figures = new Figures(this.store);
     this.artifacts = new Artifacts(this);
     this.lists = new Lists(this);

@@ -42,6 +42,7 @@ import type { Engine } from "./engine";
 import { registerFilesOfRuns } from "./files/file-routes";
 import { registerPeople } from "./people/people-routes";
 import { registerRuns } from "./runs/run-routes";
+import { registerSteering } from "./runs/steering-routes";
 import { registerScheduledTasks } from "./schedules/task-routes";
 import { registerCanvases } from "./tools/canvas-routes";
 import { registerConnectors } from "./tools/connector-routes";
@@ -81,6 +82,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerChat,
   registerWorkObjects,
   registerRuns,
+  registerSteering,
   registerFilesOfRuns,
   registerScheduledTasks,
   registerLists,

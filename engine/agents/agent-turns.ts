@@ -253,7 +253,12 @@ export class AgentTurns {
     scope?: string,
   ): Promise<[Approval, ToolOutcome]> {
     this.expireApprovals();
+    const { agentControl } = this.engine;
+    const agentId = this.approvals.get(id)?.agent_id ?? "";
+    if (status === "approved" && agentControl.isHeld(agentId))
+      throw new Refusal(409, "A person has control of this agent. Hand it back first.", { code: "run_paused" });
     const approval = this.approvals.decide(id, status, by, scope);
+    if (status === "approved") agentControl.giveWord(agentId);
     const outcome = status === "approved" ? await this.approvals.carryOut(approval) : refusedOutcome(approval);
     this.goOn(approval, outcome);
     return [approval, outcome];

@@ -90,7 +90,7 @@ export class LiveRun {
 
   /** Takes as long as a thought of that many milliseconds takes at this engine's speed. */
   async pause(ms: number): Promise<void> {
-    this.signal.throwIfAborted();
+    await this.engine.agentControl.free(this.origin.agent.id, this.signal);
     const time = ms / this.engine.speed;
     if (time >= 1) await sleep(time, undefined, { signal: this.signal });
   }
@@ -141,6 +141,7 @@ export class LiveRun {
     callId: string,
     options: CallOptions = {},
   ): Promise<ToolOutcome> {
+    await this.engine.agentControl.free(this.origin.agent.id, this.signal);
     const end = this.beginCall(toolName, args, callId);
     const outcome = await this.orStopped(end, this.carryOut(toolName, args, callId, options));
     end(outcome.result, outcome.isError);
@@ -171,8 +172,9 @@ export class LiveRun {
     if (ruling === "deny")
       return Promise.resolve({ approved: false, result: "The workspace does not allow this action.", isError: true });
     const caller = { ...this.origin, traceId: this.id };
+    const needsWord = !isReading(toolName) && this.engine.agentControl.needsWord(agent.id);
     const isFree = !approvals.isNeeded(agent.id, toolName) || this.engine.grants.use(caller, toolName, args);
-    if (ruling === "approve" || !isFree) return this.askForApproval(toolName, args, callId, options);
+    if (ruling === "approve" || needsWord || !isFree) return this.askForApproval(toolName, args, callId, options);
     return this.run(toolName, args, callId);
   }
 

@@ -44,6 +44,7 @@ export const tools: Record<string, Tool> = {
   query_growers: { ...read, run: () => ({ growers: 14, without_email: 2 }) },
   web_fetch: {
     ...read,
+    phase: "browser",
     run: () => "22:00   3.4 °C   clear\n00:00   1.9 °C   clear\n02:00   0.6 °C   clear\n04:00  -1.2 °C   clear\n",
   },
   find_prices: { ...read, run: () => ({ "Feldmann & Lohse": 18.7, "Brennecke Feinblech": 21.4 }) },

@@ -51,6 +51,35 @@ test("a run opens only to its person, to those who can read its channel, and to 
   ]);
 });
 
+test("a run stands still while a person has control, and its next change needs a word after the hand-back", async () => {
+  const engine = await openSample({ agentSpeed: 200 });
+  const [jonas, ines, boss] = [
+    await signIn(engine, "Jonas"),
+    await signIn(engine, "Ines"),
+    await signIn(engine, "Maximiliane"),
+  ];
+  const socket = await jonas.socket("firmware");
+  socket.send({ type: "message", content: "@solder install 4.2.2" });
+  const { approvalId } = await socket.next("approval_pending");
+  const approve = () => boss.post(`/api/admin/approvals/${approvalId}/approve`);
+  const { trace_id: id } = (await boss.get(`/api/admin/approvals/${approvalId}`)).body.approval;
+  const path = `/api/user/runs/${id}/control`;
+
+  expect((await ines.get(path)).body.control.can_control).toBe(false);
+  expect((await ines.post(`${path}/take`)).status).toBe(404);
+  const { control } = (await jonas.post(`${path}/take`)).body;
+  expect(control).toMatchObject({ status: "human_control", held_by_caller: true });
+  expect((await boss.post(`${path}/take`)).body).toMatchObject({ code: "control_conflict", control: { epoch: 1 } });
+  expect((await approve()).body.code).toBe("run_paused");
+  expect((await jonas.post(`${path}/release`, { epoch: 0 })).body.code).toBe("invalid_epoch");
+  expect((await jonas.post(`${path}/release`, control)).body.control.status).toBe("handback_pending");
+  expect((await approve()).status).toBe(200);
+  expect((await jonas.get(path)).body.control.status).toBe("agent_active");
+  await watch(jonas, id);
+  expect((await jonas.post(`${path}/take`)).body.code).toBe("run_not_active");
+  expect((await jonas.post(`/api/user/runs/${id}/frames`)).body.state).toBe("run_not_active");
+});
+
 test("a stopped run says later how its pending call ended", async () => {
   const engine = await openSample({ agentSpeed: 5 });
   const jonas = await signIn(engine, "Jonas");

@@ -83,7 +83,9 @@ export class Runs {
         return person !== undefined && this.mayRead(person, run);
       };
       hub.tellPeople(isMeant, { type: "work_object.invalidate", entity_type: "run", id: run.id, version });
-      if (hasEnded(run)) this.tell(run.id, null);
+      if (!hasEnded(run)) return;
+      this.engine.agentControl.endOf(run);
+      this.tell(run.id, null);
     });
   }
 

@@ -19,6 +19,7 @@ export * from "./pending";
 export { ProjectSettingsModal, type ProjectSettingsModalProps } from "./project-settings";
 export * from "./rich-blocks";
 export { type AgentExecutionStep, AgentRightPanel, type AgentRightPanelProps, type RightPanelTab } from "./right-panel";
+export * from "./runs";
 export * from "./text";
-export { forgetViewedChannel, viewContextForChannel } from "./view-context";
+export { forgetViewedChannel, viewContextForChannel, viewContextForRun } from "./view-context";
 export * from "./work-objects";

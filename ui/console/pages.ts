@@ -50,6 +50,7 @@ import {
   Wrench,
 } from "lucide-react";
 import type { ComponentType } from "react";
+import { WORK_PAGES } from "../work";
 import { ProposedBotsBadge, UnseenRunsBadge } from "./nav/live-badges";
 
 /**
@@ -316,7 +317,11 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
         icon: ScrollText,
         coming: "Who changed what in the workspace.",
       },
-      { path: "/console/runs/:traceId", title: "Run", coming: "What an agent did in one run, step by step." },
+      {
+        path: "/console/runs/:traceId",
+        title: "Run",
+        load: () => WORK_PAGES.runs().then((module) => module.RunDetailPage),
+      },
     ],
   },
   {

@@ -9,6 +9,7 @@ export * from "./look";
 export * from "./overlay";
 export * from "./panes";
 export * from "./places";
+export * from "./saved-items";
 export * from "./session";
 export * from "./stores";
 export * from "./tables";

@@ -2,6 +2,7 @@ import { type ApprovalRecord, approvalStatusStyle } from "../approvals";
 import type { ArtifactRecord } from "../artifacts";
 import { parseEngineTime } from "../parse-engine-time";
 import type { BlockTone } from "../rich-blocks";
+import { formatRunArtifactSize, type RunOutcomeTone, type RunRecord, runOutcomeLabel, runPlanProgress } from "../runs";
 import { type CrewlineTask, crewlineStatusLabel } from "../text/crewline-task";
 import { makeWorkObject, type WorkObject } from "./work-object";
 
@@ -61,11 +62,32 @@ export function approvalWorkObject(record: ApprovalRecord): WorkObject {
   });
 }
 
-function sizeText(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  const kilobytes = bytes / 1024;
-  const rounded = (size: number) => String(Math.round(size * 10) / 10);
-  return kilobytes < 1024 ? `${rounded(kilobytes)} KB` : `${rounded(kilobytes / 1024)} MB`;
+const RUN_TONES: Record<RunOutcomeTone, BlockTone> = {
+  running: "info",
+  verified: "success",
+  done: "neutral",
+  claimed: "warning",
+  blocked: "danger",
+  failed: "danger",
+};
+
+export function runWorkObject(run: RunRecord): WorkObject {
+  const { tone, label } = runOutcomeLabel(run);
+  const name = run.id.slice(0, 8);
+  return makeWorkObject("run", run.id, {
+    title: run.goal ?? `Run ${name}`,
+    displayId: name,
+    status: { label: label.split(":")[0] ?? label, tone: RUN_TONES[tone] },
+    version: versionOf(run.lastActivityAt, run.completedAt, run.createdAt),
+    fields: [
+      { label: "Agent", value: run.agentName },
+      { label: "Progress", value: runPlanProgress(run) },
+      { label: "Artifacts", value: run.artifacts.length ? String(run.artifacts.length) : null },
+    ],
+    primary: [OPEN],
+    overflow: [COPY_LINK],
+    refreshable: tone === "running",
+  });
 }
 
 export const deliverableWorkObject = (artifact: ArtifactRecord): WorkObject =>
@@ -75,7 +97,7 @@ export const deliverableWorkObject = (artifact: ArtifactRecord): WorkObject =>
     version: versionOf(artifact.created_at),
     fields: [
       { label: "Kind", value: artifact.kind },
-      { label: "Size", value: sizeText(artifact.size_bytes) },
+      { label: "Size", value: formatRunArtifactSize(artifact.size_bytes) },
       { label: "Run", value: artifact.trace_id },
     ],
     primary: [OPEN],

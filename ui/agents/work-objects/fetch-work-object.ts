@@ -1,16 +1,17 @@
 import { adminHeaders, canActAsAdmin, fetchWithTimeout, userHeaders } from "@core";
 import { type ApprovalRecord, parseApprovalRecord } from "../approvals";
 import { parseArtifactRecord } from "../artifacts";
+import { readRun } from "../runs";
 import { fetchTaskById, fetchTaskByKey } from "../text/crewline-task";
 import type { WorkObjectRef } from "../text/link-policy";
 import { asFields } from "../wire-values";
-import { approvalWorkObject, deliverableWorkObject, taskWorkObject } from "./build-work-object";
+import { approvalWorkObject, deliverableWorkObject, runWorkObject, taskWorkObject } from "./build-work-object";
 import { parseWorkObjectResponse, type WorkObject } from "./work-object";
 
 /** "gone": it does not exist, or not for this user. Null: nobody can tell at the moment. */
 export type FetchedWorkObject = WorkObject | "gone" | null;
 
-const isGone = ({ status }: Response) => status === 403 || status === 404;
+const isGone = ({ status }: { status: number }) => status === 403 || status === 404;
 
 // An engine that does not know the common path at all is asked by type, for as long as the page lives.
 let hasCommonPath = true;
@@ -56,6 +57,12 @@ async function fetchDeliverableObject(id: string): Promise<FetchedWorkObject> {
   return artifact?.id === id ? deliverableWorkObject(artifact) : null;
 }
 
+async function fetchRunObject(id: string): Promise<FetchedWorkObject> {
+  const reading = await readRun(id);
+  if (reading.run) return runWorkObject(reading.run);
+  return isGone(reading) ? "gone" : null;
+}
+
 /** Rejects when the last request that could have told fails outright. */
 export async function fetchWorkObject(
   ref: WorkObjectRef,
@@ -66,5 +73,5 @@ export async function fetchWorkObject(
   const found = hasCommonPath ? await fetchByCommonPath(ref) : undefined;
   if (found !== undefined) return found;
   if (type === "task") return fetchTaskObject(id);
-  return type === "deliverable" ? fetchDeliverableObject(id) : null;
+  return type === "run" ? fetchRunObject(id) : fetchDeliverableObject(id);
 }

@@ -2,6 +2,7 @@ import { IS_DEVELOPMENT, LoginGate, latePart, PageSpinner, SkinnedHost } from "@
 import { Navigate, type RouteObject, useParams, useRoutes } from "react-router";
 import { CONSOLE_PAGES, type ConsoleRecord } from "../../console";
 import { PERSONAL_PAGES } from "../../personal";
+import { WORK_PAGES } from "../../work";
 import { ChatSlugRedirect } from "./chat-slug-redirect";
 import { ComingScreen } from "./coming-screen";
 
@@ -18,6 +19,7 @@ const PeopleDirectoryHost = latePart(
   () => PERSONAL_PAGES.directory().then((module) => module.PeopleDirectoryHost),
   <PageSpinner />,
 );
+const RunHost = latePart(() => WORK_PAGES.runs().then((module) => module.RunHost), <PageSpinner />);
 const FilesHost = latePart(() => PERSONAL_PAGES.files().then((module) => module.FilesHost), <PageSpinner />);
 
 /** For a screen outside the console that this version does not have. */
@@ -74,7 +76,7 @@ export const APP_ROUTES: RouteObject[] = [
   { path: "/files", element: <FilesHost /> },
   { path: "/missions", element: <MissionsHost /> },
   { path: "/missions/:id", element: <MissionsHost /> },
-  comingAlone("/runs/:traceId", "run-host", "Run", "What an agent did in one run, step by step."),
+  { path: "/runs/:traceId", element: <RunHost /> },
   {
     path: "/chat",
     element: (

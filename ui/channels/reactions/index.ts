@@ -9,5 +9,4 @@ export * from "./reaction-bar";
 export { reactionSummaryText } from "./reaction-summary";
 export * from "./reply-texts";
 export * from "./stop-effects-notice";
-export { type EffectsNotice, stoppedEffectsNotice } from "./stopped-effects-notice";
 export * from "./thread-summary";

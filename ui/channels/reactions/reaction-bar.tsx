@@ -1,7 +1,6 @@
-import { Icon, Tooltip } from "@core";
+import { countText, Icon, Tooltip } from "@core";
 import { SmilePlus } from "lucide-react";
 import type { ChannelMember, MessageReaction } from "../record";
-import { countText } from "./count-text";
 import { emojiShortcode } from "./emoji-shortcodes";
 import { reactionSummaryText } from "./reaction-summary";
 

@@ -1,6 +1,5 @@
-import { cutText } from "@core";
+import { countText, cutText } from "@core";
 import { type ChannelMessage, withoutAttachmentTokens } from "../record";
-import { countText } from "./count-text";
 
 /** The first authors of a thread by name, each once, and how many more there are. */
 export function distinctReplyAuthors(names: string[], limit = 3): { shown: string[]; extra: number } {

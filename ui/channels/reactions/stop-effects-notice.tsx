@@ -1,7 +1,6 @@
 import { Button, Icon } from "@core";
 import { Check, TriangleAlert } from "lucide-react";
-import { type StoppedEffects, stoppedEffectKey } from "../realtime/stopped-effects";
-import { stoppedEffectsNotice } from "./stopped-effects-notice";
+import { type StoppedEffects, stoppedEffectKey, stoppedEffectsNotice } from "../../agents";
 import "./reactions.css";
 
 export interface StopEffectsNoticeProps {
@@ -12,7 +11,7 @@ export interface StopEffectsNoticeProps {
 
 /** Under a stopped agent turn: what is not known to have happened, and what became known since. */
 export function StopEffectsNotice({ state, onDismiss }: StopEffectsNoticeProps) {
-  const { tone, headline, settledLines } = stoppedEffectsNotice(state);
+  const { tone, headline, lines } = stoppedEffectsNotice(state);
   const isOpen = tone === "warning";
   return (
     <div className="stop-notice" role="status" data-testid="stop-effects-notice" data-tone={tone}>
@@ -27,7 +26,7 @@ export function StopEffectsNotice({ state, onDismiss }: StopEffectsNoticeProps) 
           </span>
           <span className={isOpen ? "tone-attention" : undefined}>{headline}</span>
         </p>
-        {settledLines.map((line, index) => (
+        {lines.map((line, index) => (
           <p key={index} className="faint">
             {line}
           </p>

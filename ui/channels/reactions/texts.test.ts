@@ -1,8 +1,6 @@
 import { expect, it } from "vitest";
-import { stoppedEffectKey } from "../realtime/stopped-effects";
 import { reactionSummaryText } from "./reaction-summary";
 import { broadcastRootPreview, distinctReplyAuthors } from "./reply-texts";
-import { stoppedEffectsNotice } from "./stopped-effects-notice";
 
 const names: Record<string, string> = { ann: "Ann", bob: "Bob", cy: "Cy" };
 
@@ -32,21 +30,5 @@ it.each([
   const root = { id: "cmsg_1", authorId: "a", authorType: "user", authorName: "A", mentions: [] } as const;
   expect(broadcastRootPreview({ ...root, mentions: [], content, createdAt: "", parentId: null, replyCount: 0 })).toBe(
     text,
-  );
-});
-
-it("tells unknown results of a stopped agent from settled ones", () => {
-  const card = { traceId: "t", agentSlug: "dispatch", parentId: null };
-  const open = { tool: "send_sms", toolCallId: null, outcome: null };
-  expect(stoppedEffectKey({ ...card, effects: [] })).toBe("t\0dispatch\0");
-  expect(
-    stoppedEffectsNotice({ ...card, effects: [open, open, { ...open, tool: "call", outcome: "failure" }] }),
-  ).toEqual({
-    tone: "warning",
-    headline: "Stopped — result unknown for: send_sms",
-    settledLines: ["call finished after stop: failed"],
-  });
-  expect(stoppedEffectsNotice({ ...card, effects: [{ ...open, outcome: "success" }] }).headline).toBe(
-    "Stopped — all pending actions have now finished",
   );
 });

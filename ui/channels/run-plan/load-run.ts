@@ -1,5 +1,5 @@
 import { fetchWithTimeout } from "@core";
-import { parseRunRecord, type RunRecord } from "./run-record";
+import { parseRunRecord, type RunRecord } from "../../agents";
 
 export type RunLoadResult = { run: RunRecord } | { note: string };
 

@@ -1,8 +1,8 @@
 import { act, render, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { parseRunRecord } from "../../agents";
 import type { AuthorType, ChannelMessage } from "../record";
 import { RunPlanCard } from "./run-plan-card";
-import { parseRunRecord } from "./run-record";
 import { RUN_PLAN_MAX_POLLS, RUN_PLAN_POLL_MS } from "./use-run";
 
 beforeEach(() => void vi.useFakeTimers());

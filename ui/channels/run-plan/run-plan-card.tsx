@@ -1,15 +1,10 @@
-import { Busy, Icon, openPlace, placeAddress, placeLink } from "@core";
+import { Busy, countText, Icon, openPlace, placeAddress, placeLink } from "@core";
 import { ChevronRight, ListChecks } from "lucide-react";
 import { useId, useState } from "react";
-import { countText } from "../reactions/count-text";
+import { planHasStatuses, type RunActivity, RunActivityView, RunPlanSteps, toggleSetMember } from "../../agents";
 import type { ChannelMessage } from "../record";
 import { loadRunForPlanCard } from "./load-run";
-import type { RunActivity } from "./run-activity";
-import { RunActivityView } from "./run-activity-view";
-import { RunPlanSteps } from "./run-plan-steps";
-import { planHasStatuses } from "./run-record";
 import { type RunReference, runReferenceOf } from "./run-reference";
-import { toggleSetMember } from "./toggle-set-member";
 import { type LoadRun, useRun } from "./use-run";
 import "./run-plan.css";
 

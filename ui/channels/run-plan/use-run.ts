@@ -1,7 +1,7 @@
 import { runWhenVisibleAfter } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
+import { isRunActive } from "../../agents";
 import type { loadRunForPlanCard, RunLoadResult } from "./load-run";
-import { isRunActive } from "./run-record";
 
 export const RUN_PLAN_POLL_MS = 5_000;
 export const RUN_PLAN_MAX_POLLS = 24;

@@ -14,6 +14,7 @@ export { Button, type ButtonKind, type ButtonProps } from "./button";
 export * from "./checkbox";
 export * from "./chip";
 export * from "./count";
+export * from "./count-text";
 export * from "./failure-text";
 export * from "./field";
 export * from "./field-note";

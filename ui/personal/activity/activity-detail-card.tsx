@@ -1,9 +1,8 @@
-import { Button } from "@core";
+import { Button, SaveForLaterButton } from "@core";
 import { Compass } from "lucide-react";
 import { useMemo } from "react";
 import { ApprovalContainer, parseApprovalRecord } from "../../agents";
 import { clipText } from "../frame";
-import { SaveForLaterButton } from "../saved-items";
 import { isAgentActor } from "./activity-face";
 import type { ActivityRecord } from "./activity-record";
 import type { InboxEntry, PendingApproval } from "./inbox-entries";

@@ -1,9 +1,8 @@
-import { adminHeaders, Busy, canActAsAdmin, recordOf, requestJson } from "@core";
+import { adminHeaders, Busy, canActAsAdmin, recordOf, requestJson, type SavedItem } from "@core";
 import { isRecord } from "@shared/is-record";
 import { useEffect, useState } from "react";
 import { ApprovalContainer, type ApprovalRecord, parseApprovalRecord } from "../../agents";
 import { clipText } from "../frame";
-import type { SavedItem } from "../saved-items";
 
 function parseAnswer(answer: unknown): ApprovalRecord {
   const { approval } = recordOf(answer);

@@ -1,7 +1,6 @@
-import { Button } from "@core";
+import { Button, type SavedItem, type SavedItemStatus } from "@core";
 import { Compass } from "lucide-react";
 import { clipText } from "../frame";
-import type { SavedItem, SavedItemStatus } from "../saved-items";
 import { LaterApprovalPreview } from "./later-approval-preview";
 import { LaterNote } from "./later-note";
 import { laterTab, relativeSavedTime } from "./later-texts";

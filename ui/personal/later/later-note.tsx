@@ -1,6 +1,5 @@
-import { Button, Labelled, mergeClassNames, TextArea } from "@core";
+import { Button, Labelled, mergeClassNames, SAVED_ITEM_NOTE_MAX, TextArea } from "@core";
 import { type KeyboardEvent, useState } from "react";
-import { SAVED_ITEM_NOTE_MAX } from "../saved-items";
 
 /** Room to go over the limit, so that a pasted text can be shortened rather than be cut. */
 const TYPING_MAX = 1200;

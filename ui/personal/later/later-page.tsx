@@ -10,6 +10,7 @@ import {
   ListWithDetail,
   moveSelectionByKey,
   openPlace,
+  type SavedItem,
   TabPanel,
   Tabs,
   useDetailSelection,
@@ -17,7 +18,6 @@ import {
 } from "@core";
 import { type KeyboardEvent, useRef } from "react";
 import { handQuestionToAgent, ORCHESTRATOR_AGENT_SLUG } from "../../channels";
-import type { SavedItem } from "../saved-items";
 import { LaterItemDetail } from "./later-item-detail";
 import { LaterRow, laterRowId } from "./later-row";
 import { LATER_TABS, laterHandoffDraft, laterTab, neighbourOf } from "./later-texts";

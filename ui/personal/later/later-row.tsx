@@ -1,8 +1,7 @@
-import { Icon, IconButton, mergeClassNames } from "@core";
+import { Icon, IconButton, mergeClassNames, type SavedItem } from "@core";
 import { Compass } from "lucide-react";
 import type { KeyboardEvent } from "react";
 import { clipText } from "../frame";
-import type { SavedItem } from "../saved-items";
 import { relativeSavedTime } from "./later-texts";
 import { SAVED_KIND } from "./saved-kind";
 

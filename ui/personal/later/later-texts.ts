@@ -1,5 +1,4 @@
-import { buildSafeChatPrompt } from "@core";
-import type { SavedItem, SavedItemStatus } from "../saved-items";
+import { buildSafeChatPrompt, type SavedItem, type SavedItemStatus } from "@core";
 
 interface LaterTab {
   value: SavedItemStatus;

@@ -1,5 +1,5 @@
+import type { SavedItemKind } from "@core";
 import { type LucideIcon, MessageSquare, Play, Shield } from "lucide-react";
-import type { SavedItemKind } from "../saved-items";
 
 export const SAVED_KIND: Record<SavedItemKind, { label: string; icon: LucideIcon }> = {
   message: { label: "Message", icon: MessageSquare },

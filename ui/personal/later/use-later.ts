@@ -1,6 +1,14 @@
-import { announce, failureText, usePages } from "@core";
+import {
+  announce,
+  deleteSavedItem,
+  failureText,
+  listSavedItems,
+  type SavedItem,
+  type SavedItemStatus,
+  updateSavedItem,
+  usePages,
+} from "@core";
 import { useRef, useState } from "react";
-import { deleteSavedItem, listSavedItems, type SavedItem, type SavedItemStatus, updateSavedItem } from "../saved-items";
 import { bySavedTime, laterTab } from "./later-texts";
 
 const loadTab = async (status: SavedItemStatus, cursor: string | null) => {

@@ -1,5 +1,5 @@
-import { recordOf, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
+import { recordOf, textOf } from "../session";
 
 export const SAVED_ITEM_KINDS = ["message", "run", "approval"] as const;
 export type SavedItemKind = (typeof SAVED_ITEM_KINDS)[number];

@@ -11,3 +11,6 @@ const LARGEST = 100_000;
 
 export const integerIn = (value: unknown): number | null =>
   typeof value === "number" && Number.isInteger(value) && value >= 0 && value <= LARGEST ? value : null;
+
+export const finite = (value: unknown): number | null =>
+  typeof value === "number" && Number.isFinite(value) ? value : null;

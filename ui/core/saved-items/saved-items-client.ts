@@ -1,4 +1,4 @@
-import { fetchWithTimeout, RequestError, recordOf, textOf } from "@core";
+import { fetchWithTimeout, RequestError, recordOf, textOf } from "../session";
 import {
   parseSavedItem,
   type SavedItem,

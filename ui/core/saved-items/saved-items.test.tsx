@@ -2,9 +2,9 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, describe, expect, it } from "vitest";
-import { subscribeAnnouncements } from "../../core/look/announce";
-import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
-import { holdRequests } from "../frame/testing/hold-requests";
+import { holdRequests } from "../../personal/frame/testing/hold-requests";
+import { subscribeAnnouncements } from "../look/announce";
+import { type EngineAnswer, startFakeEngine } from "../session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);

@@ -1,9 +1,10 @@
-import { Icon, LinkButton } from "@core";
+import { countText, Icon, LinkButton } from "@core";
 import { ChevronDown, ChevronRight } from "lucide-react";
-import { countText } from "../reactions/count-text";
 import { type RunActivity, type RunActivitySegment, segmentLinks, segmentSteps } from "./run-activity";
 import { formatSegmentDuration, formatStepTime } from "./run-durations";
 import { RUN_PHASE_INFO, runStepLabel } from "./run-phases";
+import { RunSpan } from "./run-span";
+import "./runs.css";
 
 export interface RunActivityViewProps {
   activity: RunActivity;
@@ -65,6 +66,7 @@ function Segment({ activity, traceId, segment, isOpen, onToggle, onShowReceipt }
           </LinkButton>
         )}
         <span className="grow" />
+        <RunSpan {...segment} tone={segment.phase === "waiting" && "attention"} />
         <span className="meta">{duration ? `${duration} · ${count}` : count}</span>
       </div>
       {isOpen && (

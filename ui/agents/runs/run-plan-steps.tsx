@@ -2,6 +2,8 @@ import { Icon } from "@core";
 import { Check, Circle, LoaderCircle, type LucideIcon, Minus, X } from "lucide-react";
 import { formatPlanStepDuration } from "./run-durations";
 import type { RunPlanStatus, RunPlanStep } from "./run-record";
+import { RunSpan } from "./run-span";
+import "./runs.css";
 
 interface StatusLook {
   label: string;
@@ -20,7 +22,7 @@ const STATUS_LOOKS: Record<RunPlanStatus, StatusLook> = {
 /** The steps of a plan in order, each with how it stands. */
 export const RunPlanSteps = ({ plan }: { plan: RunPlanStep[] }) => (
   <ol>
-    {plan.map(({ title, status, durationMs }, index) => {
+    {plan.map(({ title, status, startedAt, endedAt, durationMs }, index) => {
       const { label, icon, className } = STATUS_LOOKS[status ?? "pending"];
       return (
         <li key={index} className="run-line on-edge">
@@ -30,6 +32,7 @@ export const RunPlanSteps = ({ plan }: { plan: RunPlanStep[] }) => (
           <span className={status === "skipped" ? "grow cut skipped" : "grow cut"} title={title}>
             {title}
           </span>
+          <RunSpan startedAt={startedAt} endedAt={endedAt} tone={status === "failed" && "danger"} />
           <span className="meta">
             {durationMs === null ? label : `${label} · ${formatPlanStepDuration(durationMs)}`}
           </span>

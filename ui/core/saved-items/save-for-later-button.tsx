@@ -1,6 +1,6 @@
-import { announce, Busy, failureText, Icon } from "@core";
 import { Bookmark } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { announce, Busy, failureText, Icon } from "../look";
 import { type SavedItemKind, type SavedItemRef, savedItemMatcher } from "./saved-item";
 import { createSavedItem, deleteSavedItem, findSavedItem } from "./saved-items-client";
 
