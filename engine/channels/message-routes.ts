@@ -7,7 +7,16 @@ import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { logActivity } from "./activity-log";
 import { joinedChannel, readableChannel } from "./channel-access";
-import { excerpt, latestMessages, type Message, messageById, messageRows, metadataOf, repliesOf } from "./messages";
+import {
+  excerpt,
+  latestMessages,
+  type Message,
+  messageById,
+  messageRows,
+  messagesAround,
+  metadataOf,
+  repliesOf,
+} from "./messages";
 
 interface Listed extends Message {
   pinned_by_name: string;
@@ -29,14 +38,17 @@ export function registerMessages(api: Api, engine: Engine): void {
       limit: count,
       sort,
       parentId,
+      around,
     } = query({
       limit: limit(100, 500),
       sort: z.string().optional(),
       parentId: z.string().optional(),
+      around: z.string().optional(),
     });
-    const found = parentId
-      ? repliesOf(store, messageIn(channel.id, parentId).id, count)
+    const list = around
+      ? messagesAround(store, messageIn(channel.id, around), count)
       : latestMessages(store, channel.id, count);
+    const found = parentId ? repliesOf(store, messageIn(channel.id, parentId).id, count) : list;
     return {
       messages: messageRows(store, sort === "desc" ? found.reverse() : found, person.id),
       capabilities: { threadBroadcast: true },

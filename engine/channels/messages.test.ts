@@ -1,5 +1,23 @@
 import { expect, test } from "vitest";
+import { openEngine, signIn } from "../test-client";
 import { excerpt } from "./messages";
+
+test("gives what surrounds a message, however old, with what the reader has made of it", async () => {
+  const people = [{ name: "Ada", email: "ada@test.example", password: "correct horse" }];
+  const engine = await openEngine({ extra: { people, channels: [{ name: "lab", messages: 30 }] } });
+  const ada = await signIn(engine, "Ada");
+  const list = async (query: string) => (await ada.get(`/api/channels/lab/messages?${query}`)).body.messages;
+  const target = (await list("limit=30"))[6];
+  await ada.post(`/api/channels/lab/messages/${target.id}/bookmark`);
+  const around: { content: string; is_bookmarked: boolean }[] = await list(`limit=4&around=${target.id}`);
+  expect(around.map(({ content, is_bookmarked }) => [parseInt(content.slice(8), 10), is_bookmarked])).toEqual([
+    [5, false],
+    [6, false],
+    [7, true],
+    [8, false],
+  ]);
+  expect((await ada.get("/api/channels/lab/messages?around=unknown")).status).toBe(404);
+});
 
 test.each([
   ["**Frost** at `02:00`, see [the map](https://maps.example/a_(b)).", "Frost at 02:00, see the map."],

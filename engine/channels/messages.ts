@@ -53,6 +53,30 @@ export function latestMessages(store: Store, channelId: string, count: number): 
     .reverse();
 }
 
+/** The main list around a message, oldest first: half of it stands before the message, which is the first of the rest. */
+export function messagesAround(store: Store, { channel_id, created_at, n }: Message, count: number): Message[] {
+  const before = Math.floor(count / 2);
+  const list = "SELECT * FROM messages WHERE channel_id = ? AND (parent_id IS NULL OR broadcast = 1)";
+  return [
+    ...store
+      .all<Message>(
+        `${list} AND (created_at, n) < (?, ?) ORDER BY created_at DESC, n DESC LIMIT ?`,
+        channel_id,
+        created_at,
+        n,
+        before,
+      )
+      .reverse(),
+    ...store.all<Message>(
+      `${list} AND (created_at, n) >= (?, ?) ORDER BY created_at, n LIMIT ?`,
+      channel_id,
+      created_at,
+      n,
+      count - before,
+    ),
+  ];
+}
+
 /** The newest replies of a thread, oldest first: the pages ask for one page only, and the end of a talk matters most. */
 export function repliesOf(store: Store, rootId: string, count: number): Message[] {
   return store

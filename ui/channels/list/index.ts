@@ -6,6 +6,6 @@ export type { MessageRowContext } from "./message-list-row";
 export type { MessageRowHandlers } from "./row-handlers";
 export * from "./streaming-agent";
 export * from "./typing-line";
-export type { JumpRequest } from "./use-jump";
+export { type JumpRequest, useJump } from "./use-jump";
 export * from "./use-row-focus";
 export * from "./use-stable-callback";

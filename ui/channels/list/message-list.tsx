@@ -1,8 +1,8 @@
 import { Bones, Button, EmptyState, FailedState, useFollowEnd } from "@core";
 import { ArrowDown, MessageSquare } from "lucide-react";
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { NewMessagesPill } from "../reactions";
-import { type ChannelMessage, isOptimisticId, type ReadMarker } from "../record";
+import { type ChannelMessage, type HistoryGaps, isOptimisticId, messagesAfterGaps, type ReadMarker } from "../record";
 import { LiveTail, type LiveTailProps } from "./live-tail";
 import { unreadBoundaryIndex } from "./message-layout";
 import { MessageRows } from "./message-rows";
@@ -19,6 +19,9 @@ export interface MessageListProps extends LiveTailProps {
   /** It could not be loaded yet: what shows is only what came since. */
   historyFailed: boolean;
   onReloadHistory: () => void;
+  /** Where messages are missing, and what loads those around one. */
+  gaps?: HistoryGaps;
+  onLoadAround?: (messageId: string) => Promise<boolean>;
   isDm: boolean;
   readMarkers: ReadMarker[];
   jumpRequest?: JumpRequest | null;
@@ -62,15 +65,20 @@ function LoadedMessageList(props: MessageListProps) {
   const { messages, context, unreadFromId, unreadSince, onMarkAsRead, onSeen } = props;
   const { skin, currentUserId, channelSlug } = context;
 
-  const byOthers = messages.filter((message) => message.authorId !== currentUserId).length;
+  const afterGaps = useMemo(() => messagesAfterGaps(messages, props.gaps ?? []), [messages, props.gaps]);
+  // What is loaded above them later is no news.
+  const [opensAt, setOpensAt] = useState(messages[0]?.createdAt);
+  if (opensAt === undefined && messages[0]) setOpensAt(messages[0].createdAt);
+  const recent = messages.filter(({ createdAt }) => createdAt >= (opensAt ?? ""));
+  const byOthers = recent.filter((message) => message.authorId !== currentUserId).length;
   const seenByOthers = useRef(0);
-  const follow = useFollowEnd(messages.length, props.streamingAgents.size, () => {
+  const follow = useFollowEnd(recent.length, props.streamingAgents.size, () => {
     if (byOthers > seenByOthers.current) onSeen?.();
     seenByOthers.current = byOthers;
   });
   // Replies add no row, and yet they would leave the channel unread for whoever is looking at it.
   const { unseen } = follow;
-  const replies = messages.reduce((sum, { replyCount }) => sum + replyCount, 0);
+  const replies = recent.reduce((sum, { replyCount }) => sum + replyCount, 0);
   const seenReplies = useRef(replies);
   useEffect(() => {
     if (unseen) return;
@@ -145,6 +153,8 @@ function LoadedMessageList(props: MessageListProps) {
             firstNewId={messages[unreadBoundaryIndex(messages, currentUserId, unread)]?.id}
             onMarkAsRead={isMarkLoaded ? onMarkAsRead : undefined}
             readMarkers={props.readMarkers}
+            afterGaps={afterGaps}
+            onLoadAround={props.onLoadAround}
             highlightedId={highlightedId}
             neededId={props.jumpRequest?.id}
           />

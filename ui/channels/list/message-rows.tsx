@@ -1,16 +1,20 @@
 import { isCrewlineConfigured, useVisibleInterval } from "@core";
-import { memo, useMemo, useRef, useState } from "react";
+import { Fragment, memo, useMemo, useRef, useState } from "react";
 import { type ChannelMessage, isBroadcastReply, type ReadMarker, rowKeyOf } from "../record";
 import { FarContent } from "./far-content";
 import { chunkMessages, type MessageChunk } from "./message-chunks";
 import { dayLabel, isGrouped, type ReadReceipt, readReceipt, startsDay } from "./message-layout";
 import { MessageListRow, type MessageRowContext } from "./message-list-row";
+import { MissingMessages } from "./missing-messages";
 
 const MINUTE_MS = 60_000;
 
 interface SharedRowsProps {
   context: MessageRowContext;
   onMarkAsRead?: () => void;
+  /** The messages that others are missing before, and what loads those around a message. */
+  afterGaps?: ReadonlySet<string>;
+  onLoadAround?: (messageId: string) => Promise<boolean>;
 }
 
 export interface MessageRowsProps extends SharedRowsProps {
@@ -38,14 +42,15 @@ interface ChunkRowsProps extends SharedRowsProps {
 }
 
 const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
-  const { chunk, context, firstNewId, receipt, findRoot, hasTasks, minute } = props;
+  const { chunk, context, firstNewId, receipt, findRoot, hasTasks, minute, onLoadAround } = props;
   const draw = (message: ChannelMessage, index: number) => {
-    const before = chunk.messages[index - 1] ?? chunk.before;
+    const above = chunk.messages[index - 1] ?? chunk.before;
+    const isAfterGap = onLoadAround && props.afterGaps?.has(message.id);
+    const before = isAfterGap ? undefined : above;
     const isFirstNew = message.id === firstNewId;
     const readers = receipt?.messageId === message.id ? receipt.readers : undefined;
-    return (
+    const row = (
       <MessageListRow
-        key={rowKeyOf(message)}
         message={message}
         context={context}
         renderKey={`${hasTasks}|${message.lastReplyAt ? minute : ""}`}
@@ -58,6 +63,12 @@ const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
         readerCount={readers?.length}
         highlighted={message.id === props.highlightedId}
       />
+    );
+    return (
+      <Fragment key={rowKeyOf(message)}>
+        {isAfterGap && <MissingMessages above={above?.id} below={message.id} onLoad={onLoadAround} />}
+        {row}
+      </Fragment>
     );
   };
   return <FarContent needed={props.neededId !== undefined}>{() => chunk.messages.map(draw)}</FarContent>;
@@ -94,6 +105,8 @@ export const MessageRows = memo(function MessageRows(props: MessageRowsProps) {
         chunk={chunk}
         context={context}
         onMarkAsRead={onMarkAsRead}
+        afterGaps={chunk.messages.some(({ id }) => props.afterGaps?.has(id)) ? props.afterGaps : undefined}
+        onLoadAround={props.onLoadAround}
         firstNewId={ifHere(props.firstNewId)}
         receipt={ifHere(receipt?.messageId) && receipt ? receipt : undefined}
         highlightedId={ifHere(props.highlightedId)}

@@ -13,7 +13,7 @@ export interface JumpOptions {
   scroller: RefObject<HTMLElement | null>;
   request: JumpRequest | null | undefined;
   onJump: () => void;
-  onUnresolved: ((id: string) => void) | undefined;
+  onUnresolved?: ((id: string) => void) | undefined;
 }
 
 /** Brings the requested message to the middle. Gives the id of the one to highlight. */
@@ -27,7 +27,10 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
     const list = scroller.current;
     const row = list?.querySelector(`[data-message-id="${CSS.escape(request.id)}"]`);
     handled.current = request.nonce;
-    if (!list || !row) return onUnresolved?.(request.id);
+    if (!list || !row) {
+      onUnresolved?.(request.id);
+      return;
+    }
     onJump();
     scrollNear(list, list.scrollTop + row.getBoundingClientRect().top - list.getBoundingClientRect().top);
     row.scrollIntoView({ block: "center", behavior: "smooth" });

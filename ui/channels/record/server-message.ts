@@ -20,6 +20,9 @@ export interface ChannelMessageRow {
   /** Names joined by "|". */
   reply_authors?: string | null;
   is_pinned?: unknown;
+  /** Not every engine tells these two. */
+  is_bookmarked?: unknown;
+  edited_at?: string | null;
   attachments?: {
     id: string;
     file_name: string;
@@ -65,6 +68,8 @@ export function normaliseServerMessage(row: ChannelMessageRow): ChannelMessage {
     lastReplyAt: row.last_reply_at || null,
     replyAuthors: (row.reply_authors ?? "").split("|").filter(Boolean),
     isPinned: Boolean(row.is_pinned),
+    ...(row.is_bookmarked !== undefined && { isBookmarked: Boolean(row.is_bookmarked) }),
+    ...(row.edited_at && { editedAt: row.edited_at }),
     attachments: (row.attachments ?? []).map((file) => ({
       id: file.id,
       fileName: file.file_name,

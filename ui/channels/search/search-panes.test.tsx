@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, render, screen, waitFor } from "@testing-library/react";
+import { act, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -25,7 +25,7 @@ const result = (id: string, fields: object = {}) => ({
 });
 
 function openPane(options: Partial<SearchPaneContext> = {}, all = false) {
-  const acts = { onSearch: vi.fn(), close: vi.fn(), jump: vi.fn(), openThread: vi.fn() };
+  const acts = { onSearch: vi.fn(), close: vi.fn(), jump: vi.fn() };
   const ctx: SearchPaneContext = {
     top: { kind: "search", query: "frost", all },
     mode: "split",
@@ -33,7 +33,6 @@ function openPane(options: Partial<SearchPaneContext> = {}, all = false) {
     place: "lab",
     results: [],
     resultQuery: "",
-    messages: [],
     ...acts,
     ...options,
   };
@@ -55,21 +54,6 @@ it("waits for the answer to its own search", async () => {
   answer([result("1"), result("2")], " frost ");
   expect(authors()).toEqual(["Author 1", "Author 2"]);
   expect(screen.getByText("2 results")).toBeTruthy();
-});
-
-it("opens a reply in its thread, and at its own place when the thread cannot be found", async () => {
-  const { jump, openThread, close, answer } = openPane({ mode: "replace" });
-  answer([result("1", { parent_id: "cmsg_root" })], "frost");
-  const open = () => userEvent.click(screen.getByRole("button", { name: /Author 1/ }));
-
-  engine.answer([{ status: 404 }]);
-  await open();
-  await waitFor(() => expect(jump).toHaveBeenCalledWith("1"));
-  expect(close).toHaveBeenCalled();
-
-  engine.answer([{ json: { message: { id: "cmsg_root", content: "Root" } } }]);
-  await open();
-  await waitFor(() => expect(openThread).toHaveBeenCalledWith(expect.objectContaining({ id: "cmsg_root" })));
 });
 
 const hit = (id: string) => ({

@@ -1,4 +1,4 @@
-import { type PaneLayout, quoteUntrustedText, requestJson } from "@core";
+import { type PaneLayout, quoteUntrustedText } from "@core";
 import { useState } from "react";
 import {
   buildInChannelAskPrompt,
@@ -6,7 +6,6 @@ import {
   handQuestionToAgent,
   ORCHESTRATOR_AGENT_SLUG,
 } from "../ask-agent";
-import { type ChannelMessage, parseMessageAnswer } from "../record";
 import type { SidePaneEntry } from "../side-panes/side-pane";
 import { SidePaneFrame } from "../side-panes/side-pane-frame";
 import { AllChannelsSearchPane } from "./all-channels-search-pane";
@@ -28,11 +27,9 @@ export interface SearchPaneContext {
   /** The last answer of the channel's own search. */
   results: readonly unknown[];
   resultQuery: string;
-  messages: readonly ChannelMessage[];
   onSearch: SearchChannel;
   close: () => void;
   jump: (messageId: string) => void;
-  openThread: (root: ChannelMessage) => void;
 }
 
 export const searchPaneTitle = (query: string): string => `Search "${quoteUntrustedText(query, MAX_TITLE_QUERY)}" in`;
@@ -91,14 +88,11 @@ function EverywherePane({ ctx: { mode, close }, query }: PaneProps) {
 }
 
 function ChannelPane({ ctx, query }: PaneProps) {
-  const { mode, slug, messages, close, jump, openThread } = ctx;
-  const open = async ({ id, parent_id: rootId }: InChannelSearchResult) => {
+  const { mode, slug, close, jump } = ctx;
+  const open = ({ id }: InChannelSearchResult) => {
     // The messages stand where the pane is.
     if (mode === "replace") close();
-    if (!rootId) return jump(id);
-    const root = messages.find((message) => message.id === rootId) ?? (await fetchMessage(slug, rootId));
-    if (root) openThread(root);
-    else jump(id);
+    jump(id);
   };
   return (
     <InChannelSearchPane
@@ -106,7 +100,7 @@ function ChannelPane({ ctx, query }: PaneProps) {
       results={ctx.results}
       resultQuery={ctx.resultQuery}
       onSearch={ctx.onSearch}
-      onOpenHit={(result) => void open(result)}
+      onOpenHit={open}
       onAsk={(results) =>
         handQuestionToAgent(ORCHESTRATOR_AGENT_SLUG, buildInChannelAskPrompt({ query, slug, results }))
       }
@@ -114,8 +108,3 @@ function ChannelPane({ ctx, query }: PaneProps) {
     />
   );
 }
-
-const fetchMessage = (slug: string, id: string): Promise<ChannelMessage | null> =>
-  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages/${encodeURIComponent(id)}`, {
-    parse: parseMessageAnswer,
-  }).catch(() => null);

@@ -1,9 +1,11 @@
 import { type PaneLayout, SPLIT_PANE_MIN_WIDTH } from "@core";
+import type { JumpRequest } from "../list";
 import type { ProfileTarget } from "../members";
 import type { ChannelMessage } from "../record";
 
 export type SidePaneEntry =
-  | { kind: "thread"; parent: ChannelMessage }
+  /** At one of its replies, where somebody has jumped to that. */
+  | { kind: "thread"; parent: ChannelMessage; reply?: JumpRequest | null }
   | { kind: "members" }
   /** `all`: over all channels. */
   | { kind: "search"; query: string; all: boolean }

@@ -1,5 +1,6 @@
 import { isPaneEscape } from "@core";
 import { useCallback, useEffect, useMemo, useState } from "react";
+import type { JumpRequest } from "../list";
 import type { ChannelMessage } from "../record";
 import type { SidePaneEntry } from "./side-pane";
 
@@ -12,6 +13,8 @@ export interface SidePaneStack {
   toggle: (pane: SidePaneEntry) => void;
   /** The root of the open thread. */
   thread: ChannelMessage | undefined;
+  /** The reply that was jumped to in it. */
+  reply: JumpRequest | null | undefined;
   has: (kind: SidePaneEntry["kind"]) => boolean;
 }
 
@@ -43,8 +46,8 @@ export function useSidePaneStack(single: boolean): SidePaneStack {
 
   return useMemo(() => {
     const has = (kind: SidePaneEntry["kind"]) => stack.some((pane) => pane.kind === kind);
-    const thread = stack.find((pane) => pane.kind === "thread")?.parent;
+    const thread = stack.find((pane) => pane.kind === "thread");
     const toggle = (pane: SidePaneEntry) => (has(pane.kind) ? close(pane.kind) : open(pane));
-    return { stack, top: stack.at(-1), open, close, toggle, thread, has };
+    return { stack, top: stack.at(-1), open, close, toggle, thread: thread?.parent, reply: thread?.reply, has };
   }, [stack, open, close]);
 }

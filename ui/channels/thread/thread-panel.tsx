@@ -4,11 +4,13 @@ import type { AgentTurnView } from "../../agents";
 import { MessageComposer, type MessageComposerProps, type PendingImage } from "../composer";
 import { threadDraftKey } from "../drafts";
 import {
+  type JumpRequest,
   type LiveMaps,
   LiveTurns,
   type MessageRowContext,
   StreamingAgents,
   TypingLine,
+  useJump,
   useRowFocus,
   useStableCallback,
 } from "../list";
@@ -33,6 +35,8 @@ export interface ThreadPanelProps extends LiveMaps, MessageNews {
   parentMessage: ChannelMessage;
   /** What the channel is called beside the title; nothing for a direct message. */
   place?: string;
+  /** Brings one of the replies into sight. */
+  jumpRequest?: JumpRequest | null;
   /** All live messages of the channel. */
   allMessages: ChannelMessage[];
   /** Rises when the replies that were loaded may be out of date. */
@@ -117,6 +121,11 @@ function OpenThread(props: ThreadPanelProps) {
   const { scrollToEnd } = end;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the end
   useLayoutEffect(scrollToEnd, [replies.length, streams, loading]);
+  const highlightedId = useJump({
+    scroller: end.scroller,
+    request: loading ? null : props.jumpRequest,
+    onJump: end.release,
+  });
 
   const send = useStableCallback((text: string, images?: PendingImage[]) => {
     const options = alsoSendSupported && alsoSend ? { alsoSendToChannel: true as const } : undefined;
@@ -154,6 +163,7 @@ function OpenThread(props: ThreadPanelProps) {
             error={error}
             onRetry={reload}
             context={context}
+            highlightedId={highlightedId}
           />
           <StreamingAgents
             parentId={root.id}

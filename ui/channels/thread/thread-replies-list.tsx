@@ -1,5 +1,5 @@
-import { Bones, EmptyState, FailedState } from "@core";
-import { Fragment, memo } from "react";
+import { Bones, EmptyState, FailedState, mergeClassNames } from "@core";
+import { memo } from "react";
 import { dayLabel, type MessageRowContext, startsDay } from "../list";
 import { MessageRow } from "../message-row";
 import { type ChannelMessage, rowKeyOf } from "../record";
@@ -14,6 +14,7 @@ export interface ThreadRepliesListProps {
   error: string | null;
   onRetry: () => void;
   context: MessageRowContext;
+  highlightedId?: string;
 }
 
 /** A thread's replies with the days between them. */
@@ -33,7 +34,11 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
       )}
       {!loading && !error && replies.length === 0 && <EmptyState>No replies yet</EmptyState>}
       {replies.map((reply, index) => (
-        <Fragment key={rowKeyOf(reply)}>
+        <div
+          key={rowKeyOf(reply)}
+          data-message-id={reply.id}
+          className={mergeClassNames("message-place", reply.id === props.highlightedId && "found")}
+        >
           {startsDay(reply, replies[index - 1] ?? root) && (
             <div className="rule">
               <span>{dayLabel(reply.createdAt)}</span>
@@ -46,7 +51,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
             {...common}
             {...handlers}
           />
-        </Fragment>
+        </div>
       ))}
     </>
   );

@@ -12,7 +12,7 @@ export interface ThreadRepliesOptions extends MessageNews {
 }
 
 const loadReplies = ({ slug, rootId }: { slug: string; rootId: string }, signal: AbortSignal) =>
-  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages?parentId=${encodeURIComponent(rootId)}&limit=100`, {
+  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages?parentId=${encodeURIComponent(rootId)}&limit=500`, {
     signal,
     failure: "Could not load the replies.",
     parse: parseMessageHistory,

@@ -33,6 +33,8 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
           historyLoaded={history.loaded}
           historyFailed={history.failed}
           onReloadHistory={history.reload}
+          gaps={history.gaps}
+          onLoadAround={history.loadAround}
           isDm={isDirectMessage(channel)}
           streamingAgents={realtime.streamingAgents}
           typingUsers={realtime.typingUsers}

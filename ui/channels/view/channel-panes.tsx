@@ -42,6 +42,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             context={context}
             parentMessage={thread}
             place={place}
+            jumpRequest={panes.reply}
             allMessages={realtime.messages}
             // Frames that were missed may have been replies, and no frame tells that one was pinned.
             version={history.reloads + screen.pinsVersion}
@@ -83,11 +84,9 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             place: place ?? screen.channel.name,
             results: screen.search.results,
             resultQuery: screen.search.query,
-            messages: realtime.messages,
             onSearch: realtime.search,
             close: () => panes.close("search"),
             jump: screen.jump,
-            openThread: screen.openThread,
           }}
         />
       )}

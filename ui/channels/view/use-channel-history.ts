@@ -4,6 +4,9 @@ import { type ChannelRealtime, useHistoryResync } from "../realtime";
 import {
   type ChannelMessage,
   dropDeletedMeanwhile,
+  gapsWithStretch,
+  type HistoryGaps,
+  type HistoryStretch,
   historySupportsThreadBroadcast,
   mergeMessageHistory,
   parseMessageHistory,
@@ -18,18 +21,37 @@ type Realtime = Pick<
   "messages" | "deletedIds" | "setMessages" | "forgetLiveState" | "connectionState" | "cursorReplay" | "historyResync"
 >;
 
+const PAGE_LENGTH = 100;
+
 interface HistoryPage {
   messages: ChannelMessage[];
   alsoSendSupported: boolean;
 }
 
-const loadPage = (slug: string): Promise<HistoryPage> =>
-  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages?limit=100`, {
-    parse: (answer) => ({
-      messages: parseMessageHistory(answer),
-      alsoSendSupported: historySupportsThreadBroadcast(answer),
-    }),
-  });
+/** The newest messages, or those around one. An engine that can't do that gives the newest again. */
+const loadPage = (slug: string, around?: string): Promise<HistoryPage> =>
+  requestJson(
+    `/api/channels/${encodeURIComponent(slug)}/messages?limit=${PAGE_LENGTH}${around ? `&around=${encodeURIComponent(around)}` : ""}`,
+    {
+      parse: (answer) => ({
+        messages: parseMessageHistory(answer),
+        alsoSendSupported: historySupportsThreadBroadcast(answer),
+      }),
+    },
+  );
+
+const newestStretch = (messages: ChannelMessage[]): HistoryStretch => ({
+  messages,
+  reachesStart: messages.length < PAGE_LENGTH,
+  reachesEnd: true,
+});
+
+/** Half of the page stands before the message that was asked for; fewer are the first ones there are. */
+function stretchAround(messages: ChannelMessage[], id: string): HistoryStretch | null {
+  const at = messages.findIndex((message) => message.id === id);
+  const half = PAGE_LENGTH / 2;
+  return at < 0 ? null : { messages, reachesStart: at < half, reachesEnd: messages.length - at < half };
+}
 
 /** Loads the newest messages and lays them over the live ones, again whenever frames may have been missed. */
 export function useChannelHistory(slug: string, isMember: boolean, realtime: Realtime) {
@@ -37,6 +59,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
   const latest = useRef(realtime);
   latest.current = realtime;
   const requests = useRef(0);
+  const [gaps, setGaps] = useState<HistoryGaps>([]);
 
   const load = useCallback(
     async (isReset: boolean) => {
@@ -48,6 +71,8 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
       if (!page) return setState((before) => ({ ...before, loaded: true, failed: before.failed || !before.loaded }));
       const { deletedIds, setMessages, forgetLiveState } = latest.current;
       const messages = page.messages.filter((message) => !deletedIds.has(message.id));
+      const known = latest.current.messages;
+      setGaps((before) => gapsWithStretch(before, known, newestStretch(page.messages)));
       setMessages((current) =>
         mergeMessageHistory(isReset ? current : dropDeletedMeanwhile(current, whenAsked, messages), messages),
       );
@@ -62,6 +87,25 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
     [slug],
   );
   const reload = useCallback(() => void load(false), [load]);
+
+  /** Loads what surrounds a message. False when the engine doesn't have it in the channel's list. */
+  const loadAround = useCallback(
+    async (id: string): Promise<boolean> => {
+      const { messages } = await loadPage(slug, id);
+      const stretch = stretchAround(messages, id);
+      const { deletedIds, setMessages, messages: known } = latest.current;
+      if (!stretch) return false;
+      setGaps((before) => gapsWithStretch(before, known, stretch));
+      setMessages((current) =>
+        mergeMessageHistory(
+          current,
+          messages.filter((message) => !deletedIds.has(message.id)),
+        ),
+      );
+      return !deletedIds.has(id);
+    },
+    [slug],
+  );
 
   useEffect(() => {
     void load(true);
@@ -88,5 +132,5 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
     };
   }, [isMember, reload]);
 
-  return { ...state, reload };
+  return { ...state, reload, gaps, loadAround };
 }

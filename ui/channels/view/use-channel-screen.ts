@@ -23,11 +23,12 @@ import { useAgentInvokes } from "./use-agent-invokes";
 import { useChannelDetail } from "./use-channel-detail";
 import { useChannelHistory } from "./use-channel-history";
 import { useChannelPeople } from "./use-channel-people";
+import { useJumps } from "./use-jumps";
 import { useKnownChannels } from "./use-known-channels";
 import { useMessageHandlers } from "./use-message-handlers";
 import { useMessageSender } from "./use-message-sender";
 import { useReachableAgents } from "./use-reachable-agents";
-import { useJumpRequest, useShellJumps } from "./use-shell-jumps";
+import { useShellJumps } from "./use-shell-jumps";
 import { useTabNews } from "./use-tab-news";
 import { useUnreadBoundary } from "./use-unread-boundary";
 import { useViewContext } from "./use-view-context";
@@ -133,15 +134,20 @@ export function useChannelScreen(props: ChannelViewProps) {
   });
 
   const findMessage = useStableCallback((id: string) => messages.find((message) => message.id === id));
-  const openThread = useStableCallback((parent: ChannelMessage) => {
+  const openThread = useStableCallback((parent: ChannelMessage, replyId?: string) => {
     openTab("messages");
-    panes.open({ kind: "thread", parent });
+    panes.open({ kind: "thread", parent, reply: replyId ? { id: replyId, nonce: performance.now() } : null });
   });
-  const [jumpRequest, requestJump] = useJumpRequest();
-  const jump = useStableCallback((messageId: string) => {
-    if (coversTab) panes.close();
-    openTab("messages");
-    requestJump(messageId);
+  const { jump, jumpRequest, onJumpUnresolved } = useJumps({
+    slug,
+    findMessage,
+    loadAround: history.loadAround,
+    openThread,
+    showList() {
+      if (coversTab) panes.close();
+      openTab("messages");
+    },
+    onUnresolved: () => showToast("Message not loaded — it may be older than recent history"),
   });
   useShellJumps({
     slug,
@@ -212,7 +218,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     closeArtifact: () => setArtifact(null),
     jump,
     jumpRequest,
-    onJumpUnresolved: () => showToast("Message not loaded — it may be older than recent history"),
+    onJumpUnresolved,
     openThread,
     openProfile,
     context,

@@ -1,6 +1,6 @@
 import { act, renderHook } from "@testing-library/react";
-import { expect, it } from "vitest";
-import { useFollowEnd } from "./use-follow-end";
+import { expect, it, vi } from "vitest";
+import { SCROLL_BEGINS_WITHIN_MS, useFollowEnd } from "./use-follow-end";
 
 it("follows an end that has moved on since the list was sent there, until the reader goes up", () => {
   const { result } = renderHook(() => useFollowEnd(1, 0, () => undefined));
@@ -14,4 +14,19 @@ it("follows an end that has moved on since the list was sent there, until the re
     return result.current.away;
   };
   expect([isAwayAt(600, 600), isAwayAt(640, 1000), isAwayAt(500, 1000)]).toEqual([false, false, true]);
+});
+
+it("follows on after a jump to what was in sight, which scrolls nowhere", () => {
+  vi.useFakeTimers();
+  const onSeen = vi.fn();
+  const { result, rerender } = renderHook(({ count }) => useFollowEnd(count, 0, onSeen), {
+    initialProps: { count: 1 },
+  });
+  result.current.scroller.current = document.createElement("div");
+  act(result.current.release);
+  act(() => void vi.advanceTimersByTime(SCROLL_BEGINS_WITHIN_MS));
+  onSeen.mockClear();
+  rerender({ count: 2 });
+  vi.useRealTimers();
+  expect([onSeen.mock.calls.length, result.current.unseen]).toEqual([1, 0]);
 });

@@ -5,6 +5,9 @@ export const SCROLL_FOLLOW_THRESHOLD_PX = 100;
 /** As long as a smooth scroll to the end may take: what grows meanwhile must not cut it short. */
 export const SMOOTH_SCROLL_GRACE_MS = 800;
 
+/** A scroll that has not begun by then has no way to go: its target is in sight. */
+export const SCROLL_BEGINS_WITHIN_MS = 200;
+
 export interface FollowEnd {
   scroller: RefObject<HTMLDivElement | null>;
   content: RefObject<HTMLDivElement | null>;
@@ -54,7 +57,11 @@ export function useFollowEnd(count: number, streams: number, onSeen: () => void)
     toEnd("smooth");
   }, [toEnd]);
 
+  const unbegun = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(unbegun.current), []);
+
   const onScroll = useCallback(() => {
+    clearTimeout(unbegun.current);
     const list = scroller.current;
     if (!list) return;
     const { follows, top, released } = state.current;
@@ -74,7 +81,9 @@ export function useFollowEnd(count: number, streams: number, onSeen: () => void)
   const release = useCallback(() => {
     Object.assign(state.current, { follows: false, released: true });
     setPill((before) => ({ ...before, away: true }));
-  }, []);
+    clearTimeout(unbegun.current);
+    unbegun.current = setTimeout(onScrollEnd, SCROLL_BEGINS_WITHIN_MS);
+  }, [onScrollEnd]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a stream that begins or ends moves the end as well
   useLayoutEffect(() => {
