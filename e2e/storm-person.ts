@@ -12,20 +12,17 @@ export interface SeenMessage {
 type Settings = Omit<StormClientSettings, "folder">;
 
 const HISTORY = 500;
-/** After this a page calls a message failed, and its author sends it again under the same key. */
-const CONFIRM_MS = 30_000;
 
-/** Somebody at the client: writes, sees what a page would show, and repeats what was not confirmed. */
+/** Somebody at the client: writes and sees what a page would show. */
 export class StormPerson {
   /** By channel, then by message id. */
   readonly seen = new Map<string, Map<string, SeenMessage>>();
   readonly sent: { slug: string; content: string }[] = [];
   /** What must not happen: a frame out of its order, a message shown twice, a message refused. */
   readonly faults: string[] = [];
-  private readonly unconfirmed = new Map<string, { slug: string; content: string; at: number }>();
+  private readonly unconfirmed = new Map<string, StormRequest>();
   private readonly heads = new Map<string, number>();
   private readonly folder = mkdtempSync(join(tmpdir(), "tamberlyn-storm-"));
-  private readonly retries = setInterval(() => this.repeatLost(), 200);
   private program: Program | null = null;
   private onCounts = (_counts: Record<string, number>) => {};
 
@@ -44,6 +41,8 @@ export class StormPerson {
       else if (report.push === "qor:channel-event") this.hear(report.payload);
       else if (report.push === "qor:auth-expired") this.faults.push("signed out");
     });
+    // The kill may have come between the author and the host; all else the host has kept.
+    for (const request of this.unconfirmed.values()) this.request(request);
   }
 
   kill = async () => {
@@ -53,7 +52,6 @@ export class StormPerson {
   };
 
   async leave(): Promise<void> {
-    clearInterval(this.retries);
     await this.kill();
     rmSync(this.folder, { recursive: true, force: true });
   }
@@ -62,7 +60,10 @@ export class StormPerson {
     if (!this.program) return;
     const content = `${this.name} ${this.sent.length}`;
     this.sent.push({ slug, content });
-    this.submit(slug, content, `${this.name}.${this.sent.length}`);
+    const clientRequestId = `${this.name}.${this.sent.length}`;
+    const request: StormRequest = { kind: "send", slug, content, clientRequestId };
+    this.unconfirmed.set(clientRequestId, request);
+    this.request(request);
   }
 
   get waiting(): number {
@@ -93,19 +94,8 @@ export class StormPerson {
     return isRecord(unreads) ? Object.fromEntries(Object.entries(unreads).filter(([, count]) => count)) : {};
   }
 
-  private submit(slug: string, content: string, clientRequestId: string): void {
-    this.unconfirmed.set(clientRequestId, { slug, content, at: Date.now() });
-    this.request({ kind: "send", slug, content, clientRequestId });
-  }
-
   private request(request: StormRequest): void {
     if (this.program?.process.connected) this.program.process.send(request);
-  }
-
-  private repeatLost(): void {
-    if (!this.program) return;
-    const deadline = Date.now() - CONFIRM_MS / this.settings.speed;
-    for (const [key, { slug, content, at }] of this.unconfirmed) if (at < deadline) this.submit(slug, content, key);
   }
 
   private hear(event: Record<string, unknown>): void {

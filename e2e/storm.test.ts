@@ -118,8 +118,10 @@ test(
         )
         .all(slug)
         .map(({ content }) => content);
-      const written = sent.filter((message) => message.slug === slug);
-      expect(inOrder.toSorted()).toEqual(written.map(({ content }) => content).toSorted());
+      for (const { name, sent: written } of crowd)
+        expect(inOrder.filter((content) => content.startsWith(`${name} `))).toEqual(
+          written.filter((message) => message.slug === slug).map(({ content }) => content),
+        );
       expect(ada && shown(ada, slug)).toEqual(inOrder);
       expect(ben && shown(ben, slug)).toEqual(inOrder);
     }

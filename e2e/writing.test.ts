@@ -44,6 +44,9 @@ beforeAll(async () => {
   await signIn(client.page, ada.email, ada.password);
 });
 
+const shownTexts = async (page: Client["page"]) =>
+  (await page.$$eval(".channel-messages .msg .text", (rows) => rows.map((row) => row.textContent))).slice(-3);
+
 /** Each test begins with an empty box. */
 beforeEach(async () => {
   await openChannel(client.page, "greenhouse");
@@ -104,11 +107,10 @@ test("on a slow line one can write on, and everything arrives once and in order"
   await page.reload();
   await openChannel(page, "greenhouse");
   await messageWith(page, "sure it goes");
-  const shown = await page.$$eval(".channel-messages .msg .text", (rows) => rows.map((row) => row.textContent));
-  expect(shown.slice(-3)).toEqual(texts);
+  expect(await shownTexts(page)).toEqual(texts);
 });
 
-test("a reply that failed is still there after another channel, and can be sent again", async () => {
+test("what is written offline outlives the program and goes out by itself, in order, a picture with its text", async () => {
   const { page } = client;
   await pressOn(await messageWith(page, "And who pays for this?"), "Reply in thread");
   await seesText(page, "No replies yet");
@@ -116,15 +118,20 @@ test("a reply that failed is still there after another channel, and can be sent 
   await seesText(page, "Reconnecting...");
   await page.locator(".also").click();
   await write(page, "The growers do", THREAD_BOX);
-  await seesText(page, "Failed to send");
-  await openChannel(page, "harvest");
-  await openChannel(page, "greenhouse");
+  const chooser = await page.waitForSelector('.composer input[type="file"]');
+  await chooser?.uploadFile(join(import.meta.dirname, "../docs/main-screen.png"));
+  await page.waitForSelector(".composer img");
+  await write(page, "Look at this");
+  await write(page, "Written last");
+  await client.stop("SIGKILL");
+  client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder });
+  clients[0] = client;
   await wire.mend();
-  await seesText(page, "1 online");
-  await pressOn(await messageWith(page, "And who pays for this?"), "Reply in thread");
-  await page.locator("button::-p-text(Retry)").click();
-  await seesText(page, "replied to a thread");
-  await seesText(page, "1 reply");
+  await openChannel(client.page, "greenhouse");
+  await seesText(client.page, "replied to a thread");
+  await client.page.waitForSelector('.msg img[src*="/api/channels/attachment/"]');
+  await client.page.waitForSelector("[data-send]", { hidden: true });
+  expect(await shownTexts(client.page)).toEqual(["The growers do", "Look at this", "Written last"]);
 });
 
 test("a full storage does not stand in the way of writing", async () => {

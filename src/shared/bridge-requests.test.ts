@@ -25,8 +25,8 @@ it.each<[RequestMember, unknown[], unknown[]]>([
   ["refreshChannels", [{ slug: "general", dedupe: true }], [{ slug: "general", dedupe: true }]],
   ["refreshChannels", [{ slug: "general", dedupe: "true" }], [undefined]],
   ["refreshChannels", [], [undefined]],
-  ["sendMessage", ["general", "hi"], ["general", "hi", undefined, undefined, undefined]],
-  ["sendMessage", ["general", "hi", null, "true", 7], ["general", "hi", null, undefined, undefined]],
+  ["sendMessage", ["general", "hi"], ["general", "hi", undefined, undefined, undefined, undefined]],
+  ["sendMessage", ["general", "hi", null, "true", 7], ["general", "hi", null, undefined, undefined, undefined]],
   ["sendWsEvent", ["general", { type: "typing", more: [1] }], ["general", { type: "typing", more: [1] }]],
   ["setActiveChannel", [7], [null]],
   [

@@ -27,6 +27,7 @@ import type {
   LogoutResult,
   LoomcartLogin,
   MailboxRequest,
+  MessagePicture,
   NotifPrefRow,
   OkOrError,
   RefreshResult,
@@ -38,6 +39,7 @@ import type {
   SerializedAdminResponse,
   ThemeMode,
   UnreadCounts,
+  UnsentMessage,
   UpdaterState,
   ViewAnswer,
   ViewBounds,
@@ -88,12 +90,23 @@ function ask(channel: string, readers: Reader<unknown>[] = [], refused?: unknown
   return { channel, read: (given) => readers.map((read, at) => read(given[at])), refused };
 }
 
+/** As a data URL: a third longer than the 2 MB that a composer takes. */
+const LONGEST_PICTURE = 3_000_000;
+
 const OK = { ok: true } as const;
 const UNREADABLE = { ok: false, error: "invalid arguments" } as const;
 const INVALID_PAYLOAD = { ok: false, error: "invalid payload" } as const;
 const BAD_CODE_REQUEST = { ok: false, code: "bad-request" } as const;
 const MALFORMED = { ok: false, code: "bad-request", error: "Malformed request." } as const;
 
+const messagePicture = record<MessagePicture>({
+  fileName: text(1000),
+  fileType: text(100),
+  fileSize: number,
+  content: text(LONGEST_PICTURE),
+  width: number,
+  height: number,
+});
 const localRequest = { method: optional(text(16)), path: text(), body: anything };
 const viewPlace = { base: text(), rect: optional(bounds) };
 const route = orElse(text(), undefined);
@@ -238,11 +251,27 @@ export const BRIDGE_REQUESTS = {
       parentId?: string | null,
       alsoSendToChannel?: boolean,
       clientRequestId?: string,
+      pictures?: MessagePicture[],
     ) => SendResult
-  >("qor:send-message", [id, text(), optional(nullable(text())), orElse(flag, undefined), orElse(text(), undefined)], {
-    ok: false,
-    queued: false,
-  }),
+  >(
+    "qor:send-message",
+    [
+      id,
+      text(),
+      optional(nullable(text())),
+      orElse(flag, undefined),
+      orElse(text(), undefined),
+      optional(list(messagePicture)),
+    ],
+    { ok: false, queued: false },
+  ),
+  /** Those of the signed-in user in one channel, in the order of writing. */
+  getUnsentMessages: ask<(slug: string) => UnsentMessage[]>("qor:get-unsent-messages", [id], []),
+  discardMessage: ask<(slug: string, clientRequestId: string) => OkOrError>(
+    "qor:discard-message",
+    [id, id],
+    UNREADABLE,
+  ),
   sendWsEvent: ask<
     (slug: string, event: ChannelCommand) => { ok: true; sent: boolean } | { ok: false; error?: string }
   >("qor:send-ws-event", [id, (event) => ({ ...anyRecord(event), ...record({ type: id })(event) })], { ok: false }),

@@ -80,6 +80,30 @@ export interface SendResult {
   queued: boolean;
 }
 
+/** A picture on its way to the engine. */
+export interface MessagePicture {
+  fileName: string;
+  fileType: string;
+  /** Bytes. */
+  fileSize: number;
+  /** The file as a data URL. */
+  content: string;
+  width: number;
+  height: number;
+}
+
+/** What the user has written and the engine has not taken yet. */
+export interface UnsentMessage {
+  clientRequestId: string;
+  content: string;
+  parentId: string | null;
+  alsoSendToChannel: boolean;
+  createdAt: string;
+  pictures: MessagePicture[];
+  /** It goes out again only when its author says so. */
+  refused: boolean;
+}
+
 export interface NotifPrefRow {
   channel_slug: string;
   channel_name: string | null;

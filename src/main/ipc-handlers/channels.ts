@@ -10,13 +10,14 @@ import { setActiveChannel } from "../realtime/active-channel";
 import { closeTraceStream, initExecutionStreams, openTraceStream } from "../realtime/exec-stream";
 import { isClientRequestId } from "../realtime/stream-cursor";
 import {
+  discardMessage,
   disconnectChannel,
   getConnectionStates,
   markChannelRead,
   refreshChannels,
   sendToChannel,
 } from "../realtime/ws-manager";
-import { getAuth } from "../store/local-store";
+import { getAuth, getUnsentMessages } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { getPopover } from "../windows/tray-popover";
 import { answerPages, take } from "./answer-pages";
@@ -57,10 +58,13 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
     return OK;
   });
 
-  answer("sendMessage", (_event, slug, ...message) => {
-    const { sent, queued } = sendToChannel(slug, messageFrame(...message));
+  answer("sendMessage", (_event, slug, content, parentId, alsoSendToChannel, clientRequestId, pictures) => {
+    const frame = messageFrame(content, parentId, alsoSendToChannel, clientRequestId);
+    const { sent, queued } = sendToChannel(slug, frame, pictures);
     return { ok: sent, queued };
   });
+  answer("getUnsentMessages", (_event, slug) => getUnsentMessages(slug));
+  answer("discardMessage", take(discardMessage));
   answer("leaveChannel", take(disconnectChannel));
   answer("sendWsEvent", (_event, slug, event) => {
     if (!ALLOWED_WS_EVENTS.has(event.type)) {

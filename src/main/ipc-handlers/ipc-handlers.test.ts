@@ -376,13 +376,19 @@ describe("signing out", () => {
 });
 
 describe("channels", () => {
-  it("queue a message without a socket for its writer, and never a reply that is also sent to the channel", async () => {
+  it("keep a message without a socket for its writer, who can take it back", async () => {
     await signIn(ada);
     expect(await call("qor:send-message", "elsewhere", "hello", null, false, "key-1")).toEqual({
       ok: false,
       queued: true,
     });
-    expect(await call("qor:send-message", "elsewhere", "hello", "m1", true)).toEqual({ ok: false, queued: false });
+    expect(await call("qor:send-message", "elsewhere", "hello", "m1", true, "k")).toEqual({ ok: false, queued: true });
+    expect(await call("qor:get-unsent-messages", "elsewhere")).toMatchObject([
+      {},
+      { clientRequestId: "k", parentId: "m1", alsoSendToChannel: true, refused: false, pictures: [] },
+    ]);
+    await call("qor:discard-message", "elsewhere", "k");
+    expect(await call("qor:get-unsent-messages", "elsewhere")).toHaveLength(1);
     await call("qor:logout");
     await signIn(ben);
     expect(store.getOfflineQueue()).toEqual([]);

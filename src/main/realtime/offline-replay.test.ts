@@ -108,7 +108,31 @@ it("leaves what was not acknowledged to the next socket", async () => {
   replay.stop();
   expect(replay.onFrame({ type: "command_ack", clientRequestId: "k-0" })).toBe(false);
   await clock.pass(60_000);
-  expect([keys(), queue.length]).toEqual([["k-0", "k-1"], 3]);
+  expect([keys(), queue.length]).toEqual([["k-0"], 3]);
+});
+
+it("keeps the order of writing, whatever is refused for a while or written meanwhile", async () => {
+  const queue = rows(4);
+  const refusals = [null, "rate_limited", "idempotency_in_progress", null];
+  const stored: unknown[] = [];
+  const { clock, replay } = connect(queue, ({ clientRequestId }) => {
+    const code = refusals.shift();
+    if (code) return { type: "error", code, retryAfterMs: 900 };
+    stored.push(clientRequestId);
+    return acknowledge();
+  });
+  await clock.pass(300);
+  replay.add(row("late"));
+  await clock.pass(10_000);
+  expect(stored).toEqual(["k-0", "k-1", "k-2", "k-3", "late"]);
+  replay.add(row("now"));
+  expect(stored.at(-1)).toBe("now");
+});
+
+it("does not hold everything up for a message that the engine never answers", async () => {
+  const { clock, keys } = connect(rows(2), ({ clientRequestId }) => (clientRequestId === "k-0" ? null : acknowledge()));
+  await clock.pass(31_000);
+  expect(keys()).toEqual(["k-0", "k-0", "k-0", "k-1"]);
 });
 
 it("sends a message without a usable key once, and only then forgets it", async () => {

@@ -26,19 +26,28 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
   /** Writes a frame on the socket, and raises when it cannot. */
   transmit(frame: QueuedMessageFrame): void;
   isValidId(id: unknown): boolean;
-  /** The row stays queued for the next connection. */
+  /** Uploads the pictures of a message. Gives it as it can be sent, or null when nothing is left to send. */
+  upload?(row: OfflineQueueRow): Promise<OfflineQueueRow | null>;
+  /** The row stays queued: after "attempts" for the next connection, after any other reason for its author. */
   onGiveUp?(id: string, reason: string): void;
 }
+
+/** For how many sends without an answer a message holds up those that were written after it. */
+const SENDS_HOLDING_UP = 2;
 
 export interface QueuedMessageFrame {
   type: "message";
   content: string;
   parentId?: string;
+  alsoSendToChannel?: true;
   clientRequestId?: string;
 }
 
 export interface OfflineReplay {
   start(): void;
+  /** Takes what was written since: it goes out at once, or after what waits already. */
+  add(row: OfflineQueueRow): void;
+  drop(id: string): void;
   stop(): void;
   /** Takes every inbound frame; true when it settled or put off a queued message. */
   onFrame(frame: unknown): boolean;
@@ -48,11 +57,24 @@ export interface OfflineReplay {
 interface Entry {
   row: OfflineQueueRow;
   attempts: number;
+  /** Sends that were never answered. */
+  unanswered: number;
   inflightUntil: number;
   notBefore: number;
 }
 
-/** Delivers what was written while a channel had no connection. Only the engine's word takes a message off the queue. */
+const entryOf = (row: OfflineQueueRow): Entry => ({
+  row,
+  attempts: 0,
+  unanswered: 0,
+  inflightUntil: 0,
+  notBefore: 0,
+});
+
+/**
+ * Delivers what the user has written in a channel, in the order of writing: the next message leaves when the engine has
+ * answered the one before. Only the engine's word takes a message off the queue.
+ */
 export function createOfflineReplay(options: OfflineReplayOptions): OfflineReplay {
   const { now, setTimer, clearTimer, remove, isValidId } = options;
   const { intervalMs, ackTimeoutMs, maxAttempts, minRetryMs } = { ...DEFAULTS, ...options };
@@ -76,13 +98,21 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
       return;
     }
     for (const [id, entry] of entries) {
-      if (entry.inflightUntil > time || entry.notBefore > time) continue;
+      if (entry.inflightUntil > time || entry.notBefore > time) {
+        if (entry.unanswered < SENDS_HOLDING_UP) break;
+        continue;
+      }
+      if (entry.inflightUntil > 0) {
+        entry.inflightUntil = 0;
+        entry.unanswered++;
+      }
       if (entry.attempts >= maxAttempts) {
         giveUp(id, "attempts");
         continue;
       }
       entry.attempts++;
-      if (isValidId(id)) deliver(entry, time + ackTimeoutMs);
+      if (entry.row.pictures) void upload(id, entry);
+      else if (isValidId(id)) deliver(entry, time + ackTimeoutMs);
       else deliverOnce(entry.row);
       break;
     }
@@ -96,6 +126,26 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     } catch {
       // The socket is going away, and its close ends this replay.
     }
+  }
+
+  async function upload(id: string, entry: Entry): Promise<void> {
+    entry.inflightUntil = Number.POSITIVE_INFINITY;
+    try {
+      const row = await options.upload?.(entry.row);
+      if (row) entries.set(id, entryOf(row));
+      else entries.delete(id);
+    } catch {
+      entry.inflightUntil = 0;
+      entry.notBefore = now() + ackTimeoutMs / 5;
+    }
+    wake();
+  }
+
+  /** The next frame leaves now and not at the next tick. */
+  function wake(): void {
+    clearTimer(timer);
+    timer = null;
+    if (!isStopped) pump();
   }
 
   /** Without a key no acknowledgement can name the message, so the send itself has to do. */
@@ -131,11 +181,17 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     start() {
       isStopped = false;
       pausedUntil = 0;
-      entries = new Map(
-        options.getQueue().map((row) => [row.id, { row, attempts: 0, inflightUntil: 0, notBefore: 0 }]),
-      );
+      const waiting = options.getQueue().filter(({ refused }) => !refused);
+      entries = new Map(waiting.map((row) => [row.id, entryOf(row)]));
       schedule(0);
     },
+    add(row) {
+      if (entries.has(row.id)) return;
+      entries.set(row.id, entryOf(row));
+      if (entries.size === 1) wake();
+      else schedule(intervalMs);
+    },
+    drop: (id) => void entries.delete(id),
     stop() {
       isStopped = true;
       clearTimer(timer);
@@ -146,6 +202,10 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
       const id = fields.clientRequestId;
       const entry = !isStopped && typeof id === "string" && entries.get(id);
       if (!entry) return false;
+      if (fields.type === "command_ack" && fields.applied === false) {
+        giveUp(entry.row.id, "refused");
+        return true;
+      }
       if (fields.type === "command_ack") {
         entries.delete(entry.row.id);
         remove(entry.row.id);
@@ -159,18 +219,21 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
   };
 }
 
-type InboundFields = Partial<Record<"type" | "clientRequestId" | "code" | "error" | "retryAfterMs", unknown>>;
+type InboundFields = Partial<
+  Record<"type" | "clientRequestId" | "applied" | "code" | "error" | "retryAfterMs", unknown>
+>;
 
 function fieldsOf(frame: unknown): InboundFields {
   return typeof frame === "object" && frame !== null ? frame : {};
 }
 
 /** A top-level message has no `parentId` at all, as when it is sent live: one key must always say the same. */
-function frameOf({ content, parent_id }: OfflineQueueRow, clientRequestId?: string): QueuedMessageFrame {
+function frameOf({ content, parent_id, also_send }: OfflineQueueRow, clientRequestId?: string): QueuedMessageFrame {
   return {
     type: "message",
     content,
     ...(parent_id && { parentId: parent_id }),
+    ...(also_send && { alsoSendToChannel: also_send }),
     ...(clientRequestId && { clientRequestId }),
   };
 }

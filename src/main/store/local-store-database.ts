@@ -37,7 +37,10 @@ const SCHEMA = `
     content TEXT NOT NULL,
     parent_id TEXT,
     created_at INTEGER DEFAULT (unixepoch()),
-    user_id TEXT
+    user_id TEXT,
+    also_send INTEGER DEFAULT 0,
+    pictures TEXT,
+    refused INTEGER DEFAULT 0
   );
   CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value TEXT);
   INSERT OR IGNORE INTO dnd_schedule (id) VALUES (1);
@@ -61,7 +64,7 @@ export function initDb({ folder, keychain } = usualPlace()): Database.Database {
     // A credential that was deleted or encrypted anew would otherwise stay readable in the file's free space.
     db.pragma("secure_delete = ON");
     db.exec(SCHEMA);
-    addQueueOwner(db);
+    addQueueColumns(db);
     migrateAuthEncryption(db, keychain);
   } catch (error) {
     db.close();
@@ -84,9 +87,10 @@ function opened() {
   return open;
 }
 
-/** Files from before queued messages belonged to a user lack the column. */
-function addQueueOwner(db: Database.Database): void {
-  const columns = db.prepare<[], { name: string }>("SELECT name FROM pragma_table_info('offline_queue')").all();
-  if (!columns.some((column) => column.name === "user_id"))
-    db.exec("ALTER TABLE offline_queue ADD COLUMN user_id TEXT");
+/** Files from before queued messages belonged to a user, or could have pictures, lack these columns. */
+function addQueueColumns(db: Database.Database): void {
+  const columns = db.prepare<[], string>("SELECT name FROM pragma_table_info('offline_queue')").pluck().all();
+  for (const column of ["user_id TEXT", "also_send INTEGER DEFAULT 0", "pictures TEXT", "refused INTEGER DEFAULT 0"])
+    if (!columns.includes(column.slice(0, column.indexOf(" "))))
+      db.exec(`ALTER TABLE offline_queue ADD COLUMN ${column}`);
 }

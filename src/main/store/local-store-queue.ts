@@ -1,4 +1,6 @@
-import { getDb } from "./local-store-database";
+import type { MessagePicture, UnsentMessage } from "../../shared/bridge";
+import { getDb, storeKeychain } from "./local-store-database";
+import { decryptValue, encryptValue } from "./local-store-encryption";
 import { storedUserId } from "./local-store-user";
 
 export interface OfflineQueueRow {
@@ -7,26 +9,106 @@ export interface OfflineQueueRow {
   content: string;
   parent_id: string | null;
   created_at: number;
+  /** A reply that also goes to the channel. */
+  also_send?: true;
+  /** Not uploaded yet; the content then lacks what refers to them. */
+  pictures?: MessagePicture[];
+  /** The engine did not take it: it waits for its author. */
+  refused?: true;
 }
 
-/** A row belongs to the user who wrote it: the next one to sign in must never send it under their own name. */
-export function queueMessage(id: string, slug: string, content: string, parentId?: string | null): void {
+type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused"> & {
+  also_send: number;
+  pictures: string | null;
+  refused: number;
+};
+
+export type QueueExtras = Pick<OfflineQueueRow, "also_send" | "pictures">;
+
+const sealed = (text: string) => encryptValue(text, storeKeychain());
+const opened = (stored: string | null) => decryptValue(stored, storeKeychain());
+
+/**
+ * A row belongs to the user who wrote it: the next one to sign in must never send it under their own name. To queue it
+ * again is to try again what was refused.
+ */
+export function queueMessage(
+  id: string,
+  slug: string,
+  content: string,
+  parentId?: string | null,
+  { also_send, pictures }: QueueExtras = {},
+): void {
   getDb()
     .prepare(
-      `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id) VALUES (?, ?, ?, ?, ?)
-       ON CONFLICT (id) DO NOTHING`,
+      `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures)
+       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET refused = 0`,
     )
-    .run(id, slug, content, parentId || null, storedUserId());
+    .run(
+      id,
+      slug,
+      sealed(content),
+      parentId || null,
+      storedUserId(),
+      also_send ? 1 : 0,
+      pictures?.length ? sealed(JSON.stringify(pictures)) : null,
+    );
 }
 
+/** In the order of writing, which the clock need not have followed. */
 export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
   return getDb()
-    .prepare<{ slug: string | null; user: string | null }, OfflineQueueRow>(
-      `SELECT id, channel_slug, content, parent_id, created_at FROM offline_queue
+    .prepare<{ slug: string | null; user: string | null }, StoredRow>(
+      `SELECT id, channel_slug, content, parent_id, created_at, also_send, pictures, refused FROM offline_queue
        WHERE (user_id IS NULL OR user_id = @user) AND (@slug IS NULL OR channel_slug = @slug)
-       ORDER BY created_at, rowid`,
+       ORDER BY rowid`,
     )
-    .all({ slug: slug || null, user: storedUserId() });
+    .all({ slug: slug || null, user: storedUserId() })
+    .flatMap(({ also_send, refused, ...row }) => {
+      const content = opened(row.content);
+      // Written under another key ring: nobody here can read it.
+      if (content === null) return [];
+      const pictures: MessagePicture[] = JSON.parse(opened(row.pictures) ?? "[]");
+      return {
+        id: row.id,
+        channel_slug: row.channel_slug,
+        content,
+        parent_id: row.parent_id,
+        created_at: row.created_at,
+        ...(also_send && { also_send: true as const }),
+        ...(pictures.length > 0 && { pictures }),
+        ...(refused && { refused: true as const }),
+      };
+    });
+}
+
+export const getUnsentMessages = (slug: string): UnsentMessage[] =>
+  getOfflineQueue(slug).map(({ id, content, parent_id, created_at, also_send, pictures = [], refused = false }) => ({
+    clientRequestId: id,
+    content,
+    parentId: parent_id,
+    alsoSendToChannel: also_send === true,
+    createdAt: new Date(created_at * 1000).toISOString(),
+    pictures,
+    refused,
+  }));
+
+/**
+ * The pictures of a message are uploaded: from now on it is sent with what refers to them. Gives the text that holds; an
+ * earlier upload's stays, since a message that may have been sent must never change.
+ */
+export function settlePictures(id: string, content: string): string {
+  const db = getDb();
+  db.prepare("UPDATE offline_queue SET content = ?, pictures = NULL WHERE id = ? AND pictures IS NOT NULL").run(
+    sealed(content),
+    id,
+  );
+  const stored = db.prepare<[string], string>("SELECT content FROM offline_queue WHERE id = ?").pluck().get(id);
+  return opened(stored ?? null) ?? content;
+}
+
+export function refuseOfflineMessage(id: string): void {
+  getDb().prepare("UPDATE offline_queue SET refused = 1 WHERE id = ?").run(id);
 }
 
 export function removeOfflineMessage(id: string): void {

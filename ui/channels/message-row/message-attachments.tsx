@@ -4,6 +4,8 @@ import { SafeLink } from "../../agents";
 import type { MessageAttachment, Skin } from "../record";
 
 export const attachmentUrl = (id: string): string => `${API_BASE}/api/channels/attachment/${encodeURIComponent(id)}`;
+/** A picture that is still on its way goes by its own content. */
+export const pictureUrl = (id: string): string => (id.startsWith("data:image/") ? id : attachmentUrl(id));
 
 const isImage = ({ fileType }: MessageAttachment) => !fileType || fileType.startsWith("image/");
 
@@ -38,7 +40,7 @@ export function MessageAttachments({ files, skin, onOpenImage }: MessageAttachme
           <figure key={file.id} className="shot">
             <button type="button" onClick={() => onOpenImage(file)}>
               <img
-                src={attachmentUrl(file.id)}
+                src={pictureUrl(file.id)}
                 alt={shownName(file)}
                 loading="lazy"
                 width={file.width ?? undefined}

@@ -4,7 +4,7 @@ import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
 import { CrewlineTaskModal, createCrewlineTask, messageTaskDescription } from "../task-dialog";
-import { attachmentUrl } from "./message-attachments";
+import { pictureUrl } from "./message-attachments";
 import type { MessageRowProps } from "./message-row-props";
 import type { RowDialog } from "./row-state";
 
@@ -63,7 +63,7 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
     case "openTask":
       return <TaskLayer task={dialog.task} onClose={onClose} />;
     case "image":
-      return <ImageLightbox url={attachmentUrl(dialog.file.id)} fileName={dialog.file.fileName} onClose={onClose} />;
+      return <ImageLightbox url={pictureUrl(dialog.file.id)} fileName={dialog.file.fileName} onClose={onClose} />;
     case "profile":
       return (
         <MemberProfileCard

@@ -80,6 +80,8 @@ const channelFrame = z.discriminatedUnion("type", [
     deduplicated: anything,
     result: anything,
   }),
+  /** The host's own: by their places among the message's pictures. */
+  frame("pictures_refused", { clientRequestId: text, pictures: z.array(z.number()) }),
   frame("error", { error: anything, code: anything, clientRequestId: anything }),
 
   messageFrame,

@@ -1,5 +1,5 @@
 import { bridge, newClientRequestId, refreshUserToken } from "@core";
-import type { ChannelCommand, ChannelEvent, ConnectionChange } from "@shared/bridge";
+import type { ChannelCommand, ChannelEvent, ConnectionChange, MessagePicture } from "@shared/bridge";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import {
   type AskUserAnswer,
@@ -35,7 +35,8 @@ type MessagesUpdate = ChannelMessage[] | ((messages: ChannelMessage[]) => Channe
 
 /** Those that give a promise tell whether the frame went out: without an open socket the host drops it. */
 export interface ChannelSocketActions {
-  send(text: string, parentId?: string | null, alsoSendToChannel?: boolean): void;
+  /** Gives the key under which the message goes out. */
+  send(text: string, parentId?: string | null, alsoSendToChannel?: boolean, pictures?: MessagePicture[]): string;
   retrySend(id: string): void;
   sendTyping(): void;
   react(messageId: string, emoji: string): void;
@@ -108,7 +109,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     setReconnecting: (on) => setState({ connectionState: on ? "reconnecting" : "connected" }),
     resendPending() {
       for (const frame of commands.due()) void sendFrame(frame);
-      sends.repeat();
+      sends.restore(user);
       changes.repeat();
     },
     requestResync,
@@ -170,6 +171,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
       case "command_ack":
         commands.settle(frame.clientRequestId);
         return frame.commandType === "channel.message" ? sends.acknowledge(frame) : undefined;
+      case "pictures_refused":
+        return sends.dropPictures(frame);
       case "error":
         return onRefusal(frame);
       case "message":
@@ -244,7 +247,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
   };
 
   const actions: ChannelSocketActions = {
-    send: (text, parentId, alsoSendToChannel) => sends.send(user, text, parentId, alsoSendToChannel),
+    send: (...message) => sends.send(user, ...message),
     retrySend: sends.retry,
     sendTyping: () => void bridge()?.sendTyping?.(slug),
     react: (messageId, emoji) => void bridge()?.sendReaction?.(slug, messageId, emoji),
@@ -320,7 +323,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
       const unsubscribe = [onChannelEvent(onEvent), onChange?.(onConnectionChange)];
       // Frames may have come since the screen was made.
       setState(heardSoFar(slug));
-      sends.restore();
+      sends.restore(user);
       for (const request of openPermissionRequests(slug)) prompts.ask(request);
       return () => {
         stopped = true;

@@ -2,8 +2,8 @@ import { bridge, perUser } from "@core";
 import { ackedMessageId } from "../record";
 
 /**
- * Messages that the user removed before the engine had confirmed them. The host may still hold one in its offline queue
- * and send it later, whatever channel is on screen by then; it is deleted as soon as the engine names it.
+ * Messages that the user removed before the engine had confirmed them. The host sends them no more, but one may have been
+ * on its way already, whatever channel is on screen by then; it is deleted as soon as the engine names it.
  */
 const discarded = perUser(new Set<string>());
 let listens = false;
@@ -19,7 +19,10 @@ function listen(): void {
   });
 }
 
-export function discardSend(clientRequestId: string): void {
+export function discardSend(slug: string, clientRequestId: string): void {
   listen();
+  void bridge()
+    ?.discardMessage?.(slug, clientRequestId)
+    .catch(() => undefined);
   discarded.add(clientRequestId);
 }

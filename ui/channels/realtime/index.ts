@@ -3,6 +3,7 @@ export * from "./channel-left";
 export type { ChannelSocketActions } from "./channel-socket";
 export * from "./channel-socket-state";
 export * from "./connection-cards";
+export * from "./refused-pictures";
 export * from "./set-message-bookmarked";
 export * from "./stopped-effects";
 export * from "./unread-marks";

@@ -1,8 +1,10 @@
 import { bridge, idempotencyErrorText, newClientRequestId } from "@core";
+import type { MessagePicture } from "@shared/bridge";
 import type { StoreApi } from "zustand/vanilla";
 import {
   type ChannelMessage,
   type ChannelUser,
+  findOptimisticByKey,
   markSendFailedByKey,
   NOTE_ID_PREFIX,
   OPTIMISTIC_ID_PREFIX,
@@ -14,24 +16,32 @@ import type { ChannelSocketState } from "./channel-socket-state";
 import { discardSend } from "./discarded-sends";
 import { receiveMessage } from "./receive-message";
 import { createTimers } from "./timers";
-import { isUnsent, keepUnsentMessages, unsentMessages } from "./unsent-messages";
+import { attachmentOf, isUnsent, lastUnsent, pictureOf, withKeptMessages } from "./unsent-messages";
 
-/** A send without acknowledgement or stored message has failed by then. */
+/** While there is a connection, a send without acknowledgement or stored message has failed by then. */
 export const SEND_CONFIRM_TIMEOUT_MS = 30_000;
+const UPLOAD_TIMEOUT_MS = 60_000;
 
 export type MessageAuthor = Pick<ChannelUser, "id" | "name">;
 
 export interface MessageSends {
-  send(author: MessageAuthor, text: string, parentId?: string | null, alsoSendToChannel?: boolean): void;
+  /** Gives the key under which it goes out. */
+  send(
+    author: MessageAuthor,
+    text: string,
+    parentId?: string | null,
+    alsoSendToChannel?: boolean,
+    pictures?: MessagePicture[],
+  ): string;
   retry(id: string): void;
-  /** Sends again what is still on its way: a connection that ended may have swallowed it. */
-  repeat(): void;
-  /** Brings back what was on its way, or had failed, when the channel was last left. */
-  restore(): void;
+  /** Shows what the host keeps for this channel: it sends all of that by itself, whatever became of the page. */
+  restore(author: MessageAuthor): void;
   /** Removes a row that was not sent. */
   discard(id: string): void;
   acknowledge(ack: LiveFrameOf<"command_ack">): void;
   receive(frame: LiveFrameOf<"message">): void;
+  /** These of a message's pictures have gone back to the composer. */
+  dropPictures(frame: LiveFrameOf<"pictures_refused">): void;
   /** Notes what the engine said. True when it refused the key itself, so that the send of that key has failed. */
   refuse(code: string, clientRequestId: unknown): boolean;
   clear(): void;
@@ -62,7 +72,7 @@ function errorNote(code: string): ChannelMessage {
 export function createMessageSends(slug: string, store: StoreApi<ChannelSocketState>): MessageSends {
   const { getState, setState, subscribe } = store;
   const timers = createTimers();
-  /** Nobody follows the channel: what its acknowledgements say is not heard, and the next visit sends again. */
+  /** Nobody follows the channel: what its acknowledgements say is not heard. */
   let isLeft = false;
 
   const change = (id: string, changes: Partial<ChannelMessage>) =>
@@ -70,36 +80,44 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
       messages: messages.map((message) => (message.id === id ? { ...message, ...changes } : message)),
     }));
   const fail = (id: string) => change(id, { sendStatus: "failed" });
-  /** A repeat goes out under the same key, so the engine stores the message once. */
-  const post = ({ id, content, parentId, alsoSend, clientRequestId }: ChannelMessage) => {
-    if (!isLeft) timers.start(id, SEND_CONFIRM_TIMEOUT_MS, () => fail(id));
+  /** Each gets its time anew whenever one before it is through; without a connection no time passes. */
+  const expectConfirmations = () => {
+    timers.clear();
+    if (isLeft || !getState().connected) return;
+    for (const { id, sendStatus, attachments = [] } of getState().messages)
+      if (sendStatus === "sending")
+        timers.start(id, SEND_CONFIRM_TIMEOUT_MS + attachments.length * UPLOAD_TIMEOUT_MS, () => fail(id));
+  };
+  /** The host keeps it and sends it until the engine has answered. A repeat goes out under the same key, so it is stored once. */
+  const post = (row: ChannelMessage, pictures?: MessagePicture[]) => {
+    const { id, content, parentId, alsoSend, clientRequestId } = row;
+    expectConfirmations();
     bridge()
-      ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId)
+      ?.sendMessage?.(slug, content, parentId, alsoSend, clientRequestId, pictures)
       .then(
         // Neither on a socket nor in the host's queue: nothing more will come of it.
         (answer) => answer?.ok === false && !answer.queued && fail(id),
         () => fail(id),
       );
   };
-  const repeat = () => {
-    for (const message of getState().messages) if (message.sendStatus === "sending") post(message);
-  };
-  let kept = getState().messages.filter(isUnsent);
-  subscribe(({ messages }) => {
+  subscribe(({ messages, connected }, before) => {
+    if (connected !== before.connected) expectConfirmations();
+    if (messages === before.messages) return;
     const unsent = messages.filter(isUnsent);
-    if (unsent.length === kept.length && unsent.every((row, index) => row === kept[index])) return;
-    kept = unsent;
-    keepUnsentMessages(slug, unsent);
+    if (unsent.length || lastUnsent.has(slug)) lastUnsent.set(slug, unsent);
   });
   const settle = (outcome: SendOutcome | undefined) => {
     if (!outcome) return;
-    timers.cancel(outcome.tempId);
     setState({ messages: outcome.next });
+    expectConfirmations();
   };
+  const withoutRow = (id: string) =>
+    setState(({ messages }) => ({ messages: messages.filter((message) => message.id !== id) }));
 
   return {
-    send(author, text, parentId, alsoSendToChannel) {
-      if (!bridge()?.sendMessage) return;
+    send(author, text, parentId, alsoSendToChannel, pictures = []) {
+      const clientRequestId = newClientRequestId();
+      if (!bridge()?.sendMessage) return clientRequestId;
       const row: ChannelMessage = {
         id: clientId(OPTIMISTIC_ID_PREFIX, 5),
         authorId: author.id,
@@ -111,35 +129,40 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
         parentId: parentId || null,
         replyCount: 0,
         sendStatus: "sending",
-        clientRequestId: newClientRequestId(),
+        clientRequestId,
         ...(alsoSendToChannel && parentId && { alsoSend: true }),
+        ...(pictures.length > 0 && { attachments: pictures.map(attachmentOf) }),
       };
       setState(({ messages }) => ({ messages: [...messages, row] }));
-      post(row);
+      post(row, pictures.length ? pictures : undefined);
+      return clientRequestId;
     },
 
     retry(id) {
       const row = getState().messages.find((message) => message.id === id);
       if (!row) return;
       change(id, { sendStatus: "sending" });
-      post(row);
+      post(row, row.attachments?.flatMap(pictureOf));
     },
 
-    repeat,
-
-    restore() {
+    restore(author) {
       isLeft = false;
       const { messages } = getState();
-      const left = unsentMessages(slug).filter((row) => messages.every(({ id }) => id !== row.id));
+      const left = lastUnsent.get(slug)?.filter((row) => messages.every(({ id }) => id !== row.id)) ?? [];
       if (left.length) setState({ messages: [...left, ...messages] });
-      repeat();
+      expectConfirmations();
+      void withKeptMessages(slug, author, getState().messages).then((bringInLine) => {
+        if (!bringInLine || isLeft) return;
+        setState(({ messages }) => ({ messages: bringInLine(messages) }));
+        expectConfirmations();
+      });
     },
 
     discard(id) {
       const key = getState().messages.find((message) => message.id === id)?.clientRequestId;
-      if (key) discardSend(key);
+      if (key) discardSend(slug, key);
       timers.cancel(id);
-      setState(({ messages }) => ({ messages: messages.filter((message) => message.id !== id) }));
+      withoutRow(id);
     },
 
     acknowledge: (ack) => settle(reconcileCommandAck(getState().messages, ack)),
@@ -148,6 +171,14 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
       const { next, tempId } = receiveMessage(getState().messages, frame);
       if (tempId) timers.cancel(tempId);
       setState({ messages: next });
+    },
+
+    dropPictures({ clientRequestId, pictures }) {
+      const row = getState().messages[findOptimisticByKey(getState().messages, clientRequestId)];
+      if (!row) return;
+      const attachments = row.attachments?.filter((_, index) => !pictures.includes(index)) ?? [];
+      if (attachments.length || row.content.trim()) change(row.id, { attachments });
+      else withoutRow(row.id);
     },
 
     refuse(code, clientRequestId) {

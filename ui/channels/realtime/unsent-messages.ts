@@ -1,37 +1,64 @@
-import { z } from "zod";
-import { keepUnsentText, unsentText } from "../drafts";
-import { type ChannelMessage, isOptimisticId } from "../record";
-
-const rows = z.array(
-  z.object({
-    id: z.string().refine(isOptimisticId),
-    authorId: z.string(),
-    authorName: z.string(),
-    content: z.string(),
-    createdAt: z.string(),
-    parentId: z.string().nullable(),
-    clientRequestId: z.string(),
-    alsoSend: z.literal(true).optional(),
-    sendStatus: z.enum(["sending", "failed"]),
-  }),
-);
-
-const nameOf = (slug: string) => `messages:${slug}`;
+import { bridge, perUser } from "@core";
+import type { MessagePicture, UnsentMessage } from "@shared/bridge";
+import { type ChannelMessage, isOptimisticId, type MessageAttachment, OPTIMISTIC_ID_PREFIX } from "../record";
+import type { MessageAuthor } from "./message-sends";
 
 export const isUnsent = ({ id, sendStatus }: ChannelMessage): boolean =>
   isOptimisticId(id) && (sendStatus === "sending" || sendStatus === "failed");
 
-/** Keeps what the engine has not confirmed: the user may go to another channel, or close the program, before it does. */
-export function keepUnsentMessages(slug: string, messages: readonly ChannelMessage[]): void {
-  const unsent = messages.filter(isUnsent);
-  keepUnsentText(nameOf(slug), unsent.length ? JSON.stringify(unsent) : null);
-}
+/** What each channel showed when it was last left: there at once on the way back, before the host has answered. */
+export const lastUnsent = perUser(new Map<string, ChannelMessage[]>());
 
-export function unsentMessages(slug: string): ChannelMessage[] {
-  try {
-    const stored = rows.parse(JSON.parse(unsentText(nameOf(slug)) ?? "[]"));
-    return stored.map((row) => ({ ...row, authorType: "user", mentions: [], replyCount: 0 }));
-  } catch {
-    return [];
-  }
+/** A picture that the engine does not have yet is shown from what the user has chosen. */
+export const attachmentOf = ({ content, ...file }: MessagePicture): MessageAttachment => ({ id: content, ...file });
+
+/** The way back, for another attempt. What has an id of the engine's is there already. */
+export const pictureOf = ({ id, width, height, ...file }: MessageAttachment): MessagePicture[] =>
+  id.startsWith("data:") ? [{ ...file, content: id, width: width ?? 0, height: height ?? 0 }] : [];
+
+const rowOf = (author: MessageAuthor, unsent: UnsentMessage): ChannelMessage => ({
+  id: OPTIMISTIC_ID_PREFIX + unsent.clientRequestId,
+  authorId: author.id,
+  authorType: "user",
+  authorName: author.name,
+  content: unsent.content,
+  mentions: [],
+  createdAt: unsent.createdAt,
+  parentId: unsent.parentId,
+  replyCount: 0,
+  attachments: unsent.pictures.map(attachmentOf),
+  clientRequestId: unsent.clientRequestId,
+  sendStatus: unsent.refused ? "failed" : "sending",
+  ...(unsent.alsoSendToChannel && { alsoSend: true }),
+});
+
+/**
+ * Brings the rows in line with what the host keeps, which outlives every page. `shown` are those of the moment at which
+ * it is asked: what it no longer has of them was taken by the engine while nobody listened here.
+ */
+export async function withKeptMessages(
+  slug: string,
+  author: MessageAuthor,
+  shown: readonly ChannelMessage[],
+): Promise<((messages: ChannelMessage[]) => ChannelMessage[]) | null> {
+  const unsent = await bridge()
+    ?.getUnsentMessages?.(slug)
+    .catch(() => null);
+  if (!unsent) return null;
+  const kept = new Map(unsent.map((message) => [message.clientRequestId, message]));
+  const keyOf = ({ clientRequestId = "" }: ChannelMessage) => clientRequestId;
+  const wasSending = new Set(shown.filter(({ sendStatus }) => sendStatus === "sending").map(keyOf));
+  return (messages) => {
+    const known = new Set(messages.map(keyOf));
+    const settled = messages.flatMap((row) => {
+      if (!isUnsent(row)) return row;
+      const message = kept.get(keyOf(row));
+      if (message) return { ...row, sendStatus: message.refused ? ("failed" as const) : ("sending" as const) };
+      return row.sendStatus === "sending" && wasSending.has(keyOf(row)) ? [] : row;
+    });
+    return [
+      ...settled,
+      ...unsent.filter(({ clientRequestId }) => !known.has(clientRequestId)).map((message) => rowOf(author, message)),
+    ];
+  };
 }

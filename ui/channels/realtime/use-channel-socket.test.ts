@@ -1,4 +1,4 @@
-import type { ChannelCommand, SendResult } from "@shared/bridge";
+import type { ChannelCommand, SendResult, UnsentMessage } from "@shared/bridge";
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
@@ -11,11 +11,16 @@ Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 
 const sendMessage = vi.fn(async (..._: unknown[]): Promise<SendResult> => ({ ok: true, queued: false }));
 const sendWsEvent = vi.fn(async (_slug: string, _frame: ChannelCommand) => ({ ok: true as const, sent: true }));
+/** What the host keeps. */
+let unsent: UnsentMessage[] = [];
+const discardMessage = vi.fn(async () => ({ ok: true as const }));
 const refreshToken = vi.fn(async () => ({ ok: true, invalid: false }));
 const host = installFakeHost({
   sendMessage,
   sendWsEvent,
   refreshToken,
+  getUnsentMessages: async () => unsent,
+  discardMessage,
   getConnectionStates: async () => ({ general: "connected" }),
   refreshChannels: async () => ({ ok: true }),
 });
@@ -26,6 +31,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
   vi.clearAllMocks();
   engine.answer([]);
+  unsent = [];
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -69,6 +75,16 @@ const ack = (clientRequestId: string, fields: object = {}) => ({
   result: { messageId: "m1" },
   ...fields,
 });
+const keptByHost = (clientRequestId: string, fields: Partial<UnsentMessage> = {}): UnsentMessage => ({
+  clientRequestId,
+  content: "Hello",
+  parentId: null,
+  alsoSendToChannel: false,
+  createdAt: "2026-03-02T08:00:00.000Z",
+  pictures: [],
+  refused: false,
+  ...fields,
+});
 const sentFrames = (type: string) =>
   sendWsEvent.mock.calls.map(([, frame]) => frame).filter((frame) => frame.type === type);
 
@@ -109,11 +125,37 @@ describe("a message that the user sends", () => {
     expect(channel.rows()).toEqual([["_opt_", "failed"]]);
 
     act(() => channel.result.current.retrySend(channel.result.current.messages[0]?.id ?? ""));
-    expect(sendMessage.mock.lastCall).toEqual(["general", "Hello", null, undefined, key]);
+    expect(sendMessage.mock.lastCall?.slice(0, 5)).toEqual(["general", "Hello", null, undefined, key]);
     await channel.wait(30_000);
     expect(channel.rows()).toEqual([["_opt_", "failed"]]);
     channel.frame("command_ack", ack(key, { deduplicated: true }));
     expect(channel.rows()).toEqual([["m1", undefined]]);
+  });
+
+  it("does not fail while there is no connection, and is what the host says when there is one again", async () => {
+    const channel = openChannel();
+    await channel.wait(0);
+    const [stuck, late] = [channel.send("Hello"), channel.send("Hello again")];
+    await channel.wait(30_000);
+    expect(channel.rows().map(([, status]) => status)).toEqual(["failed", "failed"]);
+    await channel.connection(false);
+    channel.send("Written offline");
+    await channel.wait(600_000);
+    expect(channel.rows().at(-1)).toEqual(["_opt_", "sending"]);
+    unsent = [
+      keptByHost(stuck),
+      keptByHost(late, { refused: true }),
+      keptByHost("elsewhere", { content: "Forwarded" }),
+    ];
+    await channel.connection(true, true);
+    channel.frame("replay_complete");
+    await channel.wait(0);
+    // What was written offline is with the engine by now: its stored form comes with the history.
+    expect(channel.result.current.messages.map(({ content, sendStatus }) => [content, sendStatus])).toEqual([
+      ["Hello", "sending"],
+      ["Hello again", "failed"],
+      ["Forwarded", "sending"],
+    ]);
   });
 
   it("is deleted on the engine when it arrives after the user has removed the failed row", async () => {
@@ -123,6 +165,7 @@ describe("a message that the user sends", () => {
     await act(() => channel.result.current.deleteMessage(channel.result.current.messages[0]?.id ?? ""));
     expect(channel.rows()).toEqual([]);
     expect(sentFrames("message_delete")).toEqual([]);
+    expect(discardMessage).toHaveBeenCalledWith("general", key);
     for (let repeat = 0; repeat < 2; repeat++) channel.frame("command_ack", ack(key));
     expect(channel.rows()).toEqual([]);
     expect(sentFrames("message_delete")).toEqual([{ type: "message_delete", messageId: "m1" }]);
@@ -272,14 +315,17 @@ it("finds a channel again as it was left: what is not sent, what an agent has wr
   left.frame("claude_permission_request", { requestId: "a", agentSlug: "coder", toolName: "bash" });
   left.unmount();
   host.push("onChannelEvent", { type: "agent_token", slug: "general", agentSlug: "coder", text: "read it." });
+  unsent = [keptByHost(failed, { refused: true }), keptByHost(sending)];
   sendMessage.mockClear();
 
-  const { result, rows, frame } = openChannel();
+  const { result, rows, frame, wait } = openChannel();
   expect(rows()).toEqual([
     ["_opt_", "failed"],
     ["_opt_", "sending"],
   ]);
-  expect(sendMessage.mock.calls.map(([, text, , , key]) => [text, key])).toEqual([["On its way", sending]]);
+  await wait(0);
+  // The host sends it by itself.
+  expect([rows().length, sendMessage.mock.calls]).toEqual([2, []]);
   expect(result.current.streamingAgents.get("coder")?.text).toBe("I have read it.");
   expect(result.current.pendingPermissions.size).toBe(1);
   frame("command_ack", ack(sending));

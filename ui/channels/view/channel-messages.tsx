@@ -53,11 +53,6 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
           {...marks}
         />
       )}
-      {screen.uploading && (
-        <div className="turn" role="status">
-          Uploading images…
-        </div>
-      )}
       {joined ? (
         <Composer {...screen.composer} skin={skin} draftKey={slug} onSend={screen.sendMessage} focusOnOpen />
       ) : (

@@ -225,7 +225,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     pinsVersion,
     orTell,
     leave,
-    ...useMessageSender(slug, realtime.send, showToast),
+    sendMessage: useMessageSender(realtime.send, showToast),
     /** What every composer of the channel offers. */
     composer: {
       onTyping: realtime.sendTyping,

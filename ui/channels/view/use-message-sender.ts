@@ -1,8 +1,7 @@
-import { useState } from "react";
+import type { MessagePicture } from "@shared/bridge";
 import type { PendingImage } from "../composer";
 import { useStableCallback } from "../list";
-import type { ChannelRealtime } from "../realtime";
-import { uploadImages } from "./upload-images";
+import { type ChannelRealtime, refusedPictures } from "../realtime";
 import type { ShowViewToast } from "./use-view-toast";
 
 export type SendMessage = (
@@ -12,26 +11,27 @@ export type SendMessage = (
   alsoSendToChannel?: boolean,
 ) => Promise<PendingImage[]>;
 
-/** Sends a message with its images. Resolves to those that could not be uploaded; the rest goes out as written. */
-export function useMessageSender(
-  slug: string,
-  send: ChannelRealtime["send"],
-  showToast: ShowViewToast,
-): { sendMessage: SendMessage; uploading: boolean } {
-  const [uploads, setUploads] = useState(0);
-  const sendMessage = useStableCallback<Parameters<SendMessage>, Promise<PendingImage[]>>(
+const nameOf = ({ file }: PendingImage) => file.name || "image.png";
+
+const pictureOf = (image: PendingImage): MessagePicture => ({
+  fileName: nameOf(image),
+  fileType: image.file.type || "image/png",
+  fileSize: image.file.size,
+  content: image.preview,
+  width: image.width,
+  height: image.height,
+});
+
+/** Sends a message with its images. Resolves to those that the engine did not take; the rest goes out as written. */
+export function useMessageSender(send: ChannelRealtime["send"], showToast: ShowViewToast): SendMessage {
+  return useStableCallback<Parameters<SendMessage>, Promise<PendingImage[]>>(
     async (text, images = [], parentId, alsoSendToChannel) => {
-      if (images.length === 0) {
-        send(text, parentId, alsoSendToChannel);
-        return [];
-      }
-      setUploads((running) => running + 1);
-      const { content, failed } = await uploadImages(slug, text, images);
-      setUploads((running) => running - 1);
-      if (content) send(content, parentId, alsoSendToChannel);
-      if (failed.length) showToast(`Could not upload ${failed.map(({ file }) => file.name || "image.png").join(", ")}`);
+      const key = send(text, parentId, alsoSendToChannel, images.map(pictureOf));
+      if (images.length === 0) return [];
+      const refused = await refusedPictures(key);
+      const failed = images.filter((_, index) => refused.includes(index));
+      if (failed.length) showToast(`Could not upload ${failed.map(nameOf).join(", ")}`);
       return failed;
     },
   );
-  return { sendMessage, uploading: uploads > 0 };
 }

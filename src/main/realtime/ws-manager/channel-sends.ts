@@ -1,45 +1,95 @@
 import { randomUUID } from "node:crypto";
-import type { ChannelCommand } from "../../../shared/bridge";
+import type { ChannelCommand, MessagePicture } from "../../../shared/bridge";
+import { messageOf } from "../../../shared/message-of";
 import type { Clock } from "../../clock";
-import { type HostSocket, WS_OPEN, wsSend } from "../../egress/egress";
+import { WS_OPEN, wsSend } from "../../egress/egress";
+import { assertNoSecretFields } from "../../egress/egress-guard";
 import { log } from "../../egress/log";
-import { getOfflineQueue, queueMessage, removeOfflineMessage } from "../../store/local-store";
+import {
+  getOfflineQueue,
+  type OfflineQueueRow,
+  queueMessage,
+  refuseOfflineMessage,
+  removeOfflineMessage,
+} from "../../store/local-store";
 import { createOfflineReplay, type OfflineReplay } from "../offline-replay";
 import { isClientRequestId } from "../stream-cursor";
+import type { ChannelPoolEntry } from "./pool-entry";
+import type { PoolSession } from "./pool-session";
+import { uploadPictures } from "./upload-pictures";
 
 export interface SendOutcome {
-  /** Written to an open socket. */
+  /** The channel has an open socket, on which it goes out in its turn. */
   sent: boolean;
   /** Kept for the channel's next socket. */
   queued: boolean;
 }
 
-export function sendOrQueue(socket: HostSocket | null | undefined, slug: string, command: ChannelCommand): SendOutcome {
-  if (socket?.readyState === WS_OPEN) {
-    wsSend(socket, JSON.stringify(command));
-    return { sent: true, queued: false };
+/** A message is kept before it is sent, and until the engine has taken it. All else goes out now or never. */
+export function sendOrQueue(
+  entry: Pick<ChannelPoolEntry, "ws" | "replay"> | undefined,
+  slug: string,
+  command: ChannelCommand,
+  pictures: MessagePicture[] = [],
+): SendOutcome {
+  const socket = entry?.ws?.readyState === WS_OPEN ? entry.ws : null;
+  if (command.type !== "message") {
+    if (socket) wsSend(socket, JSON.stringify(command));
+    return { sent: socket !== null, queued: false };
   }
-  // The queue cannot hold that a reply also goes to the channel, so such a reply fails where its author sees it.
-  if (command.type !== "message" || command.alsoSendToChannel) return { sent: false, queued: false };
-  const id = isClientRequestId(command.clientRequestId) ? command.clientRequestId : randomUUID();
-  const parentId = typeof command.parentId === "string" ? command.parentId : null;
-  queueMessage(id, slug, String(command.content ?? ""), parentId);
-  return { sent: false, queued: true };
+  assertNoSecretFields([command, pictures], "channel message");
+  const row = rowOf(slug, command, pictures);
+  const replay = socket && entry?.replay;
+  try {
+    queueMessage(row.id, slug, row.content, row.parent_id, row);
+  } catch (error) {
+    // On a full disk it can still go out, if it does so now.
+    if (!replay) throw error;
+    log.warn(`[ws-manager] #${slug} message could not be kept:`, messageOf(error));
+  }
+  replay?.add(row);
+  return { sent: Boolean(replay), queued: !replay };
 }
 
-/** Sends on this socket what was queued for its channel. */
-export function replayQueue(socket: HostSocket, slug: string, clock: Clock): OfflineReplay {
+function rowOf(slug: string, command: ChannelCommand, pictures: MessagePicture[]): OfflineQueueRow {
+  const { clientRequestId, content, parentId, alsoSendToChannel } = command;
+  return {
+    id: isClientRequestId(clientRequestId) ? clientRequestId : randomUUID(),
+    channel_slug: slug,
+    content: String(content ?? ""),
+    parent_id: typeof parentId === "string" && parentId ? parentId : null,
+    created_at: 0,
+    ...(alsoSendToChannel === true && { also_send: true }),
+    ...(pictures.length > 0 && { pictures }),
+  };
+}
+
+export interface ReplayOptions {
+  session: PoolSession;
+  clock: Clock;
+  onTransmit(): void;
+}
+
+/** Sends on the entry's socket what was queued for its channel, and what is written while it is open. */
+export function replayQueue(
+  { ws: socket, slug }: Pick<ChannelPoolEntry, "ws" | "slug">,
+  { session, clock, onTransmit }: ReplayOptions,
+): OfflineReplay {
   const replay = createOfflineReplay({
     ...clock,
     getQueue: () => getOfflineQueue(slug),
     remove: removeOfflineMessage,
     isValidId: isClientRequestId,
     transmit(frame) {
-      if (socket.readyState !== WS_OPEN) throw new Error("the socket is not open");
+      if (socket?.readyState !== WS_OPEN) throw new Error("the socket is not open");
       wsSend(socket, JSON.stringify(frame));
+      onTransmit();
     },
-    onGiveUp: (id, reason) =>
-      log.warn(`[ws-manager] #${slug} queued send ${id} not delivered this connection (${reason}); kept for retry`),
+    upload: (row) => uploadPictures(session, row),
+    onGiveUp(id, reason) {
+      if (reason !== "attempts") refuseOfflineMessage(id);
+      log.warn(`[ws-manager] #${slug} queued send ${id} not delivered this connection (${reason}); kept for retry`);
+    },
   });
   replay.start();
   return replay;

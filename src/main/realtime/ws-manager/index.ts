@@ -1,7 +1,8 @@
-import type { ChannelCommand, RefreshResult } from "../../../shared/bridge";
+import type { ChannelCommand, MessagePicture, RefreshResult } from "../../../shared/bridge";
 import { endsAtQuit, endsAtSignOut } from "../../boot/lifetimes";
 import { type Clock, systemClock } from "../../clock";
 import { showNotification } from "../../notifications/notification-manager";
+import { removeOfflineMessage } from "../../store/local-store";
 import type { GetMainWindow } from "../../windows/main-window-rule";
 import { getActiveChannel } from "../active-channel";
 import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
@@ -55,7 +56,13 @@ export function createWsManager(clock: Clock = systemClock) {
       return token && base ? { token, base } : null;
     },
     setAuthRefreshHandler: (refresh: (() => Promise<RefreshResult>) | null) => pool.tickets.setRefreshHandler(refresh),
-    sendToChannel: (slug: string, command: ChannelCommand) => pool.sendToChannel(slug, command),
+    sendToChannel: (slug: string, command: ChannelCommand, pictures?: MessagePicture[]) =>
+      pool.sendToChannel(slug, command, pictures),
+    /** Its author no longer wants to send it. What is on its way already may still arrive. */
+    discardMessage(slug: string, id: string) {
+      pool.entries.get(slug)?.replay?.drop(id);
+      removeOfflineMessage(id);
+    },
   };
 }
 
@@ -74,6 +81,7 @@ export const {
   getAuthContext,
   setAuthRefreshHandler,
   sendToChannel,
+  discardMessage,
 } = createWsManager();
 endsAtQuit("sockets", "channel sockets", disconnectAll);
 endsAtSignOut("sockets", "channel sockets", disconnectAll);

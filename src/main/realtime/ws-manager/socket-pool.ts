@@ -1,4 +1,10 @@
-import type { ChannelCommand, ConnectionChange, ConnectionStates, UnreadCounts } from "../../../shared/bridge";
+import type {
+  ChannelCommand,
+  ConnectionChange,
+  ConnectionStates,
+  MessagePicture,
+  UnreadCounts,
+} from "../../../shared/bridge";
 import { messageOf } from "../../../shared/message-of";
 import type { Clock } from "../../clock";
 import { openWebSocket } from "../../egress/egress";
@@ -158,9 +164,9 @@ export class SocketPool {
     this.callHook((hooks) => hooks.onRead?.(slug));
   }
 
-  sendToChannel(slug: string, command: ChannelCommand): SendOutcome {
+  sendToChannel(slug: string, command: ChannelCommand, pictures?: MessagePicture[]): SendOutcome {
     const entry = this.entries.get(slug);
-    const outcome = sendOrQueue(entry?.ws, slug, command);
+    const outcome = sendOrQueue(entry, slug, command, pictures);
     if (entry && outcome.sent) expectAnswer(entry, this.clock);
     return outcome;
   }
@@ -265,7 +271,8 @@ export class SocketPool {
     if (isReconnect) this.callHook((hooks) => hooks.onReconnect?.());
     this.pushChange({ slug, connected: true, resuming: entry.resumeSince !== null });
     log.info(`[ws-manager] Connected: #${slug}`);
-    if (entry.ws) entry.replay = replayQueue(entry.ws, slug, this.clock);
+    const { session, clock } = this;
+    entry.replay = replayQueue(entry, { session, clock, onTransmit: () => expectAnswer(entry, clock) });
   }
 
   private onError(entry: ChannelPoolEntry, error: Error & { code?: string }): void {

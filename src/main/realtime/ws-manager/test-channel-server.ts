@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
+import { json } from "node:stream/consumers";
 import { type WebSocket, WebSocketServer } from "ws";
 
 interface Answer {
@@ -30,6 +31,7 @@ export class TestChannelServer {
 
   answerList = (_kind: string): Answer | Promise<Answer> => ({});
   answerMint = (_mint: { slug: string; bearer: string }): Answer | Promise<Answer> => ({});
+  answerUpload = (_file: Record<string, unknown>): Answer => ({ status: 404 });
   /** The status that refuses an upgrade, 0 for a server that never answers it. */
   refuseUpgrade = (_slug: string): number | null => null;
   onSocket = (_socket: OpenedSocket): void => {};
@@ -89,7 +91,13 @@ export class TestChannelServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = request.url ?? "";
-    const { status = 200, headers = {}, body = {} } = await this.answerTo(path, request.headers.authorization ?? "");
+    const {
+      status = 200,
+      headers = {},
+      body = {},
+    } = path.endsWith("/attachments")
+      ? this.answerUpload(Object(await json(request)))
+      : await this.answerTo(path, request.headers.authorization ?? "");
     response.writeHead(status, headers).end(typeof body === "string" ? body : JSON.stringify(body));
   }
 

@@ -2,11 +2,19 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { RefreshResult } from "../../../shared/bridge";
 import { TestDesktop, type TestWindow } from "../../../shell/test-desktop";
 import { migrateAtBoot } from "../../session/admin-token";
-import { getDb, getOfflineQueue, initDb, queueMessage, setAgentDemoted, setAuth } from "../../store/local-store";
+import {
+  getDb,
+  getOfflineQueue,
+  getUnsentMessages,
+  initDb,
+  queueMessage,
+  setAgentDemoted,
+  setAuth,
+} from "../../store/local-store";
 import { TestClock } from "../../test-clock";
 import { setActiveChannel } from "../active-channel";
 import { createWsManager } from "./index";
-import { TestChannelServer } from "./test-channel-server";
+import { type OpenedSocket, TestChannelServer } from "./test-channel-server";
 
 let server: TestChannelServer;
 let desk: TestDesktop;
@@ -408,34 +416,105 @@ describe("an end in the middle", () => {
 describe("what is written without a connection", () => {
   const sent = () => server.sockets.flatMap(({ received }) => received);
   const message = (content: string, clientRequestId?: string) => ({ type: "message", content, clientRequestId });
+  const acknowledgeAll = (isTaken = (_key: string) => true, applied = true) => {
+    const answer = ({ socket, tell }: OpenedSocket) =>
+      socket.on("message", (data) => {
+        const { clientRequestId } = JSON.parse(String(data));
+        if (clientRequestId && isTaken(clientRequestId)) tell({ type: "command_ack", clientRequestId, applied });
+      });
+    server.onSocket = answer;
+  };
 
-  it("waits under its own key, unless it would change its meaning", () => {
-    const outcomes = [
-      pool.sendToChannel("general", message("hello", "k-2")),
-      pool.sendToChannel("general", { ...message("reply"), parentId: "root", alsoSendToChannel: true }),
-      pool.sendToChannel("general", { type: "typing" }),
-    ];
+  it("waits under its own key, and says again all that was said", async () => {
+    const reply = { ...message("reply", "k-3"), parentId: "root", alsoSendToChannel: true };
+    const outcomes = [message("hello", "k-2"), reply, { type: "typing" }].map((command) =>
+      pool.sendToChannel("general", command),
+    );
     expect(outcomes.map(({ sent, queued }) => [sent, queued])).toEqual([
       [false, true],
-      [false, false],
+      [false, true],
       [false, false],
     ]);
-    expect(getOfflineQueue()).toMatchObject([{ id: "k-2", channel_slug: "general", content: "hello" }]);
+    acknowledgeAll();
+    await connect();
+    await clock.pass(second);
+    expect(sent()).toEqual([message("hello", "k-2"), reply]);
+    expect(getOfflineQueue()).toEqual([]);
   });
 
-  it("goes out at a gentle pace and leaves the queue only on the engine's word", async () => {
+  it("goes out at a gentle pace and in order, and leaves the queue only on the engine's word", async () => {
     for (let index = 0; index < 20; index++) pool.sendToChannel("general", message(`text ${index}`, `k-${index}`));
+    acknowledgeAll((key) => key !== "k-7");
     await connect();
     expect(sent()).toHaveLength(1);
     await clock.pass(999);
     expect(sent()).toEqual(Array.from({ length: 5 }, (_, index) => message(`text ${index}`, `k-${index}`)));
-    server.latest("general").tell({ type: "command_ack", clientRequestId: "k-0", applied: true });
-    await clock.pass(0);
-    expect(getOfflineQueue()).toHaveLength(19);
+    expect(getOfflineQueue()).toHaveLength(15);
 
+    await clock.pass(2 * second);
+    pool.sendToChannel("general", message("written last", "k-last"));
     server.latest("general").socket.terminate();
     await clock.pass(second);
-    expect(server.latest("general").received[0]).toEqual(message("text 1", "k-1"));
+    expect(server.latest("general").received[0]).toEqual(message("text 7", "k-7"));
+    expect(getOfflineQueue().at(-1)).toMatchObject({ content: "written last" });
+  });
+
+  it("is not lost on a connection that has died unnoticed", async () => {
+    await connect();
+    server.answersPings = false;
+    const first = server.latest("general");
+    pool.sendToChannel("general", message("into the void", "k-1"));
+    pool.sendToChannel("general", message("behind it", "k-2"));
+    acknowledgeAll();
+    server.answersPings = true;
+    first.socket.removeAllListeners("ping");
+    await clock.pass(17 * second);
+    expect(server.latest("general").received).toEqual([message("into the void", "k-1"), message("behind it", "k-2")]);
+    expect(getOfflineQueue()).toEqual([]);
+  });
+
+  it("is kept for its author when the engine refuses it, and sent again only when they say so", async () => {
+    acknowledgeAll(() => true, false);
+    await connect();
+    pool.sendToChannel("general", message("too long", "k-1"));
+    await clock.pass(0);
+    acknowledgeAll();
+    server.latest("general").socket.terminate();
+    await clock.pass(minute);
+    expect(sent()).toHaveLength(1);
+    expect(getUnsentMessages("general")).toMatchObject([{ content: "too long", refused: true }]);
+    pool.sendToChannel("general", message("too long", "k-1"));
+    await clock.pass(minute);
+    expect([sent().length, getOfflineQueue()]).toEqual([2, []]);
+  });
+
+  it("waits with its pictures, holds up what follows, and gives back those that the engine does not take", async () => {
+    const picture = (fileName: string) => ({
+      fileName,
+      fileType: "image/png",
+      fileSize: 1,
+      content: "data:image/png;base64,eA==",
+      width: 1,
+      height: 1,
+    });
+    const uploads: Record<string, (() => number)[]> = { "a.png": [() => 503, () => 200], "b.png": [() => 413] };
+    server.answerUpload = ({ fileName }) => ({
+      status: uploads[String(fileName)]?.shift()?.() ?? 200,
+      body: { attachment: { id: `att_${fileName}` } },
+    });
+    pool.sendToChannel("general", message("Look", "k-1"), [picture("a.png"), picture("b.png")]);
+    pool.sendToChannel("general", message("Nice?", "k-2"));
+    acknowledgeAll();
+    await connect();
+    expect(sent()).toEqual([]);
+    await clock.pass(5 * second);
+    expect(sent()).toEqual([message("Look\n[attachment:att_a.png]", "k-1"), message("Nice?", "k-2")]);
+    expect(channelEvents()).toContainEqual({
+      slug: "general",
+      type: "pictures_refused",
+      clientRequestId: "k-1",
+      pictures: [1],
+    });
   });
 
   it("goes out once when it has no key, and only on a socket that is open", async () => {

@@ -1,0 +1,63 @@
+import type { MessagePicture } from "../../../shared/bridge";
+import { isRecord } from "../../../shared/is-record";
+import { discardBody } from "../../egress/discard-body";
+import { netFetch } from "../../egress/egress";
+import { readRecord } from "../../egress/engine-requests";
+import { type OfflineQueueRow, removeOfflineMessage, settlePictures } from "../../store/local-store";
+import { pushToWindows } from "../../windows/push-to-windows";
+import type { PoolSession } from "./pool-session";
+
+const UPLOAD_TIMEOUT_MS = 60_000;
+/** With these the engine may still take the same picture later. */
+const PASSING = [401, 408, 425, 429];
+
+/** What is uploaded already, should one of the others have to be tried again. */
+const uploaded = new WeakMap<MessagePicture, string>();
+
+/** Null when the engine does not take the picture. Raises when it could not be asked. */
+async function upload({ base, token }: PoolSession, slug: string, picture: MessagePicture): Promise<string | null> {
+  const known = uploaded.get(picture);
+  if (known) return known;
+  const response = await netFetch(`${base}/api/channels/${encodeURIComponent(slug)}/attachments`, {
+    method: "POST",
+    headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },
+    body: JSON.stringify(picture),
+    signal: AbortSignal.timeout(UPLOAD_TIMEOUT_MS),
+  });
+  const { ok, status } = response;
+  if (!ok) {
+    discardBody(response);
+    if (status >= 500 || PASSING.includes(status)) throw new Error(`the upload was answered with ${status}`);
+    return null;
+  }
+  const { attachment } = await readRecord(response);
+  if (!isRecord(attachment) || typeof attachment.id !== "string") throw new Error("the answer names no attachment");
+  uploaded.set(picture, attachment.id);
+  return attachment.id;
+}
+
+/**
+ * Uploads the pictures of a queued message, one after the other, and puts them into its text. Those that the engine does
+ * not take go back to their author, and the rest goes out as written; null when nothing is left.
+ */
+export async function uploadPictures(session: PoolSession, row: OfflineQueueRow): Promise<OfflineQueueRow | null> {
+  const { pictures = [], ...message } = row;
+  const tokens: string[] = [];
+  const refused: number[] = [];
+  for (const [index, picture] of pictures.entries()) {
+    const id = await upload(session, row.channel_slug, picture);
+    if (id) tokens.push(`[attachment:${id}]`);
+    else refused.push(index);
+  }
+  const content = [row.content, tokens.join(" ")].filter(Boolean).join("\n");
+  if (content) message.content = settlePictures(row.id, content);
+  else removeOfflineMessage(row.id);
+  if (refused.length)
+    pushToWindows("qor:channel-event", {
+      slug: row.channel_slug,
+      type: "pictures_refused",
+      clientRequestId: row.id,
+      pictures: refused,
+    });
+  return content ? message : null;
+}
