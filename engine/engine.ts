@@ -16,6 +16,7 @@ import { readSecrets, type Secrets } from "./core/secrets";
 import { Store } from "./core/store";
 import { Tokens } from "./core/tokens";
 import { Artifacts } from "./files/artifacts";
+import { Missions } from "./missions/missions";
 import { AgentAccess } from "./people/agent-access";
 import { Agents } from "./people/agents";
 import { People } from "./people/people";
@@ -51,6 +52,7 @@ export class Engine {
   readonly turns: AgentTurns;
   readonly chats: Chats;
   readonly taskWork: TaskWork;
+  readonly missions: Missions;
   readonly scheduler: Scheduler;
   readonly scheduledTasks: ScheduledTasks;
   private readonly lastingStreams = new Set<EventStream>();
@@ -93,6 +95,7 @@ export class Engine {
     this.taskWork = new TaskWork(this);
     this.scheduler = new Scheduler(this.store, clockAhead);
     this.scheduledTasks = new ScheduledTasks(this);
+    this.missions = new Missions(this);
   }
 
   /** Keeps a stream that has no end of its own. */
@@ -109,7 +112,13 @@ export class Engine {
   async close(): Promise<void> {
     this.scheduler.close();
     this.ending.abort(new Error("the engine ends"));
-    await Promise.all([this.turns.close(), this.chats.close(), this.taskWork.close(), this.scheduledTasks.close()]);
+    await Promise.all([
+      this.turns.close(),
+      this.chats.close(),
+      this.taskWork.close(),
+      this.missions.work.close(),
+      this.scheduledTasks.close(),
+    ]);
     this.store.close();
   }
 }

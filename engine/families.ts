@@ -40,6 +40,7 @@ import type { Api } from "./core/api";
 import type { Sockets } from "./core/sockets";
 import type { Engine } from "./engine";
 import { registerFilesOfRuns } from "./files/file-routes";
+import { registerMissions } from "./missions/mission-routes";
 import { registerPeople } from "./people/people-routes";
 import { registerRuns } from "./runs/run-routes";
 import { registerSteering } from "./runs/steering-routes";
@@ -93,6 +94,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerBoards,
   registerTaskTalk,
   registerMyWork,
+  registerMissions,
   registerAgentStudio,
   registerAccounts,
   registerFigures,

@@ -53,6 +53,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     if (!options.isEmpty) await fillWorkspace(engine);
     if (options.extra) await addWorkspace(engine, options.extra);
     engine.turns.endInterrupted();
+    engine.missions.work.begin();
     engine.scheduledTasks.endInterrupted();
 
     const app = createApp();

@@ -25,6 +25,8 @@ export interface Turn {
 /** What set the turn off. The last two come up when an earlier turn could not wait for its answer. */
 export type Occasion =
   | { kind: "message"; author: string; text: string }
+  /** A part of somebody's mission. What the stage has answered before it answers again, should the work begin anew. */
+  | { kind: "task"; author: string; title: string; description: string; criteria: string[]; constraints: string[] }
   | { kind: "form"; author: string; blockId: string; values: Record<string, string> }
   | { kind: "answer"; question: Question; answer: Answer }
   | { kind: "decision"; toolName: string; outcome: ToolOutcome };

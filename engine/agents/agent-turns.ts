@@ -270,6 +270,7 @@ export class AgentTurns {
     if (approval.conversation_id) this.engine.chats.keepOutcome(approval, outcome);
     const channel = approval.channel_id ? this.engine.channels.byId(approval.channel_id) : undefined;
     const agent = this.engine.agents.find(approval.agent_id);
+    if (this.engine.missions.work.goOn(approval, outcome)) return;
     if (agent) this.engine.taskWork.goOn(approval, agent, outcome);
     if (agent) this.engine.scheduledTasks.goOn(approval, agent, outcome);
     if (channel && agent)
@@ -285,8 +286,9 @@ export class AgentTurns {
     for (const { id, status, expires_at } of this.approvals.list()) {
       if (status !== "pending" || expires_at > now) continue;
       const approval = this.approvals.decide(id, "expired", null);
-      if (!this.approvals.waiting.settle(id, refusedOutcome(approval)))
-        this.engine.runs.close(approval.trace_id, "timeout", "timeout");
+      const outcome = refusedOutcome(approval);
+      if (this.approvals.waiting.settle(id, outcome) || this.engine.missions.work.goOn(approval, outcome)) continue;
+      this.engine.runs.close(approval.trace_id, "timeout", "timeout");
     }
   }
 

@@ -2,6 +2,7 @@ import type { AgentMind, Occasion, Stage } from "./agent-mind";
 import { reportOn } from "./report";
 import { fieldAgents } from "./scripts/field-agents";
 import { forEveryAgent } from "./scripts/for-every-agent";
+import { workOnTask } from "./scripts/mission-tasks";
 import { officeAgents } from "./scripts/office-agents";
 import { quote, type Script, say } from "./scripts/script";
 
@@ -11,6 +12,7 @@ const scripts: Record<string, Script[]> = { ...fieldAgents, ...officeAgents };
 export const builtInMind: AgentMind = {
   async answer(turn, stage) {
     const { agent, occasion, files = [] } = turn;
+    if (occasion.kind === "task") return workOnTask(occasion, stage);
     if (occasion.kind !== "message") return react(occasion, stage);
     const heard = occasion.text.replace(/(^|\s)@[\w-]+/g, " ").trim();
     if (agent.thinking_enabled) stage.think(`${occasion.author} asks about ${quote(heard)}. I look before I answer.`);
@@ -25,7 +27,7 @@ export const builtInMind: AgentMind = {
   },
 };
 
-async function react(occasion: Exclude<Occasion, { kind: "message" }>, stage: Stage): Promise<void> {
+async function react(occasion: Exclude<Occasion, { kind: "message" | "task" }>, stage: Stage): Promise<void> {
   await stage.pause(600);
   switch (occasion.kind) {
     case "form": {

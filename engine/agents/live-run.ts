@@ -30,6 +30,8 @@ interface CallOptions {
   keepsWaiting?: boolean;
   /** Changes nothing: only tools that read may run. */
   isReadOnly?: boolean;
+  /** How long a decision can take; an hour, unless it says so. */
+  minutes?: number;
 }
 
 /** About how many tokens a text takes. */
@@ -213,10 +215,10 @@ export class LiveRun {
     toolName: string,
     args: Record<string, unknown>,
     callId: string,
-    { onApproval, aside = (wait) => wait(), keepsWaiting = false }: CallOptions,
+    { onApproval, aside = (wait) => wait(), keepsWaiting = false, minutes }: CallOptions,
   ): Promise<ToolOutcome> {
     const { approvals } = this.engine.turns;
-    const approval = approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId);
+    const approval = approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId, { minutes });
     onApproval?.(approval);
     try {
       return await this.waitForPerson("waiting", { id: approval.id, kind: "approval", tool_name: toolName }, () =>

@@ -9,11 +9,11 @@ import { LiveRun, type Origin } from "./live-run";
  * The stage of a run that nobody follows, such as one on a task or at a scheduled hour: what the agent says is kept for
  * its end. Questions stand in the text; nobody is waited for.
  */
-class QuietStage implements Stage {
+export class QuietStage implements Stage {
   text = "";
   readonly signal: AbortSignal;
 
-  constructor(private readonly run: LiveRun) {
+  constructor(protected readonly run: LiveRun) {
     this.signal = run.signal;
   }
 

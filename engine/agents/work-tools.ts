@@ -50,6 +50,20 @@ export const workTools: Record<string, Tool> = {
       return { path: file.title, bytes: bytes.length };
     },
   },
+  delegate_mission: {
+    scope: "write",
+    location: "local",
+    needsApproval: false,
+    takes: 600,
+    run: (args, caller, { missions }) => missions.proposals.proposeMission(args, caller),
+  },
+  propose_mission_tasks: {
+    scope: "write",
+    location: "local",
+    needsApproval: false,
+    takes: 600,
+    run: (args, caller, { missions }) => missions.proposals.proposeTasks(args, caller),
+  },
   invoke_mcp_tool: {
     scope: "write",
     location: "external",

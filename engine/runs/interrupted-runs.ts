@@ -4,16 +4,18 @@ import type { Engine } from "../engine";
  * Ends what an earlier start of the engine left running. A run that waits for a person can still go on, and so can
  * those that are named.
  */
-export function endInterruptedRuns({ runs, turns, taskWork, store }: Engine, goingOn: string[]): void {
+export function endInterruptedRuns({ runs, turns, taskWork, missions, store }: Engine, goingOn: string[]): void {
   const waiting = new Set([
     ...goingOn,
     ...turns.approvals.list().flatMap(({ status, trace_id }) => (status === "pending" ? trace_id : [])),
     ...turns.questions.list().map(({ traceId }) => traceId),
+    ...missions.work.waitingRuns(),
   ]);
   for (const run of runs.underWay())
     if (!waiting.has(run.id))
       store.write(() => {
         runs.close(run.id, "canceled", "interrupted");
-        taskWork.tellOfInterrupted(run);
+        // A mission takes its tasks up again by itself.
+        if (!missions.holding(run.task_id)) taskWork.tellOfInterrupted(run);
       });
 }

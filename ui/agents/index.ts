@@ -8,6 +8,8 @@ export * from "./ask-user";
 export { AgentConversation, type AgentConversationProps } from "./chat";
 export * from "./connection-needed";
 export * from "./grants";
+export * from "./mission-id-of";
+export * from "./mission-slot";
 export {
   OssenSidebarSection,
   type OssenSidebarSectionProps,

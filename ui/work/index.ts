@@ -1,8 +1,11 @@
 /** What the shell and the other groups show of the work that agents do by themselves. */
+
+export { missionParts } from "./missions/mission-parts";
 export { areMissionsAvailable } from "./missions/reading/missions-available";
 export { useMissionsAvailable } from "./missions/reading/use-missions-available";
 
 /** The pages themselves come when they are first opened. */
 export const WORK_PAGES = {
+  missions: () => import("./missions/page"),
   runs: () => import("./runs"),
 };

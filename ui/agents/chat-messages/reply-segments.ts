@@ -17,7 +17,8 @@ export function replySegments(parts: readonly ThreadPart[]): ReplySegment[] {
     const last = segments.at(-1);
     if (part.type === "data") segments.push({ kind: "data", part });
     else if (part.type === "text") segments.push({ kind: "text", part });
-    else if (part.type === "tool-call" && needsOwnCard(part.result)) segments.push({ kind: "card", part });
+    else if (part.type === "tool-call" && needsOwnCard(part.toolName, part.result))
+      segments.push({ kind: "card", part });
     else if (last?.kind === "calls") last.parts.push(part);
     else segments.push({ kind: "calls", parts: [part] });
     const refs = part.type === "tool-call" ? parseEntityEnvelope(part.result, part.toolName) : [];

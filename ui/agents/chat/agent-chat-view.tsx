@@ -8,6 +8,7 @@ import { type ChatThread, ChatThreadContext } from "../chat-thread";
 import { GoalBanner, goalStatusText } from "../goal";
 import { HomeConversationFeed } from "../home-feed";
 import { InstructionProposalCard } from "../instruction-proposals";
+import { missionSlot } from "../mission-slot";
 import { ExecutionStepsObserver } from "../right-panel/execution-steps";
 import { ViewContextOutcomeContext } from "../view-context";
 import { WorkspaceFramesReporter } from "../workspace-frames";
@@ -31,6 +32,17 @@ export interface AgentChatViewProps extends AgentConversationProps {
   choices?: ChatChoices;
   /** Told the stored messages once such a reply is there. */
   onHostReplyArrived: (conversationId: string, rows: readonly unknown[], choices: ChatChoices) => void;
+}
+
+function AboveThread({ conversationId }: { conversationId: string }) {
+  const { MissionsStrip } = missionSlot.parts ?? {};
+  return (
+    MissionsStrip && (
+      <div className="chat-above scroll" data-testid="chat-above-thread">
+        <MissionsStrip conversationId={conversationId} />
+      </div>
+    )
+  );
 }
 
 /** The chat with one agent in one conversation. */
@@ -110,6 +122,9 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
               {hasHome && <InstructionProposalCard agent={config.slug} compact />}
               {hasHome && !props.projectId && props.conversationId && (
                 <HomeConversationFeed agent={config.slug} conversationId={props.conversationId} />
+              )}
+              {hasHome && props.conversationId && skin !== "ossen" && (
+                <AboveThread conversationId={props.conversationId} />
               )}
               <AgentChatThread
                 currentAgent={config}

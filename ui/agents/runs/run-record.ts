@@ -1,5 +1,6 @@
 import { isRecord } from "@shared/is-record";
-import { asRecords, type Fields, filledText, finite } from "./read-run-fields";
+import { missionIdOf } from "../mission-id-of";
+import { asRecords, filledText, finite } from "./read-run-fields";
 import { parseRunActivity, type RunActivity } from "./run-activity";
 import { parseRunEffects, type RunEffects } from "./run-effects";
 
@@ -124,15 +125,6 @@ const parseArtifacts = (value: unknown): RunArtifact[] =>
         }
       : [],
   );
-
-const MISSION_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
-
-/** The mission that a record of the engine belongs to. */
-export function missionIdOf(record: Fields): string | null {
-  const nested = isRecord(record.mission) ? record.mission.cwl_mission_id : null;
-  const id = [record.cwl_mission_id, nested].find((known) => typeof known === "string" && MISSION_ID.test(known));
-  return typeof id === "string" ? id.toLowerCase() : null;
-}
 
 /** Null when the answer holds no run. */
 export function parseRunRecord(answer: unknown): RunRecord | null {

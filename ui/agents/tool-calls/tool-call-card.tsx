@@ -6,6 +6,8 @@ import { AskUserCard, askUserReplyText } from "../ask-user";
 import { ChatAgentContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
 import { useChatThread } from "../chat-thread";
 import { ConnectionNeededCard, parseConnectionRequired } from "../connection-needed";
+import { missionIdOf } from "../mission-id-of";
+import { missionSlot } from "../mission-slot";
 import { approvalOf, askOf, crewlineTaskIdFromToolResult } from "./tool-result";
 import { toolTitleCase } from "./tool-title-case";
 import "./tool-calls.css";
@@ -27,7 +29,9 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps)
   const connection = useMemo(() => parseConnectionRequired(result), [result]);
   const ask = useMemo(() => askOf(result), [result]);
   const approval = useMemo(() => approvalOf(toolName, args, result), [toolName, args, result]);
+  const proposal = useMemo(() => missionSlot.parts?.proposalCard(toolName, result), [toolName, result]);
 
+  if (proposal) return proposal;
   if (connection) return <ConnectionNeededCard agentSlug={agent.slug} view={connection} />;
   if (ask) {
     return (
@@ -55,6 +59,8 @@ function GenericToolCall({ toolName, args = {}, result, status, errorText }: Too
   const detailsId = useId();
   const openTask = useContext(ChatOpenTaskContext);
   const taskId = openTask && crewlineTaskIdFromToolResult(toolName, result);
+  const { MissionCard } = missionSlot.parts ?? {};
+  const missionId = missionIdOf(result);
   const mark = MARKS[status];
   const toolIcon = Object.hasOwn(TOOL_ICONS, toolName) ? TOOL_ICONS[toolName] : undefined;
   return (
@@ -94,6 +100,7 @@ function GenericToolCall({ toolName, args = {}, result, status, errorText }: Too
           Open task
         </Button>
       )}
+      {MissionCard && missionId && <MissionCard missionId={missionId} />}
     </div>
   );
 }

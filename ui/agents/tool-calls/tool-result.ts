@@ -1,6 +1,8 @@
 import type { ApprovalRequiredResult } from "../approvals/parse-approval-record";
 import { type AskUserPayload, fallbackAskPayload, parseAskPayload, readAskPayload } from "../ask-user";
 import { parseConnectionRequired } from "../connection-needed";
+import { missionIdOf } from "../mission-id-of";
+import { missionSlot } from "../mission-slot";
 import { crewlineTaskIdFromUrl } from "../text";
 import { asFields, isFilled, isText } from "../wire-values";
 
@@ -64,7 +66,13 @@ export function crewlineTaskIdFromToolResult(toolName: string, result: unknown):
 }
 
 /** Whether a call needs more than a line that it was made: somebody has to answer, or can do something about it. */
-export const needsOwnCard = (result: unknown): boolean => {
+export const needsOwnCard = (toolName: string, result: unknown): boolean => {
   const { status, approval_required: needsApproval } = asFields(result) ?? {};
-  return status === "waiting_for_user" || needsApproval === true || parseConnectionRequired(result) !== null;
+  return (
+    status === "waiting_for_user" ||
+    needsApproval === true ||
+    parseConnectionRequired(result) !== null ||
+    missionIdOf(result) !== null ||
+    Boolean(missionSlot.parts?.proposalCard(toolName, result))
+  );
 };

@@ -34,13 +34,13 @@ const comingAlone = (path: string, host: string, title: string, sentence: string
 
 const redirect = (path: string, to: string): RouteObject => ({ path, element: <Navigate to={to} replace /> });
 
+const MissionsPage = latePart(() => WORK_PAGES.missions().then((module) => module.MissionsPage), <PageSpinner />);
+
 function MissionsHost() {
   const { id } = useParams();
   return (
     <SkinnedHost name="missions-host">
-      <ComingScreen title={id ? "Mission" : "Missions"}>
-        Goals that agents pursue for you, with their plan and what waits for your answer.
-      </ComingScreen>
+      <MissionsPage missionId={id} />
     </SkinnedHost>
   );
 }

@@ -1,13 +1,16 @@
 import { Busy, latePart, Skin, useUiMode } from "@core";
 import { useEffect } from "react";
 import { useParams } from "react-router";
-import { OssenView } from "../../agents";
+import { missionSlot, OssenView } from "../../agents";
+import { missionParts } from "../../work";
 import { useAgents } from "./model/use-agents";
 import { useUnreadCounts } from "./model/use-unread-counts";
 import { NewLookShell } from "./new-look/new-look-shell";
 import { useCrewlineNotificationsPoller } from "./notices";
 import { useRunNotifier } from "./notices/use-run-notifier";
 import "./chat-page.css";
+
+missionSlot.parts = missionParts;
 
 const Loading = () => (
   <Skin as="main" className="chat-loading">

@@ -1,4 +1,5 @@
 export * from "./group-mission-children";
 export * from "./mission-projection";
 export * from "./mission-status";
+export * from "./mission-task";
 export * from "./mission-text";

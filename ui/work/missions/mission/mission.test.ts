@@ -1,12 +1,7 @@
 import { expect, it } from "vitest";
+import { missionIdOf } from "../../../agents/mission-id-of";
 import { MISSION_ID, wireMission, wireRead } from "../testing/sample-mission";
-import {
-  groupMissionChildren,
-  missionIdOf,
-  missionStatusInfo,
-  parseMissionProjection,
-  parseMissionReadResponse,
-} from ".";
+import { groupMissionChildren, missionStatusInfo, parseMissionProjection, parseMissionReadResponse } from ".";
 
 const read = (fields: object) => {
   const mission = parseMissionProjection(wireMission(fields));

@@ -1,7 +1,7 @@
 import { isMissionId } from "@core";
 import { isRecord, type UnknownRecord } from "@shared/is-record";
+import { MISSION_TASK_LIMITS, type MissionTask } from "../mission/mission-task";
 import { filledText, recordsIn, textUpTo } from "../mission/wire-fields";
-import { MISSION_TASK_LIMITS, type MissionTask } from "../requests/add-mission-tasks";
 import { MISSION_LIMITS } from "./validate-new-mission";
 
 export interface ProposalSchedule {

@@ -1,7 +1,7 @@
 import { isRecord } from "@shared/is-record";
+import { isCapability } from "../mission/mission-task";
 import { filledText, recordsIn, textUpTo } from "../mission/wire-fields";
 import { isDate, type ProposalSchedule, parseWeekdays, scheduleKindOf } from "../proposals/parse-proposals";
-import { isCapability } from "../requests/add-mission-tasks";
 
 /** A mission that begins anew at each run. */
 export interface MissionSchedule extends ProposalSchedule {

@@ -1,10 +1,10 @@
 import { createRequestKeyStore, fetchWithTimeout } from "@core";
 import type { UnknownRecord } from "@shared/is-record";
+import { isCapability } from "../mission/mission-task";
 import { filledText, textUpTo } from "../mission/wire-fields";
 import { PROPOSAL_UNAVAILABLE } from "../proposals/create-mission";
 import { isProposalId } from "../proposals/parse-proposals";
 import { type NewMission, validateNewMission } from "../proposals/validate-new-mission";
-import { isCapability } from "../requests/add-mission-tasks";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
 import { readBody } from "../requests/post-mission-action";
 import {

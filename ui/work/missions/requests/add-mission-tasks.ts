@@ -1,31 +1,11 @@
 import { isMissionId } from "@core";
 import { isRecord } from "@shared/is-record";
-import type { MissionRead } from "../mission";
+import { isCapability, MISSION_TASK_LIMITS, type MissionRead, type MissionTask } from "../mission";
 import { filledText } from "../mission/wire-fields";
 import { MISSION_MESSAGES, type MissionNote, noteOf } from "./mission-messages";
 import { failedWith, type MissionError, missionPath, postKeyed, refused } from "./post-mission-action";
 
-export interface MissionTask {
-  title: string;
-  description: string;
-  acceptanceCriteria: string[];
-  capability: string;
-  /** The id of the criterion that it serves. */
-  criterion: string | null;
-}
-
-export const MISSION_TASK_LIMITS = {
-  tasks: 8,
-  title: 300,
-  description: 4000,
-  criteria: 10,
-  criterion: 500,
-  capability: 64,
-} as const;
 const LIMITS = MISSION_TASK_LIMITS;
-
-const CAPABILITY = /^[a-z0-9][a-z0-9-]{1,63}$/;
-export const isCapability = (value: unknown): value is string => typeof value === "string" && CAPABILITY.test(value);
 
 export interface TaskForm {
   title: string;

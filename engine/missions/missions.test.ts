@@ -1,0 +1,154 @@
+import { randomUUID } from "node:crypto";
+import { expect, test, vi } from "vitest";
+import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+
+const sms = "The 14 growers were told";
+const order = "Order forty probes";
+const study = "Know which stations read too warm";
+
+async function begin(client: TestClient, criteria: string[], more: object = {}) {
+  const { home } = (await client.post("/api/user/agents/ossen-orchestrator/home-conversation")).body;
+  const wish = {
+    conversation_id: home.conversation_id,
+    goal: "Have a quiet week",
+    success_criteria: criteria,
+    ...more,
+  };
+  const send = (key: string, body: object = wish) =>
+    client.post("/api/user/missions", { ...body, client_request_id: key });
+  const { status, body } = await send("new-1");
+  const path = `/api/user/missions/${body.delegation?.cwl_mission_id}`;
+  const read = async () => (await client.get(path)).body.mission;
+  /** Reads until it stands so. */
+  const until = async (status: string) => {
+    await vi.waitFor(async () => expect((await read()).status).toBe(status), { timeout: 20_000, interval: 20 });
+    return read();
+  };
+  return { status, body, path, wish, send, read, until };
+}
+
+test("agents plan a mission, do its tasks and leave proof; its person completes it once", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const { status, body, send, wish, until, path } = await begin(jonas, [study, "Write a letter about it"]);
+  expect([status, body.mission.status]).toEqual([201, "planning"]);
+  const again = await send("new-1");
+  expect([again.status, again.body.delegation]).toEqual([200, { ...body.delegation, replay: true }]);
+  expect((await send("new-1", { ...wish, goal: "Another" })).body.code).toBe("idempotency_key_reused");
+
+  const ready = await until("ready");
+  expect(ready.criteria.map(({ coverage }: { coverage: string }) => coverage)).toEqual(["met", "met"]);
+  expect(ready.children).toMatchObject([
+    { title: study, status: "done", latest_run_status: "completed", artifact_count: 1 },
+    { status: "done" },
+  ]);
+  expect(ready.artifacts.items).toHaveLength(2);
+  expect(ready.controls).toContain("complete");
+
+  const end = { expected_revision: ready.revision, summary: "All is well.", client_event_id: "end-1" };
+  const stale = await jonas.post(`${path}/complete`, { ...end, expected_revision: 0, client_event_id: "end-0" });
+  expect([stale.status, stale.body.code, stale.body.mission.revision]).toEqual([409, "stale_revision", ready.revision]);
+  const done = [await jonas.post(`${path}/complete`, end), await jonas.post(`${path}/complete`, end)];
+  expect(done.map((answer) => [answer.status, answer.body.mission.status])).toEqual([
+    [200, "completed"],
+    [200, "completed"],
+  ]);
+  const late = await jonas.post(`${path}/constraints`, { text: "Be quick", client_event_id: "late" });
+  expect(late.body.code).toBe("mission_terminal");
+});
+
+test("a decision counts once, whoever takes it and wherever; without leave nothing is proved", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const { until, path } = await begin(jonas, [sms]);
+  const [wait] = (await until("awaiting_approval")).pending_approvals;
+  const resolve = (approve: boolean, card_id: string, action_ref = wait.action_ref) =>
+    jonas.post(`${path}/waits/${wait.approval_id}/resolve`, { action_ref, card_id, approve });
+
+  expect((await resolve(true, "old", "another")).body.code).toBe("action_ref_mismatch");
+  const both = await Promise.all([resolve(false, "chat"), resolve(true, "page")]);
+  expect(both.map(({ status }) => status).sort()).toEqual([200, 409]);
+  expect(both.find(({ status }) => status === 409)?.body).toMatchObject({
+    code: "already_resolved",
+    winning_resolution: { at: expect.any(String) },
+  });
+  const isRejected = both[0]?.status === 200;
+  expect((await (isRejected ? resolve(false, "chat") : resolve(true, "page"))).body.duplicate).toBe(true);
+  expect(isRejected).toBe(true);
+
+  const ready = await until("ready");
+  expect(ready.criteria[0].coverage).toBe("evidence_missing");
+  const end = { expected_revision: ready.revision, summary: "Told by phone", client_event_id: "end" };
+  const refused = await jonas.post(`${path}/complete`, end);
+  expect(refused.body).toMatchObject({ code: "done_check_failed", unmet: [{ code: "VERIFICATION_EVIDENCE_MISSING" }] });
+  const proved = await jonas.post(`${path}/complete`, {
+    ...end,
+    client_event_id: "end-2",
+    evidence: ["I called them."],
+  });
+  expect(proved.body.mission).toMatchObject({ status: "completed", verification: { evidence_count: 1 } });
+});
+
+test("an engine that is stopped in the middle goes on where it was, and does nothing twice", async () => {
+  const dataDir = temporaryFolder();
+  const evening = await openSample({ dataDir });
+  const { until, path } = await begin(await signIn(evening, "Jonas"), [order]);
+  const [question] = (await until("awaiting_input")).pending_inputs;
+  await evening.close();
+
+  const morning = await openSample({ dataDir });
+  const jonas = await signIn(morning, "Jonas");
+  const waiting = (await jonas.get(path)).body.mission;
+  expect(waiting.pending_inputs).toEqual([question]);
+  const answer = (wait: string, fields: object) =>
+    jonas.post(`${path}/waits/${wait}/resolve`, { action_ref: null, card_id: randomUUID(), ...fields });
+  expect((await answer(question.wait_id, { option_id: question.options[0].id })).status).toBe(200);
+  const next = () => jonas.get(path).then(({ body }) => body.mission);
+  await vi.waitFor(async () => expect((await next()).status).toBe("awaiting_approval"));
+  await morning.close();
+
+  const noon = await openSample({ dataDir });
+  const again = await signIn(noon, "Jonas");
+  const [approval] = (await again.get(path)).body.mission.pending_approvals;
+  await again.post(`${path}/waits/${approval.approval_id}/resolve`, {
+    ...{ action_ref: approval.action_ref, card_id: "noon", approve: true },
+  });
+  await vi.waitFor(async () => expect((await again.get(path)).body.mission.status).toBe("ready"));
+  const { runs, artifacts } = (await again.get(path)).body.mission;
+  expect([runs.length, artifacts.items.length]).toEqual([1, 1]);
+  const { run } = (await again.get(`/api/user/runs/${runs[0].run_id}`)).body;
+  const tools = run.steps.map(({ tool_name }: { tool_name?: string }) => tool_name).filter(Boolean);
+  expect(tools.filter((tool: string) => tool === "find_prices")).toHaveLength(1);
+  expect(run.status).toBe("completed");
+});
+
+test("a paused mission begins nothing new, and what was cancelled asks nobody any more", async () => {
+  const engine = await openSample({ agentSpeed: 50 });
+  const jonas = await signIn(engine, "Jonas");
+  const { until, path, read } = await begin(jonas, [sms]);
+  const move = async (to: string) =>
+    (await jonas.post(`${path}/transition`, { to, expected_revision: (await read()).revision })).body;
+  expect((await move("pause")).mission).toMatchObject({
+    status: "paused",
+    controls: ["resume", "cancel", "add_constraint"],
+  });
+  expect((await move("pause")).code).toBe("invalid_transition");
+  await new Promise((done) => setTimeout(done, 200));
+  expect((await read()).children).toEqual([]);
+  await move("resume");
+  const [{ action_ref }] = (await until("awaiting_approval")).pending_approvals;
+  expect((await move("cancel")).mission).toMatchObject({ status: "cancelled", pending_approvals: [], controls: [] });
+  await vi.waitFor(async () =>
+    expect((await jonas.get(`/api/admin/approvals/${action_ref}`)).body.approval.status).toBe("cancelled"),
+  );
+});
+
+test("a mission is its person's alone", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const { path, wish } = await begin(jonas, [study]);
+  expect((await ines.get(path)).status).toBe(404);
+  expect((await ines.post(`${path}/transition`, { to: "cancel", expected_revision: 1 })).status).toBe(404);
+  const stolen = await ines.post("/api/user/missions", { ...wish, client_request_id: "x" });
+  expect(stolen.body.code).toBe("conversation_not_found");
+});

@@ -1,0 +1,44 @@
+import { usePages } from "@core";
+import { useCallback, useEffect, useRef, useState } from "react";
+import {
+  createMissionSources,
+  type MissionListEntry,
+  type MissionListPage,
+  type MissionReadResult,
+  missionSummaryOfProjection,
+} from "../reading";
+
+/** The missions at the side. `selectedId` loads them anew, and the selected one is shown as it was last read. */
+export function useMissionList(selectedId: string | null) {
+  const [source] = useState(createMissionSources);
+  const [origin, setOrigin] = useState<MissionListPage["origin"] | null>(null);
+  const pages = usePages<string, MissionListEntry>(selectedId ?? "", {
+    async load(_, cursor) {
+      const page = await source.load(cursor ?? undefined);
+      if (!cursor) setOrigin(page.origin);
+      return { items: page.items, next: page.nextCursor };
+    },
+    failure: "Could not load your missions.",
+  });
+  const { items, loading, reload, change } = pages;
+
+  // One opened by its link may be missing. A list that never holds it is asked for only once.
+  const [readId, setReadId] = useState<string | null>(null);
+  const askedFor = useRef<string>(undefined);
+  useEffect(() => {
+    if (!readId || readId !== selectedId || loading || askedFor.current === readId) return;
+    askedFor.current = readId;
+    if (!items.some(({ id }) => id === readId)) void reload();
+  }, [readId, selectedId, loading, items, reload]);
+
+  const onRead = useCallback(
+    (result: MissionReadResult) => {
+      if (!result.ok) return;
+      const summary = missionSummaryOfProjection(result.data.mission);
+      setReadId(summary.id);
+      change((before) => before.map((entry) => (entry.id === summary.id ? { ...entry, summary, note: null } : entry)));
+    },
+    [change],
+  );
+  return { ...pages, origin, onRead };
+}

@@ -1,0 +1,99 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { type MissionNote, noteOf } from "../requests/mission-messages";
+import type { MissionSchedule, ScheduleRunnerList } from "./mission-schedule";
+import {
+  changeMissionSchedule,
+  listMissionSchedules,
+  listScheduleRunners,
+  type ScheduleChange,
+  setScheduleRunner,
+} from "./schedule-requests";
+
+export type RepeatsPhase =
+  | { kind: "loading" | "unavailable" }
+  | { kind: "error"; note: MissionNote }
+  | { kind: "ready"; schedules: MissionSchedule[] };
+
+export interface RunnerEdit {
+  scheduleId: string;
+  list: ScheduleRunnerList;
+  value: string;
+}
+
+/** The repeating missions and what can be done about them, one thing at a time. */
+export function useRepeatingMissions(reloadKey: number, onAvailability?: (available: boolean) => void) {
+  const [phase, setPhase] = useState<RepeatsPhase>({ kind: "loading" });
+  const [busyId, setBusyId] = useState<string | null>(null);
+  const [deletingId, setDeletingId] = useState<string | null>(null);
+  const [note, setNote] = useState<MissionNote | null>(null);
+  const [edit, setEdit] = useState<RunnerEdit | null>(null);
+  const latest = useRef(0);
+  const isActing = useRef(false);
+  const tell = useRef(onAvailability);
+  useEffect(() => {
+    tell.current = onAvailability;
+  });
+
+  const load = useCallback(async () => {
+    const own = ++latest.current;
+    const answer = await listMissionSchedules();
+    if (own !== latest.current) return;
+    if (answer.kind !== "error") tell.current?.(answer.kind === "ok");
+    setPhase(answer.kind === "ok" ? { kind: "ready", schedules: answer.schedules } : answer);
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a raised key loads anew
+  useEffect(() => {
+    void load();
+    return () => {
+      latest.current++;
+    };
+  }, [load, reloadKey]);
+
+  /** Nothing else can begin until it has ended. */
+  const act = async <T>(id: string, work: () => Promise<T>): Promise<T | undefined> => {
+    if (isActing.current) return undefined;
+    isActing.current = true;
+    setBusyId(id);
+    setNote(null);
+    const outcome = await work();
+    isActing.current = false;
+    setBusyId(null);
+    return outcome;
+  };
+  const settle = (outcome: ScheduleChange) => {
+    if (outcome.kind === "error") setNote(outcome.note);
+    else void load();
+  };
+
+  return {
+    phase,
+    busyId,
+    deletingId,
+    setDeletingId,
+    note,
+    edit,
+    setEdit,
+    async change(id: string, change: "pause" | "resume" | "delete") {
+      const outcome = await act(id, () => changeMissionSchedule(id, change));
+      if (!outcome) return;
+      setDeletingId(null);
+      settle(outcome);
+    },
+    async chooseRunner({ id, taskCapability }: MissionSchedule) {
+      const answer = await act(id, listScheduleRunners);
+      if (!answer) return;
+      setDeletingId(null);
+      if (answer.kind === "ok") setEdit({ scheduleId: id, list: answer.list, value: taskCapability ?? "" });
+      else if (answer.kind === "error") setNote(answer.note);
+      else setNote(noteOf("info", "Changing who runs it is not available right now."));
+    },
+    async saveRunner() {
+      if (!edit) return;
+      const outcome = await act(edit.scheduleId, () => setScheduleRunner(edit.scheduleId, edit.value));
+      if (!outcome) return;
+      if (outcome.kind !== "error") setEdit(null);
+      if (outcome.kind === "ok") setNote(noteOf("ok", "Saved. It applies from the next run."));
+      settle(outcome);
+    },
+  };
+}
