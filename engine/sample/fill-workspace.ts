@@ -20,6 +20,7 @@ import { fillInitiative } from "./sample-initiative";
 import type { SampleChannel, SampleMessage } from "./sample-message";
 import { samplePeople } from "./sample-people";
 import { fillRuns } from "./sample-runs";
+import { fillSchedules } from "./sample-schedules";
 import { fillTools } from "./sample-tools";
 import { leaveOpen } from "./what-waits";
 
@@ -35,6 +36,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   connectors: fillConnectors,
   initiative: fillInitiative,
   accounts: fillAccounts,
+  schedules: fillSchedules,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

@@ -21,6 +21,7 @@ export * from "./pending";
 export { ProjectSettingsModal, type ProjectSettingsModalProps } from "./project-settings";
 export * from "./rich-blocks";
 export { type AgentExecutionStep, AgentRightPanel, type AgentRightPanelProps, type RightPanelTab } from "./right-panel";
+export * from "./routines";
 export * from "./runs";
 export * from "./text";
 export { forgetViewedChannel, viewContextForChannel, viewContextForRun } from "./view-context";

@@ -7,6 +7,7 @@ export * from "./members";
 export * from "./options";
 export * from "./realtime";
 export * from "./record";
+export * from "./scheduled-tasks";
 export * from "./search";
 export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
 export * from "./top-bar/code-slot";

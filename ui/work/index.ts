@@ -3,9 +3,11 @@
 export { missionParts } from "./missions/mission-parts";
 export { areMissionsAvailable } from "./missions/reading/missions-available";
 export { useMissionsAvailable } from "./missions/reading/use-missions-available";
+export { useScheduledAlerts } from "./scheduled/scheduled-alerts";
 
 /** The pages themselves come when they are first opened. */
 export const WORK_PAGES = {
   missions: () => import("./missions/page"),
   runs: () => import("./runs"),
+  scheduled: () => import("./scheduled"),
 };

@@ -5,6 +5,24 @@ import { type Script, say } from "./script";
 export const fieldAgents: Record<string, Script[]> = {
   almanac: [
     {
+      when: /night watch/i,
+      async run(stage) {
+        await stage.callTool("web_fetch", { url: "https://stations.example/overview" });
+        const slopes = ["North slope", "Kellerweg", "Hohe Mauer", "Sonnenuhr", "Old quarry", "River bank"];
+        await stage.runSession({
+          title: "Night watch",
+          steps: slopes.map((title) => ({
+            title: `${title}: every station answers`,
+            output: "All answer",
+            ms: 90_000,
+          })),
+          result: "All 38 stations answered all night.",
+        });
+        await stage.callTool("compare_neighbours", { from: "20:00", to: "06:00" });
+        await say(stage, "All 38 stations answered. The coldest was 14 Kellerweg with −1.2 °C at 04:00.");
+      },
+    },
+    {
       when: /too warm|4\.2\.1|offset|neighbou?r/i,
       async run(stage) {
         stage.step(1, 3);

@@ -19,6 +19,7 @@ const PeopleDirectoryHost = latePart(
   () => PERSONAL_PAGES.directory().then((module) => module.PeopleDirectoryHost),
   <PageSpinner />,
 );
+const ScheduledHost = latePart(() => WORK_PAGES.scheduled().then((module) => module.ScheduledHost), <PageSpinner />);
 const RunHost = latePart(() => WORK_PAGES.runs().then((module) => module.RunHost), <PageSpinner />);
 const FilesHost = latePart(() => PERSONAL_PAGES.files().then((module) => module.FilesHost), <PageSpinner />);
 
@@ -70,7 +71,7 @@ export const APP_ROUTES: RouteObject[] = [
   redirect("/console/marketplace", "/library?view=store"),
   redirect("/console/marketplace/agent-plugins", "/library?kind=plugin&source=agent-mcp-tools"),
   { path: "/later", element: <LaterHost /> },
-  comingAlone("/scheduled", "later-host", "Scheduled", "Recurring tasks, reminders and their runs."),
+  { path: "/scheduled", element: <ScheduledHost /> },
   { path: "/directory/channels", element: <ChannelDirectoryHost /> },
   { path: "/directory/people", element: <PeopleDirectoryHost /> },
   { path: "/files", element: <FilesHost /> },

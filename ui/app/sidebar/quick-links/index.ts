@@ -1,2 +1,1 @@
 export { QuickLinks, type QuickLinksProps } from "./quick-links";
-export * from "./scheduled-alerts";

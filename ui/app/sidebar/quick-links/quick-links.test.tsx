@@ -1,19 +1,25 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { render, screen } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterAll, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { tokenOf } from "../../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { QuickLinks, setScheduledAlerts } = await import(".");
+const { QuickLinks } = await import(".");
+const { setUserToken } = await import("../../../core/session/user-auth");
 afterAll(engine.stop);
 
 it("counts what waits behind each link, and hides what the workspace does not have", async () => {
-  engine.answer(({ path }) =>
-    path.startsWith("/api/me/saved-items")
-      ? { json: { items: Array(50).fill({}), nextCursor: "more" } }
-      : { json: { byCategory: { threads: 12 } } },
-  );
+  const ended = { id: "r1", task_id: "t1", scheduled_for: "2099-01-01T07:00:00Z", outcome: "succeeded" };
+  let hasScheduledTasks = true;
+  engine.answer(({ path }) => {
+    if (path.startsWith("/api/me/saved-items")) return { json: { items: Array(50).fill({}), nextCursor: "more" } };
+    if (path.startsWith("/api/user/scheduled-tasks"))
+      return hasScheduledTasks ? { json: { tasks: [], runs: [ended] } } : { status: 404 };
+    return { json: { byCategory: { threads: 12 } } };
+  });
+  setUserToken(tokenOf({ exp: 4e9 }));
   const click = vi.fn();
   const links = (
     <QuickLinks
@@ -28,14 +34,14 @@ it("counts what waits behind each link, and hides what the workspace does not ha
       onScheduled={click}
     />
   );
-  const { rerender } = render(links);
+  render(links);
   expect((await screen.findByRole("button", { name: "Later, 50+" })).textContent).toBe("Later50+");
   expect((await screen.findByRole("button", { name: "Threads, 12" })).textContent).toBe("Threads9+");
   const drafts = screen.getByRole("button", { name: "Drafts, 2", current: "page" });
   expect(drafts.className).toBe("row");
-  expect(screen.queryByRole("button", { name: /Scheduled/ })).toBeNull();
-
-  setScheduledAlerts({ available: true, unread: 1 });
-  rerender(links);
   expect(await screen.findByRole("button", { name: "Scheduled, 1" })).toBeTruthy();
+
+  hasScheduledTasks = false;
+  fireEvent.focus(window);
+  await waitFor(() => expect(screen.queryByRole("button", { name: /Scheduled/ })).toBeNull());
 });

@@ -1,6 +1,6 @@
 import { countBadgeText, Icon, mergeClassNames, useUnreadThreadCount } from "@core";
 import { Bookmark, BookOpen, Clock, type LucideIcon, MessageSquareText, PencilLine } from "lucide-react";
-import { useScheduledAlerts } from "./scheduled-alerts";
+import { useScheduledAlerts } from "../../../work";
 import { useLaterInProgressCount } from "./use-later-in-progress-count";
 
 export interface QuickLinksProps {

@@ -1,0 +1,2 @@
+export * from "./routine-templates";
+export * from "./schedule-label";

@@ -1,0 +1,1 @@
+export * from "./scheduled-task-requests";

@@ -1,0 +1,1 @@
+export { ScheduledHost } from "./scheduled-host";
