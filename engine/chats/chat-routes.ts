@@ -45,6 +45,10 @@ const titleFrom = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, 80
 export function registerChat(api: Api, engine: Engine): void {
   const { agents, access, conversations, chats } = engine;
 
+  /** Replies under way that their person may stop, by that person and the message that is answered. */
+  const stoppable = new Map<string, { answer: ChatReply; isStopped: boolean }>();
+  const stopKey = (person: Person, messageId: string) => `${person.id} ${messageId}`;
+
   const findAgent = (person: Person, slug: string): Agent => {
     const agent = agents.findUsable(slug);
     if (!agent) throw notFound("agent");
@@ -145,17 +149,23 @@ export function registerChat(api: Api, engine: Engine): void {
         headers: { "X-View-Context": body.view_context ? (seen.length ? "applied" : "skipped") : "none" },
         endMark: "[DONE]",
       });
-      const answer = new ChatReply({ part: stream.send, end: () => stream.end() });
-      let isCutOff = false;
+      // The turn goes on without its reader, who finds the reply in the conversation.
+      let isRead = true;
       stream.onClose(() => {
-        isCutOff = answer.isOpen;
-        chats.stop(answer);
+        isRead = false;
       });
+      const answer = new ChatReply({
+        part: (sent) => isRead && stream.send(sent),
+        end: () => isRead && stream.end(),
+      });
+      const underWay = { answer, isStopped: false };
+      stoppable.set(stopKey(person, last.id), underWay);
       await (answered ? chats.goOn(answered.question, answered.answer, turn, answer) : chats.answer(turn, answer));
-      // A turn that was cut off may be asked for again; any other has been answered.
-      if (!isCutOff && !engine.closing.aborted) claim.claimed.keep(200, {});
+      // A turn that was stopped may be asked for again; any other has been answered.
+      if (!underWay.isStopped && !engine.closing.aborted) claim.claimed.keep(200, {});
       return reply;
     } finally {
+      stoppable.delete(stopKey(person, last.id));
       claim.claimed.release();
     }
   };
@@ -189,6 +199,16 @@ export function registerChat(api: Api, engine: Engine): void {
       if (!(error instanceof Refusal) || /^[a-z_]+$/.test(error.message)) throw error;
       return call.reply.code(error.status).type("text/plain; charset=utf-8").send(error.message);
     }
+  });
+
+  api.user("POST /api/chat/:agent/stop", ({ person, body }) => {
+    const { messageId } = body({ messageId: z.string().max(200) });
+    const underWay = stoppable.get(stopKey(person, messageId));
+    if (underWay) {
+      underWay.isStopped = true;
+      chats.stop(underWay.answer);
+    }
+    return { stopped: underWay !== undefined };
   });
 
   api.user("POST /api/goal/evaluate", ({ body }) => {

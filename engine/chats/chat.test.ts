@@ -143,13 +143,30 @@ test("a deleted conversation takes along what still waited in it", async () => {
   expect((await jonas.post(`/api/admin/ui-actions/${request_id}/respond`, { action: "skip" })).status).toBe(404);
 });
 
+const isWord = ({ type }: Frame) => type === "text-delta";
+
+test("a reply is written to its end although its reader has left, and is not run again for a repeat", async () => {
+  const engine = await openSample({ agentSpeed: 100 });
+  const jonas = await signIn(engine, "Jonas");
+  const turn = { conversationId: "left", messages: [userMessage("slow", "take your time")] };
+  const whole = wordsOf(await jonas.chat("almanac", { ...turn, conversationId: "read" }));
+  await jonas.chat("almanac", turn, { key: "k1", until: isWord });
+  const repeat = () => jonas.chat("almanac", turn, { key: "k1" });
+  expect((await repeat()).text).toContain("idempotency_in_progress");
+  const stored = async () => (await jonas.get("/api/conversations/left/messages")).body.messages.at(-1).content;
+  await expect.poll(stored).toBe(whole);
+  await expect.poll(async () => (await repeat()).headers.get("idempotent-replayed")).toBe("true");
+});
+
 test("Stop keeps what was written and frees the key; a turn that has ended is not run again", async () => {
   const engine = await openSample({ agentSpeed: 10 });
-  const jonas = await signIn(engine, "Jonas");
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
   const body = (text: string) => ({ id: "page", messages: [userMessage("slow", text)] });
-  const isWord = ({ type }: Frame) => type === "text-delta";
   await jonas.chat("almanac", body("take your time"), { key: "k1", until: isWord });
   const runs = async () => (await jonas.get("/api/admin/executions?limit=1")).body.executions;
+  const stop = async (client: TestClient) =>
+    (await client.post("/api/chat/almanac/stop", { messageId: "slow" })).body.stopped;
+  expect([await stop(ines), await stop(jonas)]).toEqual([false, true]);
   await expect.poll(async () => (await runs())[0].status).toBe("canceled");
   const [{ id }] = await runs();
   expect((await jonas.get(`/api/user/runs/${id}`)).body.run.end_reason).toBe("client_aborted");

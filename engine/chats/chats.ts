@@ -117,7 +117,7 @@ export class Chats {
     await reply.ended;
   }
 
-  /** The person pressed Stop, or is gone. */
+  /** The person pressed Stop, or nobody could read the reply any more. */
   stop(reply: ChatReply): void {
     for (const stage of this.stages) if (stage.reply === reply && reply.isOpen) stage.run.stop(new Stopped());
   }

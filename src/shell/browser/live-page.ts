@@ -24,6 +24,8 @@ interface LivePageEvents {
   loaded: undefined;
   request: BridgeRequest;
   popup: string;
+  /** Its user asked to close the window, and the page stayed. */
+  "close-refused": undefined;
   console: ConsoleEntry;
   ended: undefined;
 }
@@ -33,6 +35,8 @@ export interface LivePageOptions {
   hasBridge: boolean;
   engineUrl: string | null;
   backgroundColor: string;
+  /** Asked when the window is to close, not when the page goes elsewhere or loads anew. */
+  mayClose(): boolean;
   /** A worker whose script is refused stays held up before its first line. */
   allowsWorker(url: string): boolean;
 }
@@ -67,6 +71,8 @@ function parseColor(hex: string): Protocol.DOM.RGBA {
 export class LivePage {
   readonly events = new Emitter<LivePageEvents>();
   readonly sessions = new Set<CDPSession>();
+  /** It is on its way to another document, or to itself again. */
+  private isLeaving = false;
   /** False while the window still shows the placeholder that it opened on. */
   private hasBegun = false;
   private context: { id: number; uniqueId: string; outbox: Outbox } | null = null;
@@ -104,6 +110,19 @@ export class LivePage {
       this.hasBegun ||= placeholderKey(frame.url + (frame.urlFragment ?? "")) === null;
       if (frame.url.startsWith("blob:")) this.events.emit("strayed", frame.url);
       else if (this.hasBegun) this.events.emit("navigated", frame.url + (frame.urlFragment ?? ""));
+    });
+    // The browser tells of a navigation before it asks the page, and of the end of a window not at all.
+    const leaves = (isLeaving: boolean) => (event: { frameId: string }) => {
+      if (event.frameId === mainFrameId) this.isLeaving = isLeaving;
+    };
+    session.on("Page.frameRequestedNavigation", leaves(true));
+    session.on("Page.frameStartedNavigating", leaves(true));
+    session.on("Page.frameStoppedLoading", leaves(false));
+    session.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type !== "beforeunload") return;
+      const accept = this.isLeaving || this.options.mayClose();
+      letFail(session.send("Page.handleJavaScriptDialog", { accept }));
+      if (!accept) this.events.emit("close-refused", undefined);
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === mainFrameId) this.events.emit("navigated", url);

@@ -68,8 +68,8 @@ export class DesktopWindow implements ShellWindow {
   private isShown = false;
   private hasFocus = false;
   private isSmall = false;
-  /** Its page was told to end, which takes a moment. */
-  private isPutAway = false;
+  /** A place that was given while it was minimised; the browser takes it once the window is back. */
+  private comesTo: Partial<Rect> | null = null;
   private isGone = false;
 
   constructor(
@@ -138,7 +138,8 @@ export class DesktopWindow implements ShellWindow {
     const refusedSchemes = INLINE_DOCUMENTS.filter((url) => !policy.allowNavigation({ url, isMainFrame: false }));
     const world = new ShellWorld(session, targetId, refusedSchemes);
     const allowsWorker = (url: string) => guard.mayRead(url);
-    const options = { hasBridge, engineUrl, backgroundColor, allowsWorker };
+    const mayClose = () => this.isGone || this.around.isQuitting();
+    const options = { hasBridge, engineUrl, backgroundColor, allowsWorker, mayClose };
     const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
     this.opened = { live, world, guard, frame, targetId };
     this.watch(this.opened, page);
@@ -161,6 +162,7 @@ export class DesktopWindow implements ShellWindow {
     this.page.connect(live);
     live.events.on("request", (request) => this.around.answer(this, request));
     live.events.on("popup", (url) => this.popupAsked(url));
+    live.events.on("close-refused", () => this.hide());
     live.events.on("strayed", (url) => {
       this.options.policy.onNavigationRefused?.(url);
       letFail(this.navigate(live, this.page.address()));
@@ -176,7 +178,10 @@ export class DesktopWindow implements ShellWindow {
     const { state, place } = (await this.opened?.frame.look()) ?? {};
     if (!place || this.isGone) return;
     this.workArea = workArea;
-    if (state === "normal") this.place = place;
+    if (state === "normal" && this.comesTo) {
+      this.opened?.frame.setBounds(this.comesTo);
+      this.comesTo = null;
+    } else if (state === "normal") this.place = place;
     if (!isHeadless) {
       this.isSmall = state === "minimized";
       // Its user brought it back from the taskbar.
@@ -198,8 +203,7 @@ export class DesktopWindow implements ShellWindow {
     this.opened = null;
     this.page.disconnect();
     this.setFocus(false);
-    const isWanted = this.isShown && (how === "lost" || this.isPutAway);
-    this.isPutAway = false;
+    const isWanted = this.isShown && how === "lost";
     if (this.isGone || this.around.isQuitting()) return;
     this.events.emit("ended", undefined);
     if (isWanted) void this.whenOpen().then(() => this.isShown && this.show());
@@ -238,12 +242,9 @@ export class DesktopWindow implements ShellWindow {
     this.around.changed();
   }
 
-  /** A window that must not stand in the taskbar cannot be minimised to it: its page ends, and `show` starts it anew. */
+  /** The browser can hide no window; a minimised one keeps its page. */
   private putAway(): void {
-    if (this.options.skipTaskbar) {
-      this.isPutAway = this.opened !== null;
-      this.opened?.frame.close();
-    } else if (!this.around.browser.isHeadless) this.minimize();
+    if (!this.around.browser.isHeadless) this.minimize();
   }
 
   minimize(): void {
@@ -252,8 +253,9 @@ export class DesktopWindow implements ShellWindow {
   }
 
   restore(): void {
-    if (this.isSmall) this.opened?.frame.setState("normal");
+    if (!this.isSmall) return;
     this.isSmall = false;
+    this.opened?.frame.setState("normal");
   }
 
   async toggleFullScreen(): Promise<void> {
@@ -310,7 +312,8 @@ export class DesktopWindow implements ShellWindow {
 
   setBounds(bounds: Partial<Rect>): void {
     this.place = { ...this.place, ...bounds };
-    this.opened?.frame.setBounds(bounds);
+    if (this.isSmall) this.comesTo = { ...this.comesTo, ...bounds };
+    else this.opened?.frame.setBounds(bounds);
   }
 
   setBackgroundColor(color: string): void {

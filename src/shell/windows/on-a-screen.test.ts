@@ -7,7 +7,11 @@ import type { ShellWindow } from "../types";
 /** Some of what windows do needs a screen; a machine without one can have it played. */
 const hasScreen = process.platform === "linux" && !spawnSync("Xvfb", ["-help"]).error;
 
+/** Without one nothing can be minimised. */
+const hasManager = hasScreen && !spawnSync("openbox", ["--version"]).error;
+
 let screen: ChildProcess;
+let manager: ChildProcess | null = null;
 let desk: TestShell;
 
 beforeAll(async () => {
@@ -16,37 +20,48 @@ beforeAll(async () => {
   screen = spawn("Xvfb", options, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
   const [number] = screen.stdio[3] ? await once(screen.stdio[3], "data") : [];
   vi.stubEnv("DISPLAY", `:${String(number).trim()}`);
+  if (hasManager) manager = spawn("openbox", { stdio: "ignore" });
   desk = startTestShell({ DISPLAY: process.env.DISPLAY, QOR_HEADLESS: "" });
 });
 afterAll(async () => {
   await desk?.end();
+  manager?.kill();
   screen?.kill();
   vi.unstubAllEnvs();
 });
 
+async function placeOf(window: ShellWindow) {
+  const { bounds } = await sessionOf(window).send("Browser.getWindowForTarget");
+  return [bounds.windowState, bounds.left, bounds.top, bounds.width, bounds.height];
+}
 const size = (window: ShellWindow) => inPage(window, "[outerWidth, outerHeight]");
 
-test.runIf(hasScreen)("a further window opens beside the first, at its own place, each time it is shown", async () => {
-  const main = await desk.open(desk.page("main.html", "main"));
-  const popover = desk.shell.createWindow({
-    kind: "popover",
-    title: "Tamberlyn",
-    width: 360,
-    height: 480,
-    backgroundColor: "#111827",
-    bridge: true,
-    skipTaskbar: true,
-    policy: { allowNavigation: () => true, onPopup: () => {}, allowPermission: () => false },
-  });
-  await popover.page.loadUrl(desk.page("popover.html", "popover"));
-  expect(desk.shell.windows()).toHaveLength(2);
-  for (const x of [1200, 800]) {
-    popover.setBounds({ x, y: 100 });
-    popover.show();
-    await eventually(async () => expect(await inPage(popover, "document.title")).toBe("popover.html"));
-    await eventually(async () => expect([await size(popover), popover.bounds()]).toMatchObject([[360, 480], { x }]));
-    popover.hide();
-    await eventually(() => expect(() => sessionOf(popover)).toThrow());
-  }
-  expect(await size(main)).toEqual([900, 700]);
-});
+test.runIf(hasScreen)(
+  "a further window opens beside the first, at its own place each time, and keeps its page",
+  async () => {
+    const main = await desk.open(desk.page("main.html", "main"));
+    const popover = desk.shell.createWindow({
+      kind: "popover",
+      title: "Tamberlyn",
+      width: 360,
+      height: 480,
+      backgroundColor: "#111827",
+      bridge: true,
+      skipTaskbar: true,
+      policy: { allowNavigation: () => true, onPopup: () => {}, allowPermission: () => false },
+    });
+    await popover.page.loadUrl(desk.page("popover.html", "popover"));
+    expect(desk.shell.windows()).toHaveLength(2);
+    for (const x of [1200, 800]) {
+      popover.setBounds({ x, y: 100 });
+      popover.show();
+      await eventually(async () => expect(await inPage(popover, "document.title")).toBe("popover.html"));
+      await eventually(async () => expect(await placeOf(popover)).toEqual(["normal", x, 100, 360, 480]));
+      await inPage(popover, "timesShown = (globalThis.timesShown ?? 0) + 1");
+      popover.hide();
+      if (hasManager) await eventually(async () => expect((await placeOf(popover))[0]).toBe("minimized"));
+    }
+    expect(await inPage(popover, "timesShown")).toBe(2);
+    expect(await size(main)).toEqual([900, 700]);
+  },
+);

@@ -2,7 +2,16 @@ import { readlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
-import { DesktopWindow } from "./desktop-window";
+import type { ShellWindow } from "../types";
+
+const MAIN = {
+  kind: "main",
+  title: "Tamberlyn",
+  width: 800,
+  height: 600,
+  backgroundColor: "#ffffff",
+  bridge: true,
+} as const;
 
 let desk: TestShell;
 let entry: string;
@@ -22,58 +31,64 @@ beforeEach(() => {
 });
 afterEach(() => desk.end());
 
-test("a window that its user closes counts as hidden and comes back where it was, with the navigation meant for it", async () => {
+/** As the cross in the title bar does; the browser answers only when the window did close. */
+const closeAsUser = (window: ShellWindow) =>
+  void sessionOf(window)
+    .send("Page.close")
+    .catch(() => {});
+
+test("a window that its user closes is hidden, and its page goes on", async () => {
   const window = await desk.open(entry);
   const events: string[] = [];
   for (const name of ["ended", "hidden", "closed"] as const) window.on(name, () => events.push(name));
   const allClosed = vi.fn();
   desk.shell.app.on("window-all-closed", allClosed);
-  await inPage(window, `location.hash = "#/chat"`);
+  await inPage(window, "heard = []; qor.onNavigateRuns((id) => heard.push(id))");
 
-  await sessionOf(window).send("Page.close");
-  await eventually(() => expect(window.isVisible()).toBe(false));
-  expect(events).toEqual(["ended", "hidden"]);
-  expect(allClosed).toHaveBeenCalledTimes(1);
+  for (const id of ["first", "second"]) {
+    closeAsUser(window);
+    await eventually(() => expect(window.isVisible()).toBe(false));
+    window.page.send("qor:navigate-runs", id);
+    await eventually(async () => expect(await inPage(window, "heard.at(-1)")).toBe(id));
+    window.show();
+  }
+  expect(await inPage(window, "heard")).toEqual(["first", "second"]);
+  expect(events).toEqual(["hidden", "hidden"]);
+  expect(allClosed).toHaveBeenCalledTimes(2);
+});
 
+test.each([
+  ["loads anew", "location.reload()"],
+  ["was refused another page", `location.href = "refused.html"`],
+  ["opened another program", `location.href = "mailto:a@b.example"`],
+])("a page that %s is kept as any other", async (_what, act) => {
+  const policy = { ...ANY_POLICY, allowNavigation: ({ url }: { url: string }) => url === entry };
+  const window = await desk.open(entry, { policy });
+  const hidden = vi.fn();
+  window.on("hidden", hidden);
+  await inPage(window, `before = true; ${act}; 1`);
+  const isNew = act.includes("reload");
+  await eventually(async () =>
+    expect(await inPage(window, "[document.readyState, !globalThis.before]")).toEqual(["complete", isNew]),
+  );
+  expect(hidden).not.toHaveBeenCalled();
+  await inPage(window, "kept = true");
+  closeAsUser(window);
+  await eventually(() => expect(hidden).toHaveBeenCalledOnce());
+  expect(await inPage(window, "kept")).toBe(true);
+});
+
+test("a navigation waits for the page of a window that is only now opening", async () => {
+  const window = desk.shell.createWindow({ ...MAIN, policy: ANY_POLICY });
+  await window.page.loadUrl(entry);
   window.page.send("qor:navigate-runs", "lost");
   window.show();
   window.page.send("qor:navigate-runs", "kept");
   await eventually(async () =>
-    expect(await inPage(window, "location.href + document.readyState")).toBe(`${entry}#/chatcomplete`),
+    expect(await inPage(window, "location.href + document.readyState")).toBe(`${entry}complete`),
   );
-  window.page.send("qor:navigate-runs", "kept too");
-  await new Promise(setImmediate);
   await inPage(window, "heard = []; qor.onNavigateRuns((id) => heard.push(id))");
-  await eventually(async () => expect(await inPage(window, "heard")).toEqual(["kept", "kept too"]));
-});
-
-test("a popover is hidden and shown as fast as its user clicks", async () => {
-  const popover = desk.shell.createWindow({
-    kind: "popover",
-    title: "Tamberlyn",
-    width: 360,
-    height: 480,
-    backgroundColor: "#ffffff",
-    bridge: true,
-    policy: ANY_POLICY,
-    skipTaskbar: true,
-  });
-  await popover.page.loadUrl(entry);
-  const isOpen = () => popover instanceof DesktopWindow && popover.opened !== null;
-  const works = () => eventually(async () => expect(await inPage(popover, "qor.getAppVersion()")).toBe("1.4.0"));
-  popover.show();
-  await eventually(() => expect(isOpen()).toBe(true));
-  popover.hide();
-  await eventually(() => expect(isOpen()).toBe(false));
-  popover.show();
-  await works();
-
-  const ended = new Promise<void>((resolve) => popover.on("ended", resolve));
-  popover.hide();
-  popover.show();
-  await ended;
-  await works();
-  expect([popover.isVisible(), desk.notices]).toEqual([true, []]);
+  await eventually(async () => expect(await inPage(window, "heard")).toEqual(["kept"]));
 });
 
 test("a browser that is killed comes back with its windows and their bridge, and hidden ones stay hidden", async () => {
@@ -88,15 +103,7 @@ test("a browser that is killed comes back with its windows and their bridge, and
 });
 
 test("a load that fails is told, and quitting ends the browser", async () => {
-  const window = desk.shell.createWindow({
-    kind: "main",
-    title: "Tamberlyn",
-    width: 800,
-    height: 600,
-    backgroundColor: "#ffffff",
-    bridge: false,
-    policy: { allowNavigation: () => true, onPopup: () => {}, allowPermission: () => false },
-  });
+  const window = desk.shell.createWindow({ ...MAIN, bridge: false, policy: ANY_POLICY });
   window.show();
   const failures: unknown[] = [];
   window.on("load-failed", (failure) => failures.push(failure));

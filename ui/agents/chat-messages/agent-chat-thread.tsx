@@ -16,6 +16,7 @@ import { FollowUps } from "./follow-ups";
 import { LiveTurnLine } from "./live-turn-line";
 import { groupMessagesByTaskKey } from "./task-groups";
 import { TaskRail } from "./task-rail";
+import { useLateReply } from "./use-host-reply";
 import { usePendingChatScroll } from "./use-pending-chat-scroll";
 import { UserMessage } from "./user-message";
 import { WelcomeHero } from "./welcome-hero";
@@ -97,6 +98,8 @@ function Messages({ agent, mode, conversationId, isOssen }: MessagesProps) {
   useEffect(() => startTransition(() => setWhole(true)), []);
   const drawn = isWhole ? messages : messages.slice(-SHOWN_AT_ONCE);
   usePendingChatScroll(conversationId, follow.release);
+  const last = messages.at(-1);
+  useLateReply(last?.role === "user" && last.stored === true);
   return (
     <div className="message-list">
       <div ref={follow.scroller} className="scroll" onScroll={follow.onScroll} onScrollEnd={follow.onScrollEnd}>

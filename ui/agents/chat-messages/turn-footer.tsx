@@ -1,12 +1,12 @@
 import { Button, Icon } from "@core";
 import { CircleAlert, RotateCw } from "lucide-react";
 import { type ReactNode, useContext, useMemo } from "react";
-import { type ThreadMessage, useChatThread } from "../chat-thread";
+import { CUT_OFF, type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems, usePendingConversationItems } from "../pending";
 import { sendFailureText } from "../tool-calls";
 import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
-import { useHostReplyPolling, useRestoreDraftOnce } from "./use-host-reply";
+import { useLateReply, useRestoreDraftOnce } from "./use-host-reply";
 
 export interface TurnFooterProps {
   message: ThreadMessage;
@@ -25,7 +25,7 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const error = status.type === "failed" ? status.error : null;
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
-  useHostReplyPolling(host?.pollForReply === true && isLast);
+  useLateReply((host?.pollForReply === true || error === CUT_OFF) && isLast);
   const pending = usePendingConversationItems((error !== null || stored === true) && isLast, conversationId, id, {
     messages: () => thread.state.getState().messages,
     send: (text) => thread.append(text),

@@ -4,8 +4,8 @@ import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
 import { createReplyPoller } from "../dedicated-host";
 import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
 
-/** Waits for a reply that the owner's machine still makes, though its stream has ended. */
-export function useHostReplyPolling(active: boolean): void {
+/** Waits for a reply that is still being made, though this page reads no stream of it. */
+export function useLateReply(active: boolean): void {
   const conversationId = useContext(ChatConversationIdContext);
   const { onReplyArrived } = useContext(HostTurnContext);
   const latest = useRef(onReplyArrived);

@@ -27,7 +27,8 @@ export interface ThreadConnection {
 }
 
 const UNREACHED = "The message could not be delivered. Check your connection, then retry.";
-const CUT_OFF = "The connection broke off before the reply was complete.";
+/** The agent goes on without its reader. */
+export const CUT_OFF = "The connection broke off before the reply was complete.";
 
 /** Some of what an agent's reply says of its own end. */
 const endOf = ({ type, errorText }: Fields): ReplyStatus | null => {

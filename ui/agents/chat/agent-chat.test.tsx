@@ -190,6 +190,16 @@ it("shows what is stored, and begins empty when that cannot be had", async () =>
   expect(await screen.findByRole("textbox", { name: /^Message to/ })).toBeDefined();
 });
 
+it("finds a reply that was still being written when the page was closed", async () => {
+  const messages = [{ id: "m1", role: "user", content: "How cold was it?" }];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  open({ conversationId: "conv_1" });
+  await screen.findByText("How cold was it?");
+  messages.push({ id: "m2", role: "assistant", content: "Minus four." });
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("Minus four.");
+});
+
 it("tells the agent what the user looks at, unless they do not want to", async () => {
   const told = (header: string): EngineAnswer => {
     const answer = reply("Seen.");

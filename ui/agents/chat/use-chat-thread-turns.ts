@@ -18,6 +18,16 @@ export interface TurnChoices {
   planMode: { current: boolean };
 }
 
+/** A reply goes on when its reader leaves, so the agent has to hear of "Stop" by itself. */
+function stopTurn(url: string, messageId: string | undefined): void {
+  const headers = userHeaders();
+  // Whoever signs out wants the answer when they are back.
+  if (!("Authorization" in headers)) return;
+  const init = { method: "POST", headers: { ...headers, "Content-Type": "application/json" } };
+  // The engine that knows no such request takes the closed connection for it.
+  fetch(`${url}/stop`, { ...init, body: JSON.stringify({ messageId }) }).catch(() => undefined);
+}
+
 /** Joins a thread to the engine for as long as its chat is on screen. */
 export function useChatThreadTurns(thread: ChatThread, props: AgentConversationProps, choices: TurnChoices) {
   const { config, projectId, conversationId, allAgents, agenticMode = "chat", onConversationStarted } = props;
@@ -51,7 +61,9 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       threadId: thread.id,
     });
     noteSent(viewContext);
-    return fetchImpl(`${API_BASE}/api/chat/${encodeURIComponent(config.slug)}`, {
+    const url = `${API_BASE}/api/chat/${encodeURIComponent(config.slug)}`;
+    turn.signal.addEventListener("abort", () => stopTurn(url, turn.messages.at(-1)?.id));
+    return fetchImpl(url, {
       method: "POST",
       headers: { ...userHeaders(), "Content-Type": "application/json" },
       body: JSON.stringify(body),
