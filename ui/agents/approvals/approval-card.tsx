@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, StateLabel } from "@core";
+import { Button, Icon, mergeClassNames, StateLabel, writeOn } from "@core";
 import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { ApprovalFacts } from "./approval-facts";
@@ -50,7 +50,7 @@ function useExpiry({ status, expiresAt }: ApprovalRecord) {
 /** One tool call that somebody has to confirm: what runs, for whom, where it goes, and the answers. */
 export function ApprovalCard(props: ApprovalCardProps) {
   const { record, invalidated, paused, compact, children } = props;
-  const { id, status, toolName, description, resolvedCall, argsPreview, result, actionLocation } = record;
+  const { id, status, toolName, description, result, actionLocation } = record;
   const { label, icon, tone } = approvalStatusStyle(status);
   const isPending = status === "pending";
   const isExternal = actionLocation === "external";
@@ -59,11 +59,12 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const decide: ApprovalCardProps["onDecision"] =
     props.onDecision &&
     ((action, scope) => {
-      // The pressed button goes; the focus stays where the outcome will stand.
-      card.current?.focus();
+      // The pressed button goes, and nothing around the card may move for that.
+      if (card.current) card.current.style.minHeight = `${card.current.offsetHeight}px`;
+      if (!writeOn(card.current)) card.current?.focus();
       props.onDecision?.(action, scope);
     });
-  const call = shownText(resolvedCallText(resolvedCall));
+  const { details, unfold } = useCallDetails(props);
   return (
     <section
       ref={card}
@@ -89,12 +90,8 @@ export function ApprovalCard(props: ApprovalCardProps) {
       <ApprovalFacts record={record} />
       {description && <div className="ask-text">{shownText(description)}</div>}
       {isPending && <ApprovalParkContext park={record.park} compact={compact} />}
-      {call && (
-        <div className="ask-call mono cut" title={call}>
-          {call}
-        </div>
-      )}
-      {argsPreview !== undefined && argsPreview !== null && <Json value={argsPreview} />}
+      {details}
+      {!isPending && unfold}
       {status === "approved" && result !== undefined && result !== null && (
         <>
           <div className="ask-call">Result</div>
@@ -112,23 +109,53 @@ export function ApprovalCard(props: ApprovalCardProps) {
           {APPROVAL_INVALIDATED_TEXT}
         </p>
       ) : (
-        expiry && (
-          <p
-            className={expiry.expired ? "approval-note tone-danger" : "approval-note meta"}
-            data-testid={expiry.expired ? "approval-expired" : "approval-expiry"}
-          >
+        expiry?.expired && (
+          <p className="approval-note tone-danger" data-testid="approval-expired">
             {expiry.label}
           </p>
         )
       )}
       {isPending && !expiry?.expired && (
         <>
-          <Answers {...props} onDecision={decide} />
+          <Answers {...props} onDecision={decide} expiry={expiry?.label} unfold={unfold} />
           {children}
         </>
       )}
     </section>
   );
+}
+
+/** As much as three lines hold beside a thread. */
+const FOLDED_LENGTH = 100;
+
+/** What runs, with what. A card in a conversation shows its beginning, so that the conversation stays in sight. */
+function useCallDetails({ record, compact }: ApprovalCardProps) {
+  const { resolvedCall, argsPreview } = record;
+  const [isOpen, setOpen] = useState(false);
+  const call = shownText(resolvedCallText(resolvedCall));
+  const hasArguments = argsPreview !== undefined && argsPreview !== null;
+  const text = shownText(hasArguments ? formatArgsPreview(argsPreview) : "").replace(/\s*\n\s*/g, " ");
+  const folded = [call, text].filter(Boolean).join(" ");
+  const isLong = Boolean(compact) && folded.length > FOLDED_LENGTH;
+  const details =
+    compact && !isOpen ? (
+      folded && <pre className="output folded">{folded}</pre>
+    ) : (
+      <>
+        {call && (
+          <div className="ask-call mono cut" title={call}>
+            {call}
+          </div>
+        )}
+        {hasArguments && <Json value={argsPreview} />}
+      </>
+    );
+  const unfold = isLong && (
+    <Button kind="quiet" small aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+      {isOpen ? "Show less" : "Show all"}
+    </Button>
+  );
+  return { details, unfold };
 }
 
 const Json = ({ value }: { value: unknown }) => (
@@ -148,8 +175,13 @@ function Outcome({ record, resolvedElsewhere }: ApprovalCardProps) {
   );
 }
 
-function Answers(props: ApprovalCardProps) {
+function Answers(props: ApprovalCardProps & { expiry: string | undefined; unfold: ReactNode }) {
   const { record, canAct, acting, error, invalidated, onDecision, onAllowKind, allowKindOpen } = props;
+  const expiry = props.expiry && !invalidated && (
+    <span className="approval-expiry meta" data-testid="approval-expiry">
+      {props.expiry}
+    </span>
+  );
   const isActing = (action: ApprovalAction, scope?: DecisionScope) =>
     acting?.action === action && (action === "reject" || acting.scope === scope);
   const refusal = error && (
@@ -162,6 +194,8 @@ function Answers(props: ApprovalCardProps) {
       <div className="ask-acts">
         <span className="faint">Awaiting an authorized approver…</span>
         {refusal}
+        {props.unfold}
+        {expiry}
       </div>
     );
   }
@@ -198,6 +232,8 @@ function Answers(props: ApprovalCardProps) {
         </Button>
       )}
       {refusal}
+      {props.unfold}
+      {expiry}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { Button, Icon, IconButton, mergeClassNames } from "@core";
+import { agentCallName, Button, Icon, IconButton, mergeClassNames, writeOn } from "@core";
 import { Bell, BellOff, MessageCircleQuestionMark } from "lucide-react";
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import { AnswerField } from "./answer-field";
@@ -30,6 +30,9 @@ export interface AskUserCardProps {
   onRespond?: (requestId: string, answer: AskUserAnswer) => void;
 }
 
+/** Ossen has a name, not an address. */
+const calledBy = (slug: string) => (agentCallName(slug) === slug ? `@${slug}` : agentCallName(slug));
+
 const isSkip = (answer: AskUserAnswer | null): boolean =>
   typeof answer === "object" &&
   answer !== null &&
@@ -50,8 +53,8 @@ export function AskUserCard(props: AskUserCardProps) {
     if (answered) return;
     const next = typeof answer === "string" ? cleanAskAnswer(answer) : answer;
     setGiven(next);
-    // The pressed button goes; the focus stays where the answer now stands.
-    card.current?.focus();
+    // The pressed button goes.
+    if (!writeOn(card.current)) card.current?.focus();
     onRespond?.(requestId, next);
   };
 
@@ -65,7 +68,7 @@ export function AskUserCard(props: AskUserCardProps) {
       <div className="ask-title">
         <Icon icon={MessageCircleQuestionMark} className={answered ? "faint" : "tone-attention"} />
         <span className="grow">
-          <span className="bot">@{agentSlug}</span> asks
+          <span className="bot">{calledBy(agentSlug)}</span> asks
         </span>
         <UrgentAlertToggle agentSlug={agentSlug} />
       </div>
@@ -84,8 +87,8 @@ function UrgentAlertToggle({ agentSlug }: { agentSlug: string }) {
       label={demoted ? "Re-enable urgent alerts" : "Mute urgent alerts"}
       tooltip={
         demoted
-          ? `Re-enable urgent (DND-piercing) alerts from @${agentSlug}`
-          : `Mute urgent alerts from @${agentSlug} (keeps normal notifications)`
+          ? `Re-enable urgent (DND-piercing) alerts from ${calledBy(agentSlug)}`
+          : `Mute urgent alerts from ${calledBy(agentSlug)} (keeps normal notifications)`
       }
       className="flush-end"
       onClick={toggle}

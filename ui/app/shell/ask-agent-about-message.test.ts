@@ -8,7 +8,7 @@ const stagedFor = (slug: string) => JSON.parse(sessionStorage.getItem(`qor:chatP
 
 it("asks the agent who wrote the message, with the message as data", () => {
   const opened: AgentConfig[] = [];
-  askAgentAboutMessage(message, "frost-alerts", [almanac], BUILT_IN_ORCHESTRATOR, (agent) => opened.push(agent));
+  askAgentAboutMessage(message, "#frost-alerts", [almanac], BUILT_IN_ORCHESTRATOR, (agent) => opened.push(agent));
   expect(opened).toEqual([almanac]);
   expect(stagedFor("almanac")).toBe(
     [
@@ -27,7 +27,7 @@ it("asks the agent who wrote the message, with the message as data", () => {
 it("asks the orchestrator about what a person wrote", () => {
   const pin = { ...message, authorType: "user", subject: "pin" as const };
   const opened: AgentConfig[] = [];
-  askAgentAboutMessage(pin, "lab", [almanac], BUILT_IN_ORCHESTRATOR, (agent) => opened.push(agent));
+  askAgentAboutMessage(pin, "#lab", [almanac], BUILT_IN_ORCHESTRATOR, (agent) => opened.push(agent));
   expect(opened).toEqual([BUILT_IN_ORCHESTRATOR]);
   expect(stagedFor("ossen-orchestrator")).toMatch(/this pinned message\?.*Pinned message copied.*Content: Too warm/s);
 });

@@ -15,7 +15,7 @@ const SUBJECTS: Record<Subject, { asked: string; label: string }> = {
 };
 
 /** A question about something in a channel, for the user to finish. */
-export function buildMessageHandoffDraft({ content, authorName, subject }: HandedMessage, channelName: string): string {
+export function buildMessageHandoffDraft({ content, authorName, subject }: HandedMessage, place: string): string {
   const about = subject && SUBJECTS[subject];
   const contentField = about ? "Content" : "Message";
   return buildSafeChatPrompt({
@@ -25,7 +25,7 @@ export function buildMessageHandoffDraft({ content, authorName, subject }: Hande
         label: `${about?.label ?? "Message"} copied from a channel`,
         fields: [
           ["Author", authorName],
-          ["Channel", `#${channelName}`],
+          ["Channel", place],
           [contentField, withoutAttachmentTokens(content)],
         ],
         caps: { Author: 80, Channel: 81, [contentField]: 600 },
@@ -37,12 +37,13 @@ export function buildMessageHandoffDraft({ content, authorName, subject }: Hande
 /** Asks the agent who wrote it, else the orchestrator. */
 export function askAgentAboutMessage(
   item: AskAgentItem,
-  channelName: string,
+  /** Where it stands, such as "#frost-alerts". */
+  place: string,
   agents: readonly AgentConfig[],
   orchestrator: AgentConfig,
   onOpen: (agent: AgentConfig) => void,
 ): void {
   const author = item.authorType === "agent" ? item.authorId : null;
   const agent = agents.find(({ id, slug }) => author === slug || author === id) ?? orchestrator;
-  if (stageChatPrefill(agent.slug, buildMessageHandoffDraft(item, channelName))) onOpen(agent);
+  if (stageChatPrefill(agent.slug, buildMessageHandoffDraft(item, place))) onOpen(agent);
 }

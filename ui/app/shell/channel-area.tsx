@@ -1,7 +1,7 @@
 import { type AgentConfig, latePart } from "@core";
 import type { UserData } from "@shared/bridge";
 import { useCallback, useRef } from "react";
-import type { AskAgentItem, Channel, ListedChannel, Skin } from "../../channels";
+import { type AskAgentItem, type Channel, isDirectMessage, type ListedChannel, type Skin } from "../../channels";
 import { askAgentAboutMessage } from "./ask-agent-about-message";
 import type { ChannelJump } from "./model/shell-view";
 
@@ -32,7 +32,8 @@ export function ChannelArea(props: ChannelAreaProps) {
 
   const ask = useCallback((item: AskAgentItem) => {
     const { channel, agents, ossen, onOpenAgent } = latest.current;
-    askAgentAboutMessage(item, channel.name, agents, ossen, onOpenAgent);
+    const place = isDirectMessage(channel) ? "a direct message" : `#${channel.name}`;
+    askAgentAboutMessage(item, place, agents, ossen, onOpenAgent);
   }, []);
   const openAgent = useCallback((slug: string) => {
     const { agents, ossen, onOpenAgent } = latest.current;

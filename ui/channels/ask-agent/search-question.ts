@@ -29,7 +29,8 @@ export function buildSearchAskPrompt({ query, scope, snippets }: SearchQuestion)
 
 export interface InChannelQuestion {
   query: string;
-  slug: string;
+  /** Null for a direct message: its slug says nothing to anybody. */
+  slug: string | null;
   results: readonly InChannelSearchResult[];
 }
 

@@ -1,3 +1,4 @@
+import { isApplePlatform } from "@core";
 import { FORMAT_BUTTONS, type FormatKeys } from "./format-buttons";
 import type { FormatKind } from "./format-text";
 
@@ -20,10 +21,8 @@ export function formatKindForShortcut(event: ShortcutEvent): FormatKind | null {
 const APPLE = { command: "⌘", alt: "⌥", shift: "⇧" };
 const OTHER = { command: "Ctrl+", alt: "Alt+", shift: "Shift+" };
 
-export const isApplePlatform = (platform: string): boolean => /Mac|iPhone|iPad/.test(platform);
-
 /** The keys as a button's tooltip shows them. */
-export function shortcutHint({ key, shift, alt }: FormatKeys, apple = isApplePlatform(navigator.platform)): string {
+export function shortcutHint({ key, shift, alt }: FormatKeys, apple = isApplePlatform()): string {
   const names = apple ? APPLE : OTHER;
   return names.command + (alt ? names.alt : "") + (shift ? names.shift : "") + key;
 }

@@ -59,7 +59,9 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
   }, [outcome, onClose]);
 
   const forward = (destination: ForwardDestination) => {
-    const text = forwardedText({ ...message, channel: sourceChannelName || sourceChannelSlug, note });
+    const source = destinations?.find(({ slug }) => slug === sourceChannelSlug);
+    const channel = source?.isDm ? null : sourceChannelName || sourceChannelSlug;
+    const text = forwardedText({ ...message, channel, note });
     void writes.write(
       "forward",
       () => sendTo(destination, text),

@@ -10,8 +10,8 @@ export const quotableText = (content: string): string =>
 export interface ForwardedMessage {
   content: string;
   authorName: string;
-  /** The name of the channel that it comes from. */
-  channel: string;
+  /** The name of the channel that it comes from; null for a direct message. */
+  channel: string | null;
   note?: string;
 }
 
@@ -21,6 +21,6 @@ export function forwardedText({ content, authorName, channel, note = "" }: Forwa
     .split("\n")
     .map((line) => `> ${line}`)
     .join("\n");
-  const forwarded = `↪\uFE0E *Forwarded from #${channel} · ${authorName}*\n${quote}`;
+  const forwarded = `↪\uFE0E *Forwarded from ${channel === null ? "a direct message" : `#${channel}`} · ${authorName}*\n${quote}`;
   return note.trim() ? `${note.trim()}\n\n${forwarded}` : forwarded;
 }

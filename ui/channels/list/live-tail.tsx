@@ -21,6 +21,8 @@ export type PromptMaps = Pick<ChannelSocketState, "pendingAskUsers" | "pendingPe
 
 export interface LiveTailProps extends LiveMaps, PromptMaps {
   context: MessageRowContext;
+  /** That of the message that stands above. */
+  lastMessageId?: string;
   workingTurns: readonly AgentTurnView[];
   onStopAgent?: (agentSlug: string, parentId: string | null) => void;
   onRespondToAskUser?: (requestId: string, answer: AskUserAnswer) => void;
@@ -71,7 +73,7 @@ export function LiveTail(props: LiveTailProps) {
             onDecision={(action) => onRespondToClaudePermission(key, action === "approve" ? "allow" : "deny")}
           />
         ))}
-      <ParkedApprovalCards slug={slug} />
+      <ParkedApprovalCards slug={slug} lastMessageId={props.lastMessageId} />
       <LiveTurns
         slug={slug}
         turns={workingTurns.filter((turn) => !turn.parentId)}

@@ -1,4 +1,4 @@
-import { canActAsAdmin, useVisibleInterval } from "@core";
+import { agentCallName, canActAsAdmin, useVisibleInterval } from "@core";
 import { useReducer } from "react";
 import {
   type AgentTurnView,
@@ -36,7 +36,7 @@ export function LiveTurns({ slug, turns, skin, onStopAgent }: LiveTurnsProps) {
   return turns.map((turn) => (
     <LiveTurnIndicator
       key={`${turn.agentSlug} ${turn.parentId ?? ""}`}
-      name={turn.agentSlug}
+      name={agentCallName(turn.agentSlug)}
       startedAt={turn.anchorAt}
       lastSignalAt={turn.lastSignalAt}
       step={turn.step}

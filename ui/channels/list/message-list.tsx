@@ -158,7 +158,7 @@ function LoadedMessageList(props: MessageListProps) {
             highlightedId={highlightedId}
             neededId={props.jumpRequest?.id}
           />
-          <LiveTail {...props} />
+          <LiveTail {...props} lastMessageId={messages.at(-1)?.id} />
         </div>
       </div>
       {follow.away &&

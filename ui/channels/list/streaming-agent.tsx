@@ -1,4 +1,4 @@
-import { AgentRing, Icon } from "@core";
+import { AgentRing, agentCallName, Icon } from "@core";
 import { Check, X } from "lucide-react";
 import { memo, useDeferredValue } from "react";
 import { type AgentTurnView, type Artifact, ChannelMarkdown, withoutOpenElement } from "../../agents";
@@ -52,7 +52,7 @@ const StreamingAgentRow = memo(function StreamingAgentRow(props: StreamingAgentR
   // Text that comes faster than it can be set is drawn in larger steps.
   const text = useDeferredValue(props.text);
   return (
-    <article className="msg live" aria-label={`${agentSlug} is answering`}>
+    <article className="msg live" aria-label={`${agentCallName(agentSlug)} is answering`}>
       {skin === "new" ? (
         <AgentRing id={agentSlug} name={agentSlug} state="working" done={done} />
       ) : (
@@ -62,7 +62,7 @@ const StreamingAgentRow = memo(function StreamingAgentRow(props: StreamingAgentR
       )}
       <div className="msg-body">
         <div className="msg-head">
-          <span className="author bot">{agentSlug}</span>
+          <span className="author bot">{agentCallName(agentSlug)}</span>
           {tag && <span className="meta">{tag}</span>}
         </div>
         {toolCall && <ToolState call={toolCall} resultLength={resultLength} ellipsis={ellipsis} />}

@@ -71,6 +71,19 @@ describe("the row's keys", () => {
 });
 
 describe("editing", () => {
+  it("changes the text of a picture and leaves the picture, and what is typed next goes into the message box", async () => {
+    const { onEdit, onOpenThread, user } = show({ content: "Roof\n[attachment:att_1]" });
+    const composer = document.createElement("div");
+    composer.className = "composer";
+    composer.append(document.createElement("textarea"));
+    article().parentElement?.append(composer);
+    await chosen(user, "Edit message");
+    expect(screen.getByRole("textbox", { name: "Edit message" })).toHaveProperty("value", "Roof");
+    await user.keyboard(" open{Enter}to all");
+    expect(onEdit).toHaveBeenCalledWith("cmsg_1", "Roof open\n[attachment:att_1]");
+    expect([composer.querySelector("textarea")?.value, onOpenThread.mock.calls.length]).toEqual(["to all", 0]);
+  });
+
   it("sends a changed text only, and brings it back when it could not be sent", async () => {
     const onEdit = vi.fn(async () => false);
     const { user } = show({}, { onEdit });

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { keepUnsentText, unsentText } from "../drafts";
 import type { MessageRowHandlers } from "../list/row-handlers";
-import type { ChannelMessage } from "../record";
+import { attachmentTokensOf, type ChannelMessage, withoutAttachmentTokens } from "../record";
 
 export interface MessageEdit {
   /** Null while the message is not being changed. */
@@ -19,27 +19,31 @@ export function useMessageEdit(
   onEnd: () => void,
 ): MessageEdit {
   const name = `edit:${id}`;
+  // Its files stand below the box, and stay.
+  const written = withoutAttachmentTokens(content).trim();
+  const files = attachmentTokensOf(content);
   const [draft, setDraft] = useState(() => {
     const left = onEdit ? unsentText(name) : null;
     // It was saved, and has arrived since the user left.
-    return left?.trim() === content ? null : left;
+    return left?.trim() === written ? null : left;
   });
   const change = (text: string | null) => {
     setDraft(text);
-    keepUnsentText(name, text === content ? null : text);
+    keepUnsentText(name, text === written ? null : text);
   };
   const save = async () => {
-    const text = draft?.trim();
+    const text = draft?.trim() ?? "";
     setDraft(null);
     onEnd();
-    if (!text || text === content || !onEdit) return keepUnsentText(name, null);
+    const next = [text, files].filter(Boolean).join("\n");
+    if (!next || text === written || !onEdit) return keepUnsentText(name, null);
     // Until the change has arrived the text must not be lost.
-    if (await onEdit(id, text)) keepUnsentText(name, null);
+    if (await onEdit(id, next)) keepUnsentText(name, null);
     else setDraft((newer) => newer ?? text);
   };
   const cancel = () => {
     change(null);
     onEnd();
   };
-  return { draft, change, start: () => setDraft(content), save, cancel };
+  return { draft, change, start: () => setDraft(written), save, cancel };
 }

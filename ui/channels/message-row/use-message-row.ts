@@ -1,5 +1,5 @@
-import { isCrewlineConfigured } from "@core";
-import { type KeyboardEvent, useCallback, useRef, useState } from "react";
+import { isCrewlineConfigured, writeOn } from "@core";
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { canRunAction, type MessageRowActions, messageShortcutAction } from "../message-actions";
 import { createTaskRoomFromMessage } from "../task-room";
@@ -20,8 +20,11 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   const [dialog, setDialog] = useState<RowDialog | null>(null);
 
   const isSent = isMessageSent(message);
-  // The box goes; the keys of the row go on working.
-  const edit = useMessageEdit(message, props.onEdit, () => row.current?.focus({ preventScroll: true }));
+  /** On the row itself, what is typed next would be taken for its keys. */
+  const goOn = () => {
+    if (!writeOn(row.current)) row.current?.focus({ preventScroll: true });
+  };
+  const edit = useMessageEdit(message, props.onEdit, goOn);
   const copy = useCopy(message, channelSlug, isSent);
   const task = useTaskPreparation((choices) => openDialog({ kind: "createTask", choices }));
 
@@ -29,6 +32,13 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
     setPopup(null);
     task.cancel();
   };
+  const hadDialog = useRef(false);
+  useEffect(() => {
+    // The dialog has given the focus back by then.
+    if (hadDialog.current && !dialog && document.activeElement === row.current) writeOn(row.current);
+    hadDialog.current = dialog !== null;
+  }, [dialog]);
+
   /** What floats at the row goes first and gives the focus back, so that the dialog can do the same in its turn. */
   const openDialog = (next: RowDialog) => {
     flushSync(closeAll);

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { ChannelMarkdown } from "../../agents";
 import { BlockKitView, parseBlockKit } from "../blocks";
-import { parseMessageMetadata } from "../record";
+import { cleanMessageText, parseMessageMetadata } from "../record";
 import type { ChannelPin } from "./pin";
 import "./pins.css";
 
@@ -10,9 +10,7 @@ export function PinnedMessageBody({ pin }: { pin: Pick<ChannelPin, "content" | "
   const { content, metadata, author_type } = pin;
   const blocks = useMemo(() => parseBlockKit(parseMessageMetadata(metadata)?.["blocks"]), [metadata]);
   if (blocks) return <BlockKitView blocks={blocks} />;
-  return author_type === "agent" ? (
-    <ChannelMarkdown content={content} />
-  ) : (
-    <div className="text pinned-text">{content}</div>
+  return (
+    <ChannelMarkdown content={cleanMessageText(content)} className={author_type === "agent" ? undefined : "written"} />
   );
 }

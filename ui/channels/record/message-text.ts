@@ -4,6 +4,9 @@ const ATTACHMENT_TOKEN = /\[attachment:att_[A-Za-z0-9_-]+\]/g;
 
 export const withoutAttachmentTokens = (content: string): string => content.replace(ATTACHMENT_TOKEN, "");
 
+/** Only the files that a message brings, as its text names them. */
+export const attachmentTokensOf = (content: string): string => (content.match(ATTACHMENT_TOKEN) ?? []).join(" ");
+
 /** A message's text as it is shown: its files stand below it. */
 export const cleanMessageText = (content: string): string =>
   withoutAttachmentTokens(stripControlChars(content))

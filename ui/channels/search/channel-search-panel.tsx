@@ -1,14 +1,13 @@
-import { cutText, EmptyState, IconButton, isComposingKeyEvent, SearchField, Segmented } from "@core";
+import { EmptyState, IconButton, isComposingKeyEvent, SearchField, Segmented } from "@core";
 import { Bot, Search, SearchX, User, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import { parseInChannelResults } from "./in-channel-result";
 import type { SearchChannel } from "./in-channel-search-pane";
-import { queryWords, wordsPattern } from "./matched-text";
+import { highlightQueryTerms, snippetAround } from "./matched-text";
 import { SearchResult } from "./search-result";
 import "./search.css";
 
 const LIMIT = 30;
-const MAX_TEXT = 200;
 
 const FILTERS = [
   { value: "", label: "All" },
@@ -16,13 +15,6 @@ const FILTERS = [
   { value: "agent", label: "Agents", icon: Bot },
 ] as const;
 type Filter = (typeof FILTERS)[number]["value"];
-
-/** Puts the words of a query between asterisks, one after the other, and cuts the whole. */
-export const starQueryWords = (content: string, query: string): string =>
-  cutText(
-    queryWords(query).reduce((text, word) => text.replace(wordsPattern([word], "gi"), "**$1**"), content),
-    MAX_TEXT,
-  );
 
 export interface ChannelSearchPanelProps {
   onSearch: SearchChannel;
@@ -92,7 +84,7 @@ export function ChannelSearchPanel(props: ChannelSearchPanelProps) {
           authorName={result.author_name}
           isAgent={result.author_type === "agent"}
           createdAt={result.created_at}
-          segments={[{ text: starQueryWords(result.content, query), hit: false }]}
+          segments={highlightQueryTerms(snippetAround(result.content, query), query)}
           replyText={result.parent_id !== null && "in thread"}
           onOpen={() => onJumpToMessage(result.id)}
         />

@@ -8,7 +8,6 @@ import type { SearchPaneContext } from "./search-side-pane";
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { SearchSidePane } = await import(".");
-const { starQueryWords } = await import("./channel-search-panel");
 const { ChannelDigestsPanel } = await import("./channel-digests-panel");
 const { parseDigests } = await import("./channel-digest");
 afterAll(engine.stop);
@@ -30,6 +29,7 @@ function openPane(options: Partial<SearchPaneContext> = {}, all = false) {
     top: { kind: "search", query: "frost", all },
     mode: "split",
     slug: "lab",
+    isDm: false,
     place: "lab",
     results: [],
     resultQuery: "",
@@ -92,13 +92,6 @@ it("marks a message that is gone, and leaves the pane open", async () => {
   await userEvent.click(await screen.findByRole("button", { name: /Author 1/ }));
   expect(await screen.findByText("This message is no longer available.")).toBeTruthy();
   expect(close).not.toHaveBeenCalled();
-});
-
-it.each([
-  ["Frost (a.b) frost", "frost (a.b)", "**Frost** **(a.b)** **frost**"],
-  [`${"x".repeat(194)}frost`, "frost", `${"x".repeat(194)}**fros`],
-])("puts the words of a query between asterisks (%#)", (content, query, expected) => {
-  expect(starQueryWords(content, query)).toBe(expected);
 });
 
 it("reads the lists of a digest from their texts", () => {

@@ -22,6 +22,7 @@ export interface SearchPaneContext {
   top: SidePaneEntry | undefined;
   mode: PaneLayout;
   slug: string;
+  isDm: boolean;
   /** What the channel is called. */
   place: string;
   /** The last answer of the channel's own search. */
@@ -88,7 +89,7 @@ function EverywherePane({ ctx: { mode, close }, query }: PaneProps) {
 }
 
 function ChannelPane({ ctx, query }: PaneProps) {
-  const { mode, slug, close, jump } = ctx;
+  const { mode, slug, isDm, close, jump } = ctx;
   const open = ({ id }: InChannelSearchResult) => {
     // The messages stand where the pane is.
     if (mode === "replace") close();
@@ -102,7 +103,10 @@ function ChannelPane({ ctx, query }: PaneProps) {
       onSearch={ctx.onSearch}
       onOpenHit={open}
       onAsk={(results) =>
-        handQuestionToAgent(ORCHESTRATOR_AGENT_SLUG, buildInChannelAskPrompt({ query, slug, results }))
+        handQuestionToAgent(
+          ORCHESTRATOR_AGENT_SLUG,
+          buildInChannelAskPrompt({ query, slug: isDm ? null : slug, results }),
+        )
       }
       onFullSearch={openFullSearch}
     />

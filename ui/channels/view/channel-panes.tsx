@@ -81,6 +81,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             top: panes.top,
             mode,
             slug,
+            isDm,
             place: place ?? screen.channel.name,
             results: screen.search.results,
             resultQuery: screen.search.query,

@@ -21,6 +21,7 @@ export * from "./field-note";
 export * from "./icon";
 export * from "./icon-button";
 export * from "./kbd";
+export * from "./key-names";
 export { Labelled, type LabelledProps } from "./labelled";
 export * from "./link-button";
 export * from "./list-states";

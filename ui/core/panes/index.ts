@@ -9,3 +9,4 @@ export * from "./use-detail-selection";
 export * from "./use-follow-end";
 export * from "./use-pane-layout";
 export * from "./watch-size";
+export * from "./write-on";

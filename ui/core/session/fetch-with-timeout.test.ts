@@ -60,7 +60,7 @@ describe("credentials", () => {
 
 describe("a request without an answer", () => {
   const late = (seconds: number) =>
-    `Request timed out after ${seconds}s (GET /api/a). The server did not respond — your request may not have been received. Please retry.`;
+    `Request timed out after ${seconds}s. The server did not respond — your request may not have been received. Please retry.`;
 
   it("times out by the option before the default", async () => {
     engine.answer(() => "hang");
@@ -79,7 +79,7 @@ describe("a request without an answer", () => {
   it("names a broken connection", async () => {
     engine.answer(() => "drop");
     await expect(fetchWithTimeout("/api/a", { method: "delete" })).rejects.toThrow(
-      "Network error (DELETE /api/a) — could not reach the server. Check your connection and retry.",
+      "Network error — could not reach the server. Check your connection and retry.",
     );
   });
 });

@@ -26,16 +26,15 @@ function takeHeader(headers: Record<string, string>, name: string): boolean {
   return present;
 }
 
-function readableError(error: unknown, method: string, path: string, timeout: number): unknown {
-  const request = `(${method} ${path})`;
+function readableError(error: unknown, timeout: number): unknown {
   if (isAbort(error)) {
     const seconds = Math.round(timeout / 1000);
     return new Error(
-      `Request timed out after ${seconds}s ${request}. The server did not respond — your request may not have been received. Please retry.`,
+      `Request timed out after ${seconds}s. The server did not respond — your request may not have been received. Please retry.`,
     );
   }
   return error instanceof TypeError
-    ? new Error(`Network error ${request} — could not reach the server. Check your connection and retry.`)
+    ? new Error(`Network error — could not reach the server. Check your connection and retry.`)
     : error;
 }
 
@@ -88,7 +87,7 @@ export async function fetchWithTimeout(
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);
       await releaseRequestKey(acquired, { error });
-      throw readableError(error, method, path, timeout);
+      throw readableError(error, timeout);
     } finally {
       clearTimeout(timer);
     }

@@ -31,6 +31,9 @@ export const BUILT_IN_ORCHESTRATOR: AgentConfig = {
   suggestedPrompts: ["Code", "Write", "Strategize", "Learn", "Life stuff"],
 };
 
+/** What people call an agent whose slug alone is at hand. */
+export const agentCallName = (slug: string): string => (slug === ORCHESTRATOR_SLUG ? BUILT_IN_ORCHESTRATOR.name : slug);
+
 /** One agent's unreadable prompts must not cost the user all agents. */
 function parsePrompts(value: unknown): string[] {
   try {

@@ -1,4 +1,4 @@
-import { Avatar, Menu, type MenuItem, type MenuProps } from "@core";
+import { Avatar, commandKeys, Menu, type MenuItem, type MenuProps } from "@core";
 import type { UserData } from "@shared/bridge";
 import { Bell, Bookmark, KeyRound, LogOut, Settings, SquareTerminal } from "lucide-react";
 
@@ -11,13 +11,11 @@ export interface AccountActions {
   onLogout: () => void;
 }
 
-const preferencesKeys = () => (navigator.platform.includes("Mac") ? "Cmd+," : "Ctrl+,");
-
 /** The menu's rows. */
 export function AccountMenuItems(actions: AccountActions): MenuItem[] {
   const { onPreferences, onNotifications, onSetPassword, onClaudeCodeKeys, onLater, onLogout } = actions;
   return [
-    { key: "preferences", label: "Preferences", icon: Settings, hint: preferencesKeys(), onSelect: onPreferences },
+    { key: "preferences", label: "Preferences", icon: Settings, hint: commandKeys(","), onSelect: onPreferences },
     { key: "notifications", label: "Notification settings", icon: Bell, onSelect: onNotifications },
     { key: "password", label: "Set password", icon: KeyRound, onSelect: onSetPassword },
     { key: "claude-code", label: "Claude Code access", icon: SquareTerminal, onSelect: onClaudeCodeKeys },

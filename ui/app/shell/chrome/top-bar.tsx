@@ -1,4 +1,4 @@
-import { Avatar, Icon, IconButton, Kbd, Tooltip, useMenuButton } from "@core";
+import { Avatar, commandKeys, Icon, IconButton, Kbd, Tooltip, useMenuButton } from "@core";
 import type { UserData } from "@shared/bridge";
 import { ArrowLeft, ArrowRight, Search } from "lucide-react";
 import { type AccountActions, AccountMenu } from "./account-menu";
@@ -35,7 +35,7 @@ export function TopBar({ nav, user, account }: TopBarProps) {
       <button type="button" className="topbar-search" aria-label="Search" onClick={openPalette}>
         <Icon icon={Search} />
         <span className="cut">Search Tamberlyn</span>
-        <Kbd>⌘K</Kbd>
+        <Kbd>{commandKeys("K")}</Kbd>
       </button>
       {user && <AccountButton user={user} actions={account} />}
     </header>

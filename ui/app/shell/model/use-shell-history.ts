@@ -1,3 +1,4 @@
+import { isApplePlatform } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { canMove, EMPTY_HISTORY, type ShellPlace, visitPlace } from "./shell-history";
 import type { ShellModel } from "./use-shell-model";
@@ -48,9 +49,12 @@ export function useShellHistory(model: ShellModel): HistoryNav {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const { key, altKey, ctrlKey, metaKey, shiftKey, target } = event;
-      if (!altKey || ctrlKey || metaKey || shiftKey || isEditable(target)) return;
+      if (!altKey || ctrlKey || metaKey || shiftKey) return;
       if (key !== "ArrowLeft" && key !== "ArrowRight") return;
+      // On Apple's computers they move the caret by a word; elsewhere the browser would go back past the shell.
+      if (isEditable(target) && isApplePlatform()) return;
       event.preventDefault();
+      if (isEditable(target)) return;
       move(key === "ArrowLeft" ? -1 : 1);
     };
     window.addEventListener("keydown", onKeyDown);
@@ -60,6 +64,5 @@ export function useShellHistory(model: ShellModel): HistoryNav {
   return { onBack, onForward, canBack: canMove(history, -1), canForward: canMove(history, 1) };
 }
 
-/** There the keys move the caret. */
 const isEditable = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));

@@ -1,5 +1,6 @@
 import {
   Avatar,
+  commandKeys,
   countBadgeText,
   Icon,
   IconButton,
@@ -50,11 +51,11 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
         <span className="meta grow cut">Team Workspace</span>
         <SidebarFilterMenu prefs={prefs} onChange={setPrefs} />
       </header>
-      <Tooltip label="Search (⌘/Ctrl+K)" placement="bottom-center">
+      <Tooltip label={`Search (${commandKeys("K")})`} placement="bottom-center">
         <button type="button" className="find" aria-label="Search…" onClick={openPalette}>
           <Icon icon={Search} size="sm" />
           <span className="grow">Search…</span>
-          <Kbd>⌘K</Kbd>
+          <Kbd>{commandKeys("K")}</Kbd>
         </button>
       </Tooltip>
       <div ref={sections} className="side-scroll scroll">

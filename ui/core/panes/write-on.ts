@@ -1,0 +1,13 @@
+/**
+ * Puts the focus where one writes on once something at this place is done: the message box of the thread, the channel or
+ * the chat that it stands in. False where there is none.
+ */
+export function writeOn(from: Element | null): boolean {
+  for (let place = from; place; place = place.matches('main, [role="dialog"]') ? null : place.parentElement) {
+    const box = place.querySelector<HTMLElement>(".composer textarea:enabled");
+    if (!box) continue;
+    box.focus({ preventScroll: true });
+    return document.activeElement === box;
+  }
+  return false;
+}
