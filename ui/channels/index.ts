@@ -9,7 +9,19 @@ export * from "./realtime";
 export * from "./record";
 export * from "./scheduled-tasks";
 export * from "./search";
+export { type CreatedCrewlineTask, createCrewlineTask, taskOriginLine } from "./task-dialog";
+export {
+  bindTaskRoom,
+  closeTaskRoom,
+  getTaskRoom,
+  TASK_ROOM_UNAVAILABLE_TEXT,
+  type TaskRoom,
+  type TaskRoomLinks,
+  type TaskRoomOutcome,
+} from "./task-room/task-room-client";
 export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
+export { taskRoomSlot } from "./task-room/task-room-slot";
+export { unlinkedTasks } from "./task-room/unlinked-tasks";
 export * from "./top-bar/code-slot";
 export * from "./view";
 

@@ -10,4 +10,5 @@ export const WORK_PAGES = {
   missions: () => import("./missions/page"),
   runs: () => import("./runs"),
   scheduled: () => import("./scheduled"),
+  taskRooms: () => import("./task-rooms"),
 };

@@ -2,7 +2,8 @@ import { Busy, latePart, Skin, useUiMode } from "@core";
 import { useEffect } from "react";
 import { useParams } from "react-router";
 import { missionSlot, OssenView } from "../../agents";
-import { missionParts } from "../../work";
+import { taskRoomSlot } from "../../channels";
+import { missionParts, WORK_PAGES } from "../../work";
 import { useAgents } from "./model/use-agents";
 import { useUnreadCounts } from "./model/use-unread-counts";
 import { NewLookShell } from "./new-look/new-look-shell";
@@ -11,6 +12,7 @@ import { useRunNotifier } from "./notices/use-run-notifier";
 import "./chat-page.css";
 
 missionSlot.parts = missionParts;
+taskRoomSlot.Panel = latePart(() => WORK_PAGES.taskRooms().then((module) => module.TaskRoomPanel));
 
 const Loading = () => (
   <Skin as="main" className="chat-loading">

@@ -6,20 +6,48 @@ const TIMEOUT_MS = 15_000;
 const text = z.string().min(1);
 const optionalText = text.nullish().catch(null);
 
-const taskRoom = z.object({
-  channelId: text,
-  slug: text,
-  state: z.enum(["open", "closed"]),
-  /** The linked task of the boards. */
-  cwlTaskId: optionalText,
-});
+const OUTCOMES = ["verified", "completed_unverified", "failed", "abandoned"] as const;
+export type TaskRoomOutcome = (typeof OUTCOMES)[number];
 
-/** A channel for the work that a message asks for, as far as its making needs it. */
+const taskRoom = z
+  .object({
+    channelId: text,
+    slug: text,
+    state: z.enum(["open", "closed"]),
+    name: optionalText,
+    isPrivate: z
+      .unknown()
+      .optional()
+      .transform((value) => value === true || value === 1),
+    isMember: z
+      .unknown()
+      .optional()
+      .transform((value) => value !== false && value !== 0),
+    /** Where the room came from; absent for who cannot see that channel. */
+    originChannelSlug: optionalText,
+    originMessageId: optionalText,
+    originPermalink: optionalText,
+    /** The linked task of the boards, and one of its runs. */
+    cwlTaskId: optionalText,
+    cwlRunId: optionalText,
+    /** The linked run record. */
+    traceId: optionalText,
+    outcome: z.enum(OUTCOMES).nullish().catch(null),
+    summaryMessageId: optionalText,
+    createdBy: optionalText,
+    createdAt: optionalText,
+    closedAt: optionalText,
+  })
+  .transform((room) => ({ ...room, name: room.name ?? room.slug }));
+
+/** A channel for the work that a message asks for. */
 export type TaskRoom = z.infer<typeof taskRoom>;
 
 const roomAnswer = z.union([z.object({ room: taskRoom }).transform(({ room }) => room), taskRoom]);
 
 export type TaskRoomResult = { ok: true; room: TaskRoom } | { ok: false; status: number; message: string };
+
+export const TASK_ROOM_UNAVAILABLE_TEXT = "Task rooms aren't available on this server yet.";
 
 const ERROR_TEXTS: Readonly<Record<string, string>> = {
   origin_archived: "The original channel is archived, so a task room can't be created from it.",
@@ -27,9 +55,17 @@ const ERROR_TEXTS: Readonly<Record<string, string>> = {
   bind_conflict: "This room is already linked to a different task or run.",
   trace_mismatch: "That run trace doesn't match the one already linked to this room.",
   room_closed: "This room is already closed.",
+  origin_membership_required: "Join the original channel first, then close this room.",
+  verification_requires_run: "Verified needs a Crewline run linked to this room.",
+  verification_requires_task: "Verified needs a Crewline task linked to this room.",
+  verification_unavailable:
+    "Crewline can't confirm the run right now. Try again, or close it as completed without verification.",
+  run_not_passed: "The linked run hasn't completed, so this can't be closed as verified.",
+  run_task_mismatch: "The linked run belongs to a different task.",
+  run_task_unconfirmed: "Crewline couldn't confirm that the linked run belongs to this task.",
 };
 
-type Kind = "create" | "bind";
+type Kind = "create" | "other";
 
 const STATUS_TEXTS: Readonly<Record<number, string>> = {
   401: "Your session expired. Sign in again, then retry.",
@@ -39,9 +75,9 @@ const STATUS_TEXTS: Readonly<Record<number, string>> = {
 const KIND_TEXTS: Record<Kind, Readonly<Record<number, string>>> = {
   create: {
     400: "A task room can't be created from a message inside another task room.",
-    404: "Task rooms aren't available on this server yet.",
+    404: TASK_ROOM_UNAVAILABLE_TEXT,
   },
-  bind: {
+  other: {
     400: "The server rejected that request. Check the details and try again.",
     404: "This task room wasn't found, or you don't have access to it.",
   },
@@ -58,13 +94,13 @@ export function taskRoomErrorText(status: number, body: unknown, kind: Kind): st
 
 async function taskRoomRequest(
   path: string,
-  method: "POST" | "PUT",
-  json: object,
-  kind: Kind,
+  method: "GET" | "POST" | "PUT",
+  json?: object,
+  kind: Kind = "other",
 ): Promise<TaskRoomResult> {
   try {
-    const headers = { "Content-Type": "application/json" };
-    const response = await fetchWithTimeout(path, { method, headers, body: JSON.stringify(json), timeout: TIMEOUT_MS });
+    const content = json && { headers: { "Content-Type": "application/json" }, body: JSON.stringify(json) };
+    const response = await fetchWithTimeout(path, { method, ...content, timeout: TIMEOUT_MS });
     const { status, ok } = response;
     const answer: unknown = await response.json().catch(() => null);
     if (!ok) return { ok, status, message: taskRoomErrorText(status, answer, kind) };
@@ -84,5 +120,15 @@ export const createTaskRoom = (channelSlug: string, messageId: string): Promise<
     "create",
   );
 
-export const bindTaskRoom = (slug: string, links: { cwlTaskId: string }): Promise<TaskRoomResult> =>
-  taskRoomRequest(`/api/task-rooms/${encodeURIComponent(slug)}/bind`, "PUT", links, "bind");
+const roomPath = (slug: string) => `/api/task-rooms/${encodeURIComponent(slug)}`;
+
+export const getTaskRoom = (slug: string): Promise<TaskRoomResult> => taskRoomRequest(roomPath(slug), "GET");
+
+export type TaskRoomLinks = Partial<Record<"cwlTaskId" | "cwlRunId" | "traceId", string>>;
+
+export const bindTaskRoom = (slug: string, links: TaskRoomLinks): Promise<TaskRoomResult> =>
+  taskRoomRequest(`${roomPath(slug)}/bind`, "PUT", links);
+
+/** Ends the room; its summary goes to the thread that it came from. */
+export const closeTaskRoom = (slug: string, outcome: TaskRoomOutcome, summary: string): Promise<TaskRoomResult> =>
+  taskRoomRequest(`${roomPath(slug)}/close`, "POST", { outcome, summary });

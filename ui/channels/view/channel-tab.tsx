@@ -1,5 +1,6 @@
 import { BookmarksTab, FilesTab, PinsTab } from "../files";
 import { ChannelDigestsPanel, ChannelSearchPanel } from "../search";
+import { taskRoomSlot } from "../task-room/task-room-slot";
 import { channelCodeSlot } from "../top-bar";
 import { ClassicBookmarks, ClassicFiles, ClassicPins } from "./classic-collections";
 import { ComingTab } from "./coming-tab";
@@ -10,6 +11,7 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
   const { slug, isNew, joined, tab, realtime, search, jump, context, onAskAgent, channel } = screen;
   const { onUnpin, onUnbookmark } = context.handlers;
   const { Pane: CodePane } = channelCodeSlot;
+  const { Panel: RoomPanel } = taskRoomSlot;
   switch (tab) {
     case "pinned":
       return isNew ? (
@@ -64,6 +66,8 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
           />
         )
       );
+    case "room":
+      return RoomPanel && <RoomPanel slug={slug} />;
     default:
       return <ComingTab tab={tab} />;
   }

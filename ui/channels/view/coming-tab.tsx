@@ -11,10 +11,7 @@ const SENTENCES: Partial<Record<ChannelTabKey, string>> = {
   memory: "Memory will show what the agents of this channel remember.",
   config: "Config will hold the instructions that this channel gives its agents.",
   connectors: "Connectors will show which tools and services this channel uses.",
-  room: "Room will show the task that this room was opened for and how it ended.",
 };
-
-export const isComingTab = (tab: ChannelTabKey): boolean => tab in SENTENCES;
 
 export const ComingTab = ({ tab }: { tab: ChannelTabKey }) => (
   <EmptyState icon={CircleDashed} title="Not in this version yet">

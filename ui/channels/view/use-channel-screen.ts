@@ -18,7 +18,6 @@ import {
 import { useSearchPaneRequest } from "../search";
 import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes";
 import type { ChannelTabKey } from "../top-bar";
-import { isComingTab } from "./coming-tab";
 import { useAgentInvokes } from "./use-agent-invokes";
 import { useChannelDetail } from "./use-channel-detail";
 import { useChannelHistory } from "./use-channel-history";
@@ -63,7 +62,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   const userId = currentUser?.id ?? "";
   const showToast = useViewToast();
 
-  const opensRoom = channel.type === "task_room" && !isComingTab("room");
+  const opensRoom = channel.type === "task_room";
   const [tab, setTab] = useState<ChannelTabKey>(opensRoom ? "room" : "messages");
   const news = useTabNews();
 

@@ -1,0 +1,1 @@
+export { TaskRoomPanel } from "./task-room-panel";

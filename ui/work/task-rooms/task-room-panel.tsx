@@ -1,0 +1,156 @@
+import {
+  Bones,
+  Button,
+  FailedState,
+  formatMessageDateTime,
+  IconButton,
+  isValidRunId,
+  LinkButton,
+  openPlace,
+  StateLabel,
+} from "@core";
+import { RefreshCw } from "lucide-react";
+import { useState } from "react";
+import { TaskLayer } from "../../agents";
+import type { TaskRoom } from "../../channels";
+import { RunRecordLoader } from "../runs";
+import { CloseTaskRoomDialog } from "./close-task-room-dialog";
+import type { CrewlineRun } from "./crewline-runs";
+import { latestTaskRoomRun, TASK_ROOM_HEALTH_TEXTS, taskRoomOutcomeLabel, taskRoomRunHealth } from "./task-room-rules";
+import { useTaskRoom } from "./use-task-room";
+import "./task-rooms.css";
+
+/** What a task room is for: its task, what agents have done for it, and the way to end it. */
+export const TaskRoomPanel = ({ slug }: { slug: string }) => <OpenedRoom key={slug} slug={slug} />;
+
+function OpenedRoom({ slug }: { slug: string }) {
+  const state = useTaskRoom(slug);
+  const { value: room, error, loading, reload } = state.loaded;
+  if (error)
+    return (
+      <FailedState retryLabel="Try again" retrying={loading} onRetry={() => void reload()}>
+        {error}
+      </FailedState>
+    );
+  return room ? <ReadyRoom room={room} state={state} /> : <Bones label="Loading task room" />;
+}
+
+interface ReadyRoomProps {
+  room: TaskRoom;
+  state: ReturnType<typeof useTaskRoom>;
+}
+
+function ReadyRoom({ room, state }: ReadyRoomProps) {
+  const [isClosing, setClosing] = useState(false);
+  const isOpen = room.state === "open";
+  const { originChannelSlug: origin, originMessageId: messageId, traceId } = room;
+  return (
+    <div className="room-panel scroll">
+      <header>
+        <h2 className="grow">{room.name}</h2>
+        <StateLabel tone={isOpen ? "ok" : undefined}>
+          {isOpen ? "Open" : `Closed · ${taskRoomOutcomeLabel(room.outcome)}`}
+        </StateLabel>
+        <IconButton icon={RefreshCw} label="Refresh task room" busy={state.loaded.loading} onClick={state.refresh} />
+      </header>
+      {origin && messageId ? (
+        <LinkButton onClick={() => openPlace({ kind: "channel", slug: origin, messageId })}>
+          Jump to the original message in #{origin}
+        </LinkButton>
+      ) : (
+        <p className="meta">The original thread is in a channel you can't see.</p>
+      )}
+      <TaskSection room={room} state={state} />
+      {room.cwlTaskId && state.runs.value?.length !== 0 && (
+        <section>
+          <h3 className="rule">Run evidence</h3>
+          <RunEvidence runs={state.runs} />
+        </section>
+      )}
+      {traceId && (
+        <section>
+          <h3 className="rule">Run record</h3>
+          <RunRecordLoader runId={traceId} />
+        </section>
+      )}
+      <footer>
+        {isOpen ? (
+          <Button onClick={() => setClosing(true)}>Close task room</Button>
+        ) : (
+          <p className="meta">This room is closed and read-only. The summary was posted to the original thread.</p>
+        )}
+      </footer>
+      {isClosing && <CloseTaskRoomDialog room={room} onClosed={state.replace} onCancel={() => setClosing(false)} />}
+    </div>
+  );
+}
+
+function TaskSection({ room, state }: ReadyRoomProps) {
+  const [isTaskOpen, setTaskOpen] = useState(false);
+  const { task, runs, writes } = state;
+  const { cwlTaskId, cwlRunId } = room;
+  const isOpen = room.state === "open";
+  const latest = latestTaskRoomRun(room, runs.value ?? []);
+  const health = taskRoomRunHealth(room, latest);
+  const isBusy = writes.running();
+  return (
+    <section>
+      <h3 className="rule">Crewline task</h3>
+      {cwlTaskId && (
+        <p className="room-task">
+          <Button small disabled={!task} onClick={() => setTaskOpen(true)}>
+            {task?.key ?? "Task"}
+          </Button>
+          {task?.title ?? "Loading task…"}
+        </p>
+      )}
+      {(!cwlTaskId || runs.value) && <p className="room-words">{TASK_ROOM_HEALTH_TEXTS[health]}</p>}
+      {cwlRunId && <p className="room-words">Run linked to this room.</p>}
+      {isOpen && !cwlTaskId && (
+        <Button small busy={isBusy} onClick={state.createTask}>
+          Create and link a task
+        </Button>
+      )}
+      {isOpen && cwlTaskId && !cwlRunId && latest && health === "completed" && (
+        <Button small busy={isBusy} onClick={() => state.linkRun(latest.id)}>
+          Link the latest run to this room
+        </Button>
+      )}
+      {writes.error && (
+        <p className="tone-danger" role="alert">
+          {writes.error}
+        </p>
+      )}
+      {isTaskOpen && task && <TaskLayer task={task.id} onClose={() => setTaskOpen(false)} />}
+    </section>
+  );
+}
+
+function RunEvidence({ runs: { value: runs, error } }: { runs: ReadyRoomProps["state"]["runs"] }) {
+  if (!runs)
+    return error ? (
+      <p className="tone-danger">Crewline runs could not be loaded. Use refresh to try again.</p>
+    ) : (
+      <Bones count={2} />
+    );
+  return (
+    <ul>
+      {runs.map((run) => (
+        <RunRow key={run.id} run={run} />
+      ))}
+    </ul>
+  );
+}
+
+function RunRow({ run: { id, status, agentName, startedAt, errorMessage } }: { run: CrewlineRun }) {
+  const words = status.replaceAll("_", " ");
+  return (
+    <li className="room-run">
+      <span className="bot">{agentName ?? "Agent"}</span>
+      <span>{words}</span>
+      <span className="meta grow">{startedAt && formatMessageDateTime(startedAt)}</span>
+      {isValidRunId(id) && <LinkButton onClick={() => openPlace({ kind: "run", id })}>Open run</LinkButton>}
+      {errorMessage && <p className="tone-danger">{errorMessage}</p>}
+    </li>
+  );
+}
