@@ -10,6 +10,7 @@ import { Channels } from "./channels/channels";
 import { Chats } from "./chats/chats";
 import { Conversations } from "./chats/conversations";
 import { Figures } from "./console/figures";
+import { Effort } from "./core/effort";
 import type { EventStream } from "./core/event-stream";
 import { RequestKeys } from "./core/request-keys";
 import { readSecrets, type Secrets } from "./core/secrets";
@@ -34,6 +35,7 @@ export class Engine {
   readonly keys: RequestKeys;
   readonly tokens: Tokens;
   readonly people: People;
+  readonly effort = new Effort();
   readonly agents: Agents;
   readonly access: AgentAccess;
   readonly channels: Channels;

@@ -58,7 +58,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
 
     const app = createApp();
     const sockets = new Sockets();
-    registerFamilies(createApi(app, engine.tokens, engine.people), sockets, engine);
+    registerFamilies(createApi(app, engine.tokens, engine.people, engine.effort), sockets, engine);
     await app.ready();
 
     const http = await listen(app, sockets.upgrade, options.port ?? 0);

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { escapeHtml, sendPage } from "../core/browser-page";
+import { elapsed } from "../core/clock";
 import { newId, newSecret } from "../core/ids";
 import { recordsOf } from "../core/records";
 import { Refusal } from "../core/refusal";
@@ -48,14 +49,14 @@ export function registerConnections(api: Api, engine: Engine): void {
     if (!provider) throw new Refusal(404, "provider_not_found");
     if (wanted.return_to !== `qor://connections/${provider.slug}`) throw new Refusal(400, "invalid_return_to");
     if (!provider.enabled) throw new Refusal(409, "provider_disabled");
-    const now = Date.now();
+    const now = elapsed();
     const recent = (starts.get(person.id) ?? []).filter((at) => at > now - startsWithin);
     if (recent.length >= mostStarts) throw new Refusal(429, "too_many_attempts");
     starts.set(person.id, [...recent, now]);
     return {
       // The client opens nothing but https for this.
       authorize_url: `${engine.addresses.https}/connect/consent?state=${states.issue({ userId: person.id, provider })}`,
-      expires_at: new Date(now + startsWithin).toISOString(),
+      expires_at: new Date(Date.now() + startsWithin).toISOString(),
     };
   });
 
@@ -86,7 +87,7 @@ export function registerConnections(api: Api, engine: Engine): void {
     if (sent.decline) return reply.redirect(`${back}?status=error&code=access_denied`, 303);
     const ticket = newSecret();
     const account = sent.account.trim() || "halmwetter";
-    tickets.set(ticket, { ...leave, account, endsAt: Date.now() + 5 * 60 * 1000, isUsed: false });
+    tickets.set(ticket, { ...leave, account, endsAt: elapsed() + 5 * 60 * 1000, isUsed: false });
     return reply.redirect(`${back}?status=authorized&ticket=${ticket}`, 303);
   });
 
@@ -97,7 +98,7 @@ export function registerConnections(api: Api, engine: Engine): void {
     if (leave.userId !== person.id) throw new Refusal(403, "user_mismatch");
     // The browser may deliver one link twice.
     if (leave.isUsed) throw new Refusal(409, "ticket_used");
-    if (leave.endsAt < Date.now()) throw new Refusal(410, "ticket_expired");
+    if (leave.endsAt < elapsed()) throw new Refusal(410, "ticket_expired");
     leave.isUsed = true;
     const known = connections.list(person.id).find(({ provider_slug }) => provider_slug === leave.provider.slug);
     const connection: Connection = {

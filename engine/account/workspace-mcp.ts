@@ -80,7 +80,7 @@ const request = z.object({
 export function registerWorkspaceMcp(api: Api, engine: Engine): void {
   const keys = personalKeys(engine.store);
 
-  api.open("POST /workspace/mcp", ({ request: http, reply }) => {
+  api.program("POST /workspace/mcp", ({ request: http, reply }) => {
     const key = keys.get(hashOfKey(bearerOf(http)));
     const person = key?.status === "active" ? engine.people.byId(key.owner) : undefined;
     if (!key || person?.status !== "active") throw signedOut();

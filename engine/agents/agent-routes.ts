@@ -43,12 +43,12 @@ export function registerAgents(api: Api, engine: Engine): void {
     const conversation = wanted.conversation_id ? conversations.get(wanted.conversation_id) : undefined;
     const isOwn = conversation?.user_id === person.id;
     const approvals = [
-      ...(isOpen ? turns.approvals.pendingIn(channel.id) : []),
-      ...(isOwn ? turns.approvals.pendingIn(conversation.id) : []),
+      ...(isOpen ? turns.approvals.pendingInChannel(channel.id) : []),
+      ...(isOwn ? turns.approvals.pendingInConversation(conversation.id) : []),
     ];
     return {
       asks: isOpen
-        ? turns.questions.pendingIn(channel.id).map((question) => ({
+        ? turns.questions.inChannel(channel.id).map((question) => ({
             request_id: question.id,
             channel_id: channel.id,
             channel_slug: channel.slug,
@@ -60,15 +60,18 @@ export function registerAgents(api: Api, engine: Engine): void {
           }))
         : [],
       conversation_asks: isOwn
-        ? turns.questions.pendingIn(conversation.id).map((question) => ({
-            request_id: question.id,
-            conversation_id: conversation.id,
-            agent_id: question.agentId,
-            agent_name: question.agentName,
-            title: question.payload.title,
-            payload: question.payload,
-            created_at: question.createdAt,
-          }))
+        ? turns.questions
+            .inConversation(conversation.id)
+            .filter(({ answer }) => !answer)
+            .map((question) => ({
+              request_id: question.id,
+              conversation_id: conversation.id,
+              agent_id: question.agentId,
+              agent_name: question.agentName,
+              title: question.payload.title,
+              payload: question.payload,
+              created_at: question.createdAt,
+            }))
         : [],
       approvals: approvals.map(waiting),
       has_more: false,

@@ -1,3 +1,4 @@
+import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
@@ -77,7 +78,7 @@ export class AgentSessions {
       step.status = "running";
       run.planStep(index, "running");
       this.tell("session_updated", session);
-      const startedAt = Date.now();
+      const startedAt = elapsed();
       await run.pause(plan.steps[index]?.ms ?? 0).catch(() => undefined);
       if (this.running.get(session.id)?.status === "paused") {
         session.status = "paused";
@@ -96,7 +97,7 @@ export class AgentSessions {
       Object.assign(step, {
         status: "completed",
         output: plan.steps[index]?.output,
-        duration_ms: Date.now() - startedAt,
+        duration_ms: elapsed() - startedAt,
       });
     }
     session.status = "completed";

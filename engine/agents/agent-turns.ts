@@ -8,6 +8,7 @@ import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import { endInterruptedRuns } from "../runs/interrupted-runs";
+import { hasEnded } from "../runs/run";
 import type { Answer, Occasion, ToolOutcome } from "./agent-mind";
 import { AgentSessions } from "./agent-sessions";
 import { type Approval, Approvals, refusedOutcome } from "./approvals";
@@ -16,6 +17,7 @@ import { Floor } from "./floor";
 import { LiveRun } from "./live-run";
 import { Permissions } from "./permissions";
 import { Questions } from "./questions";
+import { TurnClock } from "./turn-clock";
 
 /** A turn under way, kept so that the next start can end it for the pages when the engine was killed. */
 interface OpenTurn {
@@ -23,12 +25,19 @@ interface OpenTurn {
   channelId: string;
   agentSlug: string;
   parentId: string | null;
+  /** What the agent has written so far, or nearly so. */
+  text?: string;
 }
 
 /** What a turn follows from: a message that it answers, or the run that it is part of. */
 interface Beginning {
   cause?: string;
   continues?: string;
+}
+
+interface Reply extends Omit<Place, "startedBy"> {
+  text: string;
+  metadata?: Record<string, unknown>;
 }
 
 class Stopped extends Error {}
@@ -39,6 +48,7 @@ export class AgentTurns {
   readonly approvals: Approvals;
   readonly permissions: Permissions;
   readonly sessions: AgentSessions;
+  readonly clock: TurnClock;
   private readonly open: Records<OpenTurn>;
   private readonly floor = new Floor();
   private readonly stages = new Set<ChannelStage>();
@@ -51,6 +61,7 @@ export class AgentTurns {
     this.approvals = new Approvals(engine);
     this.permissions = new Permissions(engine);
     this.sessions = new AgentSessions(engine);
+    this.clock = new TurnClock(engine.store);
     this.expiry = setInterval(() => this.expireApprovals(), 15_000);
     this.expiry.unref();
   }
@@ -152,7 +163,7 @@ export class AgentTurns {
     try {
       await this.engine.mind.answer({ agent, occasion, history }, stage);
     } catch (error) {
-      if (this.engine.closing.aborted) return;
+      if (this.engine.closing.aborted) return this.keepWords(stage);
       if (!run.signal.aborted) {
         failure = error;
         const reason = error instanceof Error ? error.message : String(error);
@@ -171,7 +182,8 @@ export class AgentTurns {
     store.write(() => {
       const pending = run.end(stage.text, read, failure);
       if (!channels.byId(channel.id)) return;
-      const messageId = this.postReply(stage);
+      const metadata = stage.metadata();
+      const messageId = this.postReply({ channel, agent, parentId, text: stage.text, metadata });
       this.open.remove(run.id);
       hub.publish(channel.id, {
         type: "agent_complete",
@@ -185,16 +197,21 @@ export class AgentTurns {
     });
   }
 
-  private postReply(stage: ChannelStage): string | null {
-    const { channel, agent, parentId } = stage.place;
-    if (!stage.text.trim()) return null;
+  /** Keeps the words of a turn under way: they outlive an engine that is stopped or killed. */
+  keepWords({ run, text }: ChannelStage): void {
+    const turn = this.open.get(run.id);
+    if (turn) this.open.put(turn.channelId, { ...turn, text });
+  }
+
+  private postReply({ channel, agent, parentId, text, metadata }: Reply): string | null {
+    if (!text.trim()) return null;
     try {
       return postMessage(this.engine, {
         channel,
         author: { id: agent.id, type: "agent", name: agent.name },
-        content: stage.text,
+        content: text,
         parentId: parentId && messageById(this.engine.store, parentId) ? parentId : null,
-        metadata: stage.metadata(),
+        metadata,
         guest: !this.engine.channels.member(channel.id, agent.id),
       }).id;
     } catch (error) {
@@ -312,23 +329,33 @@ export class AgentTurns {
     );
     this.permissions.endInterrupted();
     this.sessions.endInterrupted();
-    const now = Date.now();
-    // Numbered, since an agent may have had several turns open in one channel and the pages drop equal clocks.
-    for (const [seq, { id, channelId, agentSlug, parentId }] of this.open.list().entries())
-      this.engine.store.write(() => {
-        this.open.remove(id);
-        this.engine.hub.publish(channelId, {
-          type: "agent_complete",
-          agentSlug,
-          parentId,
-          ts: now,
-          seq,
-          startedAt: now,
-        });
-      });
+    for (const turn of this.open.list()) this.endInterruptedTurn(turn);
     // Whoever allowed them hears that nobody knows what became of them.
     const result = "the engine was stopped before its result was known.";
     for (const approval of cutOff) this.goOn(approval, { approved: true, isError: true, result });
+  }
+
+  private endInterruptedTurn({ id, channelId, agentSlug, parentId, text = "" }: OpenTurn): void {
+    const { store, hub, channels, agents, runs } = this.engine;
+    store.write(() => {
+      this.open.remove(id);
+      const channel = channels.byId(channelId);
+      if (!channel) return;
+      const agent = agents.find(agentSlug);
+      const run = runs.get(id);
+      // One that waits for a person goes on when they answer.
+      const isOver = !run || hasEnded(run);
+      const words = isOver ? `${text}${text && "\n\n"}I could not finish this: the engine was stopped.` : text;
+      const messageId = agent && this.postReply({ channel, agent, parentId, text: words });
+      const startedAt = this.clock.now();
+      hub.publish(channelId, {
+        type: "agent_complete",
+        agentSlug,
+        parentId,
+        ...(messageId && { messageId }),
+        ...this.clock.next(startedAt),
+      });
+    });
   }
 
   async close(): Promise<void> {

@@ -72,9 +72,12 @@ export class Approvals {
     return this.all.list().reverse();
   }
 
-  /** What waits in a channel or in a conversation. */
-  pendingIn(placeId: string): Approval[] {
-    return this.all.list(placeId).filter(({ status }) => status === "pending");
+  pendingInChannel(id: string): Approval[] {
+    return this.all.list(id).filter(({ status, channel_id }) => status === "pending" && channel_id === id);
+  }
+
+  pendingInConversation(id: string): Approval[] {
+    return this.all.list(id).filter(({ status, conversation_id }) => status === "pending" && conversation_id === id);
   }
 
   isNeeded(agentId: string, toolName: string): boolean {

@@ -1,4 +1,5 @@
 import type { Channel } from "../channels/channels";
+import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
@@ -16,16 +17,16 @@ export interface Place {
   startedBy: string | null;
 }
 
-/** Numbers the frames of all turns: an agent's frames in a channel must rise strictly, or the pages drop them. */
-let lastSeq = 0;
-let lastTime = 0;
+/** How much of its writing an agent may lose when the engine is killed. */
+const keptEveryMs = 500;
 
 /** A channel as the stage of one turn: what the agent does there becomes frames, and its text one message. */
 export class ChannelStage implements Stage {
   text = "";
   blocks: object[] | null = null;
   readonly signal: AbortSignal;
-  private readonly startedAt = Date.now();
+  private readonly startedAt: number;
+  private keptAt = 0;
 
   constructor(
     private readonly engine: Engine,
@@ -35,12 +36,12 @@ export class ChannelStage implements Stage {
     private readonly stepAside: <T>(wait: () => Promise<T>) => Promise<T>,
   ) {
     this.signal = run.signal;
+    this.startedAt = engine.turns.clock.now();
   }
 
   /** The engine's clock for the turn's next frame. */
   clock() {
-    lastTime = Math.max(lastTime, Date.now());
-    return { ts: lastTime, seq: ++lastSeq, startedAt: this.startedAt };
+    return this.engine.turns.clock.next(this.startedAt);
   }
 
   private tell(type: string, fields: object): void {
@@ -67,6 +68,9 @@ export class ChannelStage implements Stage {
     this.signal.throwIfAborted();
     this.text += text;
     this.tell("agent_token", { text });
+    if (elapsed() - this.keptAt < keptEveryMs) return;
+    this.keptAt = elapsed();
+    this.engine.turns.keepWords(this);
   }
 
   show(blocks: object[]): void {

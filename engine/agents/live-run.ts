@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
@@ -44,7 +45,7 @@ export class LiveRun {
   private readonly record: Run;
   private readonly stopping = new AbortController();
   readonly signal = this.stopping.signal;
-  private readonly begunAt = Date.now();
+  private readonly begunAt = elapsed();
   /** Milliseconds that people took to answer. */
   private waited = 0;
 
@@ -104,8 +105,8 @@ export class LiveRun {
 
   /** Begins a step; the answered function ends it. */
   private begin(step: Pick<RunStep, "id" | "kind" | "step_type" | "status" | "phase"> & Partial<RunStep>) {
-    const begun = Date.now();
-    const stored: RunStep = { step_number: this.record.total_steps + 1, at: new Date(begun).toISOString(), ...step };
+    const begun = elapsed();
+    const stored: RunStep = { step_number: this.record.total_steps + 1, at: new Date().toISOString(), ...step };
     this.engine.store.write(() => {
       this.save({ total_steps: stored.step_number });
       this.engine.runs.saveStep(this.record, stored);
@@ -115,7 +116,7 @@ export class LiveRun {
       this.engine.runs.saveStep(this.record, {
         ...stored,
         status: isError ? "failed" : "success",
-        duration_ms: Date.now() - begun,
+        duration_ms: elapsed() - begun,
         tokens: { input: tokensIn(JSON.stringify(step.tool_args ?? {})), output: tokensIn(output_text ?? "") },
         output_text,
       });
@@ -239,9 +240,9 @@ export class LiveRun {
   ): Promise<T> {
     const end = this.begin({ step_type: step.kind, status: "awaiting_input", phase: "waiting", ...step });
     this.save({ status });
-    const since = Date.now();
+    const since = elapsed();
     const answer = await this.orStopped(end, wait());
-    this.waited += Date.now() - since;
+    this.waited += elapsed() - since;
     end(answer, false);
     this.save({ status: "running" });
     return answer;
@@ -264,7 +265,7 @@ export class LiveRun {
     const plan = this.record.plan.map((step, at): PlanStep => {
       if (at !== index) return step;
       if (status === "running") return { ...step, status, started_at: now };
-      const took = step.started_at && { duration_ms: Date.now() - Date.parse(step.started_at) };
+      const took = step.started_at && { duration_ms: Math.max(0, Date.now() - Date.parse(step.started_at)) };
       return { ...step, status, ended_at: now, ...took };
     });
     this.save({ plan });
@@ -294,7 +295,7 @@ export class LiveRun {
         replies: 1,
         tokens_input: tokens.input,
         tokens_output: tokens.output,
-        latency_ms: Date.now() - this.begunAt - this.waited,
+        latency_ms: elapsed() - this.begunAt - this.waited,
       });
     });
     return pending;

@@ -44,14 +44,13 @@ export class Questions {
     return this.open.list();
   }
 
-  /** What waits for an answer in a channel or in a conversation. */
-  pendingIn(placeId: string): OpenQuestion[] {
-    return this.open.list(placeId).filter(({ answer }) => !answer);
+  inChannel(id: string): OpenQuestion[] {
+    return this.open.list(id).filter(({ channelId }) => channelId === id);
   }
 
   /** All that were asked in a conversation and not taken up yet, answered elsewhere or not. */
   inConversation(conversationId: string): OpenQuestion[] {
-    return this.open.list(conversationId);
+    return this.open.list(conversationId).filter((question) => question.conversationId === conversationId);
   }
 
   ask({ agent, ...caller }: Caller, payload: Question): OpenQuestion {

@@ -17,7 +17,11 @@ export interface Connection {
 /** How many numbered frames a channel keeps for sockets that come back. */
 const keptFrames = 2000;
 /** A socket that has this much unsent has stopped reading. */
-const mostUnsent = 64 * 1024 * 1024;
+const mostUnsent = 4 * 1024 * 1024;
+/** More than this is not replayed: the client reads the channel anew. */
+const longestReplay = mostUnsent / 2;
+/** How many sockets one person may have in a channel: one for each of their computers, and some that just broke. */
+const mostSockets = 10;
 
 export function send(connection: Connection, frame: Frame | string): void {
   if (connection.socket.bufferedAmount > mostUnsent) connection.socket.terminate();
@@ -73,6 +77,10 @@ export class ChannelHub {
     });
   }
 
+  hasRoomFor(channelId: string, userId: string): boolean {
+    return this.inChannel(channelId).filter((connection) => connection.userId === userId).length < mostSockets;
+  }
+
   private head(channelId: string): number {
     const row = this.store.get<{ head: number }>("SELECT head FROM channels WHERE id = ?", channelId);
     if (!row) throw new Error(`no channel ${channelId}`);
@@ -100,12 +108,18 @@ export class ChannelHub {
   }
 
   private replay(connection: Connection, since: number, streamSeq: number): void {
-    const missed = this.store.all<{ frame: string }>(
-      "SELECT frame FROM frames WHERE channel_id = ? AND seq > ? ORDER BY seq",
+    const kept = this.store.get<{ count: number; size: number }>(
+      `SELECT count(*) AS count, coalesce(sum(octet_length(frame)), 0) AS size FROM frames
+       WHERE channel_id = ? AND seq > ?`,
       connection.channelId,
       since,
     );
-    if (missed.length === streamSeq - since) {
+    if (kept?.count === streamSeq - since && kept.size <= longestReplay) {
+      const missed = this.store.all<{ frame: string }>(
+        "SELECT frame FROM frames WHERE channel_id = ? AND seq > ? ORDER BY seq",
+        connection.channelId,
+        since,
+      );
       for (const { frame } of missed) send(connection, `${frame.slice(0, -1)},"replayed":true}`);
       send(connection, { type: "replay_complete", streamSeq, since, count: missed.length });
     } else {

@@ -4,7 +4,6 @@ import type { Channel } from "./channels";
 interface Row extends Channel {
   is_member: number;
   member_count: number;
-  message_count: number;
   peer_id: string | null;
   peer_name: string | null;
   peer_avatar: string | null;
@@ -21,7 +20,6 @@ export function listChannels(
     .all<Row>(
       `SELECT c.*, m.member_id IS NOT NULL AS is_member,
          (SELECT count(*) FROM members x WHERE x.channel_id = c.id) AS member_count,
-         (SELECT count(*) FROM messages x WHERE x.channel_id = c.id) AS message_count,
          u.id AS peer_id, u.name AS peer_name, u.avatar_url AS peer_avatar
        FROM channels c
        LEFT JOIN members m ON m.channel_id = c.id AND m.member_id = :me

@@ -1,6 +1,7 @@
 import type { WebSocket } from "ws";
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { elapsed } from "../core/clock";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
@@ -12,7 +13,9 @@ import type { Channel } from "./channels";
 
 const burst = 100;
 const refillPerSecond = 10;
-/** Who goes on after this many refusals in a row is sent away. */
+/** A frame counts once, and once more for each so many bytes: long ones take longer. */
+const countedBytes = 16 * 1024;
+/** Who goes on after so many that were refused in a row is sent away. */
 const mostIgnored = 1000;
 
 const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
@@ -40,6 +43,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
       if (!ticket || channel?.id !== ticket.channelId || person?.status !== "active")
         throw new Refusal(401, "This ticket is not good any more.");
       memberOf(channel, person.id);
+      if (!engine.hub.hasRoomFor(channel.id, person.id)) throw new Refusal(429, "You have too many connections here.");
       const since = query.get("since");
       return (socket) => attach(engine, socket, channel, person, since === null ? null : Number(since));
     },
@@ -48,19 +52,23 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
 
 function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Person, since: number | null): void {
   const connection: Connection = { channelId: channel.id, userId: person.id, userName: person.name, socket };
-  const pending = engine.turns.approvals.pendingIn(channel.id).slice(-200);
+  const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
   let allowance = burst;
-  let countedAt = Date.now();
+  let countedAt = elapsed();
   let ignored = 0;
 
   socket.on("message", (data) => {
-    const frame = readFrame(String(data));
-    const now = Date.now();
+    const text = String(data);
+    const frame = readFrame(text);
+    const cost = 1 + Math.floor(text.length / countedBytes);
+    const now = elapsed();
     allowance = Math.min(burst, allowance + ((now - countedAt) / 1000) * refillPerSecond);
     countedAt = now;
-    if (allowance < 1) {
-      if (++ignored > mostIgnored) return socket.close(4029, "too many frames");
-      const retryAfterMs = Math.ceil(((1 - allowance) / refillPerSecond) * 1000);
+    const busyMs = engine.effort.waitOf(person.id);
+    if (allowance < 1 || busyMs) {
+      ignored += cost;
+      if (ignored > mostIgnored) return socket.close(4029, "too many frames");
+      const retryAfterMs = Math.max(busyMs, Math.ceil(((1 - allowance) / refillPerSecond) * 1000));
       const clientRequestId = frame?.clientRequestId;
       return send(connection, {
         type: "error",
@@ -70,13 +78,15 @@ function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Per
         retryAfterMs,
       });
     }
-    allowance--;
+    allowance -= cost;
     ignored = 0;
     if (!frame) return;
     // Read anew: topic, members and state may have changed since the socket was opened.
     const current = engine.channels.byId(channel.id);
     if (current && engine.channels.member(channel.id, person.id))
-      runCommand({ engine, channel: current, person: engine.people.byId(person.id) ?? person, connection, frame });
+      engine.effort.count(person.id, () =>
+        runCommand({ engine, channel: current, person: engine.people.byId(person.id) ?? person, connection, frame }),
+      );
   });
   socket.on("close", () => engine.hub.leave(connection));
   engine.hub.join(

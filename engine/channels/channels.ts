@@ -15,6 +15,7 @@ export interface Channel {
   /** Number of the newest frame that was sent to this channel's sockets. */
   head: number;
   repository: string | null;
+  message_count: number;
 }
 
 export interface Member {

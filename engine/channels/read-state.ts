@@ -13,6 +13,9 @@ interface ReadRow {
   marked_at: string;
 }
 
+/** After months away nobody needs the exact number, and counting on would take seconds. */
+const mostCounted = 1000;
+
 export function registerReadState(api: Api, engine: Engine): void {
   const { store, channels, hub } = engine;
 
@@ -26,9 +29,10 @@ export function registerReadState(api: Api, engine: Engine): void {
   api.user("GET /api/channels/me/channel-unreads", ({ person }) => {
     const rows = store.all<ReadRow>(
       `SELECT c.slug, m.marked_message_id, m.marked_at,
-         (SELECT count(*) FROM messages x WHERE x.channel_id = c.id AND x.created_at > m.last_read_at
-            AND x.author_id <> m.member_id AND x.author_type <> 'system'
-            AND ${canBeReached("x")}) AS unread
+         (SELECT count(*) FROM (
+            SELECT 1 FROM messages x WHERE x.channel_id = c.id AND x.created_at > m.last_read_at
+              AND x.author_id <> m.member_id AND x.author_type <> 'system' AND ${canBeReached("x")}
+            LIMIT ${mostCounted})) AS unread
        FROM members m JOIN channels c ON c.id = m.channel_id WHERE m.member_id = ? AND c.status = 'active'`,
       person.id,
     );

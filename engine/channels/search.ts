@@ -5,10 +5,24 @@ import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { canBeReached, excerpt, type Message } from "./messages";
 
+/** Among so many of the best hits nearly always enough are for the eyes of whoever asks; if not, all are looked at. */
+const usualCandidates = 1000;
+const longestQuery = 500;
+/** Each word costs a pass through the index. */
+const mostWords = 32;
+
 /** What a person typed as a search of the text index: every word must occur, the last letters may be missing. */
 function searchTerms(query: string): string {
-  const words = query.match(/[\p{L}\p{N}]+/gu) ?? [];
-  return words.map((word) => `"${word}"*`).join(" ");
+  const words = new Set(
+    query
+      .slice(0, longestQuery)
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]+/gu),
+  );
+  return [...words]
+    .slice(0, mostWords)
+    .map((word) => `"${word}"*`)
+    .join(" ");
 }
 
 /** The newest messages of one channel that hold the words. */
@@ -21,28 +35,31 @@ export function searchChannel(
 ) {
   const terms = searchTerms(query);
   if (!terms) return { results: [], total: 0 };
-  const where = `FROM message_texts t JOIN messages m ON m.n = t.rowid
-    WHERE message_texts MATCH :terms AND m.channel_id = :channelId AND (:authorType IS NULL OR m.author_type = :authorType)
-      AND ${canBeReached("m")}`;
-  const values = { terms, channelId, authorType: authorType ?? null };
-  const results = store
-    .all<Message>(`SELECT m.* ${where} ORDER BY m.created_at DESC LIMIT :count`, { ...values, count })
-    .map(({ id, author_name, author_type, content, created_at, parent_id }) => ({
-      id,
-      author_name,
-      author_type,
-      content: excerpt(content, 2000),
-      created_at,
-      parent_id,
-    }));
-  return { results, total: store.get<{ total: number }>(`SELECT count(*) AS total ${where}`, values)?.total ?? 0 };
+  const found = store.all<Message & { total: number }>(
+    `WITH hits AS MATERIALIZED (
+       SELECT m.n, m.created_at FROM message_texts t JOIN messages m ON m.n = t.rowid
+       WHERE message_texts MATCH :terms AND m.channel_id = :channelId
+         AND (:authorType IS NULL OR m.author_type = :authorType) AND ${canBeReached("m")})
+     SELECT m.*, (SELECT count(*) FROM hits) AS total
+     FROM (SELECT n FROM hits ORDER BY created_at DESC, n DESC LIMIT :count) best JOIN messages m ON m.n = best.n
+     ORDER BY m.created_at DESC, m.n DESC`,
+    { terms, channelId, authorType: authorType ?? null, count },
+  );
+  const results = found.map(({ id, author_name, author_type, content, created_at, parent_id }) => ({
+    id,
+    author_name,
+    author_type,
+    content: excerpt(content, 2000),
+    created_at,
+    parent_id,
+  }));
+  return { results, total: found[0]?.total ?? 0 };
 }
 
 interface Hit extends Message {
   slug: string;
   channel_name: string;
   type: string;
-  rank: number;
   snippet: string;
 }
 
@@ -58,29 +75,49 @@ export function registerSearch(api: Api, { store }: Engine): void {
     const terms = searchTerms(wanted.q);
     if (!terms) return { results: [], nextCursor: null };
     const [rank = null, n = null] = readCursor(wanted.cursor) ?? [];
-    const hits = store.all<Hit>(
-      `SELECT * FROM (
-         SELECT m.*, c.slug, c.type, coalesce(u.name, c.name) AS channel_name, bm25(message_texts) AS rank,
-           snippet(message_texts, 0, '«', '»', '…', 24) AS snippet
-         FROM message_texts JOIN messages m ON m.n = message_texts.rowid JOIN channels c ON c.id = m.channel_id
-         LEFT JOIN members own ON own.channel_id = c.id AND own.member_id = :me
-         LEFT JOIN members peer ON c.type = 'dm' AND peer.channel_id = c.id AND peer.member_id <> :me
-         LEFT JOIN users u ON u.id = peer.member_id
-         WHERE message_texts MATCH :terms AND c.status = 'active' AND (c.is_private = 0 OR own.member_id IS NOT NULL)
-           AND (:channel IS NULL OR c.slug = :channel) AND (:author IS NULL OR m.author_type = :author)
-           AND ${canBeReached("m")}
-       ) WHERE :rank IS NULL OR rank > :rank OR (rank = :rank AND n < :n)
-       ORDER BY rank, n DESC LIMIT :count`,
-      {
-        me: person.id,
-        terms,
-        channel: wanted.channel ?? null,
-        author: wanted.author_type ?? null,
-        rank,
-        n,
-        count: wanted.limit + 1,
-      },
+    // First the best ones and only then what is shown of them: a common word stands in most messages.
+    const pick = (candidates: number) =>
+      store.all<{ n: number; rank: number }>(
+        `SELECT best.* FROM (
+           SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts
+           WHERE message_texts MATCH :terms AND (:channel IS NULL OR +rowid IN (
+             SELECT n FROM messages WHERE channel_id = (SELECT id FROM channels WHERE slug = :channel)))
+             AND (:rank IS NULL OR rank > :rank OR (rank = :rank AND rowid < :n))
+           ORDER BY rank, n DESC LIMIT :candidates
+         ) best JOIN messages m ON m.n = best.n
+         WHERE m.channel_id IN (
+             SELECT c.id FROM channels c LEFT JOIN members own ON own.channel_id = c.id AND own.member_id = :me
+             WHERE c.status = 'active' AND (c.is_private = 0 OR own.member_id IS NOT NULL))
+           AND (:author IS NULL OR m.author_type = :author) AND ${canBeReached("m")}
+         ORDER BY rank, best.n DESC LIMIT :count`,
+        {
+          me: person.id,
+          terms,
+          channel: wanted.channel ?? null,
+          author: wanted.author_type ?? null,
+          rank,
+          n,
+          candidates,
+          count: wanted.limit + 1,
+        },
+      );
+    const first = pick(usualCandidates);
+    const best = first.length > wanted.limit ? first : pick(-1);
+    // "+" keeps it to one pass through the index in place of one for each message.
+    const texts = store.all<Hit>(
+      `SELECT m.*, c.slug, c.type, coalesce(u.name, c.name) AS channel_name,
+         snippet(message_texts, 0, '«', '»', '…', 24) AS snippet
+       FROM message_texts JOIN messages m ON m.n = message_texts.rowid JOIN channels c ON c.id = m.channel_id
+       LEFT JOIN members peer ON c.type = 'dm' AND peer.channel_id = c.id AND peer.member_id <> :me
+       LEFT JOIN users u ON u.id = peer.member_id
+       WHERE message_texts MATCH :terms AND +message_texts.rowid IN (SELECT value FROM json_each(:best))`,
+      { me: person.id, terms, best: JSON.stringify(best.map((hit) => hit.n)) },
     );
+    const textOf = new Map(texts.map((hit) => [hit.n, hit]));
+    const hits = best.flatMap(({ n, rank }) => {
+      const text = textOf.get(n);
+      return text ? { ...text, rank } : [];
+    });
     const last = hits.length > wanted.limit ? hits[wanted.limit - 1] : undefined;
     return {
       results: hits.slice(0, wanted.limit).map((hit) => ({

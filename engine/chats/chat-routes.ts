@@ -26,16 +26,19 @@ const turnBody = {
   id: z.string().max(200).nullish(),
   trigger: z.string().nullish(),
   messageId: z.string().max(200).nullish(),
-  conversationId: z
-    .string()
-    .regex(/^[\w-]{1,64}$/)
-    .nullish(),
+  conversationId: z.string().max(100).nullish(),
   projectId: z.string().nullish(),
   model: z.string().max(200).nullish(),
   planMode: z.boolean().nullish(),
   attachments: z.array(z.object({ id: z.string() })).nullish(),
   view_context: viewContext.nullish(),
 };
+
+/** The names that pages make up for conversations. Any other could be that of something else, such as a channel. */
+const isNewName = (id: string): boolean => /^(conv_|open-|lib-)[\w-]{1,64}$/.test(id);
+
+/** How far back the messages of a turn tell to which conversation it belongs. */
+const tellingMessages = 200;
 
 const textOf = ({ parts }: ThreadMessage): string =>
   parts.flatMap(({ type, text }) => (type === "text" && text ? [text] : [])).join("\n\n");
@@ -78,10 +81,11 @@ export function registerChat(api: Api, engine: Engine): void {
           person.id,
           agent.id,
           id ?? null,
-          messages.map((message) => message.id),
+          messages.slice(-tellingMessages).map((message) => message.id),
         );
     if (known && (known.user_id !== person.id || known.agent_id !== agent.id)) throw notFound("conversation");
     if (known) return known;
+    if (conversationId && !isNewName(conversationId)) throw notFound("conversation");
     if (projectId && ownProject(engine.store, person, projectId).agent_id !== agent.id) throw notFound("project");
     engine.figures.add(agent.id, { conversations: 1 });
     return conversations.create({

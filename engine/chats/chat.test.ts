@@ -203,3 +203,23 @@ test("a plain text gets a plain text", async () => {
     "Station 3 reads 3.4 °C, the thermometer in the row 3.5. Its battery has 3.9 V.",
   ]);
 });
+
+test("nobody reaches what waits in a channel by naming a conversation after it", async () => {
+  const engine = await openSample({
+    extra: { people: [{ name: "Dee", email: "dee@test.example", password: "correct horse" }] },
+  });
+  const [jonas, dee] = await Promise.all([signIn(engine, "Jonas"), signIn(engine, "Dee")]);
+  const { channel } = (await jonas.post("/api/channels", { name: "Vault", is_private: true })).body;
+  await jonas.post(`/api/channels/${channel.slug}/members`, { memberId: "porter", memberType: "agent" });
+  const socket = await jonas.socket(channel.slug);
+  socket.send({ type: "message", content: "@porter what do 40 probes cost?" });
+  const { requestId } = await socket.next("ask_user");
+
+  expect((await dee.get(`/api/channels/${channel.slug}`)).body.channel.id).toBe(channel.id);
+  const turn = { conversationId: channel.id, messages: [userMessage("m", "hello")] };
+  expect((await dee.chat("porter", turn)).status).toBe(404);
+  expect((await dee.get(`/api/user/pending?conversation_id=${channel.id}`)).body.conversation_asks).toEqual([]);
+  await dee.send("DELETE", `/api/conversations/${channel.id}`);
+  const { asks } = (await jonas.get(`/api/user/pending?channel_id=${channel.id}`)).body;
+  expect(asks.map((ask: { request_id: string }) => ask.request_id)).toEqual([requestId]);
+});

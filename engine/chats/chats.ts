@@ -5,6 +5,7 @@ import type { OpenQuestion } from "../agents/questions";
 import { reportOn } from "../agents/report";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
+import type { Run } from "../runs/run";
 import type { ChatReply } from "./chat-reply";
 import { ChatStage } from "./chat-stage";
 import type { Conversation } from "./conversations";
@@ -136,13 +137,23 @@ export class Chats {
     runs.close(approval.trace_id, "completed");
   }
 
+  /** Without a word the person would wait for a reply that never comes. */
+  tellOfInterrupted({ conversation_id }: Run): void {
+    const { conversations } = this.engine;
+    const conversation = conversations.get(conversation_id ?? "");
+    if (!conversation) return;
+    const content = "I could not finish this: the engine was stopped.";
+    conversations.keep(conversation.id, { id: newId("msg"), role: "assistant", content });
+    conversations.change(conversation.id, "unread", 1);
+  }
+
   /** Deletes a conversation, with what an agent still does or waits for in it. */
   remove(conversationId: string): void {
     const { approvals, questions } = this.engine.turns;
     this.engine.store.write(() => {
       for (const stage of this.stages)
         if (stage.run.origin.conversationId === conversationId) stage.run.stop(new Stopped());
-      for (const { id } of approvals.pendingIn(conversationId)) approvals.decide(id, "cancelled", null);
+      for (const { id } of approvals.pendingInConversation(conversationId)) approvals.decide(id, "cancelled", null);
       for (const question of questions.inConversation(conversationId)) {
         this.waiting.delete(question.id);
         questions.close(question, { kind: "skipped" }, "");

@@ -1,7 +1,9 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { z } from "zod";
 import type { People, Person } from "../people/people";
+import type { Effort } from "./effort";
 import { notAllowed, Refusal, signedOut } from "./refusal";
+import { largestBody } from "./server";
 import { isExpired, type Tokens } from "./tokens";
 
 /** The names that a path like "/api/channels/:slug" holds. */
@@ -39,6 +41,8 @@ type Route<Kind extends Call> = <Path extends string>(
 export interface Api {
   /** Anybody, without a credential. */
   open: Route<Call>;
+  /** Programs with a key of their own, which the handler checks. */
+  program: Route<Call>;
   /** Somebody who is signed in. */
   user: Route<PersonCall>;
   /** Whoever has the administrator's right. */
@@ -70,32 +74,41 @@ function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Pers
   return person;
 }
 
-export function createApi(app: FastifyInstance, tokens: Tokens, people: People): Api {
+export function createApi(app: FastifyInstance, tokens: Tokens, people: People, effort: Effort): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
     callFor: (call: Call) => Kind,
+    bodyLimit = largestBody.ofMember,
   ): Route<Kind> {
     return (route, answer) => {
       const [method = "", url = ""] = route.split(" ");
       app.route({
         method,
         url,
+        bodyLimit,
         // Before the body is read: a stranger's upload is not worth reading.
-        onRequest: async (request) => check?.(request),
+        onRequest: async (request) => {
+          check?.(request);
+          const caller = callers.get(request);
+          if (caller) effort.refuseBusy(caller.id);
+        },
         handler: async (request, reply) => {
           const params = z.record(z.string(), z.string()).parse(request.params);
-          return answer({
-            ...callFor({
+          const work = () =>
+            answer({
+              ...callFor({
+                params,
+                body: (shape) => parse(shape, request.body),
+                query: (shape) => parse(shape, request.query),
+                request,
+                reply,
+              }),
               params,
-              body: (shape) => parse(shape, request.body),
-              query: (shape) => parse(shape, request.query),
-              request,
-              reply,
-            }),
-            params,
-          });
+            });
+          const caller = callers.get(request);
+          return caller ? effort.count(caller.id, work) : work();
         },
       });
     };
@@ -114,7 +127,8 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People):
   };
 
   return {
-    open: register(null, (call) => call),
+    open: register(null, (call) => call, largestBody.ofStranger),
+    program: register(null, (call) => call, largestBody.ofProgram),
     user: register(
       (request) => {
         const caller = callerOf(request, tokens, people);

@@ -9,6 +9,8 @@ export interface EventStream {
 }
 
 const quietSeconds = 15;
+/** A reader that is so many bytes behind reads no more. */
+const mostUnsent = 8 * 1024 * 1024;
 
 /**
  * Turns an answer into a stream of events, one JSON object each. Comment lines keep a quiet one open. `endMark` is the
@@ -29,7 +31,10 @@ export function openEventStream(
   raw.write(": open\n\n");
   const beat = setInterval(() => raw.write(": still here\n\n"), quietSeconds * 1000);
   raw.on("close", () => clearInterval(beat));
-  const send = (event: object) => raw.write(`data: ${JSON.stringify(event)}\n\n`);
+  const send = (event: object) => {
+    if (raw.writableLength > mostUnsent) raw.destroy();
+    else raw.write(`data: ${JSON.stringify(event)}\n\n`);
+  };
   return {
     send,
     end(last) {

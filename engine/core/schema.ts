@@ -160,4 +160,14 @@ export const migrations: string[] = [
     PRIMARY KEY (day, agent_id)
   ) WITHOUT ROWID;
   `,
+  `
+  ALTER TABLE channels ADD COLUMN message_count INTEGER NOT NULL DEFAULT 0;
+  UPDATE channels SET message_count = (SELECT count(*) FROM messages m WHERE m.channel_id = channels.id);
+  CREATE TRIGGER message_counted AFTER INSERT ON messages BEGIN
+    UPDATE channels SET message_count = message_count + 1 WHERE id = new.channel_id;
+  END;
+  CREATE TRIGGER message_uncounted AFTER DELETE ON messages BEGIN
+    UPDATE channels SET message_count = message_count - 1 WHERE id = old.channel_id;
+  END;
+  `,
 ];

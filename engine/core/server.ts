@@ -19,9 +19,13 @@ export const crossOriginHeaders = {
   ].join(", "),
 };
 
+/** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
+export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
+
 export function createApp(): FastifyInstance {
   const app = Fastify({
-    bodyLimit: 40 * 1024 * 1024,
+    // Paths that lead nowhere read theirs too.
+    bodyLimit: largestBody.ofStranger,
     exposeHeadRoutes: false,
     routerOptions: { maxParamLength: 1024 },
     // An address that cannot be decoded reaches no hook, and its own refusal would repeat it.
@@ -56,7 +60,11 @@ export function createApp(): FastifyInstance {
   app.addContentTypeParser(
     "application/x-www-form-urlencoded",
     { parseAs: "string" },
-    async (_: unknown, text: string) => Object.fromEntries(new URLSearchParams(text)),
+    async (_: unknown, text: string) => {
+      // A member's body may be larger than that, and a large form takes seconds to read.
+      if (text.length > largestBody.ofStranger) throw new Refusal(413, "That is too large.");
+      return Object.fromEntries(new URLSearchParams(text));
+    },
   );
 
   app.setNotFoundHandler((_request, reply) => reply.code(404).send({ error: "Not found" }));

@@ -11,10 +11,28 @@ export interface SocketRoute {
   admit(params: Record<string, string>, query: URLSearchParams): (socket: WebSocket) => void;
 }
 
+/** Room for the longest message, however its characters are written. */
+const largestFrame = 1024 * 1024;
+const beatMs = 30_000;
+
 /** Leads each WebSocket to its route. A refused one gets an ordinary answer with its status. */
 export class Sockets {
   private readonly routes: SocketRoute[] = [];
-  private readonly server = new WebSocketServer({ noServer: true, maxPayload: 4 * 1024 * 1024 });
+  private readonly server = new WebSocketServer({ noServer: true, maxPayload: largestFrame });
+
+  private readonly silent = new WeakSet<WebSocket>();
+  private readonly beat = setInterval(() => this.dropSilent(), beatMs).unref();
+
+  /** Ends sockets that gave no sign of life since the last time: their other end is gone, or reads nothing. */
+  private dropSilent(): void {
+    for (const socket of this.server.clients) {
+      if (this.silent.has(socket)) socket.terminate();
+      else {
+        this.silent.add(socket);
+        socket.ping();
+      }
+    }
+  }
 
   add(route: SocketRoute): void {
     this.routes.push(route);
@@ -32,6 +50,7 @@ export class Sockets {
         this.server.handleUpgrade(request, stream, head, (socket) => {
           // A broken connection also closes, and that is where its end is dealt with.
           socket.on("error", () => undefined);
+          for (const sign of ["pong", "message"]) socket.on(sign, () => this.silent.delete(socket));
           open(socket);
         });
         return;
@@ -56,6 +75,7 @@ export class Sockets {
   };
 
   close(): void {
+    clearInterval(this.beat);
     for (const socket of this.server.clients) socket.terminate();
   }
 }

@@ -1,9 +1,11 @@
-import { closeSync, existsSync, openSync } from "node:fs";
+import { closeSync, existsSync, openSync, statSync } from "node:fs";
 import Database from "better-sqlite3";
 import { migrations } from "./schema";
 
 type Value = string | number | bigint | Buffer | null;
 type Values = Value[] | [Record<string, Value>];
+
+const quicklyRead = 64 * 1024 * 1024;
 
 /** The engine's one SQLite file. Whoever changes something does it inside `write`. */
 export class Store {
@@ -14,6 +16,8 @@ export class Store {
     // For its owner alone, whatever folder it lies in. SQLite gives its side files the same rights. Only a new one:
     // closing a file gives up the locks that this process has on it.
     if (!existsSync(file)) closeSync(openSync(file, "a", 0o600));
+    // A clean end removes this side file. Reading a large database through takes seconds, so only after another one.
+    const mayBeDamaged = existsSync(`${file}-wal`) || statSync(file).size < quicklyRead;
     this.db = new Database(file, { timeout: 500 });
     try {
       // One process only: two engines on one file would give out the same stream numbers.
@@ -21,7 +25,7 @@ export class Store {
       this.db.pragma("journal_mode = WAL");
       this.db.pragma("synchronous = NORMAL");
       this.db.pragma("foreign_keys = ON");
-      if (this.db.pragma("quick_check(1)", { simple: true }) !== "ok") throw new DamagedDatabase();
+      if (mayBeDamaged && this.db.pragma("quick_check(1)", { simple: true }) !== "ok") throw new DamagedDatabase();
       this.migrate();
     } catch (error) {
       this.db.close();

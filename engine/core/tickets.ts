@@ -1,4 +1,8 @@
+import { elapsed } from "./clock";
 import { newSecret } from "./ids";
+
+/** Anybody can ask for some of them, so the oldest give way before they fill the memory. */
+const mostHeld = 10_000;
 
 /** Keys for one use that soon run out. They open what carries no bearer credential: sockets and pages in a browser. */
 export class Tickets<T> {
@@ -7,10 +11,10 @@ export class Tickets<T> {
   constructor(private readonly seconds: number) {}
 
   issue(content: T): string {
-    const now = Date.now();
+    const now = elapsed();
     for (const [ticket, { endsAt }] of this.held) {
       // They were issued in the order in which they end.
-      if (endsAt > now) break;
+      if (endsAt > now && this.held.size < mostHeld) break;
       this.held.delete(ticket);
     }
     const ticket = newSecret();
@@ -21,7 +25,7 @@ export class Tickets<T> {
   /** What the ticket stands for; it stays good. */
   look(ticket: string): T | null {
     const found = this.held.get(ticket);
-    return found && found.endsAt > Date.now() ? found.content : null;
+    return found && found.endsAt > elapsed() ? found.content : null;
   }
 
   use(ticket: string): T | null {

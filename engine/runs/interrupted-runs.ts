@@ -4,7 +4,7 @@ import type { Engine } from "../engine";
  * Ends what an earlier start of the engine left running. A run that waits for a person can still go on, and so can
  * those that are named.
  */
-export function endInterruptedRuns({ runs, turns, taskWork, missions, store }: Engine, goingOn: string[]): void {
+export function endInterruptedRuns({ runs, turns, chats, taskWork, missions, store }: Engine, goingOn: string[]): void {
   const waiting = new Set([
     ...goingOn,
     ...turns.approvals.list().flatMap(({ status, trace_id }) => (status === "pending" ? trace_id : [])),
@@ -17,5 +17,6 @@ export function endInterruptedRuns({ runs, turns, taskWork, missions, store }: E
         runs.close(run.id, "canceled", "interrupted");
         // A mission takes its tasks up again by itself.
         if (!missions.holding(run.task_id)) taskWork.tellOfInterrupted(run);
+        chats.tellOfInterrupted(run);
       });
 }

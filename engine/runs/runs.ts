@@ -110,7 +110,7 @@ export class Runs {
           this.saveStep(run, {
             ...step,
             status: isError ? "failed" : "success",
-            duration_ms: Date.now() - Date.parse(step.at),
+            duration_ms: Math.max(0, Date.now() - Date.parse(step.at)),
             output_text: typeof result === "string" ? result : JSON.stringify(result),
           });
     });

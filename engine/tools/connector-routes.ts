@@ -133,7 +133,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     };
   });
 
-  api.open("POST /api/channels/webhook/:channel/:id", ({ params, query, request }) => {
+  api.program("POST /api/channels/webhook/:channel/:id", ({ params, query, request }) => {
     const connector = connectors.find(params.channel, params.id);
     const { token } = query({ token: z.string().default("") });
     if (!connector?.token_hash || !sameText(hashOfKey(token), connector.token_hash)) throw signedOut();

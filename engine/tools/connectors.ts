@@ -4,6 +4,7 @@ import { logActivity } from "../channels/activity-log";
 import type { Channel } from "../channels/channels";
 import type { Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
+import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import { callOutside } from "../core/outside-request";
 import { type Records, recordsOf } from "../core/records";
@@ -61,17 +62,24 @@ export interface Delivery {
   created_at: string;
 }
 
+/** A template may name a long value a thousand times. */
+const longestFilled = 1_000_000;
+
 /** Puts values into `{{name.name}}`, all in one pass: a value that looks like a name stays as it is. */
 export const fillTemplate = (
   template: string,
   values: object,
   write = (value: unknown) => String(value ?? ""),
-): string =>
-  template.replace(/\{\{\s*([\w.]+)\s*\}\}/g, (_, path: string) => {
+): string => {
+  let filled = 0;
+  return template.replace(/\{\{\s*([\w.]+)\s*\}\}/g, (_, path: string) => {
     let value: unknown = values;
     for (const name of path.split(".")) value = Object.hasOwn(Object(value), name) ? Object(value)[name] : undefined;
-    return write(value);
+    const text = filled < longestFilled ? write(value) : "";
+    filled += text.length;
+    return text;
   });
+};
 
 /** A text that stands between quotation marks in JSON already. */
 const inJson = (value: unknown) => {
@@ -198,7 +206,7 @@ export class Connectors {
     headers: Record<string, string>,
     body?: string,
   ): Promise<Omit<Delivery, "id" | "created_at">> {
-    const begun = Date.now();
+    const begun = elapsed();
     const told = { direction: "outbound", method } as const;
     try {
       const { letThrough } = this.engine;
@@ -208,12 +216,12 @@ export class Connectors {
         ...told,
         status: isGood ? "success" : "failed",
         status_code: status,
-        duration_ms: Date.now() - begun,
+        duration_ms: elapsed() - begun,
         ...(!isGood && { error: `The other side answered ${status}.` }),
       };
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
-      return { ...told, status: "failed", duration_ms: Date.now() - begun, error: reason.slice(0, 300) };
+      return { ...told, status: "failed", duration_ms: elapsed() - begun, error: reason.slice(0, 300) };
     }
   }
 }

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { openEngine, signIn } from "../test-client";
+
+test("a search goes through all hits that a person may read, page by page", async () => {
+  const people = ["Bo", "Dee"].map((name) => ({ name, email: `${name}@test.example`, password: "correct horse" }));
+  const engine = await openEngine({
+    extra: {
+      people,
+      channels: [
+        { name: "open", messages: 30 },
+        // Better hits that Dee may not see, more than are looked at first.
+        { name: "closed", isPrivate: true, members: ["Bo@test.example"], messages: 1200 },
+      ],
+    },
+  });
+  const [bo, dee] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Dee")]);
+  const socket = await dee.socket("open");
+  for (let index = 0; index < 5; index++) {
+    socket.send({ type: "message", content: `a much longer text that speaks of the row only once, number ${index}` });
+    await socket.next("message");
+  }
+  const pages = async (client: typeof dee, query: string) => {
+    const found: string[] = [];
+    for (let cursor = ""; ; ) {
+      const { body } = await client.get(`/api/me/search/messages?q=row&limit=20${query}${cursor}`);
+      found.push(...body.results.map(({ messageId }: { messageId: string }) => messageId));
+      if (!body.nextCursor) return found;
+      cursor = `&cursor=${body.nextCursor}`;
+    }
+  };
+  const ofDee = await pages(dee, "");
+  expect([ofDee.length, new Set(ofDee).size]).toEqual([35, 35]);
+  expect(await pages(dee, "&channel=open")).toEqual(ofDee);
+  expect(new Set(await pages(bo, "")).size).toBe(1235);
+  socket.send({ type: "search", query: "row", limit: 3 });
+  const { results, total } = await socket.next("search_results");
+  expect([total, (results as { content: string }[])[0]?.content]).toEqual([35, expect.stringContaining("number 4")]);
+});

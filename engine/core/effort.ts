@@ -1,0 +1,39 @@
+import { elapsed } from "./clock";
+import { Refusal } from "./refusal";
+
+const most = 10_000;
+/** How much of the engine's time one person may take when they never stop asking. */
+const share = 0.25;
+
+/**
+ * The engine does one thing at a time, so whoever asks for long things keeps everybody waiting. This counts how long it
+ * worked for each person, in milliseconds, and turns down who took too much until the others had their turn.
+ */
+export class Effort {
+  private readonly taken = new Map<string, { ms: number; at: number }>();
+
+  private takenBy(personId: string): number {
+    const { ms, at } = this.taken.get(personId) ?? { ms: 0, at: 0 };
+    return Math.max(0, ms - (elapsed() - at) * share);
+  }
+
+  /** Milliseconds until this person may ask again. */
+  waitOf(personId: string): number {
+    return Math.ceil(Math.max(0, this.takenBy(personId) - most) / share);
+  }
+
+  /** Counts what the work takes until it ends or waits for something. */
+  count<T>(personId: string, work: () => T): T {
+    const begun = elapsed();
+    try {
+      return work();
+    } finally {
+      const ms = elapsed() - begun;
+      if (ms > 0) this.taken.set(personId, { ms: this.takenBy(personId) + ms, at: elapsed() });
+    }
+  }
+
+  refuseBusy(personId: string): void {
+    if (this.waitOf(personId) > 0) throw new Refusal(429, "That was a lot of work at once. Try again in a moment.");
+  }
+}

@@ -1,0 +1,71 @@
+import { connect } from "node:net";
+import { expect, test, vi } from "vitest";
+import { openEngine, signIn, TestClient } from "../test-client";
+
+const mebibyte = 1024 * 1024;
+
+test("a search of a million words ends at once", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const socket = await bo.socket("lab");
+  socket.send({ type: "message", content: "the frost in the lower row" });
+  await socket.next("message");
+  const started = performance.now();
+  socket.send({ type: "search", query: "the frost ".repeat(50_000), limit: 30 });
+  expect((await socket.next("search_results")).total).toBe(1);
+  expect(performance.now() - started).toBeLessThan(2000);
+});
+
+test("a stranger's body is small, wherever it goes, and a member's has its limit", async () => {
+  const engine = await openEngine();
+  const stranger = new TestClient(engine.url);
+  const bo = await signIn(engine, "Bo");
+  const body = JSON.stringify({ email: "a".repeat(mebibyte), password: "b" });
+  const form = { "Content-Type": "application/x-www-form-urlencoded" };
+  const statuses = await Promise.all([
+    stranger.post("/api/auth/login", body),
+    stranger.post("/nowhere", body),
+    stranger.post("/connect/consent", "a&".repeat(mebibyte), form),
+    bo.post("/api/connections/start", "a&".repeat(mebibyte), form),
+    bo.post("/api/uploads", { name: "a", content: "a".repeat(9 * mebibyte) }),
+  ]);
+  expect(statuses.map(({ status }) => status)).toEqual([413, 413, 413, 413, 413]);
+  const picture = `data:image/png;base64,${"A".repeat(3 * mebibyte)}`;
+  expect((await bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture })).status).toBe(200);
+});
+
+test("long frames soon end a socket, and a person has only so many", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const flooding = await bo.socket("lab");
+  for (let index = 0; index < 40; index++) flooding.send({ type: "typing", text: "a".repeat(mebibyte - 100) });
+  expect(await flooding.closed).toBe(4029);
+
+  for (let index = 0; index < 10; index++) await cy.socket("lab");
+  const { ticket } = (await cy.post("/api/channels/lab/ws-ticket")).body;
+  const { port } = new URL(engine.url);
+  const answer = await new Promise<string>((resolve) => {
+    const raw = connect(Number(port), "127.0.0.1");
+    raw.write(
+      `GET /api/channels/lab/ws?ticket=${ticket} HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n` +
+        "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n",
+    );
+    raw.once("data", (data) => {
+      resolve(String(data));
+      raw.destroy();
+    });
+  });
+  expect(answer).toMatch(/^HTTP\/1.1 429 /);
+});
+
+test("nobody is locked out when the time of day is set back", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const socket = await bo.socket("lab");
+  const now = Date.now();
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => now - 60 * 60_000);
+  try {
+    socket.send({ type: "message", content: "an hour ago" });
+    expect((await socket.next("message")).content).toBe("an hour ago");
+  } finally {
+    clock.mockRestore();
+  }
+});
