@@ -58,6 +58,9 @@ export class LoadError extends Error {
   }
 }
 
+/** No page here speaks to others directly, and what it would send for that passes every guard and content policy. */
+const WITHOUT_DIRECT_CONNECTIONS = `for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) delete globalThis[name];`;
+
 /** "#RRGGBB" or "#RRGGBBAA". */
 function parseColor(hex: string): Protocol.DOM.RGBA {
   const [r = 0, g = 0, b = 0, a = 255] = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((pair) => Number.parseInt(pair, 16));
@@ -174,6 +177,11 @@ export class LivePage {
       this.holdChildren(session),
       session.send("Page.enable"),
       session.send("Runtime.enable"),
+      session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: WITHOUT_DIRECT_CONNECTIONS,
+        // A frame with a process of its own has its document by now.
+        runImmediately: true,
+      }),
       ...this.setups.map((setUp) => setUp(session)),
     ]);
   }

@@ -14,6 +14,15 @@ const FIRST = {
   translate: { enabled: false },
 };
 
+/**
+ * Nothing leaves unasked: the browser connects to no host beforehand, since pointing at a link is no wish to go there, and
+ * sends nothing past the network's proxy.
+ */
+const QUIET_NETWORK = {
+  net: { network_prediction_options: 2 },
+  webrtc: { ip_handling_policy: "disable_non_proxied_udp" },
+};
+
 /** Where a window that has never stood anywhere opens, before it is moved to its place. */
 const CORNER = { x: 10, y: 10, width: 360, height: 480 };
 
@@ -38,6 +47,7 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
     // Where nobody can be asked, nobody expects files in the own folder either.
     download: asksWhereToSave ? { prompt_for_download: true } : { default_directory: join(profile, "Downloads") },
   };
+  Object.assign(preferences, QUIET_NETWORK);
   const places = preferences.browser.app_window_placement;
   const place = ({ x: left, y: top, width, height }: Rect) => ({
     left,

@@ -146,7 +146,8 @@ export class DesktopWindow implements ShellWindow {
     try {
       await Promise.all([
         this.around.prepare(this, live, world),
-        grantPermissions(session, policy, this.page.address()),
+        // By the browser's own session: what a page's session has said ends with that page, for all windows.
+        browser.session().then((root) => root && grantPermissions(root, policy, this.page.address())),
         live.start(),
       ]);
       if (this.zoomLevel) frame.setZoom(this.zoomLevel);

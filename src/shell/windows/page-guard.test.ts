@@ -1,6 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createSocket } from "node:dgram";
+import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, createServer as createTcpServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -42,7 +44,7 @@ beforeAll(async () => {
       },
       onNavigationRefused: (url) => refused.push(url),
       onPopup: (url) => popups.push(url),
-      allowPermission: ({ permission }) => permission === "clipboard-sanitized-write",
+      allowPermission,
     },
   });
   expect(asked.filter((entry) => entry.includes("/"))).toEqual([`frame ${relay}`]);
@@ -53,6 +55,9 @@ afterAll(async () => {
   await desk.end();
   server.close();
 });
+
+/** The browser has one answer for all its windows. */
+const allowPermission = ({ permission }: { permission: string }) => permission === "clipboard-sanitized-write";
 
 const title = () => inPage<string>(window, "document.title");
 
@@ -123,6 +128,61 @@ test("lets no worker of the page read files, whatever code it runs and however d
     const outcome = `new Promise((resolve) => { new Worker(${url}).onmessage = ({ data }) => resolve(data) })`;
     expect(await inPage(window, outcome)).toEqual(["rejected", "rejected", "rejected"]);
   }
+});
+
+test("reaches no host before its user agrees: not for a pressed link, a hint, or a document in the sandbox", async () => {
+  const reached: string[] = [];
+  const hosts = ["pressed", "hinted", "relayed"].map((name) =>
+    createTcpServer((socket) => {
+      reached.push(name);
+      socket.destroy();
+    }).listen(0, "127.0.0.1"),
+  );
+  const stun = createSocket("udp4", () => reached.push("stun")).bind(0, "127.0.0.1");
+  await Promise.all([stun, ...hosts].map((host) => once(host, "listening")));
+  const [pressed, hinted, relayed] = hosts.map((host) => (host.address() as AddressInfo).port);
+  const servers = [
+    { urls: `stun:127.0.0.1:${stun.address().port}` },
+    { urls: `turn:127.0.0.1:${relayed}?transport=tcp`, username: "a", credential: "b" },
+  ];
+  const talk = `<script>
+    try {
+      const peer = new RTCPeerConnection(${JSON.stringify({ iceServers: servers })});
+      peer.createDataChannel("x");
+      peer.createOffer().then((offer) => peer.setLocalDescription(offer));
+    } catch {}
+    top.postMessage("tried", "*");
+  </script>`;
+  const nested = `<script>
+    const frame = document.createElement("iframe");
+    frame.srcdoc = ${JSON.stringify(talk).replaceAll("</", "<\\/")};
+    document.documentElement.append(frame);
+  </script>`;
+  const sandbox = readFileSync(new URL("../../../ui/static/public/sandbox-frame.html", import.meta.url), "utf8");
+  writeFileSync(join(desk.folder, "sandbox-frame.html"), sandbox);
+  const page = desk.page(
+    "reaching.html",
+    `<link rel="preconnect" href="http://127.0.0.1:${hinted}"><a id="link" href="http://127.0.0.1:${pressed}">x</a>
+     <iframe id="box" src="sandbox-frame.html" sandbox="allow-scripts"></iframe>`,
+  );
+  const allowNavigation = ({ url }: { url: string }) => !url.startsWith("http");
+  const other = await desk.open(page, { policy: { ...ANY_POLICY, allowNavigation, allowPermission } });
+  await inPage(
+    other,
+    `new Promise((resolve) => {
+      let tried = 0;
+      onmessage = ({ data }) => data === "tried" && ++tried === 2 && resolve();
+      box.contentWindow.postMessage({ type: "qor-sandbox-doc", doc: ${JSON.stringify(talk + nested).replaceAll("</", "<\\/")} }, "*");
+    })`,
+  );
+  const { x, y } = await inPage<{ x: number; y: number }>(other, "link.getBoundingClientRect().toJSON()");
+  const at = { x: x + 2, y: y + 2, button: "left", clickCount: 1 } as const;
+  await sessionOf(other).send("Input.dispatchMouseEvent", { type: "mouseMoved", ...at });
+  await sessionOf(other).send("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(reached).toEqual([]);
+  other.destroy();
+  for (const host of [stun, ...hosts]) host.close();
 });
 
 test("gives the page no workers that nobody could watch", async () => {
