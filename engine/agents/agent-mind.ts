@@ -20,6 +20,12 @@ export interface Turn {
   view?: string;
   /** What the project in which it takes place asks for. */
   instructions?: string;
+  /** Several steps without asking back, or a plan before the work; one answer without it. */
+  mode?: "autonomous" | "plan_execute";
+  /** What has to be reached before the agent may rest. */
+  goal?: string;
+  /** Other agents whom the person wants to hear. */
+  named?: Agent[];
 }
 
 /** What set the turn off. The last two come up when an earlier turn could not wait for its answer. */

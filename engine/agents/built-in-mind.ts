@@ -1,4 +1,5 @@
-import type { AgentMind, Occasion, Stage } from "./agent-mind";
+import type { Agent } from "../people/agents";
+import type { AgentMind, Occasion, Stage, Turn } from "./agent-mind";
 import { reportOn } from "./report";
 import { fieldAgents } from "./scripts/field-agents";
 import { forEveryAgent } from "./scripts/for-every-agent";
@@ -11,21 +12,39 @@ const scripts: Record<string, Script[]> = { ...fieldAgents, ...officeAgents };
 /** Answers from small scripts that fit the sample workspace: no network, no key, the same words every time. */
 export const builtInMind: AgentMind = {
   async answer(turn, stage) {
-    const { agent, occasion, files = [] } = turn;
+    const { agent, occasion, mode, named = [] } = turn;
     if (occasion.kind === "task") return workOnTask(occasion, stage);
     if (occasion.kind !== "message") return react(occasion, stage);
-    const heard = occasion.text.replace(/(^|\s)@[\w-]+/g, " ").trim();
+    const heard = topicOf(occasion.text, turn.goal);
     if (agent.thinking_enabled) stage.think(`${occasion.author} asks about ${quote(heard)}. I look before I answer.`);
-    for (const script of [...forEveryAgent, ...(scripts[agent.slug] ?? [])]) {
-      const match = script.when.exec(heard);
-      if (match) return script.run(stage, match, turn);
+    if (mode === "plan_execute")
+      await say(stage, `1. Look into ${quote(heard)}\n2. Do what it takes\n3. Tell you what came of it\n\n`);
+    if (!named.length) return answerAs(agent, heard, turn, stage);
+    for (const [index, other] of named.entries()) {
+      await say(stage, `${index ? "\n\n" : ""}**${other.name}:** `);
+      await answerAs(other, heard, turn, stage);
     }
-    await stage.pause(900);
-    const purpose = agent.description ? `I look after this: ${agent.description.toLowerCase()}.` : "I am listening.";
-    const read = files.map(({ name, text }) => `I read ${name} (${text.split("\n").length} lines). `).join("");
-    await say(stage, heard ? `${read}${purpose} What exactly do you want to know about ${quote(heard)}?` : purpose);
   },
 };
+
+/** What a message is about. One that only urges the agent on is about the goal. */
+function topicOf(text: string, goal?: string): string {
+  const heard = text.replace(/(^|\s)@[\w-]+/g, " ").trim();
+  return goal && /\bgoal\b/i.test(heard) ? goal : heard;
+}
+
+async function answerAs(agent: Agent, heard: string, turn: Turn, stage: Stage): Promise<void> {
+  for (const script of [...forEveryAgent, ...(scripts[agent.slug] ?? [])]) {
+    const match = script.when.exec(heard);
+    if (match) return script.run(stage, match, turn);
+  }
+  await stage.pause(900);
+  const purpose = agent.description ? `I look after this: ${agent.description.toLowerCase()}.` : "I am listening.";
+  const read = (turn.files ?? [])
+    .map(({ name, text }) => `I read ${name} (${text.split("\n").length} lines). `)
+    .join("");
+  await say(stage, heard ? `${read}${purpose} What exactly do you want to know about ${quote(heard)}?` : purpose);
+}
 
 async function react(occasion: Exclude<Occasion, { kind: "message" | "task" }>, stage: Stage): Promise<void> {
   await stage.pause(600);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type EventAnswer, openSample, signIn, userMessage } from "../test-client";
+import { type EventAnswer, openSample, signIn, userMessage, wordsOf } from "../test-client";
 
 const reports = ({ events }: EventAnswer) =>
   events.filter(({ type }) => type === "data-ossen").map(({ data }) => Object(data));
@@ -17,4 +17,8 @@ test.each([
   expect(reports(planned).map(({ kind }) => kind)).toEqual(["plan_review_request"]);
   const done = await ask("q2", '[ask_user response] For "Shall I go ahead?": confirmed');
   expect(reports(done).map(({ kind }) => kind)).toEqual(expected);
+  // What was made stays within reach of who reads the words later.
+  const links = [...wordsOf(done).matchAll(/\]\(artifact:([\w-]+)\)/g)].map(([, id]) => id);
+  const files = await Promise.all(links.map((id) => jonas.get(`/api/artifacts/${id}/content`)));
+  expect(files.map(({ status }) => status)).toEqual(planMode ? [] : [200, 200]);
 });

@@ -46,8 +46,8 @@ export const workTools: Record<string, Tool> = {
     run({ path, content }, { agent, startedBy, traceId }, { artifacts }) {
       const bytes = Buffer.from(text(content));
       const file = { title: text(path) || "untitled.md", kind: "markdown", content: bytes } as const;
-      artifacts.add({ ...file, ownerId: startedBy, agentId: agent.id, traceId });
-      return { path: file.title, bytes: bytes.length };
+      const id = artifacts.add({ ...file, ownerId: startedBy, agentId: agent.id, traceId });
+      return { path: file.title, bytes: bytes.length, artifact_id: id };
     },
   },
   delegate_mission: {

@@ -13,6 +13,7 @@ import type { Person } from "../people/people";
 import { ChatReply } from "./chat-reply";
 import type { ChatTurn } from "./chats";
 import type { Conversation } from "./conversations";
+import { judgeGoal } from "./goal";
 import { ownProject, projectContext } from "./projects";
 import { readQuestionReply } from "./question-replies";
 import { seenBy, viewContext } from "./view-context";
@@ -30,12 +31,18 @@ const turnBody = {
   projectId: z.string().nullish(),
   model: z.string().max(200).nullish(),
   planMode: z.boolean().nullish(),
+  agenticMode: z.enum(["autonomous", "plan_execute"]).nullish().catch(null),
+  goal: z.string().max(10_000).nullish(),
+  mentions: z.array(z.string().max(200)).max(100).nullish(),
   attachments: z.array(z.object({ id: z.string() })).nullish(),
   view_context: viewContext.nullish(),
 };
 
 /** The names that pages make up for conversations. Any other could be that of something else, such as a channel. */
 const isNewName = (id: string): boolean => /^(conv_|open-|lib-)[\w-]{1,64}$/.test(id);
+
+/** How many other agents one message may bring in. */
+const mostNamed = 5;
 
 /** How far back the messages of a turn tell to which conversation it belongs. */
 const tellingMessages = 200;
@@ -143,6 +150,13 @@ export function registerChat(api: Api, engine: Engine): void {
         files: [...(project?.files ?? []), ...filesFor(person, body.attachments ?? [])],
         view: seen.join(", ") || undefined,
         instructions: project?.instructions,
+        mode: body.agenticMode ?? undefined,
+        goal: body.goal ?? undefined,
+        // Only those whom the person could ask directly.
+        named: (body.mentions ?? []).slice(0, mostNamed).flatMap((slug) => {
+          const other = agents.findUsable(slug);
+          return other && other.id !== agent.id && access.admits(person, other) ? other : [];
+        }),
         inPlaceOf: body.trigger === "regenerate-message" ? (body.messageId ?? undefined) : undefined,
         isReadOnly: body.planMode === true,
       };
@@ -217,12 +231,7 @@ export function registerChat(api: Api, engine: Engine): void {
 
   api.user("POST /api/goal/evaluate", ({ body }) => {
     const { goal, transcript } = body({ goal: z.string().min(1), transcript: z.string() });
-    const words = new Set(goal.toLowerCase().match(/\p{L}{4,}|\d+/gu));
-    const said = transcript.slice(-4000).toLowerCase();
-    const missing = [...words].filter((word) => !said.includes(word));
-    return missing.length
-      ? { met: false, reason: `Nothing was said yet about: ${missing.join(", ")}.` }
-      : { met: true, reason: "The conversation covers everything that the goal names." };
+    return judgeGoal(goal, transcript);
   });
 
   api.user("POST /api/feedback", ({ person, body }) => {

@@ -148,12 +148,12 @@ const isWord = ({ type }: Frame) => type === "text-delta";
 test("a reply is written to its end although its reader has left, and is not run again for a repeat", async () => {
   const engine = await openSample({ agentSpeed: 100 });
   const jonas = await signIn(engine, "Jonas");
-  const turn = { conversationId: "left", messages: [userMessage("slow", "take your time")] };
-  const whole = wordsOf(await jonas.chat("almanac", { ...turn, conversationId: "read" }));
+  const turn = { conversationId: "conv_left", messages: [userMessage("slow", "take your time")] };
+  const whole = wordsOf(await jonas.chat("almanac", { ...turn, conversationId: "conv_read" }));
   await jonas.chat("almanac", turn, { key: "k1", until: isWord });
   const repeat = () => jonas.chat("almanac", turn, { key: "k1" });
   expect((await repeat()).text).toContain("idempotency_in_progress");
-  const stored = async () => (await jonas.get("/api/conversations/left/messages")).body.messages.at(-1).content;
+  const stored = async () => (await jonas.get("/api/conversations/conv_left/messages")).body.messages.at(-1).content;
   await expect.poll(stored).toBe(whole);
   await expect.poll(async () => (await repeat()).headers.get("idempotent-replayed")).toBe("true");
 });

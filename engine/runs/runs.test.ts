@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Frame } from "../channels/channel-hub";
-import { openSample, signIn, type TestClient } from "../test-client";
+import { openSample, signIn, type TestClient, userMessage } from "../test-client";
 
 const watch = (client: TestClient, id: string, until?: (event: Frame) => boolean) =>
   client.events(`/api/executions/${id}/stream`, {}, until);
@@ -84,7 +84,8 @@ test("a stopped run says later how its pending call ended", async () => {
   const engine = await openSample({ agentSpeed: 5 });
   const jonas = await signIn(engine, "Jonas");
   const isCall = ({ type }: Frame) => type === "tool-input-available";
-  await jonas.chat("almanac", "take your time", { until: isCall });
+  await jonas.chat("almanac", { id: "page", messages: [userMessage("slow", "take your time")] }, { until: isCall });
+  await jonas.post("/api/chat/almanac/stop", { messageId: "slow" });
   const effects = async () => {
     const [{ id }] = (await jonas.get("/api/admin/executions?limit=1")).body.executions;
     return (await jonas.get(`/api/user/runs/${id}`)).body.run.effects;

@@ -37,12 +37,12 @@ Frost is likely tonight. From 3 o’clock on, please check the thermometer in th
 const done = (stage: Stage, index: number, text: string) =>
   stage.note?.({ kind: "step_completed", step_index: index, step_text: text });
 
-/** One letter as a file; false when nothing may be written. */
-async function write(stage: Stage, index: number, { language, path, text }: Letter): Promise<boolean> {
+/** One letter as a file; answers a link to it, or null when nothing may be written. */
+async function write(stage: Stage, index: number, { language, path, text }: Letter): Promise<string | null> {
   const { result, isError } = await stage.callTool("write_file", { path, content: text });
   if (isError) stage.note?.({ kind: "step_error", step_index: index, error: String(result) });
   else done(stage, index, `The ${language} letter is written`);
-  return !isError;
+  return isError ? null : `[the ${language} letter](artifact:${Object(result).artifact_id})`;
 }
 
 async function writeToGrowers(stage: Stage): Promise<void> {
@@ -63,12 +63,18 @@ async function writeToGrowers(stage: Stage): Promise<void> {
   await stage.callTool("web_fetch", { url: "https://forecast.example/moselle?hours=8" });
   done(stage, 1, "Frost from 03:00 on, so the letter has to go out today");
   const written: string[] = [];
-  for (const [index, letter] of letters.entries()) if (await write(stage, index + 2, letter)) written.push(letter.path);
+  const links: string[] = [];
+  for (const [index, letter] of letters.entries()) {
+    const link = await write(stage, index + 2, letter);
+    if (!link) continue;
+    links.push(link);
+    written.push(letter.path);
+  }
   if (!written.length) return say(stage, "I may only read here, so the letters are not written yet.");
   stage.note?.({ kind: "workspace_diff", created: written, modified: [], deleted: [] });
   await say(
     stage,
-    `Both letters are ready. ${unreachable} growers have no e-mail address: they need a call. Nothing has been sent.`,
+    `Both letters are ready: ${links.join(" and ")}. ${unreachable} growers have no e-mail address: they need a call. Nothing has been sent.`,
   );
 }
 
