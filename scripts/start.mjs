@@ -3,11 +3,13 @@ import { fork } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { buildAll } from "./build.mjs";
+import { standInEnvironment } from "./claude-stand-in/environment.mjs";
 import { openEngine } from "./local-engine.mjs";
 import { ensureBrowser, ensurePackages, root, stop } from "./setup.mjs";
 import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
+const hasStandIn = process.argv.includes("--claude-stand-in");
 await ensurePackages();
 await buildAll({ pages: !isDev });
 process.env.QOR_BROWSER = await ensureBrowser();
@@ -51,6 +53,7 @@ const env = {
   QOR_USER_DATA: process.env.QOR_USER_DATA ?? join(home, "client"),
   QOR_KEYRING_FILE: process.env.QOR_KEYRING_FILE ?? join(home, "keyring"),
 };
+if (hasStandIn) Object.assign(env, standInEnvironment(join(home, "claude-stand-in")));
 if (isDev) {
   const { createServer } = await import("vite");
   const server = await createServer({ configFile: join(root, "vite.config.ts") });
@@ -69,7 +72,7 @@ if (isHeadless) {
 
 const client = startProgram(
   "host",
-  process.argv.slice(2).filter((arg) => arg !== "--dev"),
+  process.argv.slice(2).filter((arg) => arg !== "--dev" && arg !== "--claude-stand-in"),
   env,
 );
 client.child.on("exit", (code) => {
