@@ -41,6 +41,7 @@ import type { Sockets } from "./core/sockets";
 import type { Engine } from "./engine";
 import { registerFilesOfRuns } from "./files/file-routes";
 import { registerMissions } from "./missions/mission-routes";
+import { registerRepeats } from "./missions/repeat-routes";
 import { registerPeople } from "./people/people-routes";
 import { registerRuns } from "./runs/run-routes";
 import { registerSteering } from "./runs/steering-routes";
@@ -95,6 +96,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerTaskTalk,
   registerMyWork,
   registerMissions,
+  registerRepeats,
   registerAgentStudio,
   registerAccounts,
   registerFigures,

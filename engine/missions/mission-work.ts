@@ -34,7 +34,10 @@ export class MissionWork {
     for (const { id, tasks, waits } of this.missions.open()) {
       // What waits for its person goes on when they answer; what was cut off begins anew.
       const isCutOff = (task: MissionTask) =>
-        task.state === "working" && !this.live.has(task.id) && !waits.some(({ task_id }) => task_id === task.id);
+        task.state === "working" &&
+        !task.by_person &&
+        !this.live.has(task.id) &&
+        !waits.some(({ task_id }) => task_id === task.id);
       if (tasks.some(isCutOff))
         this.missions.change(id, () => ({
           tasks: tasks.map((task) => (isCutOff(task) ? { ...task, state: "todo" } : task)),
@@ -62,7 +65,7 @@ export class MissionWork {
     if (!this.isOpen || !mission || this.engine.closing.aborted) return;
     if (mission.phase === "planning" && !this.live.has(id)) this.run(this.plan(mission));
     if (mission.phase !== "working") return;
-    const free = mission.tasks.filter(({ state }) => state === "working").length < atOnce;
+    const free = mission.tasks.filter(({ id: task }) => this.live.has(task)).length < atOnce;
     const next = mission.tasks.find(({ id: task, state }) => state === "todo" && !this.live.has(task));
     // It changes the mission, and that brings the next one here.
     if (free && next) this.beginTask(mission, next);
@@ -158,7 +161,9 @@ export class MissionWork {
   }
 
   private block(missionId: string, taskId: string, code: string, reason: string): void {
-    const blocker = { code, category: "agent", reason, since: new Date().toISOString() };
+    const agent = this.engine.boards.task(taskId)?.assignedAgentId;
+    const owner = agent ? { role: "agent", agent_id: this.engine.boards.memberName(agent) ?? agent } : { role: "you" };
+    const blocker = { code, category: "agent", reason, since: new Date().toISOString(), owner };
     this.engine.boards.change(taskId, { status: "blocked" }, true, null);
     this.missions.changeTask(missionId, taskId, () => ({ state: "blocked", blocker }));
   }

@@ -38,10 +38,18 @@ export interface MissionTask {
   /** The id of the criterion that it serves. */
   criterion: string | null;
   state: "todo" | "working" | "done" | "blocked";
+  /** A person does it: it is done once they have closed it on the boards. */
+  by_person?: boolean;
   /** Its runs, the first one first. */
   runs: string[];
   settled: Settled[];
-  blocker?: { code: string; category: string; reason: string; since: string };
+  blocker?: {
+    code: string;
+    category: string;
+    reason: string;
+    since: string;
+    owner?: { role: string; agent_id?: string };
+  };
 }
 
 export interface Mission {

@@ -123,7 +123,7 @@ test("an engine that is stopped in the middle goes on where it was, and does not
 });
 
 test("a paused mission begins nothing new, and what was cancelled asks nobody any more", async () => {
-  const engine = await openSample({ agentSpeed: 50 });
+  const engine = await openSample({ agentSpeed: 5 });
   const jonas = await signIn(engine, "Jonas");
   const { until, path, read } = await begin(jonas, [sms]);
   const move = async (to: string) =>
@@ -133,7 +133,7 @@ test("a paused mission begins nothing new, and what was cancelled asks nobody an
     controls: ["resume", "cancel", "add_constraint"],
   });
   expect((await move("pause")).code).toBe("invalid_transition");
-  await new Promise((done) => setTimeout(done, 200));
+  await new Promise((done) => setTimeout(done, 800));
   expect((await read()).children).toEqual([]);
   await move("resume");
   const [{ action_ref }] = (await until("awaiting_approval")).pending_approvals;
@@ -151,4 +151,37 @@ test("a mission is its person's alone", async () => {
   expect((await ines.post(`${path}/transition`, { to: "cancel", expected_revision: 1 })).status).toBe(404);
   const stolen = await ines.post("/api/user/missions", { ...wish, client_request_id: "x" });
   expect(stolen.body.code).toBe("conversation_not_found");
+});
+
+test("a repeating mission begins at its hour, once for what was missed, and rests while it is paused", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const { wish } = await begin(jonas, [study]);
+  const isOurs = ({ title }: { title: string }) => title === wish.goal;
+  const count = async () => (await jonas.get("/api/user/missions")).body.missions.filter(isOurs).length;
+  const base = "/api/user/mission-schedules";
+  const daily = { ...wish, schedule_kind: "daily", schedule_value: "09:00", timezone: "Europe/Berlin" };
+  const add = (key: string, more: object = {}) => jonas.post(base, { ...daily, ...more, client_request_id: key });
+
+  const added = await add("a", { weekdays: [1, 2, 3, 4, 5], task_capability: "writing" });
+  expect(added.body).toMatchObject({ replay: false, schedule: { weekdays: "1,2,3,4,5", task_capability: "writing" } });
+  expect((await add("a", { weekdays: [1, 2, 3, 4, 5], task_capability: "writing" })).body.replay).toBe(true);
+  expect((await add("b", { timezone: "Mars/Olympus" })).body.code).toBe("schedule_invalid");
+  const start = await count();
+  const week = 7 * 24 * 3_600_000;
+  await engine.passTime(week);
+  expect((await count()) - start).toBe(5);
+
+  const { id } = added.body.schedule;
+  expect((await jonas.post(`${base}/${id}/pause`)).body.schedule.disabled_reason).toBe("paused_by_user");
+  await engine.passTime(week);
+  expect((await count()) - start).toBe(5);
+  const more = Array.from({ length: 12 }, (_, at) => `more-${at}`);
+  const statuses = [];
+  for (const key of more) statuses.push((await add(key)).status);
+  expect(statuses.filter((status) => status === 409).length).toBeGreaterThanOrEqual(2);
+  expect((await jonas.post(`${base}/${id}/resume`)).body.code).toBe("schedule_cap");
+  expect((await jonas.send("DELETE", `${base}/${id}`)).status).toBe(200);
+  const { schedules } = (await jonas.get(base)).body;
+  expect(schedules.filter(({ enabled }: { enabled: boolean }) => enabled)).toHaveLength(10);
 });

@@ -10,6 +10,7 @@ import { hasEnded, isDone, type Mission, type MissionTask, type Wait } from "./m
 import type { PlannedTask } from "./mission-plan";
 import { MissionWork } from "./mission-work";
 import { MissionProposals } from "./proposals";
+import { Repeats } from "./repeats";
 
 export interface NewMission {
   conversation_id: string;
@@ -47,12 +48,14 @@ const titleOf = (goal: string) => {
 export class Missions {
   readonly work: MissionWork;
   readonly proposals: MissionProposals;
+  readonly repeats: Repeats;
   private readonly all: Records<Mission>;
 
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "mission");
     this.work = new MissionWork(engine, this);
     this.proposals = new MissionProposals(engine);
+    this.repeats = new Repeats(engine);
   }
 
   get(id: string): Mission | undefined {
@@ -94,6 +97,11 @@ export class Missions {
     return this.change(id, ({ tasks }) => ({
       tasks: tasks.map((task) => (task.id === taskId ? { ...task, ...update(task) } : task)),
     }));
+  }
+
+  /** Keeps a mission as it is, for a sample. */
+  keep(mission: Mission): void {
+    this.all.put(mission.owner_id, mission, mission.created_at);
   }
 
   create(owner: Person, wish: NewMission): Mission {
@@ -257,7 +265,8 @@ export class Missions {
   followBoards(mission: Mission): Mission {
     if (hasEnded(mission)) return mission;
     const isSettled = (task: MissionTask) =>
-      (task.state === "todo" || task.state === "blocked") && isClosed(this.engine.boards.task(task.id)?.status ?? "");
+      (task.state === "todo" || task.state === "blocked" || (task.by_person && task.state === "working")) &&
+      isClosed(this.engine.boards.task(task.id)?.status ?? "");
     if (!mission.tasks.some(isSettled)) return mission;
     return this.change(mission.id, ({ tasks }) => ({
       tasks: tasks.map((task): MissionTask => {

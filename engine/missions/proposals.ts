@@ -4,6 +4,7 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
+import { hasEnded } from "./mission";
 
 const hoursToDecide = 24;
 
@@ -34,7 +35,8 @@ const wishes = {
     tasks: z.array(task).max(8).default([]),
     schedule: schedule.optional(),
   }),
-  propose_mission_tasks: z.object({ mission_id: z.string(), tasks: plannedTasks }),
+  /** Without an id it is the newest mission that still goes on. */
+  propose_mission_tasks: z.object({ mission_id: z.string().optional(), tasks: plannedTasks }),
 };
 
 export interface Proposal {
@@ -45,7 +47,7 @@ export interface Proposal {
   expires_at: string;
   status: "open" | "created" | "rejected";
   mission?: z.output<typeof wishes.delegate_mission>;
-  plan?: z.output<typeof wishes.propose_mission_tasks>;
+  plan?: { mission_id: string; tasks: z.output<typeof plannedTasks> };
   /** What came of it: a mission or a repeat. */
   made?: string;
 }
@@ -88,9 +90,11 @@ export class MissionProposals {
 
   /** The result of `propose_mission_tasks`. */
   proposeTasks(args: unknown, by: Proposer): object {
-    const plan = wishes.propose_mission_tasks.parse(args);
-    const mission = this.engine.missions.get(plan.mission_id);
-    if (mission?.owner_id !== by.startedBy) throw new Error("There is no such mission.");
+    const { mission_id: wanted, tasks } = wishes.propose_mission_tasks.parse(args);
+    const own = this.engine.missions.ofOwner(by.startedBy ?? "").filter((mission) => !hasEnded(mission));
+    const mission = wanted ? own.find(({ id }) => id === wanted) : own.at(-1);
+    if (!mission) throw new Error("There is no mission to add to.");
+    const plan = { mission_id: mission.id, tasks };
     const { id, expires_at } = this.keep(by, { plan });
     return { ok: true, kind: "mission_plan_proposal", proposal_id: id, title: mission.title, ...plan, expires_at };
   }

@@ -18,6 +18,7 @@ import { fillConnectors } from "./sample-connectors";
 import { fillFigures } from "./sample-figures";
 import { fillInitiative } from "./sample-initiative";
 import type { SampleChannel, SampleMessage } from "./sample-message";
+import { fillMissions } from "./sample-missions";
 import { samplePeople } from "./sample-people";
 import { fillRuns } from "./sample-runs";
 import { fillSchedules } from "./sample-schedules";
@@ -37,6 +38,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   initiative: fillInitiative,
   accounts: fillAccounts,
   schedules: fillSchedules,
+  missions: fillMissions,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

@@ -61,7 +61,7 @@ test("the console's numbers and its inbox follow what happens", async () => {
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
   const inbox = async () => (await jonas.get("/api/admin/inbox?include=bot_draft")).body;
   const { counts, items } = await inbox();
-  expect(counts).toEqual({ approval: 2, awaiting_input: 0, channel_ask: 2, review: 1, bot_draft: 1, total: 6 });
+  expect(counts).toEqual({ approval: 3, awaiting_input: 0, channel_ask: 2, review: 1, bot_draft: 1, total: 7 });
   const ofKind = (kind: string) => items.find(({ type }: { type: string }) => type === kind);
 
   const numbers = async () => (await jonas.get("/api/admin/analytics/overview")).body;

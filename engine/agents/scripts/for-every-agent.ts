@@ -61,6 +61,34 @@ export const forEveryAgent: Script[] = [
     },
   },
   {
+    when: /^(take care of|see to it that|every (?:day|morning|monday))\b[,:\s]*(.+)/i,
+    async run(stage, [, how = "", wanted = ""]) {
+      const goal = wanted.charAt(0).toUpperCase() + wanted.slice(1);
+      const everyDay = { kind: "daily", value: "07:00", timezone: "Europe/Berlin" };
+      const schedule = /monday/i.test(how)
+        ? { ...everyDay, weekdays: "1" }
+        : /^every/i.test(how)
+          ? everyDay
+          : undefined;
+      const wish = {
+        goal,
+        success_criteria: ["We know what is missing", "It is written down for the others"],
+        schedule,
+      };
+      const { result, isError } = await stage.callTool("delegate_mission", wish);
+      await say(stage, isError ? String(result) : "I would make this a mission. Have a look, and say whether I may.");
+    },
+  },
+  {
+    when: /^(add|propose) (more )?tasks\b[:\s]*(.*)/i,
+    async run(stage, [, , , about]) {
+      const title = about || "Look over what has come of it";
+      const task = { title, acceptance_criteria: [`Somebody has read it: ${title}`], capability: "research" };
+      const { result, isError } = await stage.callTool("propose_mission_tasks", { tasks: [task] });
+      await say(stage, isError ? String(result) : "This would help the mission along.");
+    },
+  },
+  {
     when: /^(make|write|save) (me )?(a )?(file|table|report)\b/i,
     async run(stage) {
       const { result } = await stage.callTool("compare_neighbours", { from: "20:00", to: "06:00" });

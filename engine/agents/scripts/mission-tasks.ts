@@ -1,4 +1,4 @@
-import type { Occasion, Stage, ToolOutcome } from "../agent-mind";
+import type { Occasion, Question, Stage, ToolOutcome } from "../agent-mind";
 import { reportOn } from "../report";
 import { quote, say } from "./script";
 
@@ -27,6 +27,19 @@ async function withLeave(stage: Stage, task: TaskOccasion, tool: string, args: o
   else await say(stage, words);
 }
 
+/** The sample has one that was asked yesterday. */
+export const supplierQuestion: Question = {
+  title: "Two can deliver. Whom shall I take?",
+  type: "choice",
+  options: [
+    { value: "Feldmann & Lohse", label: "Feldmann & Lohse, €748.00, on Wednesday" },
+    { value: "Brennecke Feinblech", label: "Brennecke Feinblech, €856.00, tomorrow" },
+  ],
+  allow_custom: true,
+};
+/** And an installation that waits for leave. */
+export const installation = { version: "4.2.2", stations: 11 };
+
 const scripts: TaskScript[] = [
   {
     when: /\btell\b|\btext(ed|s)?\b|\btold\b|warn/i,
@@ -40,15 +53,7 @@ const scripts: TaskScript[] = [
     when: /order|buy|supplier|price/i,
     async run(stage, task) {
       await stage.callTool("find_prices", { item: task.title });
-      const answer = await stage.ask({
-        title: "Two can deliver. Whom shall I take?",
-        type: "choice",
-        options: [
-          { value: "Feldmann & Lohse", label: "Feldmann & Lohse, €748.00, on Wednesday" },
-          { value: "Brennecke Feinblech", label: "Brennecke Feinblech, €856.00, tomorrow" },
-        ],
-        allow_custom: true,
-      });
+      const answer = await stage.ask(supplierQuestion);
       const supplier = answer.kind === "value" ? answer.value : null;
       if (!supplier) return say(stage, "Nobody chose a supplier, so I ordered nothing.");
       const order = { quantity: 40, item: "pieces", supplier, total: "the offered price" };
@@ -59,8 +64,8 @@ const scripts: TaskScript[] = [
     when: /install|firmware/i,
     async run(stage, task) {
       await stage.callTool("run_tests", { of: "4.2.2" });
-      const args = { version: "4.2.2", stations: 11 };
-      await withLeave(stage, task, "deploy_firmware", args, "4.2.2 is planned for eleven stations, three at a time.");
+      const done = "4.2.2 is planned for eleven stations, three at a time.";
+      await withLeave(stage, task, "deploy_firmware", installation, done);
     },
   },
   {

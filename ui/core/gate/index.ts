@@ -6,3 +6,4 @@ export { PageSpinner } from "./page-spinner";
 export { ProductMark } from "./product-mark";
 export { Skin, type SkinProps } from "./skin";
 export { SkinnedHost } from "./skinned-host";
+export { useFocusBack } from "./use-focus-back";

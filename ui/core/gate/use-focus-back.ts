@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 
-/** A button that is off while its action runs drops the focus. It gets it back when the action has failed. */
+/** What is off while its action runs, or while a question about it is open, drops the focus. It gets it back afterwards. */
 export function useFocusBack(running: boolean): void {
   const pressed = useRef<Element | null>(null);
   if (running) pressed.current ??= document.activeElement;

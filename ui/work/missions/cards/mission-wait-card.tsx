@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, TextArea } from "@core";
+import { Button, Icon, mergeClassNames, TextArea, useFocusBack } from "@core";
 import { MessageCircleQuestionMark, ShieldAlert } from "lucide-react";
 import { type FormEvent, useRef, useState } from "react";
 import { cleanText, type MissionRead } from "../mission";
@@ -40,6 +40,7 @@ export function MissionWaitCard(props: MissionWaitCardProps) {
   const { label, name, icon } = KINDS[wait.category];
   const place = wait.taskKey ? ` in ${cleanText(wait.taskKey, 40)}` : "";
   const isOpen = state.phase === "open";
+  useFocusBack(isOpen && state.busy !== null);
 
   const decide = async (decision: WaitDecision) => {
     if (!isOpen || isSending.current) return;

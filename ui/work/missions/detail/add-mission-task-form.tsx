@@ -1,9 +1,10 @@
-import { Button, Field, Labelled, TextArea } from "@core";
+import { Button, Field, Labelled, TextArea, useFocusBack } from "@core";
 import { type FormEvent, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { linesOf, MISSION_TASK_LIMITS, type MissionRead } from "../mission";
 import { addMissionTasks, validateMissionTask } from "../requests/add-mission-tasks";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
+import { useTypedTexts } from "../requests/use-typed-texts";
 import { PanelHead } from "./panel-head";
 
 export interface AddMissionTaskFormProps {
@@ -17,11 +18,15 @@ export interface AddMissionTaskFormProps {
 const EMPTY = { title: "", description: "", criteria: "", capability: "" };
 
 export function AddMissionTaskForm({ missionId, queued, onChanged, onClose }: AddMissionTaskFormProps) {
-  const [texts, setTexts] = useState(EMPTY);
   const [isBusy, setBusy] = useState(false);
   const [note, setNote] = useState<MissionNote | null>(null);
   /** Nobody knows whether the last task was made: the same one is not sent again. */
   const [isLocked, setLocked] = useState(false);
+  const { texts, field, clear } = useTypedTexts(EMPTY, () => {
+    setNote(null);
+    setLocked(false);
+  });
+  useFocusBack(isBusy);
   const criteria = linesOf(texts.criteria);
 
   const submit = async (event: FormEvent) => {
@@ -34,38 +39,28 @@ export function AddMissionTaskForm({ missionId, queued, onChanged, onClose }: Ad
     const outcome = await addMissionTasks(missionId, [checked.task], { start: queued });
     setBusy(false);
     setNote(outcome.note);
-    if (outcome.kind === "added") setTexts(EMPTY);
+    if (outcome.kind === "added") clear();
     else setLocked(outcome.unknown === true);
     if (outcome.read || outcome.kind === "added") onChanged(outcome.read);
   };
-  const typing = (name: keyof typeof texts) => ({
-    value: texts[name],
-    disabled: isBusy,
-    onChange: ({ target }: { target: { value: string } }) => {
-      setTexts({ ...texts, [name]: target.value });
-      setNote(null);
-      setLocked(false);
-    },
-  });
-
   return (
     <form className="words fields mission-panel" aria-label="Add task" onSubmit={(event) => void submit(event)}>
       <PanelHead title="Add task" onClose={onClose} />
       <Labelled label="Title">
-        <Field required autoFocus maxLength={MISSION_TASK_LIMITS.title} {...typing("title")} />
+        <Field required autoFocus maxLength={MISSION_TASK_LIMITS.title} {...field("title", isBusy)} />
       </Labelled>
       <Labelled label="Description (optional)">
-        <TextArea rows={2} maxLength={MISSION_TASK_LIMITS.description} {...typing("description")} />
+        <TextArea rows={2} maxLength={MISSION_TASK_LIMITS.description} {...field("description", isBusy)} />
       </Labelled>
       <Labelled label="Acceptance criteria (one per line)">
-        <TextArea rows={3} {...typing("criteria")} />
+        <TextArea rows={3} {...field("criteria", isBusy)} />
       </Labelled>
       <Labelled label="Capability">
         <Field
           required
           maxLength={MISSION_TASK_LIMITS.capability}
           placeholder="For example: seo-audit"
-          {...typing("capability")}
+          {...field("capability", isBusy)}
         />
       </Labelled>
       <p className="meta">

@@ -1,4 +1,4 @@
-import { Busy, Button, Labelled, TextArea } from "@core";
+import { Busy, Button, Labelled, TextArea, useFocusBack } from "@core";
 import { type FormEvent, useEffect, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { cleanText, linesOf, type MissionRead } from "../mission";
@@ -10,6 +10,7 @@ import {
   type UnmetItem,
 } from "../requests/complete-mission";
 import type { MissionNote } from "../requests/mission-messages";
+import { useTypedTexts } from "../requests/use-typed-texts";
 import { PanelHead } from "./panel-head";
 
 export interface MissionCompletePanelProps {
@@ -39,11 +40,12 @@ function useDoneCheck(missionId: string) {
 /** Ends a mission with what came of it. The engine refuses while something is missing. */
 export function MissionCompletePanel({ missionId, revision, onChanged, onClose }: MissionCompletePanelProps) {
   const [check, checkAgain] = useDoneCheck(missionId);
-  const [texts, setTexts] = useState({ summary: "", evidence: "" });
   const [isBusy, setBusy] = useState(false);
   const [isDone, setDone] = useState(false);
   const [note, setNote] = useState<MissionNote | null>(null);
   const [unmet, setUnmet] = useState<UnmetItem[] | null>(null);
+  useFocusBack(isBusy);
+  const { texts, field } = useTypedTexts({ summary: "", evidence: "" }, () => setNote(null));
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -62,14 +64,6 @@ export function MissionCompletePanel({ missionId, revision, onChanged, onClose }
     if (outcome.kind === "unmet") setUnmet(outcome.unmet);
     if (outcome.read || outcome.kind === "done" || outcome.kind === "stale") onChanged(outcome.read);
   };
-  const typing = (name: keyof typeof texts) => ({
-    value: texts[name],
-    disabled: isBusy || isDone,
-    onChange: ({ target }: { target: { value: string } }) => {
-      setTexts({ ...texts, [name]: target.value });
-      setNote(null);
-    },
-  });
   const isRefused = check?.ok === true && check.completable === false;
 
   return (
@@ -86,14 +80,14 @@ export function MissionCompletePanel({ missionId, revision, onChanged, onClose }
           required
           maxLength={COMPLETION_LIMITS.summary}
           placeholder="What was delivered, in a few sentences"
-          {...typing("summary")}
+          {...field("summary", isBusy || isDone)}
         />
       </Labelled>
       <Labelled label={`Evidence (optional, one per line, up to ${COMPLETION_LIMITS.evidence})`}>
         <TextArea
           rows={2}
           placeholder={`Links or notes, up to ${COMPLETION_LIMITS.item} characters each`}
-          {...typing("evidence")}
+          {...field("evidence", isBusy || isDone)}
         />
       </Labelled>
       {unmet && (

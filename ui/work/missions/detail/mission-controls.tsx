@@ -1,4 +1,4 @@
-import { Button, Field } from "@core";
+import { Button, Field, useFocusBack } from "@core";
 import { CirclePlay, Pause, Play, X } from "lucide-react";
 import { type FormEvent, useRef, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
@@ -38,6 +38,7 @@ function AddConstraint({ mission, onChanged }: MissionPanelProps) {
   const [text, setText] = useState("");
   const [isBusy, setBusy] = useState(false);
   const [note, setNote] = useState<MissionNote | null>(null);
+  useFocusBack(isBusy);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isBusy || !text.trim()) return;
@@ -89,6 +90,7 @@ function Verbs({ verbs, mission, onChanged }: MissionPanelProps & { verbs: reado
   const [note, setNote] = useState<MissionNote | null>(null);
   const [stale, setStale] = useState<Stale | null>(null);
   const isRunning = useRef(false);
+  useFocusBack(isConfirming);
   const hasSynced = mission.revision !== null;
 
   const run = async (verb: MissionVerb) => {

@@ -1,4 +1,4 @@
-import { Button } from "@core";
+import { Button, useFocusBack } from "@core";
 import { useState } from "react";
 import { AddMissionTaskForm } from "./add-mission-task-form";
 import { MissionCompletePanel } from "./mission-complete-panel";
@@ -10,6 +10,7 @@ const LABELS = { add: "Add task", complete: "Complete mission" };
 /** Adds to the mission's work, or ends it; one panel is open at a time. */
 export function MissionWork({ mission, onChanged }: MissionPanelProps) {
   const [open, setOpen] = useState<"add" | "complete" | null>(null);
+  useFocusBack(open !== null);
   const panels = missionWorkActions(mission);
   if (panels.length === 0) return null;
   const close = () => setOpen(null);

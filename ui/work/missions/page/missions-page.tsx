@@ -1,7 +1,6 @@
 import { Banner, canActAsAdmin, EmptyState, getUiMode, goTo, openActivity, openPlace, placeAddress } from "@core";
 import { Target } from "lucide-react";
 import { useState } from "react";
-import { Desk } from "../../desk/desk";
 import { openMission } from "../cards";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { MissionDetailLoader } from "../detail/mission-detail";
@@ -11,6 +10,7 @@ import { scheduleCadenceLabel, scheduleStateNote } from "../repeats/schedule-tex
 import { type MissionNote, noteOf } from "../requests/mission-messages";
 import { askOssenAboutMission } from "./ask-ossen-about-mission";
 import { BrowseMissions } from "./browse-missions";
+import { Desk } from "./desk";
 import { parseMissionIdInput } from "./parse-mission-id-input";
 import { useMissionList } from "./use-mission-list";
 import "../missions.css";

@@ -1,5 +1,5 @@
 import { usePages } from "@core";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import {
   createMissionSources,
   type MissionListEntry,
@@ -31,14 +31,13 @@ export function useMissionList(selectedId: string | null) {
     if (!items.some(({ id }) => id === readId)) void reload();
   }, [readId, selectedId, loading, items, reload]);
 
-  const onRead = useCallback(
-    (result: MissionReadResult) => {
-      if (!result.ok) return;
-      const summary = missionSummaryOfProjection(result.data.mission);
-      setReadId(summary.id);
-      change((before) => before.map((entry) => (entry.id === summary.id ? { ...entry, summary, note: null } : entry)));
-    },
-    [change],
-  );
+  const onRead = (result: MissionReadResult) => {
+    if (!result.ok) return;
+    const summary = missionSummaryOfProjection(result.data.mission);
+    setReadId(summary.id);
+    const listed = items.find(({ id }) => id === summary.id);
+    if (!listed || loading || listed.summary?.updatedAt === summary.updatedAt) return;
+    change((before) => before.map((entry) => (entry.id === summary.id ? { ...entry, summary, note: null } : entry)));
+  };
   return { ...pages, origin, onRead };
 }

@@ -8,6 +8,7 @@ import {
   ORCHESTRATOR_SLUG,
   Select,
   TextArea,
+  useFocusBack,
 } from "@core";
 import { Target, X } from "lucide-react";
 import { type FormEvent, useEffect, useRef, useState } from "react";
@@ -16,6 +17,7 @@ import { linesOf } from "../mission";
 import { createMission } from "../proposals/create-mission";
 import { MISSION_LIMITS } from "../proposals/validate-new-mission";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
+import { useTypedTexts } from "../requests/use-typed-texts";
 import type { MissionSchedule, ScheduleRunnerList } from "./mission-schedule";
 import {
   createMissionSchedule,
@@ -36,6 +38,7 @@ export interface NewMissionFormProps {
 }
 
 const DAYS = WEEKDAYS.map((label, day) => ({ value: String(day), label }));
+const EMPTY = { goal: "", title: "", criteria: "", constraints: "" };
 const NO_CHAT = "Could not find your Bot Chat to link the mission to. Open Bot Chat and try again.";
 
 /** Who can run it, as long as that is a question. Without an answer the engine chooses. */
@@ -56,7 +59,6 @@ function useScheduleRunners(isWanted: boolean): ScheduleRunnerList | null {
 
 /** Begins a mission, or one that begins anew each day or week. */
 export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled = false }: NewMissionFormProps) {
-  const [texts, setTexts] = useState({ goal: "", title: "", criteria: "", constraints: "" });
   const [repeat, setRepeat] = useState<RepeatChoice>("none");
   const [time, setTime] = useState("09:00");
   const [weekday, setWeekday] = useState("1");
@@ -64,7 +66,9 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
   const [timezone] = useState(deviceTimeZone);
   const [isBusy, setBusy] = useState(false);
   const [note, setNote] = useState<MissionNote | null>(null);
+  const { texts, field } = useTypedTexts(EMPTY, () => setNote(null));
   const isSending = useRef(false);
+  useFocusBack(isBusy);
   const isOpen = useRef(true);
   useEffect(() => {
     isOpen.current = true;
@@ -115,15 +119,6 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
     setBusy(false);
     setNote(said);
   };
-  const typing = (name: keyof typeof texts) => ({
-    value: texts[name],
-    disabled: isBusy,
-    onChange: ({ target }: { target: { value: string } }) => {
-      setTexts({ ...texts, [name]: target.value });
-      if (name === "goal") setNote(null);
-    },
-  });
-
   return (
     <form className="new-mission doc" aria-label="New mission" onSubmit={(event) => void submit(event)}>
       <header className="screen-head">
@@ -141,18 +136,18 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
             autoFocus
             maxLength={MISSION_LIMITS.goal}
             placeholder="What should the mission achieve?"
-            {...typing("goal")}
+            {...field("goal", isBusy)}
           />
         </Labelled>
         <Labelled label="Title (optional)">
-          <Field maxLength={MISSION_LIMITS.title} {...typing("title")} />
+          <Field maxLength={MISSION_LIMITS.title} {...field("title", isBusy)} />
         </Labelled>
         <div className="mission-lists">
           <Labelled label="Success criteria (optional, one per line)">
-            <TextArea rows={3} {...typing("criteria")} />
+            <TextArea rows={3} {...field("criteria", isBusy)} />
           </Labelled>
           <Labelled label="Constraints (optional, one per line)">
-            <TextArea rows={3} {...typing("constraints")} />
+            <TextArea rows={3} {...field("constraints", isBusy)} />
           </Labelled>
         </div>
         {repeatEnabled && (

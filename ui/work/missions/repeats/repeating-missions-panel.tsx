@@ -1,5 +1,6 @@
-import { Bones, Button, Icon, mergeClassNames } from "@core";
+import { Bones, Button, Icon, mergeClassNames, takeLostFocus } from "@core";
 import { Repeat } from "lucide-react";
+import { useRef } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { cleanText } from "../mission";
 import type { MissionSchedule } from "./mission-schedule";
@@ -78,6 +79,8 @@ function RepeatActions({ schedule, repeats }: RepeatingMissionProps) {
   const { id, enabled, disabledReason, taskCapability } = schedule;
   const { busyId, deletingId, setDeletingId, edit, setEdit, change } = repeats;
   const isBusy = busyId === id;
+  const hasAsked = useRef(false);
+  hasAsked.current ||= deletingId === id || edit?.scheduleId === id;
   if (deletingId === id)
     return (
       <div className="repeat-acts">
@@ -127,7 +130,13 @@ function RepeatActions({ schedule, repeats }: RepeatingMissionProps) {
           Who runs it
         </Button>
       )}
-      <Button kind="quiet" small disabled={isBusy} onClick={() => setDeletingId(id)}>
+      <Button
+        ref={hasAsked.current ? takeLostFocus : undefined}
+        kind="quiet"
+        small
+        disabled={isBusy}
+        onClick={() => setDeletingId(id)}
+      >
         Delete
       </Button>
     </span>
