@@ -73,6 +73,7 @@ export function registerAgents(api: Api, engine: Engine): void {
               created_at: question.createdAt,
             }))
         : [],
+      permissions: isOpen ? turns.permissions.pendingIn(channel.id) : [],
       approvals: approvals.map(waiting),
       has_more: false,
     };

@@ -111,9 +111,14 @@ test.each([
 
 test("a question for leave stays open: no other turn of its agent ends before it is answered", async () => {
   const engine = await openSample();
-  const socket = await (await signIn(engine, "Tomasz")).socket("firmware");
+  const tomasz = await signIn(engine, "Tomasz");
+  const socket = await tomasz.socket("firmware");
   ask(socket, "@solder run the tests");
-  const { requestId } = await socket.next("claude_permission_request");
+  const { requestId, startedBy } = await socket.next("claude_permission_request");
+  // A page that begins anew finds it, with who may answer.
+  const { id } = (await tomasz.get("/api/channels/firmware")).body.channel;
+  const { permissions } = (await tomasz.get(`/api/user/pending?channel_id=${id}`)).body;
+  expect(permissions).toMatchObject([{ requestId, startedBy, toolName: "Bash" }]);
   for (const agent of ["solder", "almanac"]) ask(socket, `@${agent} make a table`);
   expect((await socket.next("agent_complete")).agentSlug).toBe("almanac");
   socket.send({ type: "claude_permission_response", requestId, behavior: "allow", clientRequestId: "leave" });

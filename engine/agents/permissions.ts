@@ -9,7 +9,12 @@ import { Waiting } from "./waiting";
 interface OpenPermission {
   id: string;
   channelId: string;
+  /** Who set the agent to work, if a person did. */
   startedBy: string | null;
+  agentSlug: string;
+  toolName: string;
+  description: string;
+  askedAt: number;
 }
 
 /** The pages say no after five minutes. When nobody who may answer has one open, the agent shall not stand still for ever. */
@@ -27,15 +32,10 @@ export class Permissions {
   async request(place: Place, toolName: string, description: string, signal: AbortSignal): Promise<boolean> {
     const { channel, agent, startedBy } = place;
     const id = newId("perm");
+    const asked = { agentSlug: agent.slug, toolName, description, startedBy };
     this.engine.store.write(() => {
-      this.open.put(channel.id, { id, channelId: channel.id, startedBy });
-      this.engine.hub.publish(channel.id, {
-        type: "claude_permission_request",
-        requestId: id,
-        agentSlug: agent.slug,
-        toolName,
-        description,
-      });
+      this.open.put(channel.id, { id, channelId: channel.id, ...asked, askedAt: Date.now() });
+      this.engine.hub.publish(channel.id, { type: "claude_permission_request", requestId: id, ...asked });
     });
     const late = setTimeout(() => {
       this.cancel(id, channel.id);
@@ -68,6 +68,15 @@ export class Permissions {
       });
       this.engine.store.after(() => this.waiting.settle(id, behavior === "allow"));
     });
+  }
+
+  /** For pages that were not there when it was asked. */
+  pendingIn(channelId: string) {
+    return this.open.list(channelId).map(({ id, askedAt, channelId: _, ...asked }) => ({
+      requestId: id,
+      ...asked,
+      waitedMs: Date.now() - askedAt,
+    }));
   }
 
   private cancel(id: string, channelId: string): void {

@@ -3,6 +3,8 @@ export interface ParkEntry {
   key: string;
   /** Absent when nobody knows which agent waits. */
   agentSlug?: string;
+  /** When this page heard of it. */
+  since: number;
 }
 
 export interface ParkedApproval {
@@ -37,7 +39,10 @@ export class ParkedApprovals {
   set(slug: string, key: string, on: boolean, agentSlug?: string): boolean {
     const entries = this.inChannel(slug);
     if (on === entries.some((entry) => entry.key === key)) return false;
-    return this.put(slug, on ? [...entries, { key, agentSlug }] : entries.filter((entry) => entry.key !== key));
+    return this.put(
+      slug,
+      on ? [...entries, { key, agentSlug, since: Date.now() }] : entries.filter((entry) => entry.key !== key),
+    );
   }
 
   /** The channel's approvals are now these; its permission requests stay. */
@@ -49,7 +54,10 @@ export class ParkedApprovals {
     const left = entries.filter(({ key }) => !key.startsWith(APPROVAL) || waiting.has(key));
     for (const { key } of left) waiting.delete(key);
     if (left.length === entries.length && waiting.size === 0) return false;
-    return this.put(slug, [...left, ...Array.from(waiting, ([key, agentSlug]) => ({ key, agentSlug }))]);
+    return this.put(slug, [
+      ...left,
+      ...Array.from(waiting, ([key, agentSlug]) => ({ key, agentSlug, since: Date.now() })),
+    ]);
   }
 
   clear(slug?: string): boolean {

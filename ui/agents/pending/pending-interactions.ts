@@ -38,7 +38,19 @@ export interface PendingApproval {
   expiresAt: string | null;
 }
 
+/** A coding agent's question whether it may use a tool, in the words of the frame that asked it. */
+export interface PendingPermission {
+  requestId: string;
+  agentSlug?: string;
+  toolName?: string;
+  description?: string;
+  startedBy?: string | null;
+  /** For how long it has been open. */
+  waitedMs: number;
+}
+
 export interface PendingInteractions {
+  permissions: PendingPermission[];
   asks: PendingAsk[];
   conversationAsks: PendingConversationAsk[];
   approvals: PendingApproval[];
@@ -104,6 +116,20 @@ function approval(entry: Fields): PendingApproval | null {
   };
 }
 
+function permission(entry: Fields): PendingPermission | null {
+  const requestId = idOf(entry.requestId);
+  if (!requestId) return null;
+  const { startedBy, waitedMs } = entry;
+  return {
+    requestId,
+    agentSlug: filledText(entry.agentSlug) ?? undefined,
+    toolName: filledText(entry.toolName) ?? undefined,
+    description: filledText(entry.description) ?? undefined,
+    startedBy: startedBy === null ? null : (filledText(startedBy) ?? undefined),
+    waitedMs: typeof waitedMs === "number" ? waitedMs : 0,
+  };
+}
+
 /** Null when the answer as a whole cannot be used. */
 export function parsePendingInteractions(value: unknown): PendingInteractions | null {
   const answer = asFields(value);
@@ -111,6 +137,7 @@ export function parsePendingInteractions(value: unknown): PendingInteractions | 
   return {
     asks: readList(answer.asks, channelAsk),
     conversationAsks: readList(answer.conversation_asks, conversationAsk),
+    permissions: readList(answer.permissions, permission),
     approvals: readList(answer.approvals, approval),
     hasMore: answer.has_more === true,
   };

@@ -4,6 +4,7 @@ import {
   type ChannelSocketState,
   dismissConnectionCard,
   dismissStoppedEffects,
+  type PendingClaudePermission,
   useConnectionCards,
   useStoppedEffectCards,
 } from "../realtime";
@@ -41,6 +42,13 @@ export function LiveTail(props: LiveTailProps) {
       workingTurns.some((turn) => turn.agentSlug === agent) ? member_id : [],
     ),
   );
+  /** The engine refuses everybody else. */
+  const mayAnswer = ({ startedBy }: PendingClaudePermission) =>
+    startedBy === undefined || startedBy === context.currentUserId || context.canModerate;
+  const forOthers = [...props.pendingPermissions.values()].filter(
+    (record) => record.status === "pending" && !mayAnswer(record),
+  );
+  const askingOthers = new Set(forOthers.flatMap(({ agentSlug }) => agentSlug ?? []));
   return (
     <>
       <StreamingAgents
@@ -67,8 +75,8 @@ export function LiveTail(props: LiveTailProps) {
         Array.from(props.pendingPermissions, ([key, record]) => (
           <ApprovalCard
             key={key}
-            record={record}
-            canAct
+            record={mayAnswer(record) ? record : { ...record, expiresAt: null }}
+            canAct={mayAnswer(record)}
             compact
             onDecision={(action) => onRespondToClaudePermission(key, action === "approve" ? "allow" : "deny")}
           />
@@ -78,6 +86,7 @@ export function LiveTail(props: LiveTailProps) {
         slug={slug}
         turns={workingTurns.filter((turn) => !turn.parentId)}
         skin={skin}
+        askingOthers={askingOthers}
         onStopAgent={onStopAgent}
       />
       {stopped

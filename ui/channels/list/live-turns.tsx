@@ -18,38 +18,47 @@ export interface LiveTurnsProps {
   slug: string;
   turns: readonly AgentTurnView[];
   skin: Skin;
+  /** The agents whose permission requests others have to answer. */
+  askingOthers?: ReadonlySet<string>;
   onStopAgent?: (agentSlug: string, parentId: string | null) => void;
 }
 
-/** Approvals are for administrators; questions and permission requests for everybody in the channel. */
-function awaitedOf(parked: readonly ParkEntry[], agent: string): AwaitedDecision {
-  if (hasParkedQuestionFor(parked, agent)) return "answer";
-  const own = parked.filter((entry) => hasParkedApprovalFor([entry], agent));
-  return canActAsAdmin() || parkedApprovalIds(own).length < own.length ? "approval" : "approver";
+/** What a turn itself waits for: its agent may have asked something else before, and works on all the same. */
+const parkedIn = ({ agentSlug, anchorAt }: AgentTurnView, parked: readonly ParkEntry[]) =>
+  parked.filter((entry) => hasParkedApprovalFor([entry], agentSlug) && entry.since >= anchorAt);
+
+/** Approvals are for administrators, questions for everybody in the channel. */
+function awaitedOf(own: readonly ParkEntry[], agent: string, isForOthers: boolean): AwaitedDecision {
+  if (hasParkedQuestionFor(own, agent)) return "answer";
+  const isPermission = parkedApprovalIds(own).length < own.length;
+  return (isPermission ? !isForOthers : canActAsAdmin()) ? "approval" : "approver";
 }
 
 /** A line for each agent at work, with times that go on. */
-export function LiveTurns({ slug, turns, skin, onStopAgent }: LiveTurnsProps) {
+export function LiveTurns({ slug, turns, skin, askingOthers, onStopAgent }: LiveTurnsProps) {
   const parked = useParkedApprovals(slug);
   const [, redraw] = useReducer((ticks: number) => ticks + 1, 0);
   useVisibleInterval(redraw, TICK_MS, turns.length > 0);
-  return turns.map((turn) => (
-    <LiveTurnIndicator
-      key={`${turn.agentSlug} ${turn.parentId ?? ""}`}
-      name={agentCallName(turn.agentSlug)}
-      startedAt={turn.anchorAt}
-      lastSignalAt={turn.lastSignalAt}
-      step={turn.step}
-      maxSteps={turn.maxSteps}
-      tool={turn.tool}
-      activity={turn.activity}
-      log={turn.log}
-      starting={turn.starting}
-      connectionLost={turn.connectionLost}
-      waiting={hasParkedApprovalFor(parked, turn.agentSlug)}
-      awaits={awaitedOf(parked, turn.agentSlug)}
-      skin={skin}
-      onStop={onStopAgent && (() => onStopAgent(turn.agentSlug, turn.parentId))}
-    />
-  ));
+  return turns.map((turn) => {
+    const own = parkedIn(turn, parked);
+    return (
+      <LiveTurnIndicator
+        key={`${turn.agentSlug} ${turn.parentId ?? ""}`}
+        name={agentCallName(turn.agentSlug)}
+        startedAt={turn.anchorAt}
+        lastSignalAt={turn.lastSignalAt}
+        step={turn.step}
+        maxSteps={turn.maxSteps}
+        tool={turn.tool}
+        activity={turn.activity}
+        log={turn.log}
+        starting={turn.starting}
+        connectionLost={turn.connectionLost}
+        waiting={own.length > 0}
+        awaits={awaitedOf(own, turn.agentSlug, askingOthers?.has(turn.agentSlug) === true)}
+        skin={skin}
+        onStop={onStopAgent && (() => onStopAgent(turn.agentSlug, turn.parentId))}
+      />
+    );
+  });
 }

@@ -1,7 +1,13 @@
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
-import { approvalRecordFromPermissionRequest, clearChannelParks, parkKey, setParkedApproval } from "../../agents";
+import {
+  approvalRecordFromPermissionRequest,
+  clearChannelParks,
+  parkKey,
+  questionParkKey,
+  setParkedApproval,
+} from "../../agents";
 import { receiveMessage } from "../realtime/receive-message";
 import { type ChannelMessage, mergeMessageHistory } from "../record";
 import { CHUNK_SIZE } from "./message-chunks";
@@ -151,6 +157,15 @@ it.each([
     workingTurns: [{ ...turn, starting: false, connectionLost: false, activity: "thinking", log: [] }],
   });
   screen.getByText(words);
+  act(() => clearChannelParks("general"));
+});
+
+it("shows an agent at work that has asked something before", () => {
+  setParkedApproval("general", questionParkKey("q1"), true, "almanac");
+  const turn = { agentSlug: "almanac", channelSlug: "general", parentId: null, anchorAt: Date.now() + 1 };
+  const rest = { starting: false, connectionLost: false, activity: "thinking", log: [] } as const;
+  show({ workingTurns: [{ ...turn, ...rest, lastSignalAt: Date.now() }] });
+  screen.getByText(/is working…/);
   act(() => clearChannelParks("general"));
 });
 

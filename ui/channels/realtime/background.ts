@@ -3,14 +3,19 @@ import type { ChannelEvent } from "@shared/bridge";
 import { applyFrame } from "./apply-frame";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
+import { recordConnectionCard } from "./connection-cards";
 import { permissionKey } from "./permission-prompts";
+import { recordStoppedEffects } from "./stopped-effects";
 
-type PermissionRequest = LiveFrameOf<"claude_permission_request">;
+interface OpenRequest {
+  request: LiveFrameOf<"claude_permission_request">;
+  askedAt: number;
+}
 
 interface Known {
   state: ChannelSocketState;
   /** By the JSON text of the request id: those that nobody has answered. */
-  permissions: Map<string, PermissionRequest>;
+  permissions: Map<string, OpenRequest>;
 }
 
 const FOLLOWED: readonly string[] = [
@@ -55,6 +60,9 @@ export function followChannels(): void {
     () => undefined,
   );
   const follow = (event: ChannelEvent) => {
+    // These wait for a person, whichever channel is on screen.
+    recordConnectionCard(event.slug, event);
+    recordStoppedEffects(event.slug, event);
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
     if (frame) note(event.slug, frame);
   };
@@ -71,11 +79,19 @@ function note(slug: string, frame: ChannelLiveFrame): void {
   const before = hasGap ? { ...known.state, streamingAgents, activeToolCalls } : known.state;
   known.state = { ...before, ...applyFrame(before, frame) };
 
-  if (frame.type === "claude_permission_request") known.permissions.set(permissionKey(frame.requestId), frame);
-  for (const [key, request] of known.permissions) if (isSettledBy(frame, key, request)) known.permissions.delete(key);
+  if (frame.type === "claude_permission_request") {
+    const key = permissionKey(frame.requestId);
+    if (!known.permissions.has(key)) known.permissions.set(key, { request: frame, askedAt: Date.now() });
+  }
+  for (const [key, { request }] of known.permissions)
+    if (isSettledBy(frame, key, request)) known.permissions.delete(key);
 }
 
-function isSettledBy(frame: ChannelLiveFrame, key: string, { agentSlug, sessionId, session_id }: PermissionRequest) {
+function isSettledBy(
+  frame: ChannelLiveFrame,
+  key: string,
+  { agentSlug, sessionId, session_id }: OpenRequest["request"],
+) {
   switch (frame.type) {
     case "claude_permission_resolved":
     case "claude_permission_cancelled":
@@ -116,6 +132,6 @@ export function heardSoFar(slug: string): Heard {
   };
 }
 
-export const openPermissionRequests = (slug: string): PermissionRequest[] => [
+export const openPermissionRequests = (slug: string): OpenRequest[] => [
   ...(channels.get(slug)?.permissions.values() ?? []),
 ];

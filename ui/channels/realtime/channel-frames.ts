@@ -117,6 +117,7 @@ const channelFrame = z.discriminatedUnion("type", [
     agentSlug: optionalText,
     toolName: optionalText,
     description: optionalText,
+    startedBy: anything,
     sessionId: optionalText,
     session_id: optionalText,
   }),

@@ -37,7 +37,10 @@ export interface PendingAskUser {
 }
 
 /** A coding agent's question whether it may use a tool. */
-export type PendingClaudePermission = ApprovalRecord;
+export interface PendingClaudePermission extends ApprovalRecord {
+  /** Who set the agent to work and may answer, besides the channel's admins. Absent where the engine doesn't say. */
+  startedBy?: string | null;
+}
 
 export interface AgentSessionStep {
   id: string;

@@ -3,6 +3,7 @@ import type { ChannelCommand, ChannelEvent, ConnectionChange, MessagePicture } f
 import { createStore, type StoreApi } from "zustand/vanilla";
 import {
   type AskUserAnswer,
+  type PendingPermission,
   parkKey,
   questionParkKey,
   setParkedApproval,
@@ -15,13 +16,11 @@ import { followChannels, heardSoFar, isPresenceKnown, openPermissionRequests } f
 import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame, parsePendingApprovalRef } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE, withEntry, withoutEntry } from "./channel-socket-state";
-import { recordConnectionCard } from "./connection-cards";
 import { createMessageChanges } from "./message-changes";
 import { createMessageSends, type MessageAuthor } from "./message-sends";
 import { createPendingCommandStore } from "./pending-commands";
 import { createPermissionPrompts } from "./permission-prompts";
 import { createReconnectSettle } from "./reconnect-settle";
-import { recordStoppedEffects } from "./stopped-effects";
 import { createStreamSeqTracker, isStreamSeq } from "./stream-seq-tracker";
 import { createTimers } from "./timers";
 
@@ -65,6 +64,8 @@ export interface ChannelSocket {
   store: StoreApi<ChannelSocketState>;
   actions: ChannelSocketActions;
   setUser(user: MessageAuthor): void;
+  /** What coding agents had asked before anybody here listened. */
+  askPermissions(requests: readonly PendingPermission[]): void;
   /** Follows the channel's frames; gives the way to stop. */
   start(callbacks: ChannelCallbacks, onAnswered: (requestId: string) => void): () => void;
   /** The channel is left: ends every timer and waiting mark. */
@@ -101,8 +102,11 @@ export function createChannelSocket(slug: string): ChannelSocket {
 
   const sends = createMessageSends(slug, store);
   const changes = createMessageChanges(sendFrame);
-  const prompts = createPermissionPrompts(slug, store, (requestId, behavior) =>
-    sendKeyed({ type: "claude_permission_response", requestId, behavior }),
+  const prompts = createPermissionPrompts(
+    slug,
+    store,
+    (id) => id === user.id,
+    (requestId, behavior) => sendKeyed({ type: "claude_permission_response", requestId, behavior }),
   );
   const requestResync = () => setState(({ historyResync }) => ({ historyResync: historyResync + 1 }));
   const settle = createReconnectSettle({
@@ -299,6 +303,9 @@ export function createChannelSocket(slug: string): ChannelSocket {
     setUser(next) {
       user = next;
     },
+    askPermissions(requests) {
+      for (const { waitedMs, ...request } of requests) prompts.ask(request, waitedMs);
+    },
     start(callbacks, onAnswered) {
       const { onChannelEvent, onConnectionChange: onChange } = bridge() ?? {};
       if (!slug || !onChannelEvent) return () => undefined;
@@ -312,8 +319,6 @@ export function createChannelSocket(slug: string): ChannelSocket {
         if (drop) return;
         if (tracker.capable && !getState().cursorReplay) setState({ cursorReplay: true });
         if (resync) requestResync();
-        recordConnectionCard(slug, event);
-        recordStoppedEffects(slug, event);
         const frame = parseChannelFrame(event);
         if (!frame) return;
         setState((state) => applyFrame(state, frame));
@@ -324,7 +329,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
       // Frames may have come since the screen was made.
       setState(heardSoFar(slug));
       sends.restore(user);
-      for (const request of openPermissionRequests(slug)) prompts.ask(request);
+      for (const { request, askedAt } of openPermissionRequests(slug)) prompts.ask(request, Date.now() - askedAt);
       return () => {
         stopped = true;
         for (const end of unsubscribe) end?.();

@@ -12,10 +12,13 @@ import { createTimers } from "./timers";
 export const PERMISSION_TIMEOUT_MS = 300_000;
 export const PERMISSION_TIMEOUT_BEHAVIOR = "deny";
 
+export type PermissionRequest = Omit<LiveFrameOf<"claude_permission_request">, "type">;
+
 type CancelReason = "turn_ended" | "stopped" | "engine";
 
 export interface PermissionPrompts {
-  ask(frame: LiveFrameOf<"claude_permission_request">): void;
+  /** `waitedMs`: for how long it has been open already. */
+  ask(request: PermissionRequest, waitedMs?: number): void;
   resolve(frame: LiveFrameOf<"claude_permission_resolved">): void;
   cancel(requestId: unknown): void;
   /** With the prompts that name no agent. */
@@ -26,10 +29,14 @@ export interface PermissionPrompts {
 
 export const permissionKey = (requestId: unknown): string => JSON.stringify(requestId) ?? String(requestId);
 
-/** Coding agents' questions whether they may use a tool. Without an answer in time, the answer is no. */
+/**
+ * Coding agents' questions whether they may use a tool. Without an answer in time, the answer is no: the client of who set
+ * the agent to work says so, and the others only look on.
+ */
 export function createPermissionPrompts(
   slug: string,
   { getState, setState }: StoreApi<ChannelSocketState>,
+  isUser: (id: string) => boolean,
   answer: (requestId: unknown, behavior: typeof PERMISSION_TIMEOUT_BEHAVIOR) => void,
 ): PermissionPrompts {
   const timers = createTimers();
@@ -51,19 +58,25 @@ export function createPermissionPrompts(
   };
 
   return {
-    ask({ requestId, agentSlug, toolName = "", description, sessionId, session_id }) {
+    ask({ requestId, agentSlug, toolName = "", description, sessionId, session_id, startedBy }, waitedMs = 0) {
       const key = permissionKey(requestId);
       if (getState().pendingPermissions.has(key)) return;
-      const prompt = approvalRecordFromPermissionRequest({
-        rawRequestId: requestId,
-        agentSlug,
-        toolName,
-        description,
-        sessionId: sessionId ?? session_id ?? null,
-      });
+      const leftMs = Math.max(0, PERMISSION_TIMEOUT_MS - waitedMs);
+      const prompt: PendingClaudePermission = {
+        ...approvalRecordFromPermissionRequest({
+          rawRequestId: requestId,
+          agentSlug,
+          toolName,
+          description,
+          sessionId: sessionId ?? session_id ?? null,
+        }),
+        expiresAt: new Date(Date.now() + leftMs).toISOString(),
+        ...((startedBy === null || typeof startedBy === "string") && { startedBy }),
+      };
       put(key, prompt);
       setParkedApproval(slug, key, true, agentSlug);
-      timers.start(key, PERMISSION_TIMEOUT_MS, () => {
+      if (prompt.startedBy !== undefined && !isUser(prompt.startedBy ?? "")) return;
+      timers.start(key, leftMs, () => {
         answer(requestId, PERMISSION_TIMEOUT_BEHAVIOR);
         settle(key, (asked) => applyApprovalDecision(asked, { status: "rejected", autoResolved: true }).next);
       });

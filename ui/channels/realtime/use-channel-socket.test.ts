@@ -361,6 +361,15 @@ describe("a coding agent that asks for a tool", () => {
     expect(channel.result.current.pendingPermissions.get('{"n":1}')?.autoResolved).toBe(true);
   });
 
+  it("is denied by the client of who set it to work, and by no bystander's", async () => {
+    const channel = openChannel();
+    channel.frame("claude_permission_request", { ...ask("mine"), startedBy: "me" });
+    channel.frame("claude_permission_request", { ...ask("theirs"), startedBy: "u2" });
+    await channel.wait(300_000);
+    expect(sentFrames("claude_permission_response")).toMatchObject([{ requestId: "mine" }]);
+    expect(states(channel)).toEqual(["rejected", "pending"]);
+  });
+
   it("no longer asks when its turn has ended", () => {
     const channel = openChannel();
     channel.frame("claude_permission_request", ask("a", "coder"));

@@ -44,6 +44,7 @@ export function useChannelSocket({
     connectionState: state.connectionState,
     historyResync: state.historyResync,
     setPendingAskUsers,
+    askPermissions: socket.askPermissions,
   });
 
   useEffect(() => socket.close, [socket]);

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useRef } from "react";
 import {
   fetchPendingInteractions,
   mergePendingAsks,
+  type PendingPermission,
   parkedApprovalsOfChannel,
   parkKey,
   setParkedApproval,
@@ -22,6 +23,7 @@ export interface PendingInteractionResyncOptions {
   connectionState: ChannelConnectionState;
   historyResync: number;
   setPendingAskUsers: (update: (asks: Asks) => Asks) => void;
+  askPermissions: (requests: readonly PendingPermission[]) => void;
 }
 
 /** Loads what waits for an answer in the channel: when it is opened, and after its frames may have been missed. */
@@ -31,6 +33,7 @@ export function usePendingInteractionResync({
   connectionState,
   historyResync,
   setPendingAskUsers,
+  askPermissions,
 }: PendingInteractionResyncOptions): (requestId: string) => void {
   const answered = useRef(new Set<string>());
   const shown = useRef("");
@@ -69,6 +72,7 @@ export function usePendingInteractionResync({
       void load();
       if (!pending || shown.current !== channelId) return;
       setPendingAskUsers((asks) => mergePendingAsks(asks, pending.asks, channelId, answered.current));
+      askPermissions(pending.permissions);
       const parked = parkedApprovalsOfChannel(pending.approvals, channelId);
       if (parked.length === 0) return;
       // Without its slug, the approval of one agent would have all others wait as well.
@@ -79,7 +83,7 @@ export function usePendingInteractionResync({
     };
     void load();
     return () => clearTimeout(timer);
-  }, [channelId, channelSlug, connectionState, historyResync, loads, setPendingAskUsers]);
+  }, [channelId, channelSlug, connectionState, historyResync, loads, setPendingAskUsers, askPermissions]);
 
   return useCallback((requestId: string) => {
     if (answered.current.size > MAX_ANSWERED) answered.current.clear();

@@ -39,6 +39,7 @@ describe("a press in a message's block", () => {
     const host = {
       slug: "orders",
       agentMembers: [member("almanac"), member("ledger")],
+      findGuest: async (id: string) => (id === "id-solder" ? "solder" : undefined),
       findMessage: (id: string) => loaded.find((known) => known.id === id),
       send: vi.fn(),
       sendBlockSubmit: vi.fn(async () => isSent),
@@ -60,6 +61,11 @@ describe("a press in a message's block", () => {
     const { host } = await press("check", { ...byLedger, _messageId: "old", _threadId: "m1", d: "a.example" });
     expect(host.send.mock.lastCall?.[1]).toBe("m1");
     expect(host.openThread).toHaveBeenCalledExactlyOnceWith(loaded[0]);
+  });
+
+  it("goes to a guest that wrote it, and to no other agent", async () => {
+    const { host } = await press("submit", { _authorId: "id-solder", _authorType: "agent", _messageId: "m1" });
+    expect(host.sendBlockSubmit.mock.lastCall).toEqual(["form", {}, "m1", "solder"]);
   });
 
   it("goes to the first agent when a person wrote it", async () => {

@@ -8,6 +8,8 @@ const SAVED_ITEMS_KEY = "qor-saved-items";
 export interface BlockActionHost {
   slug: string;
   agentMembers: ChannelMember[];
+  /** The slug of an agent that takes part without being a member. */
+  findGuest: (agentId: string) => Promise<string | undefined>;
   findMessage: (id: string) => ChannelMessage | undefined;
   send: (text: string, parentId?: string) => void;
   sendBlockSubmit: (blockId: string, values: object, messageId?: string, agentSlug?: string) => Promise<boolean>;
@@ -17,10 +19,10 @@ export interface BlockActionHost {
 
 const textIn = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
 
-/** The agent that wrote the block, else the channel's first. */
-function targetAgent(members: ChannelMember[], authorId: unknown, authorType: unknown): ChannelMember | undefined {
-  const author = authorType === "agent" ? members.find((member) => member.member_id === authorId) : undefined;
-  return author?.slug ? author : members[0];
+/** The agent that wrote the block; the channel's first where a person did. No other agent gets what was meant for one. */
+async function targetAgent({ agentMembers, findGuest }: BlockActionHost, authorId: unknown, authorType: unknown) {
+  if (authorType !== "agent" || typeof authorId !== "string") return agentMembers[0]?.slug || undefined;
+  return agentMembers.find((member) => member.member_id === authorId)?.slug || findGuest(authorId);
 }
 
 function saveItem({ slug, showToast }: BlockActionHost, values: BlockValues): boolean {
@@ -49,7 +51,7 @@ export async function runBlockAction(host: BlockActionHost, action: string, payl
   const message = messageId ? host.findMessage(messageId) : undefined;
   // A reply that was also posted to the channel belongs to its root's thread.
   const rootId = textIn(_threadId) ?? message?.parentId ?? messageId;
-  const agentSlug = targetAgent(host.agentMembers, _authorId, _authorType)?.slug || undefined;
+  const agentSlug = await targetAgent(host, _authorId, _authorType);
   if (action === "submit") {
     const isSent = await host.sendBlockSubmit(textIn(_blockId) ?? "form", values, messageId, agentSlug);
     if (!isSent) {

@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { type MessageRowHandlers, useStableCallback } from "../list";
+import { loadUserAgentsCached } from "../members/user-agents";
 import { usePinActions } from "../pins";
 import { BOOKMARK_FAILED_TEXT, type ChannelRealtime, setMessageBookmarked } from "../realtime";
 import type { ChannelMember, ChannelMessage } from "../record";
@@ -19,6 +20,8 @@ export interface MessageHandlerOptions {
   isNew: boolean;
   showToast: ShowViewToast;
 }
+
+const findGuest = async (agentId: string) => (await loadUserAgentsCached()).get(agentId)?.slug;
 
 /** What the rows of a channel can do, as one set that stays the same while the channel is open. */
 export function useMessageHandlers(options: MessageHandlerOptions) {
@@ -46,7 +49,7 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
   // The host has no connection for a channel that is only read.
   const tellToJoin = useStableCallback(() => showToast("Join the channel first."));
   const onBlockAction = useStableCallback((action: string, payload: Record<string, unknown>) =>
-    runBlockAction({ ...options, ...realtime }, action, payload),
+    runBlockAction({ ...options, ...realtime, findGuest }, action, payload),
   );
   const onOpenThread = useStableCallback(options.openThread);
   const onOpenArtifact = useStableCallback(options.openArtifact);
