@@ -20,6 +20,12 @@ endstream endobj
 trailer <</Root 1 0 R>>
 `;
 
+/** Two pages that say they are a million. */
+const ENDLESS = DOCUMENT.replace("3 0 R 4 0 R] /Count 2", "7 0 R 3 0 R] /Count 1000000").replace(
+  "5 0 obj",
+  "7 0 obj <</Type /Pages /Parent 2 0 R /Kids [4 0 R] /Count 999999>> endobj\n5 0 obj",
+);
+
 let engine: RunningEngine;
 let engineFolder: string;
 let client: Client;
@@ -35,6 +41,7 @@ beforeAll(async () => {
   const ownerId = store.people.byEmail(owner.email)?.id ?? null;
   const file = { kind: "pdf", agentId: null, traceId: null, ownerId } as const;
   store.artifacts.add({ ...file, id: "art_two_pages", title: "Readings", content: Buffer.from(DOCUMENT) });
+  store.artifacts.add({ ...file, id: "art_endless", title: "Endless", content: Buffer.from(ENDLESS) });
   store.artifacts.add({ ...file, id: "art_damaged", title: "Damaged", content: Buffer.from("%PDF-1.4 and no more") });
   await store.close();
   engine = await startEngine(options);
@@ -75,4 +82,16 @@ test("a document's pages are drawn; one that cannot be drawn says so and can sti
   await page.click('[aria-label="Download"]');
   expect((await saved).status()).toBe(200);
   await page.waitForSelector("[role=alert]");
+});
+
+test("of a million pages only those exist that can be seen, also further down", async () => {
+  const { page } = client;
+  await open("art_endless");
+  await page.waitForSelector('[aria-label="Page 1 of 1000000"]');
+  await seesText(page, "Page 3 cannot be shown.");
+  await page.$eval(".pdf-pages", (pages) => pages.parentElement?.scrollTo(0, 100_000));
+  await page.waitForFunction(() => !document.querySelector('[aria-label="Page 1 of 1000000"]'));
+  const drawn = await page.$$eval(".pdf-page", (pages) => pages.length);
+  expect(drawn).toBeGreaterThan(0);
+  expect(drawn).toBeLessThan(20);
 });

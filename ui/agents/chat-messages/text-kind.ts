@@ -1,7 +1,7 @@
 import { hasArtifactLink } from "../artifacts";
 
 const WORK_OBJECT = /qor:\/\/(?:task|run|approval|deliverable)\//;
-const TASK = /https?:\/\/\S*[?&]task=[A-Za-z0-9][\w-]{7,}|\bTASK-\d+\b/;
+const TASK = /https?:\/\/\S{0,2000}[?&]task=[A-Za-z0-9][\w-]{7,}|\bTASK-\d+\b/;
 
 /** Whether a reply holds more than Markdown: blocks, artifacts, or links to work. */
 export const holdsObjects = (text: string, hasTasks: boolean): boolean =>

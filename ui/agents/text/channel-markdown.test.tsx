@@ -65,6 +65,11 @@ describe("a hostile message", () => {
     ["brackets", "[a](".repeat(50_000)],
     ["cells", `|a|b|\n|-|-|\n${"|c|d|\n".repeat(50_000)}`],
     ["open artifacts", "<antArtifact ".repeat(150_000)],
+    ["underlined headings", "a\n=\n".repeat(20_000)],
+    ["quotes that end", `[x]: y\n\n${"> a\n\n".repeat(12_000)}`],
+    ["paragraphs", "a\n\n".repeat(30_000)],
+    ["addresses", "a@b.c ".repeat(15_000)],
+    ["marks after an address", `http://a${"!".repeat(60_000)}a`],
   ])("with endless %s does not hold up the page", (_, content) => {
     const start = performance.now();
     const { box } = draw(content);

@@ -31,3 +31,9 @@ it.each([
   expect(bare(pieces.map((piece) => html(piece.text)).join(""))).toBe(bare(html(text)));
   expect(pieces).toHaveLength(count);
 });
+
+it("reads a long change log as Markdown, though its notes need it whole", () => {
+  const release = `## 2.1.0\n\n${"- The `offset` of **each** station is [measured][t] again.\n".repeat(10)}\n`;
+  const pieces = markdownPieces(`${release.repeat(60)}\n[t]: https://weather.example`);
+  expect(pieces.map(({ plain }) => plain)).toEqual([false]);
+});

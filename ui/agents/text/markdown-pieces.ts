@@ -12,12 +12,19 @@ const FAR_REACHING = /^[ \t>*+\-\d.)]*(?:\[[^\]]{1,999}\]:|<[a-z/!?])/im;
 const FENCE = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/;
 const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
 
-// The parser's work grows with the square of these marks, and worse with the depth of quotes and lists. A table costs
-// something for each cell.
+// The parser's work grows with the square of the marks in a paragraph, of the quotes and lists that end and of the
+// headings that are underlined, and worse with the depth of quotes and lists. All else costs something for each piece.
 const MARKS = /[*_~`[\]]/g;
 const MAX_EFFORT = 2000 ** 2;
-const MAX_CELLS = 8000;
+const PARTS = /[|<>@#&\\]|:\/\/|www\./gi;
+const MAX_PARTS = 10_000;
 const MAX_LENGTH = 200_000;
+const CONTAINER = /^[ \t]*(?:>|[-*+](?=[ \t]|$)|\d{1,9}[.)](?=[ \t]|$))/;
+const UNDERLINE = /^ {0,3}(?:=+|-+)$/;
+/** At each of these the parser looks whether an address ends, and so at all that follow. */
+const MANY_ENDS = /[!"'),.:;<?\]*_~&]{200}/;
+/** How much more than a mark these cost. */
+const WEIGHT = { container: 2, underline: 4, block: 3 };
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){20}|^[ \t]{60,}(?:[-*+]|\d{1,9}[.)])[ \t]/;
 
 /**
@@ -28,20 +35,29 @@ export function markdownPieces(text: string): MarkdownPiece[] {
   const pieces: MarkdownPiece[] = [];
   const isWhole = text.length < MIN_PIECE || FAR_REACHING.test(text);
   let start = 0;
-  let marks = 0;
   let effort = 0;
-  let cells = 0;
-  let isTooDeep = false;
-  const cut = (end: number) => {
+  let parts = 0;
+  /** In the open paragraph. */
+  let marks = 0;
+  /** In the open piece: what makes the parser go through all of it again. */
+  let rounds = 0;
+  let isTooHard = false;
+  const endParagraph = () => {
     effort += marks ** 2;
-    const isTooMuch = effort > MAX_EFFORT || cells > MAX_CELLS || end > MAX_LENGTH;
-    pieces.push({ text: text.slice(start, end), plain: isTooDeep || isTooMuch });
-    start = end;
     marks = 0;
-    isTooDeep = false;
+  };
+  const cut = (end: number) => {
+    endParagraph();
+    effort += rounds ** 2;
+    const isTooMuch = effort > MAX_EFFORT || parts > MAX_PARTS || end > MAX_LENGTH;
+    pieces.push({ text: text.slice(start, end), plain: isTooHard || isTooMuch });
+    start = end;
+    rounds = 0;
+    isTooHard = false;
   };
 
   let afterBlank = false;
+  let container = "";
   let openFence: string | null = null;
   /** How far a line must be set in to belong to the open list; 0 outside lists. */
   let listIndent = 0;
@@ -63,9 +79,16 @@ export function markdownPieces(text: string): MarkdownPiece[] {
         if (item) listIndent = contentIndent(item);
         openFence = FENCE.exec(line)?.[1] ?? null;
       }
-      marks += line.match(MARKS)?.length ?? 0;
-      cells += line.split("|").length - 1;
-      isTooDeep ||= TOO_DEEP.test(line);
+      const opened = CONTAINER.exec(line)?.[0].replace(/\d+/, "") ?? "";
+      if (opened !== container) rounds += WEIGHT.container;
+      container = opened;
+      if (UNDERLINE.test(line)) rounds += WEIGHT.underline;
+      const inLine = line.match(MARKS)?.length ?? 0;
+      marks += inLine;
+      parts += 1 + inLine + (line.match(PARTS)?.length ?? 0);
+      if (opened || (line === "" && !afterBlank)) parts += WEIGHT.block;
+      if (line === "") endParagraph();
+      isTooHard ||= TOO_DEEP.test(line) || MANY_ENDS.test(line);
     }
     afterBlank = line === "";
     at = next;

@@ -2,7 +2,7 @@ export type InlinePart =
   { type: "plain" | "bold" | "code" | "struck"; text: string } | { type: "link"; text: string; url: string };
 
 /** `*bold*`, code between back quotes, `<address|label>` and `~struck~`, each within one line and none inside another. */
-const MARKED = /\*([^\n]+?)\*|`([^\n]+?)`|<([^<|>\n]+)\|([^>\n]+)>|~([^\n]+?)~/g;
+const MARKED = /\*([^\n]+?)\*|`([^\n]+?)`|<([^<|>\n]+)\|([^>\n]{1,2000})>|~([^\n]+?)~/g;
 
 /** The parts of a text of the block kit, which has a small markup of its own. */
 export function inlineParts(text: string): InlinePart[] {

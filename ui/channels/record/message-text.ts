@@ -10,9 +10,9 @@ export const attachmentTokensOf = (content: string): string => (content.match(AT
 /** A message's text as it is shown: its files stand below it. */
 export const cleanMessageText = (content: string): string =>
   withoutAttachmentTokens(stripControlChars(content))
-    .replace(/[ \t]+\n/g, "\n")
+    .replace(/(?<![ \t])[ \t]+\n/g, "\n")
     .replace(/\n{3,}/g, "\n\n")
     .trim();
 
 /** An address in a text without what ends the sentence or the formatting around it. */
-export const withoutTrailingMarks = (address: string): string => address.replace(/[.,;:!?*_~]+$/, "");
+export const withoutTrailingMarks = (address: string): string => address.replace(/(?<![.,;:!?*_~])[.,;:!?*_~]+$/, "");
