@@ -10,6 +10,7 @@ import { registerAgents } from "./agents/agent-routes";
 import { registerApprovals } from "./agents/approval-routes";
 import { registerGrants } from "./agents/grant-routes";
 import { registerInstructionProposals } from "./agents/instruction-proposals";
+import { registerTeamNotes } from "./agents/team-notes";
 import { registerUiActions } from "./agents/ui-action-routes";
 import { registerTaskTalk } from "./boards/comment-routes";
 import { registerMyWork } from "./boards/my-work";
@@ -45,6 +46,7 @@ import { registerRepeats } from "./missions/repeat-routes";
 import { registerPeople } from "./people/people-routes";
 import { registerRuns } from "./runs/run-routes";
 import { registerSteering } from "./runs/steering-routes";
+import { registerDutyReports } from "./schedules/duty-reports";
 import { registerScheduledTasks } from "./schedules/task-routes";
 import { registerCanvases } from "./tools/canvas-routes";
 import { registerConnectors } from "./tools/connector-routes";
@@ -76,6 +78,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerGrants,
   registerActionControl,
   registerUiActions,
+  registerTeamNotes,
   registerConversations,
   registerHomeConversations,
   registerInstructionProposals,
@@ -87,6 +90,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerSteering,
   registerFilesOfRuns,
   registerScheduledTasks,
+  registerDutyReports,
   registerLists,
   registerConnectors,
   registerCanvases,

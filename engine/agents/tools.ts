@@ -3,6 +3,7 @@ import type { Engine } from "../engine";
 import type { Phase } from "../runs/run";
 import type { ToolOutcome } from "./agent-mind";
 import type { Origin } from "./live-run";
+import { teamNoteTools } from "./team-notes";
 import { workTools } from "./work-tools";
 
 /** The run that calls a tool. */
@@ -101,6 +102,7 @@ export const tools: Record<string, Tool> = {
     run: () => ({ allowed: true }),
   },
   ...workTools,
+  ...teamNoteTools,
 };
 
 export const isReading = (name: string): boolean => tools[name]?.scope === "read-only";

@@ -8,6 +8,9 @@ import { addRun, sampleRun } from "./sample-runs";
 
 const runStatuses: Partial<Record<string, Run["status"]>> = { failed: "failed", interrupted: "canceled" };
 
+/** The machine's: the sample's other times are its, too. */
+const zone = new Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
+
 type Past = [at: string, outcome: NonNullable<ScheduledRun["outcome"]>, more?: Partial<ScheduledRun>];
 
 interface SampleSchedule {
@@ -106,7 +109,7 @@ function add(engine: Engine, owner: string, schedule: SampleSchedule, created_at
   const agent = engine.agents.find(schedule.agent);
   if (!agent) return;
   const { kind, value, prompt, fields, past = [] } = schedule;
-  const when = { schedule_kind: kind, schedule_value: value, timezone: "Europe/Berlin", weekdays: fields?.weekdays };
+  const when = { schedule_kind: kind, schedule_value: value, timezone: zone, weekdays: fields?.weekdays };
   const next = fields?.enabled === false ? null : nextTime(when, now);
   const latest = past.at(-1);
   const task: ScheduledTask = {

@@ -58,6 +58,25 @@ test("a task that waits for a person is not begun again, and goes on after a new
     .toBe("succeeded");
 });
 
+test("an agent tells once a day what it did by itself, and what waits", async () => {
+  const [engine, jonas] = await open();
+  const path = "/api/user/agents/dispatch/duty-report";
+  await schedule(jonas, { instructions: "tell the growers", schedule: "in 2 hours", agentId: "agt_dispatch" });
+  await schedule(jonas, { instructions: "fail", schedule: "in 3 hours", agentId: "agt_dispatch" });
+  const hour_utc = (new Date().getUTCHours() + 5) % 24;
+  expect((await jonas.put(`${path}/settings`, { enabled: true, hour_utc })).body.settings).toEqual({
+    ...{ enabled: true, hour_utc, slack: false },
+  });
+  await engine.passTime(6 * hour);
+  const { events } = (await jonas.get("/api/user/agents/dispatch/home-conversation/events")).body;
+  const reports = events.filter(({ kind }: { kind: string }) => kind === "duty_report");
+  expect(reports).toHaveLength(1);
+  expect(reports[0].counts).toMatchObject({ failed: 1 });
+  expect(reports[0].items).toContainEqual(expect.objectContaining({ kind: "waiting_approval", reported: false }));
+  const { report } = (await jonas.get(path)).body;
+  expect(report).toMatchObject({ counts: { failed: 0 }, new_count: 0 });
+});
+
 test("three failures in a row switch a task off until it is resumed", async () => {
   const [engine, jonas] = await open();
   const task = await schedule(jonas, { instructions: "fail", schedule: "every 30 minutes" });
@@ -80,6 +99,20 @@ test("what was missed while the engine was off happens once", async () => {
   expect(Date.parse(run.scheduled_for) - Date.parse(task.next_run_at)).toBe(19 * hour);
   await again.passTime(hour);
   expect(await runsOf(later, task.id)).toHaveLength(2);
+});
+
+test("a run that the end of the engine cut off is told as interrupted, and the task goes on", async () => {
+  const dataDir = temporaryFolder();
+  const [engine, jonas] = await open({ dataDir, agentSpeed: 1 });
+  const task = await schedule(jonas, { instructions: "Keep a night watch", schedule: "every hour" });
+  const { runId } = (await jonas.post(`${tasks}/${task.id}/run`)).body;
+  await engine.close();
+  const [again, later] = await open({ dataDir });
+  const [run] = await runsOf(later, task.id);
+  expect(run).toMatchObject({ id: runId, outcome: "interrupted", reason: "The engine was stopped." });
+  expect((await later.get(`/api/user/runs/${run.trace_id}`)).body.run.end_reason).toBe("interrupted");
+  await again.passTime(hour);
+  expect((await runsOf(later, task.id))[0].outcome).toBe("succeeded");
 });
 
 test("a reminder comes once; a preview makes one task and belongs to its author", async () => {

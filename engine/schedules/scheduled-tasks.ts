@@ -19,6 +19,8 @@ export class ScheduledTasks {
   private readonly tasks;
   private readonly allRuns;
   private readonly work: QuietWork;
+  /** What agents have said, until their run is over. */
+  private readonly results = new Map<string, string>();
 
   constructor(private readonly engine: Engine) {
     this.tasks = scheduledTasks(engine.store);
@@ -127,7 +129,10 @@ export class ScheduledTasks {
       occasion,
       runId,
       key: task.id,
-      keep: (content, run) => run.saveFile({ title: "Result", kind: "markdown", content }),
+      keep: (content, run) => {
+        run.saveFile({ title: "Result", kind: "markdown", content });
+        this.results.set(run.id, content);
+      },
     });
   }
 
@@ -158,7 +163,7 @@ export class ScheduledTasks {
       };
       store.write(() => {
         this.keep(changed);
-        if (waits) this.tell(changed, null);
+        if (waits) this.tell(changed);
       });
       if (waits) onSettled();
     };
@@ -180,7 +185,8 @@ export class ScheduledTasks {
     };
     this.engine.store.write(() => {
       this.keep(ended);
-      this.tell(ended, trace);
+      this.tell(ended);
+      this.results.delete(run.trace_id ?? "");
       this.judge(ended);
     });
   }
@@ -206,7 +212,7 @@ export class ScheduledTasks {
   }
 
   /** The agent tells of it in its conversation with the person whose task it is. */
-  private tell(run: ScheduledRun, trace: Run | null): void {
+  private tell(run: ScheduledRun): void {
     const task = this.get(run.task_id);
     if (!task) return;
     const home = ensureHome(this.engine, task.created_by, task.agent_id);
@@ -215,7 +221,9 @@ export class ScheduledTasks {
     homeEvents(this.engine.store).put(home, {
       ...{ id: `hev_${run.id}`, kind: "scheduler_run", created_at: event?.created_at ?? this.now() },
       ...{ status, task_id: task.id, trigger: run.trigger, trace_id: run.trace_id },
-      ...(status === "failed" ? { error: run.reason } : { summary: trace?.input_text.split("\n")[0] ?? run.reason }),
+      ...(status === "failed"
+        ? { error: run.reason }
+        : { summary: this.results.get(run.trace_id ?? "") ?? run.reason }),
     });
   }
 

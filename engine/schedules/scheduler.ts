@@ -85,13 +85,14 @@ export class Scheduler {
   /** Lets time pass, for tests: all that falls due happens in its order, each once the one before has come to an end. */
   async pass(ms: number): Promise<void> {
     const end = this.now() + ms;
+    const before = new Set(this.running);
     for (;;) {
       const times = this.lists.flatMap((list) => list()).filter((one) => isDue(one, end));
       const next = Math.min(...times.map(({ next_run_at }) => Date.parse(next_run_at ?? "")));
       if (next > end) break;
       this.ahead += Math.max(0, next - this.now());
       this.check();
-      await Promise.all(this.running);
+      await Promise.all([...this.running].filter((run) => !before.has(run)));
     }
     this.ahead += Math.max(0, end - this.now());
   }

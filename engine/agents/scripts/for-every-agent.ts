@@ -98,6 +98,25 @@ export const forEveryAgent: Script[] = [
     },
   },
   {
+    when: /^remember (?:for the team |for all |that )*(.+)/i,
+    async run(stage, [, content = ""]) {
+      const { isError } = await stage.callTool("remember_for_team", { content, category: "fact" });
+      await say(
+        stage,
+        isError ? "I could not note this." : "I remember this for everybody as soon as somebody saves it.",
+      );
+    },
+  },
+  {
+    when: /^what do you (remember|know)\b/i,
+    async run(stage) {
+      const { result } = await stage.callTool("recall_team_notes", {});
+      const { notes } = Object(result);
+      const lines = Array.isArray(notes) ? notes.map((note) => `- ${note}`).join("\n") : "";
+      await say(stage, lines ? `The team has told me:\n\n${lines}` : "Nobody has told me anything for the team yet.");
+    },
+  },
+  {
     when: /^show (me )?(a )?form\b/i,
     async run(stage) {
       await say(

@@ -1,6 +1,7 @@
-import { type AgentConfig, EmptyState, IconButton, TabPanel, Tabs } from "@core";
+import { type AgentConfig, IconButton, TabPanel, Tabs } from "@core";
 import { X } from "lucide-react";
 import { useId } from "react";
+import { TeammateTab } from "../routines/teammate-tab";
 import { AgentToolsTab } from "./agent-tools-tab";
 import type { AgentExecutionStep } from "./execution-steps";
 import { ExecutionTimeline } from "./execution-timeline";
@@ -47,11 +48,7 @@ export function AgentRightPanel(props: AgentRightPanelProps) {
         {activeTab === "tools" && <AgentToolsTab agent={agent} />}
         {activeTab === "execution" && <ExecutionTimeline steps={executionSteps} />}
         {activeTab === "context" && <ProjectContextTab projectId={projectId} />}
-        {activeTab === "teammate" && (
-          <EmptyState title="Not in this version yet">
-            What {agent.name} does by itself at fixed times, and its daily report.
-          </EmptyState>
-        )}
+        {activeTab === "teammate" && <TeammateTab agent={agent} />}
       </TabPanel>
     </aside>
   );

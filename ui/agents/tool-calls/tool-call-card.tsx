@@ -8,6 +8,7 @@ import { useChatThread } from "../chat-thread";
 import { ConnectionNeededCard, parseConnectionRequired } from "../connection-needed";
 import { missionIdOf } from "../mission-id-of";
 import { missionSlot } from "../mission-slot";
+import { TeamNoteProposalCard, teamNoteProposalOf } from "../team-notes";
 import { approvalOf, askOf, crewlineTaskIdFromToolResult } from "./tool-result";
 import { toolTitleCase } from "./tool-title-case";
 import "./tool-calls.css";
@@ -30,8 +31,10 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps)
   const ask = useMemo(() => askOf(result), [result]);
   const approval = useMemo(() => approvalOf(toolName, args, result), [toolName, args, result]);
   const proposal = useMemo(() => missionSlot.parts?.proposalCard(toolName, result), [toolName, result]);
+  const teamNote = useMemo(() => teamNoteProposalOf(toolName, result), [toolName, result]);
 
   if (proposal) return proposal;
+  if (teamNote) return <TeamNoteProposalCard key={teamNote.id} proposal={teamNote} agent={agent.slug} />;
   if (connection) return <ConnectionNeededCard agentSlug={agent.slug} view={connection} />;
   if (ask) {
     return (

@@ -3,6 +3,7 @@ import { type AskUserPayload, fallbackAskPayload, parseAskPayload, readAskPayloa
 import { parseConnectionRequired } from "../connection-needed";
 import { missionIdOf } from "../mission-id-of";
 import { missionSlot } from "../mission-slot";
+import { teamNoteProposalOf } from "../team-notes";
 import { crewlineTaskIdFromUrl } from "../text";
 import { asFields, isFilled, isText } from "../wire-values";
 
@@ -73,6 +74,7 @@ export const needsOwnCard = (toolName: string, result: unknown): boolean => {
     needsApproval === true ||
     parseConnectionRequired(result) !== null ||
     missionIdOf(result) !== null ||
+    teamNoteProposalOf(toolName, result) !== null ||
     Boolean(missionSlot.parts?.proposalCard(toolName, result))
   );
 };

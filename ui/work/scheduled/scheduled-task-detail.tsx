@@ -1,6 +1,6 @@
-import { Button, StateLabel, useLoaded, useWrites } from "@core";
+import { Button, focusSoon, StateLabel, takeLostFocus, useLoaded, useWrites } from "@core";
 import { Play } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { readAlertsStore, scheduledAlertKey, unreadScheduledAlerts } from "./alerts-store";
 import { ScheduledTaskEditForm } from "./edit/edit-form";
 import type { useScheduledAlerts } from "./scheduled-alerts";
@@ -38,6 +38,7 @@ export function ScheduledTaskDetail({ task, alerts, onChanged, onDeleted, onRunS
   const runs = useTaskRuns(task.id, alerts, startedRuns);
   const { state, label, tone, detail } = scheduledTaskState(task);
   const isBusy = running();
+  const deleteButton = useRef<HTMLButtonElement>(null);
 
   const act = (action: "run" | "pause" | "delete", send: () => Promise<() => void>) => {
     if (isBusy) return;
@@ -71,6 +72,11 @@ export function ScheduledTaskDetail({ task, alerts, onChanged, onDeleted, onRunS
       return onDeleted;
     });
 
+  const keep = () => {
+    setAsking(false);
+    focusSoon(() => deleteButton.current);
+  };
+
   if (isEditing)
     return (
       <ScheduledTaskEditForm
@@ -85,7 +91,7 @@ export function ScheduledTaskDetail({ task, alerts, onChanged, onDeleted, onRunS
     );
   return (
     <>
-      <div className="scheduled-acts">
+      <div ref={takeLostFocus} className="scheduled-acts" tabIndex={-1}>
         <StateLabel tone={tone}>{label}</StateLabel>
         <span className="grow" />
         {state !== "cancelled" && (
@@ -125,6 +131,7 @@ export function ScheduledTaskDetail({ task, alerts, onChanged, onDeleted, onRunS
               Edit
             </Button>
             <Button
+              ref={deleteButton}
               kind="danger"
               small
               className="quiet"
@@ -138,13 +145,22 @@ export function ScheduledTaskDetail({ task, alerts, onChanged, onDeleted, onRunS
         )}
       </div>
       {isAsking && (
-        <section className="ask" role="alertdialog" aria-label="Confirm delete">
+        <section
+          className="ask"
+          role="alertdialog"
+          aria-label="Confirm delete"
+          onKeyDown={(event) => {
+            if (event.key !== "Escape") return;
+            event.preventDefault();
+            keep();
+          }}
+        >
           <p className="ask-text">Delete this task? It stops running now. Its history is kept.</p>
           <div className="ask-acts">
             <Button kind="destroy" autoFocus disabled={isBusy} onClick={remove}>
               Delete task
             </Button>
-            <Button onClick={() => setAsking(false)}>Keep it</Button>
+            <Button onClick={keep}>Keep it</Button>
           </div>
         </section>
       )}
