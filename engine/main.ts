@@ -1,4 +1,6 @@
 import { parseArgs } from "node:util";
+import { diskTrouble } from "../src/shared/disk-trouble";
+import { DamagedSecrets } from "./core/secrets";
 import { DamagedDatabase, NewerDatabase } from "./core/store";
 import { type RunningEngine, startEngine } from "./index";
 
@@ -14,12 +16,14 @@ function explain(error: unknown, folder: string): string {
   const code = codeOf(error);
   if (code === "EADDRINUSE")
     return "This port is in use. Stop the program that listens there, or choose another with --port.";
-  if (code === "ENOSPC" || code === "SQLITE_FULL") return `The disk is full. Make room for ${folder} and start again.`;
+  const trouble = diskTrouble(error);
+  if (trouble === "full") return `The disk is full. Make room for ${folder} and start again.`;
   if (code === "SQLITE_BUSY")
     return `Another engine is working in ${folder}. Stop it, or choose another folder with --data.`;
-  if (code === "EACCES" || code === "EROFS" || code === "SQLITE_CANTOPEN" || code === "SQLITE_READONLY")
-    return `The engine may not write in ${folder}. Choose another folder with --data.`;
+  if (trouble) return `The engine may not write in ${folder}. Choose another folder with --data.`;
   if (code === "EEXIST" || code === "ENOTDIR") return `${folder} is not a folder. Choose another one with --data.`;
+  if (error instanceof DamagedSecrets)
+    return `secrets.json in ${folder} is damaged. Bring back a copy of it, or move the folder away to start with a new sample workspace.`;
   if (error instanceof DamagedDatabase || code.startsWith("SQLITE_CORRUPT") || code === "SQLITE_NOTADB")
     return `The engine's database in ${folder} is damaged. Move the folder away to start with a new sample workspace.`;
   if (error instanceof NewerDatabase)

@@ -1,8 +1,8 @@
 import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from "node:crypto";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
-import { writePrivateFile } from "./secrets";
+import { readKept, writePrivateFile } from "./secrets";
 
 const pair = z.object({ key: z.string(), cert: z.string() });
 export type Certificate = z.infer<typeof pair>;
@@ -13,8 +13,8 @@ const day = 24 * 60 * 60 * 1000;
 export function readCertificate(folder: string): Certificate {
   const file = join(folder, "certificate.json");
   if (existsSync(file)) {
-    const kept = pair.parse(JSON.parse(readFileSync(file, "utf8")));
-    if (Date.parse(new X509Certificate(kept.cert).validTo) > Date.now() + 30 * day) return kept;
+    const kept = readKept(file, pair);
+    if (kept && Date.parse(new X509Certificate(kept.cert).validTo) > Date.now() + 30 * day) return kept;
   }
   const made = makeCertificate();
   writePrivateFile(file, made);

@@ -10,13 +10,30 @@ export type Secrets = z.infer<typeof secrets>;
 const letters = "abcdefghjkmnpqrstuvwxyz23456789";
 const word = () => Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join("");
 
+export class DamagedSecrets extends Error {}
+
+/** Null for a file that does not hold what it should. */
+export function readKept<Shape extends z.ZodType>(file: string, shape: Shape): z.infer<Shape> | null {
+  const text = readFileSync(file, "utf8");
+  try {
+    return shape.parse(JSON.parse(text));
+  } catch {
+    return null;
+  }
+}
+
 /**
  * Made at the first start. The password of the sample people and the administrator's secret are kept readable, so that
  * each start can print them again: this engine stands in for a real one on a developer's machine.
  */
 export function readSecrets(folder: string): Secrets {
   const file = join(folder, "secrets.json");
-  if (existsSync(file)) return secrets.parse(JSON.parse(readFileSync(file, "utf8")));
+  if (existsSync(file)) {
+    const kept = readKept(file, secrets);
+    // New ones would lock everybody out, and end every session.
+    if (!kept) throw new DamagedSecrets();
+    return kept;
+  }
   const made: Secrets = {
     tokenKey: newSecret(),
     adminSecret: `${word()}-${word()}-${word()}-${word()}-${word()}`,

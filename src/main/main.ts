@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
+import { diskTrouble } from "../shared/disk-trouble";
 import { createShell, desktop, installDesktop } from "../shell";
-import { failureSentence } from "./egress/failure-sentence";
 import { log } from "./egress/log";
 
 /** Two folders above this file, whether it runs from its source or built. */
@@ -13,6 +13,14 @@ for (const event of ["unhandledRejection", "uncaughtException"])
   process.on(event, (reason) => log.error("[qor-desktop] Unhandled failure:", reason));
 // The end of a desktop session, of whoever started it as a child, or Ctrl+C, ends the application as its menu does.
 for (const event of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(event, () => desktop().app.quit());
+
+/** A sentence where the person can do something about it, else all that is known. */
+function startFailure(error: unknown): unknown {
+  const trouble = diskTrouble(error);
+  if (!trouble) return error;
+  const folder = error instanceof Error && "path" in error ? `its data folder (${error.path})` : "its data folder";
+  return trouble === "full" ? `The disk is full. Make room for ${folder}.` : `It may not write in ${folder}.`;
+}
 
 try {
   installDesktop(
@@ -28,7 +36,6 @@ try {
   const { boot } = await import("./boot/boot");
   await boot();
 } catch (error) {
-  const isOfSystem = error instanceof Error && "syscall" in error;
-  log.error("[qor-desktop] Tamberlyn could not start:", isOfSystem ? failureSentence(error) : error);
+  log.error("[qor-desktop] Tamberlyn could not start:", startFailure(error));
   process.exit(1);
 }

@@ -1,6 +1,7 @@
 import { rm, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { diskTrouble } from "../shared/disk-trouble";
 import { messageOf } from "../shared/message-of";
 import { Push } from "./bridge/push";
 import { BrowserProcess } from "./browser/browser-process";
@@ -170,8 +171,14 @@ export function createShell(options: ShellOptions): Shell {
     },
     flash: (_window, on) => services.flash(on),
     setOverlayIcon: (_window, icon, description) => services.setBadge(icon, description),
-    didNotOpen({ message, cause }) {
-      const sentence = `The window did not open: ${message}`;
+    didNotOpen(error) {
+      const { message, cause } = error;
+      const reasons = {
+        full: "The disk is full. Make room on it and start Tamberlyn again.",
+        unwritable: `Tamberlyn may not write in its data folder (${settings.userData}).`,
+      };
+      const trouble = diskTrouble(error);
+      const sentence = `The window did not open: ${trouble ? reasons[trouble] : message}`;
       notice(cause instanceof Error ? `${sentence} (${cause.message.trim()})` : sentence);
       services.notify({ title: PRODUCT_NAME, body: sentence });
       // Without a single window nobody could do anything with the program, not even end it.

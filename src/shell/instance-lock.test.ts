@@ -8,11 +8,12 @@ import { afterAll, expect, test } from "vitest";
 import { DesktopApp } from "./shell-app";
 import { readSettings } from "./shell-settings";
 
-const folder = mkdtempSync(join(tmpdir(), "shell-lock-"));
+const root = mkdtempSync(join(tmpdir(), "shell-lock-"));
+let folder = root;
 const children: ChildProcess[] = [];
 afterAll(() => {
   for (const child of children) child.kill("SIGKILL");
-  rmSync(folder, { recursive: true, force: true });
+  rmSync(root, { recursive: true, force: true });
 });
 
 const program = `
@@ -25,10 +26,13 @@ const program = `
 `;
 
 /** A launch in a process of its own, and what it says, line by line. */
-function launch(argument: string, isByLink = false) {
+function launch(argument: string, { isByLink = false, isDiskFull = false } = {}) {
   const env = { ...process.env, HOME: folder, QOR_USER_DATA: isByLink ? "" : folder };
   const named = isByLink ? [`--user-data=${folder}`] : [];
-  const child = spawn(process.execPath, ["--input-type=module", "-e", program, "--", ...named, argument], {
+  const command = [process.execPath, "--input-type=module", "-e", program, "--", ...named, argument];
+  // A process that may write no file is as badly off as one whose disk is full.
+  const [name = "", ...args] = isDiskFull ? ["sh", "-c", 'ulimit -f 0; exec "$@"', "sh", ...command] : command;
+  const child = spawn(name, args, {
     env,
     stdio: ["ignore", "pipe", "inherit"],
   });
@@ -36,8 +40,12 @@ function launch(argument: string, isByLink = false) {
   return { child, lines: createInterface(child.stdout)[Symbol.asyncIterator]() };
 }
 
-test("of two launches at once one runs and hears of the other; after its crash the next one runs", async () => {
-  const launches = [launch("qor://a"), launch("qor://b", true)];
+test.each([
+  ["", ""],
+  [" in a folder whose path is too long for a socket", "x".repeat(100)],
+])("of two launches at once%s one runs and hears of the other; after its crash the next one runs", async (_, name) => {
+  folder = join(root, name);
+  const launches = [launch("qor://a"), launch("qor://b", { isByLink: true })];
   const said = await Promise.all(launches.map(async ({ lines }) => (await lines.next()).value));
   expect([...said].sort()).toEqual(["first", "second"]);
   const first = said.indexOf("first");
@@ -48,6 +56,11 @@ test("of two launches at once one runs and hears of the other; after its crash t
   running?.kill("SIGKILL");
   await ended;
   expect((await launch("qor://c").lines.next()).value).toBe("first");
+});
+
+test.skipIf(process.platform === "win32")("a full disk keeps nobody from starting", async () => {
+  folder = join(root, "full");
+  expect((await launch("qor://a", { isDiskFull: true }).lines.next()).value).toBe("first");
 });
 
 test("a launch that comes while the first one ends takes its place", async () => {

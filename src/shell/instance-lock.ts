@@ -1,8 +1,8 @@
-import { createHash } from "node:crypto";
-import { rmSync } from "node:fs";
-import { connect, createServer, type Server } from "node:net";
+import { randomUUID } from "node:crypto";
+import { mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type Server, Socket } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import Database from "better-sqlite3";
 
@@ -14,12 +14,39 @@ export interface InstanceLock {
   release(): void;
 }
 
-function socketPath(folder: string): string {
-  const name = `tamberlyn-${createHash("sha256").update(folder).digest("hex").slice(0, 16)}`;
-  if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
-  const path = join(folder, "instance.sock");
-  // The system cuts longer socket paths off.
-  return Buffer.byteLength(path) < 100 ? path : join(tmpdir(), `${name}.sock`);
+/** The system cuts longer socket paths off. */
+const LONGEST_PATH = 100;
+
+const ownSocket = (folder: string) => join(folder, "instance.sock");
+/** Names the socket where that cannot lie in the folder itself. */
+const noteFile = (folder: string) => join(folder, "instance.address");
+const needsNote = (folder: string) =>
+  process.platform === "win32" || Buffer.byteLength(ownSocket(folder)) >= LONGEST_PATH;
+
+/** Elsewhere the socket gets a name that nobody can guess: whoever took it first would keep the program from starting. */
+function newAddress(folder: string): string {
+  if (!needsNote(folder)) return ownSocket(folder);
+  const address =
+    process.platform === "win32"
+      ? `\\\\.\\pipe\\tamberlyn-${randomUUID()}`
+      : join(mkdtempSync(join(tmpdir(), "tamberlyn-")), "sock");
+  writeFileSync(noteFile(folder), address, { mode: 0o600 });
+  return address;
+}
+
+const knownAddress = (folder: string) =>
+  needsNote(folder) ? readFileSync(noteFile(folder), "utf8") : ownSocket(folder);
+
+/** A crash leaves the socket of its instance behind. */
+function removeSocket(folder: string): void {
+  if (process.platform === "win32") return;
+  try {
+    const address = knownAddress(folder);
+    rmSync(address, { force: true });
+    if (needsNote(folder)) rmdirSync(dirname(address));
+  } catch {
+    // There was none.
+  }
 }
 
 /**
@@ -30,6 +57,8 @@ function takeLock(folder: string): Database.Database | null {
   const path = join(folder, "instance.lock");
   const file = new Database(path, { timeout: 0 });
   try {
+    // Nothing is ever written, so that a full disk does not matter.
+    file.pragma("journal_mode = MEMORY");
     file.exec("BEGIN EXCLUSIVE");
     return file;
   } catch (error) {
@@ -53,8 +82,7 @@ function readArguments(text: string): string[] {
 }
 
 function listen(folder: string, onLaunch: (argv: string[]) => void): Server {
-  const path = socketPath(folder);
-  if (process.platform !== "win32") rmSync(path, { force: true });
+  removeSocket(folder);
   const server = createServer((socket) => {
     let text = "";
     socket.setEncoding("utf8");
@@ -68,16 +96,30 @@ function listen(folder: string, onLaunch: (argv: string[]) => void): Server {
       }
     });
   });
-  // It also keeps the process alive while no window is open.
-  return server.listen(path);
+  // Without a socket, as on a full disk, a second launch cannot hand anything over; that is all.
+  server.on("error", () => {});
+  try {
+    // It also keeps the process alive while no window is open.
+    server.listen(newAddress(folder));
+  } catch {
+    // As above.
+  }
+  return server;
 }
 
 function sendLaunch(folder: string, argv: string[]): Promise<boolean> {
   return new Promise((resolve) => {
-    const socket = connect(socketPath(folder), () => socket.write(`${JSON.stringify(argv)}\n`));
+    const socket = new Socket();
+    socket.on("connect", () => socket.write(`${JSON.stringify(argv)}\n`));
     socket.on("data", () => resolve(true));
     socket.on("error", () => resolve(false));
     socket.on("close", () => resolve(false));
+    try {
+      socket.connect(knownAddress(folder));
+    } catch {
+      // The other one has not said yet where it listens.
+      resolve(false);
+    }
   });
 }
 
@@ -96,6 +138,7 @@ export async function lockInstance(
         stopListening: () => server.close(),
         release: () => {
           server.close();
+          removeSocket(folder);
           file.close();
         },
       };

@@ -1,5 +1,5 @@
 import { netFetch } from "../egress/egress";
-import { getAuthContext, getUnreadCounts } from "../realtime/ws-manager";
+import { getAuthContext, getUnreadCounts, meetChannels } from "../realtime/ws-manager";
 import { createTrayUnread } from "./unread-total";
 
 /** The one count of unread messages: tray, taskbar and popover all show it. */
@@ -7,4 +7,5 @@ export const trayUnread = createTrayUnread({
   request: netFetch,
   getAuth: getAuthContext,
   getLocalCounts: getUnreadCounts,
+  onNewChannels: (unreads) => void meetChannels(unreads),
 });

@@ -6,6 +6,7 @@ import { createTrayUnread, parseServerCounts } from "./unread-total";
 function counter(auth: { token: string; base: string } | null = { token: "jwt", base: "https://engine" }) {
   const scene = {
     time: 0,
+    added: [] as UnreadCounts[],
     local: {} as UnreadCounts,
     requests: [] as {
       url: string;
@@ -17,6 +18,7 @@ function counter(auth: { token: string; base: string } | null = { token: "jwt", 
     now: () => scene.time,
     getAuth: () => auth,
     getLocalCounts: () => scene.local,
+    onNewChannels: (unreads) => scene.added.push(unreads),
     request: (url, { headers }) =>
       new Promise((resolve) => {
         const answer = async (unreads: UnreadCounts, status = 200) => {
@@ -29,6 +31,22 @@ function counter(auth: { token: string; base: string } | null = { token: "jwt", 
   const answer = (unreads: UnreadCounts, status?: number) => scene.requests.at(-1)?.answer(unreads, status);
   return Object.assign(scene, { unread, answer });
 }
+
+it("tells of channels that an earlier answer did not name, and of none after a sign-in", async () => {
+  const scene = counter();
+  const { unread } = scene;
+  const ask = async (unreads: UnreadCounts) => {
+    const refreshed = unread.refresh({ force: true });
+    await scene.answer(unreads);
+    await refreshed;
+  };
+  await ask({ a: 1 });
+  await ask({ a: 1, b: 2, c: 0 });
+  await ask({ a: 2, b: 2, c: 1 });
+  unread.reset();
+  await ask({ x: 4 });
+  expect(scene.added).toEqual([{ b: 2, c: 0 }]);
+});
 
 it("takes the engine's counts and adds what came after them", async () => {
   const scene = counter();

@@ -11,6 +11,8 @@ export interface TrayUnreadOptions {
   getAuth(): { token: string; base: string } | null;
   /** What the channel sockets have counted since they were last read. */
   getLocalCounts(): UnreadCounts;
+  /** Told the channels that an earlier answer of the engine did not name, with what is unread in them. */
+  onNewChannels?(unreads: UnreadCounts): void;
   now?(): number;
 }
 
@@ -36,9 +38,11 @@ export function createTrayUnread({
   request,
   getAuth,
   getLocalCounts,
+  onNewChannels,
   now = systemClock.now,
 }: TrayUnreadOptions): TrayUnread {
   let serverCounts: Map<string, number> | null = null;
+  let named: Set<string> | null = null;
   /** The local counts when the engine was asked: it has counted these messages too. */
   let baseline = new Map<string, number>();
   let inFlight: Promise<boolean> | null = null;
@@ -79,8 +83,10 @@ export function createTrayUnread({
         discardBody(response);
         return false;
       }
-      const answer = parseServerCounts(await response.json());
+      const body: unknown = await response.json();
+      const answer = parseServerCounts(body);
       if (generation !== startGeneration) return false;
+      tellOfNew(entriesOf(body, "unreads").map(([slug]) => [slug, answer[slug] ?? 0]));
       serverCounts = new Map(Object.entries(answer));
       baseline = snapshot;
       isDoubtful = Object.entries(getLocalCounts()).some(([slug, count]) => count > (snapshot.get(slug) ?? 0));
@@ -89,6 +95,13 @@ export function createTrayUnread({
       // The last numbers stay in force until the engine answers again.
       return false;
     }
+  }
+
+  function tellOfNew(unreads: [slug: string, count: number][]): void {
+    const before = named;
+    named = new Set(unreads.map(([slug]) => slug));
+    const added = before ? unreads.filter(([slug]) => !before.has(slug)) : [];
+    if (added.length) onNewChannels?.(Object.fromEntries(added));
   }
 
   function counts(): UnreadCounts {
@@ -123,6 +136,7 @@ export function createTrayUnread({
       generation++;
       isDoubtful = false;
       serverCounts = null;
+      named = null;
       baseline = new Map();
     },
     REFRESH_INTERVAL_MS,

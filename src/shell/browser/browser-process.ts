@@ -138,9 +138,8 @@ export class BrowserProcess {
     await this.closing;
     const own = this.running;
     this.deaths = this.deaths.filter((at) => performance.now() - at < DEATHS_WITHIN_MS);
-    if (this.deaths.length > DEATHS_BORNE) throw new Error("The browser keeps ending by itself");
-    writePreferences(this.options.profile, window, !this.options.isHeadless);
-    forgetTypedTexts(this.options.profile);
+    const trouble = this.prepareProfile(window);
+    if (this.deaths.length > DEATHS_BORNE) throw trouble ?? new Error("The browser keeps ending by itself");
     const isDark = this.options.isDark();
     const path = this.path();
     const child = spawn(path, [...launchFlags({ ...this.options, isDark }), ...flags], {
@@ -151,6 +150,7 @@ export class BrowserProcess {
     });
     const browser = await this.connect(child).catch((cause) => {
       child.kill("SIGKILL");
+      if (trouble) throw trouble;
       throw new Error(`${path} does not start. Open it by itself to see why.`, { cause });
     });
     this.pid = child.pid ?? null;
@@ -176,6 +176,17 @@ export class BrowserProcess {
     await root.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     this.version = await browser.version();
     return { browser, child, root, connection };
+  }
+
+  /** A browser that has run before may start without it, so what went wrong is only told if it does not. */
+  private prepareProfile(window: FirstWindow): unknown {
+    try {
+      forgetTypedTexts(this.options.profile);
+      writePreferences(this.options.profile, window, !this.options.isHeadless);
+      return null;
+    } catch (error) {
+      return error;
+    }
   }
 
   private async connect(child: ChildProcess): Promise<Browser> {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
 import type { Rect } from "../types";
@@ -60,7 +60,9 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
   const { left: x, top: y } = places[windowName(kind)] ?? { left: CORNER.x, top: CORNER.y };
   places[windowName(kind)] = place({ ...CORNER, x, y, ...bounds });
   mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
-  writeFileSync(path, JSON.stringify(preferences));
+  // Whole or not at all: on a full disk the old ones stay.
+  writeFileSync(`${path}.new`, JSON.stringify(preferences));
+  renameSync(`${path}.new`, path);
 }
 
 /** Null before the first run, and for a file that the browser itself would begin anew. */

@@ -179,10 +179,7 @@ export class DesktopWindow implements ShellWindow {
     const { state, place } = (await this.opened?.frame.look()) ?? {};
     if (!place || this.isGone) return;
     this.workArea = workArea;
-    if (state === "normal" && this.comesTo) {
-      this.opened?.frame.setBounds(this.comesTo);
-      this.comesTo = null;
-    } else if (state === "normal") this.place = place;
+    if (state === "normal") this.place = place;
     if (!isHeadless) {
       this.isSmall = state === "minimized";
       // Its user brought it back from the taskbar.
@@ -256,7 +253,10 @@ export class DesktopWindow implements ShellWindow {
   restore(): void {
     if (!this.isSmall) return;
     this.isSmall = false;
-    this.opened?.frame.setState("normal");
+    const { comesTo } = this;
+    this.comesTo = null;
+    if (comesTo) letFail(this.opened?.frame.restoreTo(comesTo) ?? Promise.resolve());
+    else this.opened?.frame.setState("normal");
   }
 
   async toggleFullScreen(): Promise<void> {

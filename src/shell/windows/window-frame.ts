@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { CDPSession, Protocol } from "puppeteer-core";
 import { letFail } from "../browser/live-page";
 import type { Rect } from "../types";
@@ -5,6 +6,9 @@ import type { Rect } from "../types";
 /** The steps of the browser's own zoom, in powers of 1.2. */
 const ZOOM_BASE = 1.2;
 const ZOOM_LIMIT = 7;
+
+const PAUSE_MS = 20;
+const MOST_TRIES = 100;
 
 /** The native window around a live page. Its commands take effect in the order in which they are given. */
 export class WindowFrame {
@@ -14,12 +18,9 @@ export class WindowFrame {
     return this.session.send("Browser.getWindowForTarget");
   }
 
-  private set(bounds: Protocol.Browser.Bounds): void {
-    const change = async () => {
-      const { windowId } = await this.window();
-      await this.session.send("Browser.setWindowBounds", { windowId, bounds });
-    };
-    letFail(change());
+  private async set(bounds: Protocol.Browser.Bounds): Promise<void> {
+    const { windowId } = await this.window();
+    await this.session.send("Browser.setWindowBounds", { windowId, bounds });
   }
 
   async look(): Promise<{ state: Protocol.Browser.WindowState; place: Rect }> {
@@ -28,11 +29,21 @@ export class WindowFrame {
   }
 
   setState(windowState: Protocol.Browser.WindowState): void {
-    this.set({ windowState });
+    letFail(this.set({ windowState }));
   }
 
   setBounds({ x: left, y: top, width, height }: Partial<Rect>): void {
-    this.set({ left, top, width, height });
+    letFail(this.set({ left, top, width, height }));
+  }
+
+  /** Brings it back from the taskbar to a place; the browser moves no window that is still on its way. */
+  async restoreTo(place: Partial<Rect>): Promise<void> {
+    const { x: left, y: top, width, height } = place;
+    await this.set({ windowState: "normal" });
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      if ((await this.look()).state !== "minimized") return this.set({ left, top, width, height });
+      await delay(PAUSE_MS);
+    }
   }
 
   bringToFront(): void {

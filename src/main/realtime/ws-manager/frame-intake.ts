@@ -15,7 +15,7 @@ export interface FrameAudience {
   notify: typeof showNotification;
 }
 
-const reader = { userId: storedUserId, isAgentDemoted };
+export const reader = { userId: storedUserId, isAgentDemoted };
 
 /** Takes what comes on a channel's socket: each frame reaches the pages once, and in the stream's order. */
 export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: ChannelPoolEntry, text: string): void {

@@ -1,4 +1,4 @@
-import type { ChannelCommand, MessagePicture, RefreshResult } from "../../../shared/bridge";
+import type { ChannelCommand, MessagePicture, RefreshResult, UnreadCounts } from "../../../shared/bridge";
 import { endsAtQuit, endsAtSignOut } from "../../boot/lifetimes";
 import { type Clock, systemClock } from "../../clock";
 import { showNotification } from "../../notifications/notification-manager";
@@ -6,7 +6,8 @@ import { removeOfflineMessage } from "../../store/local-store";
 import type { GetMainWindow } from "../../windows/main-window-rule";
 import { getActiveChannel } from "../active-channel";
 import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
-import { receiveFrame } from "./frame-intake";
+import { reader, receiveFrame } from "./frame-intake";
+import { joinNewChannels } from "./new-channels";
 import { SocketPool, type UnreadHooks } from "./socket-pool";
 
 export type { SendOutcome } from "./channel-sends";
@@ -37,6 +38,8 @@ export function createWsManager(clock: Clock = systemClock) {
       if (options?.slug) pool.repeatPresence(options.slug);
     },
     rotateToken: (token: string, base: string, getMainWindow: GetMainWindow) => sync.rotate(token, base, getMainWindow),
+    /** For channels that the engine has named for the first time, with what is unread in them. */
+    meetChannels: (unreads: UnreadCounts) => joinNewChannels(pool, sync, audience, reader, unreads),
     connectChannel: (slug: string, name = slug, channelId = slug, isDm = false) =>
       pool.connect({ slug, name, id: channelId, isDm }),
     disconnectChannel: (slug: string) => pool.disconnectChannel(slug),
@@ -70,6 +73,7 @@ export const {
   initWsManager,
   refreshChannels,
   rotateToken,
+  meetChannels,
   connectChannel,
   disconnectChannel,
   disconnectAll,

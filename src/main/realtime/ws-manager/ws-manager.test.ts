@@ -536,6 +536,24 @@ describe("what the user hears of", () => {
   });
   const titles = () => desk.notifications.map(({ title }) => title);
 
+  it("hears of channels that somebody has added the user to, and of what was written there before", async () => {
+    await connect("news");
+    const row = (author_id: string, content: string) => ({
+      author_id,
+      author_name: "Ada",
+      author_type: "user",
+      content,
+    });
+    server.channels.push({ slug: "quiet" });
+    server.dms.push({ slug: "dm-ada", peer_name: "Ada" });
+    const messages = [row("ada", "long ago"), row("ada", "Are you there?"), row("me", "Yes")];
+    server.answerList = () => ({ body: { channels: server.channels, dms: server.dms, messages } });
+    await pool.meetChannels({ news: 3, quiet: 0, "dm-ada": 2 });
+    await clock.pass(0);
+    expect(Object.keys(pool.getConnectionStates())).toEqual(["news", "quiet", "dm-ada"]);
+    expect(desk.notifications).toMatchObject([{ title: "Ada", body: "Are you there?", tag: "channel-dm-ada" }]);
+  });
+
   it("counts messages of others, and is quiet about what was missed", async () => {
     await connect("news", "other");
     server
