@@ -41,8 +41,10 @@ test("a reply streams in parts that open and close, and is kept under the id tha
     messageId: reply.events[0]?.messageId,
   });
   expect((await stored()).map(({ id }: { id: string }) => id)).toEqual(["q1", again.events[0]?.messageId]);
-  const listed = (await jonas.get("/api/conversations/agent/almanac")).body.conversations[0];
-  expect(listed).toMatchObject({ id: conversationId, title: "which stations read too warm?", unread: true });
+  const { conversations } = (await jonas.get("/api/conversations/agent/almanac")).body;
+  // The agent's own schedules may have begun others since.
+  const listed = conversations.find(({ id }: { id: string }) => id === conversationId);
+  expect(listed).toMatchObject({ title: "which stations read too warm?", unread: true });
 
   const stranger = await ines.chat("almanac", { conversationId, messages: [userMessage("q2", "and now?")] });
   expect([stranger.status, stranger.text]).toEqual([404, "There is no such conversation."]);
