@@ -194,9 +194,9 @@ export const BRIDGE_REQUESTS = {
     BAD_CODE_REQUEST,
   ),
   /** Without an entry, the folder's top. */
-  codeFsList: ask<(projectId: string, rootId: string, entryId?: string) => CodeAnswer<CodeDirListing>>(
+  codeFsList: ask<(projectId: string, rootId: string, entryId?: string | null) => CodeAnswer<CodeDirListing>>(
     "code:fs-list",
-    [id, id, optional(id)],
+    [id, id, optional(nullable(id))],
     BAD_CODE_REQUEST,
   ),
   codeFsRead: ask<(projectId: string, rootId: string, entryId: string) => CodeAnswer<CodeFileReadResult>>(

@@ -37,16 +37,6 @@ const AWAITED: AwaitedTool[] = [
   {
     refused: { ok: false, code: "forbidden" },
     answers: {
-      codeStatus: { enabled: false },
-      codeRootPick: codeDisabled,
-      codeRootList: codeDisabled,
-      codeRootListAll: codeDisabled,
-      codeRootForget: codeDisabled,
-      codeFsList: codeDisabled,
-      codeFsRead: codeDisabled,
-      codeOpenExternal: codeDisabled,
-      codeRootIsolation: codeDisabled,
-      codeRootTrust: codeDisabled,
       codeSessionStart: codeDisabled,
       codeSessionPrompt: codeDisabled,
       codeSessionAnswer: codeDisabled,

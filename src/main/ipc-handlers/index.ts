@@ -1,4 +1,5 @@
 import type { HandlerRegistry } from "../../shell";
+import { registerCodeWorkspaceIpc } from "../code/code-workspace-ipc";
 import { drainPendingDeepLink } from "../links/deep-links";
 import { setAuthRefreshHandler } from "../realtime/ws-manager";
 import { registerConnectionsIpc } from "../session/connections-flow";
@@ -27,5 +28,6 @@ export function setupIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow
   registerNotificationsIpc(registry);
   answerPages(registry)("deepLinkReady", () => ({ ok: true, drained: drainPendingDeepLink() }));
   registerConnectionsIpc(registry, getMainWindow);
+  registerCodeWorkspaceIpc(registry, getMainWindow);
   void handBearerToShell();
 }
