@@ -34,6 +34,8 @@ export interface Client {
   log(): string;
   /** Ends the program as its user would, or at once with "SIGKILL"; what it stored stays. */
   stop(signal?: NodeJS.Signals): Promise<void>;
+  /** Kills the host and the browser under it at the same moment: neither can put anything in order. */
+  crash(): Promise<void>;
   /** What the host writes from now on has nowhere to go. */
   closeTerminal(): void;
   /** Finds the window again after the browser under it has ended. */
@@ -107,6 +109,12 @@ export async function startClient(options: ClientOptions): Promise<Client> {
         running.delete(client);
         await client.browser.disconnect().catch(() => undefined);
         await kill(signal);
+      },
+      async crash() {
+        const root = await client.browser.target().createCDPSession();
+        const { processInfo } = await root.send("SystemInfo.getProcessInfo");
+        for (const { id } of processInfo) process.kill(id, "SIGKILL");
+        await client.stop("SIGKILL");
       },
       launchAgain: (...args) => launch(args).ended,
     };

@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { type Client, forget, seesText, signIn, signOut, startClient } from "./client";
@@ -84,7 +85,8 @@ test("a program that is killed has what was typed when it starts again, and send
   wire.stall();
   await client.page.keyboard.press("Enter");
   await type(client.page, "Nobody answers");
-  await client.stop("SIGKILL");
+  await sleep(500);
+  await client.crash();
   await wire.cut();
   await wire.mend();
   client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder });
@@ -123,7 +125,7 @@ test("what is written offline outlives the program and goes out by itself, in or
   await page.waitForSelector(".composer img");
   await write(page, "Look at this");
   await write(page, "Written last");
-  await client.stop("SIGKILL");
+  await client.crash();
   client = await startClient({ engineUrl: wire.url, dataFolder: client.dataFolder });
   clients[0] = client;
   await wire.mend();

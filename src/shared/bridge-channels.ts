@@ -6,6 +6,8 @@ export const BRIDGE_SUBSCRIPTIONS = {
   // Channels and messaging
   onChannelEvent: "qor:channel-event",
   onConnectionChange: "qor:connection-change",
+  // What the pages keep
+  onKeptText: "qor:kept-text",
   // Navigation and deep links
   onNavigateRuns: "qor:navigate-runs",
   onNavigateScheduled: "qor:navigate-scheduled",

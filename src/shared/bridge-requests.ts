@@ -21,6 +21,7 @@ import type {
   HestomarConnectResult,
   HostReadiness,
   HostSessionSummary,
+  KeptText,
   LocalLaunchStatus,
   LocalRestRequest,
   LocalRestResult,
@@ -92,6 +93,7 @@ function ask(channel: string, readers: Reader<unknown>[] = [], refused?: unknown
 
 /** As a data URL: a third longer than the 2 MB that a composer takes. */
 const LONGEST_PICTURE = 3_000_000;
+const LONGEST_KEPT_TEXT = 5_000_000;
 
 const OK = { ok: true } as const;
 const UNREADABLE = { ok: false, error: "invalid arguments" } as const;
@@ -287,6 +289,13 @@ export const BRIDGE_REQUESTS = {
     UNREADABLE,
   ),
   markRead: ask<(slug: string) => OkOrError>("qor:mark-read", [id], UNREADABLE),
+  // What the pages keep: each user reads only their own, and each change is on the disk when it is answered
+  getKeptTexts: ask<() => KeptText[]>("qor:get-kept-texts"),
+  keepText: ask<(userId: string, name: string, value: string | null) => OkOrError>(
+    "qor:keep-text",
+    [id, id, nullable(text(LONGEST_KEPT_TEXT))],
+    UNREADABLE,
+  ),
   // Notification preferences and requests
   getNotifPrefs: ask<() => NotifPrefRow[]>("qor:get-notif-prefs"),
   setChannelMuted: ask<(slug: string, muted: boolean) => OkOrError>("qor:set-channel-muted", [id, flag], UNREADABLE),

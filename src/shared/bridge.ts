@@ -104,6 +104,12 @@ export interface UnsentMessage {
   refused: boolean;
 }
 
+/** Something that the host keeps for the signed-in user; null when it is gone. */
+export interface KeptText {
+  name: string;
+  value: string | null;
+}
+
 export interface NotifPrefRow {
   channel_slug: string;
   channel_name: string | null;
@@ -370,6 +376,7 @@ interface Subscriptions {
   onTokenRefreshed: Subscribe<TokenRefreshed>;
   onChannelEvent: Subscribe<ChannelEvent>;
   onConnectionChange: Subscribe<ConnectionChange>;
+  onKeptText: Subscribe<KeptText>;
   onNavigateRuns: Subscribe<string>;
   onNavigateScheduled: Subscribe<string>;
   onNavigateMission: Subscribe<string>;

@@ -8,6 +8,7 @@ import type { GetMainWindow } from "../windows/main-window-rule";
 import { answerPages } from "./answer-pages";
 import { registerChannelsIpc } from "./channels";
 import { handBearerToShell } from "./crewline-bearer";
+import { registerKeptTextsIpc } from "./kept-texts";
 import { registerNotificationsIpc } from "./notifications";
 import { registerPrivilegedIpc } from "./privileged";
 import { registerSessionIpc } from "./session";
@@ -26,6 +27,7 @@ export function setupIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow
   registerPrivilegedIpc(registry, getMainWindow);
   registerChannelsIpc(registry, getMainWindow);
   registerNotificationsIpc(registry);
+  registerKeptTextsIpc(registry);
   answerPages(registry)("deepLinkReady", () => ({ ok: true, drained: drainPendingDeepLink() }));
   registerConnectionsIpc(registry, getMainWindow);
   registerCodeWorkspaceIpc(registry, getMainWindow);

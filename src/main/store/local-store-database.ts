@@ -42,6 +42,12 @@ const SCHEMA = `
     pictures TEXT,
     refused INTEGER DEFAULT 0
   );
+  CREATE TABLE IF NOT EXISTS kept_texts (
+    user_id TEXT NOT NULL,
+    name TEXT NOT NULL,
+    value TEXT NOT NULL,
+    PRIMARY KEY (user_id, name)
+  );
   CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value TEXT);
   INSERT OR IGNORE INTO dnd_schedule (id) VALUES (1);
 `;

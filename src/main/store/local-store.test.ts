@@ -123,6 +123,23 @@ describe("the offline queue", () => {
   });
 });
 
+it("keeps what each user has written from the next one, and unreadable on the disk", () => {
+  const signIn = (id: string) => store.setAuth("user_data", JSON.stringify({ id }));
+  open();
+  signIn("ada");
+  expect(store.keepText("ada", "channel-draft:lab", "Ada's draft")).toBe(true);
+  store.keepText("ada", "gone", "x");
+  store.keepText("ada", "gone", null);
+  store.queueMessage("m1", "lab", "Ada's message");
+  signIn("ben");
+  expect(store.keepText("ada", "channel-draft:lab", "Ben's")).toBe(false);
+  expect([store.getKeptTexts(), store.getUnsentMessages("lab")]).toEqual([[], []]);
+  signIn("ada");
+  expect(store.getKeptTexts()).toEqual([{ name: "channel-draft:lab", value: "Ada's draft" }]);
+  store.getDb().pragma("wal_checkpoint(TRUNCATE)");
+  expect(readFileSync(join(folder, "qor-desktop.db")).includes("Ada's")).toBe(false);
+});
+
 describe("notification preferences", () => {
   it("change one flag of a channel and keep the other and the name", () => {
     open();

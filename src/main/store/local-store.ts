@@ -1,7 +1,8 @@
-/** The host's database: the session and the tools' credentials, notification preferences, queued messages, settings. */
+/** The host's database: the session and the tools' credentials, notification preferences, queued messages, what the pages keep, settings. */
 export * from "./local-store-auth";
 export { getDb, initDb, type LocalStorePlace } from "./local-store-database";
 export * from "./local-store-notifications";
 export * from "./local-store-queue";
 export { openLocalStore } from "./local-store-repair";
+export * from "./local-store-texts";
 export * from "./local-store-user";

@@ -1,4 +1,4 @@
-import { localStore } from "@core";
+import { localStore, userStorage } from "@core";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
 import type { Skin } from "../record";
@@ -25,7 +25,7 @@ export interface ComposerDraft {
 
 function storedText(key: string): string | null {
   try {
-    return localStorage.getItem(DRAFT_KEY_PREFIX + key) ?? "";
+    return userStorage().getItem(DRAFT_KEY_PREFIX + key) ?? "";
   } catch {
     return null;
   }
@@ -35,7 +35,7 @@ function storedText(key: string): string | null {
 function store(key: string, text: string, skin: Skin): boolean {
   if (skin !== "new") return localStore.set(DRAFT_KEY_PREFIX + key, text || null);
   try {
-    return saveDraft(localStorage, key, text);
+    return saveDraft(userStorage(), key, text);
   } catch {
     return false;
   }

@@ -1,3 +1,4 @@
+import type { TextStorage } from "@core";
 import { type DraftTarget, parseDraftKey } from "./draft-key";
 
 export const DRAFT_KEY_PREFIX = "channel-draft:";
@@ -24,7 +25,7 @@ function attempt(write: () => void): boolean {
 }
 
 /** False when the storage refused. An empty text clears the draft. */
-export function saveDraft(storage: Storage, key: string, text: string, time = Date.now()): boolean {
+export function saveDraft(storage: TextStorage, key: string, text: string, time = Date.now()): boolean {
   if (!text) return clearDraft(storage, key);
   return attempt(() => {
     storage.setItem(DRAFT_KEY_PREFIX + key, text);
@@ -32,7 +33,7 @@ export function saveDraft(storage: Storage, key: string, text: string, time = Da
   });
 }
 
-export const clearDraft = (storage: Storage, key: string): boolean =>
+export const clearDraft = (storage: TextStorage, key: string): boolean =>
   attempt(() => {
     storage.removeItem(DRAFT_KEY_PREFIX + key);
     storage.removeItem(DRAFT_TIME_KEY_PREFIX + key);
@@ -42,7 +43,7 @@ export const notifyDraftsChanged = (): void =>
   void attempt(() => window.dispatchEvent(new Event(DRAFTS_CHANGED_EVENT)));
 
 /** All drafts with words in them, newest first. */
-export function listSavedDrafts(storage: Storage): ChannelDraft[] {
+export function listSavedDrafts(storage: TextStorage): ChannelDraft[] {
   const drafts: ChannelDraft[] = [];
   // What was read before a failure still counts.
   attempt(() => {

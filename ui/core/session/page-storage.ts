@@ -1,9 +1,16 @@
+import { openUserStorage, type TextStorage, userStorage } from "./kept-texts";
+
+/** How the program looks is this machine's: it shows before anybody has signed in. */
+const SHARED_KEYS = ["theme-mode", "theme-color", "qor:ui-mode", "qor:newlook-tweaks", "qor-admin-token"];
+
+const isPersonal = (key: string) => !SHARED_KEYS.includes(key);
+
 /** Storage that is blocked or full must not stop a page: a read then finds nothing, a write is lost. */
-function guarded(storage: () => Storage) {
+function guarded(storageOf: (key: string) => TextStorage) {
   return {
     get(key: string): string | null {
       try {
-        return storage().getItem(key);
+        return storageOf(key).getItem(key);
       } catch {
         return null;
       }
@@ -11,8 +18,8 @@ function guarded(storage: () => Storage) {
     /** Null or nothing removes the key. False when the storage refused. */
     set(key: string, value: string | null | undefined): boolean {
       try {
-        if (value == null) storage().removeItem(key);
-        else storage().setItem(key, value);
+        if (value == null) storageOf(key).removeItem(key);
+        else storageOf(key).setItem(key, value);
         return true;
       } catch {
         return false;
@@ -21,7 +28,10 @@ function guarded(storage: () => Storage) {
   };
 }
 
-/** Kept on this machine, shared by all windows. */
-export const localStore = guarded(() => localStorage);
+/** Kept on this machine, shared by all windows: what is no matter of the whole machine is kept for the signed-in user. */
+export const localStore = guarded((key) => (isPersonal(key) ? userStorage() : localStorage));
 /** Kept as long as this window; also the way to hand something to a screen that opens later. */
 export const windowStore = guarded(() => sessionStorage);
+
+/** True when the page has shown somebody else's things and is to begin anew. */
+export const openStorageOf = (userId: string): Promise<boolean> => openUserStorage(userId, isPersonal);

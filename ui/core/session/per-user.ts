@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { localStore } from "./page-storage";
+import { onUserStorageOpened } from "./kept-texts";
 import { onUserAuthCleared } from "./user-auth";
 
 /**
@@ -17,12 +17,8 @@ export function perUser<T extends { clear(): void }>(kept: T, tell?: () => void)
 /** A store that each user finds as it began. */
 export function createUserStore<T>(begin: () => T): StoreApi<T> {
   const store = createStore(begin);
-  onUserAuthCleared(() => store.setState(begin(), true));
+  const beginAnew = () => store.setState(begin(), true);
+  onUserAuthCleared(beginAnew);
+  onUserStorageOpened(beginAnew);
   return store;
-}
-
-/** The key of something on this computer that goes with the session of its user. */
-export function userKey(key: string): string {
-  onUserAuthCleared(() => void localStore.set(key, null));
-  return key;
 }

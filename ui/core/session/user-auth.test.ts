@@ -45,19 +45,6 @@ describe("sign-in", () => {
     expect(page.getUserData()).toEqual(ben);
   });
 
-  it("puts away what the pages stored for one user while another is signed in", async () => {
-    const { page } = await openPage(signingIn);
-    await page.loginUser("ada@example.com", "secret");
-    localStorage.setItem("channel-draft:general", "Ada's");
-    localStorage.setItem("theme-mode", "light");
-    await page.loginWithSlack();
-    expect({ ...localStorage }).toMatchObject({ "theme-mode": "light" });
-    expect(localStorage.getItem("channel-draft:general")).toBeNull();
-    localStorage.setItem("channel-draft:general", "Ben's");
-    await page.loginUser("ada@example.com", "secret");
-    expect(localStorage.getItem("channel-draft:general")).toBe("Ada's");
-  });
-
   it("answers in words when there is no host, or when it fails", async () => {
     const { page } = await openPage({ login: () => Promise.reject(new Error("Store is closed")) });
     expect(await page.loginWithSlack()).toEqual({ success: false, error: "Desktop API not available" });

@@ -1,7 +1,7 @@
 import type { AuthResult, RefreshResult, RendererAuth, UserData } from "@shared/bridge";
 import { clearAuthVerified } from "./auth-verified";
 import { bridge } from "./bridge";
-import { openStorageOf } from "./personal-storage";
+import { openStorageOf } from "./page-storage";
 import { decodeTokenRole } from "./token-claims";
 
 /** The host keeps the session; a page holds token and user only as long as it lives. */
@@ -53,11 +53,11 @@ export const onUserAuthCleared = cleared.add;
 /** Runs after each sign-in through the card, not when a kept session is restored. */
 export const onUserSignedIn = signedIn.add;
 
-function hold(session: RendererAuth): void {
+async function hold(session: RendererAuth): Promise<void> {
+  // What this page has read for the user before stays in its memory, so it begins anew.
+  if (session.user && (await openStorageOf(session.user.id))) window.location.reload();
   token = session.token;
   user = session.user;
-  // What this page has read for the user before stays in its memory, so it begins anew.
-  if (user && openStorageOf(user.id)) window.location.reload();
   const subscribe = bridge()?.onTokenRefreshed;
   if (followsRenewals || !subscribe) return;
   followsRenewals = true;
@@ -74,7 +74,7 @@ export async function initAuth(): Promise<boolean> {
     ?.getAuth?.()
     .catch(() => null);
   if (!session?.token) return false;
-  hold(session);
+  await hold(session);
   return true;
 }
 
@@ -84,7 +84,7 @@ async function askHostToRefresh(): Promise<RefreshResult> {
     if (!answer?.ok) return { ok: false, invalid: answer?.invalid === true };
     const session = await bridge()?.getAuth?.();
     if (!session?.token) return { ok: false, invalid: false };
-    hold({ token: session.token, user: session.user ?? user });
+    await hold({ token: session.token, user: session.user ?? user });
     return { ok: true, invalid: false };
   } catch {
     return { ok: false, invalid: false };
@@ -108,7 +108,7 @@ async function signIn(ask: (() => Promise<AuthResult>) | undefined): Promise<Aut
     if (result.success && result.token) {
       // A session that ended while the program was closed has left its user's things behind.
       clearUserAuth();
-      hold(result);
+      await hold(result);
       signedIn.run();
     }
     return result;

@@ -1,6 +1,6 @@
-import { createUserStore, isConversationId, readStoredJson, recordOf, userKey, writeStoredJson } from "@core";
+import { createUserStore, isConversationId, readStoredJson, recordOf, writeStoredJson } from "@core";
 
-const KEY = userKey("qor:agentConvIds");
+const KEY = "qor:agentConvIds";
 
 /** The conversation that the user last had with each agent, by the agent's slug. */
 const conversations = createUserStore(

@@ -247,6 +247,4 @@ it("adopts an agent's home conversation unless the user has moved on", async () 
   act(() => shell.current.shell.startConversation());
   expect(shown(shell)).toBe("home dispatch null");
   await waitFor(() => expect(engine.requests.at(-1)?.path).toMatch(/dispatch\/home-conversation\/episodes$/));
-  clearUserAuth();
-  expect(localStorage.getItem("qor:agentConvIds")).toBeNull();
 });

@@ -9,7 +9,7 @@ afterAll(() => engine.stop());
 const { clearUserAuth } = await import("../../../core/session");
 const { createTaskNoticePoll } = await import("./poll-task-notices");
 const { setOpenCrewlineTask } = await import("./open-task");
-const { listWatchEvents, markTaskWatchEventsRead } = await import("./watch-events");
+const { listWatchEvents } = await import("./watch-events");
 
 const at = (minute: number) => `2026-03-10T09:${String(minute).padStart(2, "0")}:00.000Z`;
 const notification = (id: string, minute: number, more = {}) => ({
@@ -93,19 +93,4 @@ it("looks through the watched tasks where the boards have no notifications", asy
   expect(listWatchEvents()).toHaveLength(2);
   expect(listWatchEvents()[0]).toMatchObject({ kind: "agent_comment", agentName: "Solder", snippet: "Done all of it" });
   expect(engine.requests.filter(({ path }) => path.includes("/notifications"))).toHaveLength(1);
-});
-
-it("leaves nothing of one user to the next", async () => {
-  const poll = newPoll();
-  engine.answer([{ json: { data: [] } }, { json: { data: [notification("1", 1)] } }]);
-  await poll();
-  await poll();
-  markTaskWatchEventsRead("task-1");
-  clearUserAuth();
-  expect(shown()).toEqual([]);
-  expect(["qor:cwlWatch", "qor:cwlEvents", "qor:cwlNotifHwm"].map((key) => localStorage.getItem(key))).toEqual([
-    null,
-    null,
-    null,
-  ]);
 });

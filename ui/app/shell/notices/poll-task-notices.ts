@@ -1,4 +1,4 @@
-import { bridge, localStore, RequestError, userKey } from "@core";
+import { bridge, localStore, RequestError } from "@core";
 import { notificationPlainText, notificationToWatchEvent } from "./notice-text";
 import { getOpenCrewlineTask } from "./open-task";
 import {
@@ -13,7 +13,7 @@ import { pushWatchEvent, type TaskNotice } from "./watch-events";
 import { getWatchedTask, listWatchedTaskIds, updateWatchedTask, type WatchedTask } from "./watched-tasks";
 
 /** The time of the newest notification that was dealt with. */
-const MARK_KEY = userKey("qor:cwlNotifHwm");
+const MARK_KEY = "qor:cwlNotifHwm";
 const ENDED = ["done", "cancelled"];
 
 function send(notice: TaskNotice): void {

@@ -1,4 +1,4 @@
-import { createUserStore, listOf, readStoredJson, recordOf, userKey, writeStoredJson } from "@core";
+import { createUserStore, listOf, readStoredJson, recordOf, writeStoredJson } from "@core";
 import { useStore } from "zustand";
 import { markAllNotificationsRead, markNotificationRead } from "./task-board";
 
@@ -22,7 +22,7 @@ export interface CrewlineWatchEvent extends TaskNotice {
   read: boolean;
 }
 
-const EVENTS_KEY = userKey("qor:cwlEvents");
+const EVENTS_KEY = "qor:cwlEvents";
 const WATCH_EVENT_LIMIT = 50;
 
 const isWatchEvent = (value: unknown): value is CrewlineWatchEvent => {

@@ -1,4 +1,4 @@
-import { numberOf, readStoredJson, recordOf, textOf, userKey, writeStoredJson } from "@core";
+import { numberOf, readStoredJson, recordOf, textOf, writeStoredJson } from "@core";
 
 /** A task that the user follows on this computer, and what they know of it. */
 export interface WatchedTask {
@@ -11,7 +11,7 @@ export interface WatchedTask {
   addedAt: number;
 }
 
-const WATCH_KEY = userKey("qor:cwlWatch");
+const WATCH_KEY = "qor:cwlWatch";
 
 const parseWatchedTask = ([id, value]: [string, unknown]): [string, WatchedTask] => {
   const entry = recordOf(value);

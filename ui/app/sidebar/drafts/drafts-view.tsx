@@ -1,4 +1,4 @@
-import { EmptyState, Icon, IconButton, useVisibleInterval } from "@core";
+import { EmptyState, Icon, IconButton, userStorage, useVisibleInterval } from "@core";
 import { Hash, Lock, MessageSquareText, PencilLine, Trash2 } from "lucide-react";
 import { useRef, useState } from "react";
 import { type ChannelDraft, clearDraft, draftPreview, formatDraftAge, notifyDraftsChanged } from "../../../channels";
@@ -19,7 +19,7 @@ export function DraftsView({ rows, labelFor, onOpen }: DraftsViewProps) {
   const heading = useRef<HTMLHeadingElement>(null);
 
   const remove = (draft: ChannelDraft, at: number) => {
-    clearDraft(localStorage, draft.key);
+    clearDraft(userStorage(), draft.key);
     notifyDraftsChanged();
     requestAnimationFrame(() => {
       const left = screen.current?.querySelectorAll<HTMLElement>("[data-draft-open]") ?? [];

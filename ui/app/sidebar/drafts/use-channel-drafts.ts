@@ -1,10 +1,11 @@
+import { userStorage } from "@core";
 import { useSyncExternalStore } from "react";
 import { type ChannelDraft, DRAFTS_CHANGED_EVENT, filterDraftsForChannels, listSavedDrafts } from "../../../channels";
 
 /** Storage that is blocked holds no drafts. */
 function readDrafts(): ChannelDraft[] {
   try {
-    return listSavedDrafts(localStorage);
+    return listSavedDrafts(userStorage());
   } catch {
     return [];
   }

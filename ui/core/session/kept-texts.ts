@@ -1,0 +1,83 @@
+import type { KeptText } from "@shared/bridge";
+import { bridge } from "./bridge";
+
+/** As much of the browser's own storage as the pages use. */
+export type TextStorage = Pick<Storage, "getItem" | "setItem" | "removeItem" | "key" | "length">;
+
+/**
+ * What the pages keep for the signed-in user: drafts, pins, searches. The host has it on the disk with each change,
+ * encrypted and apart for each user; here it is in memory, so that it can be read at once.
+ */
+const texts = new Map<string, string>();
+let owner = "";
+let opening: Promise<void> | null = null;
+/** Those on their way to the host, and whether they have changed since. */
+const writing = new Map<string, boolean>();
+
+async function write(name: string): Promise<void> {
+  if (writing.has(name)) return void writing.set(name, true);
+  do {
+    writing.set(name, false);
+    // What the host could not keep, as on a full disk, is here as long as the page lives.
+    await bridge()
+      ?.keepText?.(owner, name, texts.get(name) ?? null)
+      .catch(() => undefined);
+  } while (writing.get(name));
+  writing.delete(name);
+}
+
+const keptByHost: TextStorage = {
+  get length() {
+    return texts.size;
+  },
+  key: (index) => [...texts.keys()][index] ?? null,
+  getItem: (name) => texts.get(name) ?? null,
+  setItem(name, value) {
+    if (texts.get(name) === value) return;
+    texts.set(name, value);
+    void write(name);
+  },
+  removeItem(name) {
+    if (texts.delete(name)) void write(name);
+  },
+};
+
+/** A page without a host has only the browser's storage. */
+export const userStorage = (): TextStorage => (bridge()?.keepText ? keptByHost : localStorage);
+
+const opened = new Set<() => void>();
+/** For what was read before it was known who is there. */
+export const onUserStorageOpened = (listener: () => void) => void opened.add(listener);
+
+/** What another window has changed. The storage's own event tells those who listen for such changes anyway. */
+function takeOver({ name, value }: KeptText): void {
+  if (writing.has(name) || (texts.get(name) ?? null) === value) return;
+  if (value === null) texts.delete(name);
+  else texts.set(name, value);
+  window.dispatchEvent(new StorageEvent("storage", { key: name, newValue: value }));
+}
+
+async function load(isPersonal: (key: string) => boolean): Promise<void> {
+  const kept = await bridge()
+    ?.getKeptTexts?.()
+    .catch(() => []);
+  for (const { name, value } of kept ?? []) if (value !== null) texts.set(name, value);
+  bridge()?.onKeptText?.(takeOver);
+  // Set by hand, or left by a version that kept everything in the browser.
+  for (const [name, value] of Object.entries(localStorage)) {
+    if (!isPersonal(name)) continue;
+    localStorage.removeItem(name);
+    if (!texts.has(name)) keptByHost.setItem(name, String(value));
+  }
+  for (const listener of opened) listener();
+}
+
+/** Brings what the host keeps for this user. True when the page has shown somebody else's and is to begin anew. */
+export async function openUserStorage(userId: string, isPersonal: (key: string) => boolean): Promise<boolean> {
+  if (!bridge()?.getKeptTexts) return false;
+  owner ||= userId;
+  if (owner !== userId) return true;
+  opening ??= load(isPersonal);
+  await opening;
+  return false;
+}
