@@ -147,3 +147,11 @@ test("saved items keep their place while entries leave the list", async () => {
   expect(second.items.map(({ preview }: { preview: string }) => preview)).toEqual(["two", "one"]);
   expect(second.nextCursor).toBeNull();
 });
+
+test("what the client's menus open in the browser is there, also for somebody who is not signed in", async () => {
+  const { url } = await openEngine();
+  for (const path of ["", "/releases", "/releases/latest", "/releases/tag/v9.9.9"]) {
+    const page = await fetch(url + path);
+    expect([path, page.status, page.headers.get("content-type")]).toEqual([path, 200, "text/html; charset=utf-8"]);
+  }
+});

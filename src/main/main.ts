@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { diskTrouble } from "../shared/disk-trouble";
+import { PRODUCTION_UPDATE_FEED } from "../shared/origins";
 import { createShell, desktop, installDesktop } from "../shell";
 import { log } from "./egress/log";
 
@@ -23,11 +24,13 @@ function startFailure(error: unknown): unknown {
 }
 
 try {
+  // Only an installed build lies without its sources; it then takes no orders from its environment.
+  const isPackaged = !existsSync(join(appRoot, "src", "main"));
   installDesktop(
     createShell({
       appRoot,
-      // Only an installed build lies without its sources; it then takes no orders from its environment.
-      isPackaged: !existsSync(join(appRoot, "src", "main")),
+      isPackaged,
+      updateFeed: isPackaged ? PRODUCTION_UPDATE_FEED : undefined,
       version: String(JSON.parse(readFileSync(join(appRoot, "package.json"), "utf8")).version),
       onNotice: (sentence) => log.info("[qor-desktop]", sentence),
     }),

@@ -1,8 +1,12 @@
 /**
- * There is no hosted service yet, so the built-in origin lies under the reserved ending ".example". It is written here
- * and nowhere else.
+ * There is no hosted service yet, so what a build knows by itself lies under the reserved ending ".example". The addresses
+ * are written here and nowhere else.
  */
 export const PRODUCTION_ENGINE_URL = "https://engine.tamberlyn.example";
+
+/** The public list of releases, and the folder whose `latest.json` tells installed builds of a newer one. */
+export const PRODUCTION_RELEASES_URL = "https://releases.tamberlyn.example/desktop";
+export const PRODUCTION_UPDATE_FEED = `${PRODUCTION_RELEASES_URL}/feed`;
 
 /**
  * The name under which an unpackaged shell tells its pages the engine's origin, beside `qor`. Packaged pages have no

@@ -1,9 +1,11 @@
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { PRODUCTION_RELEASES_URL } from "../../shared/origins";
 import { desktop } from "../../shell";
+import { ENGINE_URL, isPackagedApp } from "../egress/engine-url";
 
-/** The public release list. There is no hosted one yet, so the address lies under the reserved ending ".example". */
-export const RELEASES_PAGE_URL = "https://releases.tamberlyn.example/desktop";
+/** The release list. The local engine stands in for it while the client runs from its source. */
+export const RELEASES_PAGE_URL = isPackagedApp() ? PRODUCTION_RELEASES_URL : `${ENGINE_URL}/releases`;
 
 export const APP_USER_MODEL_ID = "com.tamberlyn.desktop";
 

@@ -4,6 +4,7 @@ import { endsAtQuit } from "../boot/lifetimes";
 import { ENGINE_URL } from "../egress/engine-url";
 import { openMenuLink } from "../links/app-menu-link";
 import { assetPath, RELEASES_PAGE_URL } from "../store/app-settings";
+import { checkForUpdatesFromMenu } from "../updates/app-menu-update-check";
 import { mainAppWindow } from "./main-app-window";
 import { togglePopover } from "./tray-popover";
 
@@ -47,19 +48,12 @@ function trayMenu(mainWindow: ShellWindow | null, totalUnread: number): MenuItem
     },
     { label: "Open Web UI", click: () => void openMenuLink(ENGINE_URL) },
     { type: "separator" },
-    { label: "Check for Updates…", click: checkForUpdates },
+    { label: "Check for Updates…", click: () => void checkForUpdatesFromMenu() },
     { label: "View Changelog", click: () => void openMenuLink(RELEASES_PAGE_URL) },
     { label: `v${app.version}`, enabled: false },
     { type: "separator" },
     { label: "Quit", click: () => app.quit() },
   ];
-}
-
-/** The updater tells the outcome of the check, its failure included. */
-function checkForUpdates(): void {
-  const { updates } = desktop();
-  updates.autoDownload = false;
-  updates.checkForUpdates().catch(() => {});
 }
 
 export function updateTrayBadge(totalUnread: number): void {

@@ -35,6 +35,16 @@ export function ArtifactViewerHost() {
     else setArtifact(found);
   });
 
+  // Whoever opens another place, such as by a link or a notification, wants to see that.
+  useEffect(() => {
+    const close = () => {
+      latest.current++;
+      setArtifact(null);
+    };
+    window.addEventListener("hashchange", close);
+    return () => window.removeEventListener("hashchange", close);
+  }, []);
+
   useEffect(() => {
     if (!notice) return;
     const timer = setTimeout(() => setNotice(null), NOTICE_MS);

@@ -52,6 +52,14 @@ it("shows the newest artifact that was asked for, whatever answer comes last", a
   expect(screen.getByText("TEXT · 2.0 KB")).toBeTruthy();
 });
 
+it("makes way for another place that is opened meanwhile", async () => {
+  render(<ArtifactViewerHost />);
+  open("short");
+  await screen.findByRole("dialog");
+  location.hash = "/channel/firmware";
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+});
+
 it.each([
   ["gone", "Artifact unavailable (404)"],
   ["empty", "Artifact unavailable"],

@@ -109,7 +109,7 @@ test.runIf(hasBus)(
       0,
       "",
       "Almanac",
-      "&#60;b&#62;frost&#60;/b&#62; &#38; ice",
+      "&lt;b&gt;frost&lt;/b&gt; &amp; ice",
       ["default", "Open"],
     ]);
     expect([shown[1]?.[1], shown[1]?.[7]]).toEqual([1, 0]);

@@ -12,6 +12,8 @@ const DEFAULT_TIMEOUT = -1;
 const NEVER = 0;
 const URGENT = 2;
 const DARK = 1;
+/** By name: common desktops show those with a number as they stand. */
+const ENTITIES: { [sign: string]: string } = { "&": "&amp;", "<": "&lt;", ">": "&gt;" };
 
 export interface LinuxParts {
   env: NodeJS.ProcessEnv;
@@ -62,10 +64,20 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
     await bus.onSignal({ interface: NOTIFICATIONS, member: "NotificationClosed" }, ([id]) => clicks.delete(Number(id)));
   });
 
+  let readsMarkup: Promise<boolean> | null = null;
+  /** Desktops that say nothing of themselves are taken for one of the many that do. */
+  const askForMarkup = (bus: SessionBus) =>
+    bus.call(`${NOTIFICATIONS} /org/freedesktop/Notifications ${NOTIFICATIONS}.GetCapabilities`, "", []).then(
+      ([abilities]) => !Array.isArray(abilities) || abilities.includes("body-markup"),
+      () => true,
+    );
+
   /** Gives the number by which the server knows the notification. */
   async function show(bus: SessionBus, options: NotificationOptions, replaced: number): Promise<number> {
     const { title, body, icon = "", timeout, onClick } = options;
     const stays = timeout === "never";
+    readsMarkup ??= askForMarkup(bus);
+    const text = (await readsMarkup) ? body.replace(/[&<>]/g, (sign) => ENTITIES[sign] ?? sign) : body;
     const hints = {
       "desktop-entry": new Variant("s", "tamberlyn"),
       urgency: new Variant("y", stays ? URGENT : 1),
@@ -78,8 +90,7 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
         replaced,
         icon,
         title,
-        // The server would read markup in it.
-        body.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`),
+        text,
         onClick ? ["default", "Open"] : [],
         hints,
         stays ? NEVER : DEFAULT_TIMEOUT,
