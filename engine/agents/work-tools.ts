@@ -1,3 +1,4 @@
+import { statusOf } from "../missions/mission";
 import type { Tool } from "./tools";
 
 const text = (value: unknown): string => (typeof value === "string" ? value : "");
@@ -48,6 +49,22 @@ export const workTools: Record<string, Tool> = {
       const file = { title: text(path) || "untitled.md", kind: "markdown", content: bytes } as const;
       const id = artifacts.add({ ...file, ownerId: startedBy, agentId: agent.id, traceId });
       return { path: file.title, bytes: bytes.length, artifact_id: id };
+    },
+  },
+  mission_get: {
+    scope: "read-only",
+    location: "local",
+    needsApproval: false,
+    takes: 600,
+    run({ id }, { startedBy }, { missions, boards }) {
+      const mission = missions.get(text(id));
+      if (!mission || mission.owner_id !== startedBy) throw new Error("There is no such mission.");
+      const titles = (isDone: boolean) =>
+        mission.tasks.flatMap((task) => ((task.state === "done") === isDone && boards.task(task.id)?.title) || []);
+      return {
+        ...{ cwl_mission_id: mission.id, status: statusOf(mission).status, done: titles(true), open: titles(false) },
+        waits: mission.waits.map(({ question }) => question),
+      };
     },
   },
   delegate_mission: {

@@ -53,7 +53,6 @@ export interface PlannedTask {
 export const planFor = (criteria: { id: string; text: string }[], runner: string | null): PlannedTask[] =>
   criteria.map(({ id, text }) => ({
     title: text.length > 120 ? `${text.slice(0, 119)}…` : text,
-    description: text,
     acceptance_criteria: [text],
     capability: runner ?? capabilityFor(text),
     criterion: id,

@@ -192,6 +192,8 @@ export function registerMissions(api: Api, engine: Engine): void {
     answer: z.string().trim().max(4000).optional(),
   };
 
+  const deciding = new Map<string, Promise<void>>();
+
   api.user("POST /api/user/missions/:id/waits/:wait/resolve", (call) =>
     about(call, async (mission) => {
       const { card_id, action_ref, ...given } = call.body(decision);
@@ -200,6 +202,9 @@ export function registerMissions(api: Api, engine: Engine): void {
       const mark = JSON.stringify(given);
       const known = engine.keys.find(call.person.id, path, card_id);
       if (known?.fingerprint === mark) return { duplicate: true };
+      // A second press comes while the first one's call still runs.
+      const first = deciding.get(`${path} ${card_id} ${mark}`);
+      if (first) return first.then(() => ({ duplicate: true }));
       const answered = () => {
         const at = missions.get(mission.id)?.answered.find((wait) => wait.id === id)?.at;
         const fields = at ? { code: "already_resolved", winning_resolution: { at } } : { code: "stale_wait" };
@@ -210,10 +215,12 @@ export function registerMissions(api: Api, engine: Engine): void {
       if ((action_ref ?? null) !== (wait.approval_id ?? null))
         throw new MissionRefusal(mission, 409, "This asks for something else now.", { code: "action_ref_mismatch" });
       const answer = answerOf(wait, given);
-      await missions.resolve(mission, wait, answer, call.person).catch((error: unknown) => {
+      const deed = missions.resolve(mission, wait, answer, call.person).catch((error: unknown) => {
         // Somebody else was quicker, maybe in the console.
         throw error instanceof Refusal && error.status === 409 ? answered() : error;
       });
+      deciding.set(`${path} ${card_id} ${mark}`, deed);
+      await deed.finally(() => deciding.delete(`${path} ${card_id} ${mark}`));
       engine.keys.keep(call.person.id, path, card_id, { fingerprint: mark, status: 200, answer: {} }, 60);
       return {};
     }),

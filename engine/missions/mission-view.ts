@@ -129,22 +129,26 @@ export const missionRead = (engine: Engine, mission: Mission) => ({
   refresh: { mode: "live", reason: null, error: null },
 });
 
-export function missionSummary(engine: Engine, mission: Mission) {
-  const { criteria, blockers, children, ...view } = missionView(engine, mission);
+export function missionSummary({ missions }: Engine, mission: Mission) {
+  const { criteria, tasks, waits } = mission;
+  const coverages = criteria.map((criterion) =>
+    coverageOf(criterion, mission, (task) => missions.artifactsOf(task).length),
+  );
+  const approvals = waits.filter(({ approval_id }) => approval_id).length;
   return {
     cwl_mission_id: mission.id,
     conversation_id: mission.conversation_id,
     title: mission.title,
-    status: view.status,
-    terminal: view.terminal,
+    status: statusOf(mission).status,
+    terminal: hasEnded(mission),
     revision: mission.revision,
     totals: {
-      children: children.length,
+      children: tasks.length,
       criteria: criteria.length,
-      criteria_met: criteria.filter(({ coverage }) => coverage === "met" || coverage === "verified").length,
-      blockers: blockers.length,
-      pending_approvals: view.pending_approvals_total,
-      pending_inputs: view.pending_inputs_total,
+      criteria_met: coverages.filter((coverage) => coverage === "met" || coverage === "verified").length,
+      blockers: tasks.filter(({ blocker }) => blocker).length,
+      pending_approvals: approvals,
+      pending_inputs: waits.length - approvals,
     },
     updated_at: mission.updated_at,
     stale: false,

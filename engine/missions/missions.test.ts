@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { expect, test, vi } from "vitest";
-import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+import type { AgentMind } from "../agents/agent-mind";
+import { openSample, signIn, type TestClient, temporaryFolder, wordsOf } from "../test-client";
 
 const sms = "The 14 growers were told";
 const order = "Order forty probes";
@@ -143,6 +144,17 @@ test("a paused mission begins nothing new, and what was cancelled asks nobody an
   );
 });
 
+test("Ossen tells how a mission stands, to its person alone", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const { until } = await begin(jonas, [sms]);
+  const { cwl_mission_id: id } = await until("awaiting_approval");
+  const ask = async (client: TestClient) =>
+    wordsOf(await client.chat("ossen-orchestrator", `Where does it stand?\n\`\`\`text\nMission id: ${id}\n\`\`\``));
+  expect(await ask(jonas)).toMatch(/It waits for you:\n- Text 14 growers/);
+  expect(await ask(ines)).toBe("There is no such mission.");
+});
+
 test("a mission is its person's alone", async () => {
   const engine = await openSample();
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
@@ -184,4 +196,66 @@ test("a repeating mission begins at its hour, once for what was missed, and rest
   expect((await jonas.send("DELETE", `${base}/${id}`)).status).toBe(200);
   const { schedules } = (await jonas.get(base)).body;
   expect(schedules.filter(({ enabled }: { enabled: boolean }) => enabled)).toHaveLength(10);
+});
+
+test("what waits in the sample goes on when it is answered, also when it is pressed twice", async () => {
+  const engine = await openSample({ agentSpeed: 20 });
+  const jonas = await signIn(engine, "Jonas");
+  const { missions } = (await jonas.get("/api/user/missions")).body;
+  const statuses = missions.map(({ status }: { status: string }) => status);
+  for (const status of ["queued", "running", "blocked", "paused", "ready", "completed", "failed", "cancelled"])
+    expect(statuses).toContain(status);
+  const pathOf = (status: string) => `/api/user/missions/${missions[statuses.indexOf(status)].cwl_mission_id}`;
+  const readFrom = async (path: string) => (await jonas.get(path)).body.mission;
+
+  const install = pathOf("awaiting_approval");
+  const [{ approval_id, action_ref }] = (await readFrom(install)).pending_approvals;
+  const approve = () =>
+    jonas.post(`${install}/waits/${approval_id}/resolve`, { action_ref, card_id: "card", approve: true });
+  const presses = await Promise.all([approve(), approve()]);
+  expect(presses.map(({ status, body }) => [status, body.duplicate === true]).sort()).toEqual([
+    [200, false],
+    [200, true],
+  ]);
+  await vi.waitFor(async () => expect((await readFrom(install)).criteria[2].coverage).toBe("met"));
+
+  const order = pathOf("awaiting_input");
+  const [{ wait_id }] = (await readFrom(order)).pending_inputs;
+  await jonas.post(`${order}/waits/${wait_id}/resolve`, { card_id: "card", answer: "Whoever is nearer" });
+  await vi.waitFor(async () =>
+    expect((await readFrom(order)).pending_approvals[0]?.question).toContain("from Whoever is nearer"),
+  );
+});
+
+test("an agent proposes; once its person agrees, all that has to hold is planned, and what failed can be tried again", async () => {
+  let isBroken = true;
+  const mind: AgentMind = {
+    async answer(turn, stage) {
+      if (turn.occasion.kind !== "task") {
+        const tasks = [{ title: "First", acceptance_criteria: ["One"], capability: "research", criterion: "One" }];
+        await stage.callTool("delegate_mission", { goal: "Both", success_criteria: ["One", "Two"], tasks });
+      } else if (turn.occasion.title === "Two" && isBroken) throw new Error("The archive is closed.");
+      else stage.saveFile({ title: "proof.md", kind: "markdown", content: turn.occasion.title });
+    },
+  };
+  const engine = await openSample({ mind });
+  const jonas = await signIn(engine, "Jonas");
+  const { events } = await jonas.chat("porter", "Please do both");
+  const proposal = events.map(({ output }) => Object(output)).find(({ proposal_id }) => proposal_id);
+  const accept = () => jonas.post("/api/user/missions", { proposal_id: proposal.proposal_id });
+  const [first, second] = [await accept(), await accept()];
+  expect([first.status, second.status]).toEqual([201, 200]);
+  const late = await jonas.post(`/api/user/mission-proposals/${proposal.proposal_id}/reject`);
+  expect(late.body).toMatchObject({ code: "proposal_decided", proposal_status: "created" });
+
+  const path = `/api/user/missions/${first.body.delegation.cwl_mission_id}`;
+  const read = async () => (await jonas.get(path)).body.mission;
+  await vi.waitFor(async () => expect((await read()).status).toBe("blocked"));
+  const { blockers, revision, children } = await read();
+  expect(children.map(({ title }: { title: string }) => title)).toEqual(["First", "Two"]);
+  expect(blockers).toMatchObject([{ code: "run_failed", reason: "The archive is closed." }]);
+  isBroken = false;
+  await jonas.post(`${path}/transition`, { to: "resume", expected_revision: revision });
+  await vi.waitFor(async () => expect((await read()).status).toBe("ready"));
+  expect((await read()).runs.map(({ attempt }: { attempt: number }) => attempt)).toEqual([1, 1, 2]);
 });

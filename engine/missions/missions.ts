@@ -6,8 +6,8 @@ import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { unmetOf } from "./coverage";
-import { hasEnded, isDone, type Mission, type MissionTask, type Wait } from "./mission";
-import type { PlannedTask } from "./mission-plan";
+import { type Criterion, hasEnded, isDone, type Mission, type MissionTask, type Wait } from "./mission";
+import { type PlannedTask, planFor } from "./mission-plan";
 import { MissionWork } from "./mission-work";
 import { MissionProposals } from "./proposals";
 import { Repeats } from "./repeats";
@@ -152,7 +152,10 @@ export class Missions {
     return this.change(id, (mission) => {
       if (hasEnded(mission))
         throw new MissionRefusal(mission, 409, "The mission has ended.", { code: "mission_terminal" });
-      const added = tasks.map((task): MissionTask => {
+      // Whoever plans first may have left something out; without a task it could never be met.
+      const isLeftOut = ({ id }: Criterion) => !tasks.some(({ criterion }) => criterion === id);
+      const others = mission.tasks.length ? [] : planFor(mission.criteria.filter(isLeftOut), mission.runner);
+      const added = [...tasks, ...others].map((task): MissionTask => {
         const description = [task.description, ...task.acceptance_criteria.map((text) => `- ${text}`)].join("\n\n");
         const fields = { title: task.title, description: description.trim(), ownerId: mission.owner_id };
         const { capability, acceptance_criteria, criterion = null } = task;
@@ -170,11 +173,22 @@ export class Missions {
   }
 
   controls(mission: Mission): string[] {
-    if (hasEnded(mission)) return [];
-    const go = { queued: ["start"], paused: ["resume"], planning: ["pause"], working: ["pause"] }[
-      mission.phase as "queued" | "paused" | "planning" | "working"
-    ];
-    return [...go, "cancel", "add_constraint", ...(mission.phase === "working" && isDone(mission) ? ["complete"] : [])];
+    const { phase, tasks } = mission;
+    const steering = ["cancel", "add_constraint"];
+    switch (phase) {
+      case "queued":
+        return ["start", ...steering];
+      case "paused":
+        return ["resume", ...steering];
+      case "planning":
+        return ["pause", ...steering];
+      case "working": {
+        const canTryAgain = tasks.some(({ state, by_person }) => state === "blocked" && !by_person);
+        return ["pause", ...(canTryAgain ? ["resume"] : []), ...steering, ...(isDone(mission) ? ["complete"] : [])];
+      }
+      default:
+        return [];
+    }
   }
 
   private refuseStale(mission: Mission, expected: number): void {

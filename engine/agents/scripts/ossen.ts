@@ -112,7 +112,22 @@ const alone = (when: RegExp, run: Script["run"], inChannel: string): Script => (
   run: (stage, match, turn) => (stage.note ? run(stage, match, turn) : say(stage, inChannel)),
 });
 
+const orNothing = (titles: string[]): string => titles.map((title) => `\n- ${title}`).join("") || " nothing";
+
+async function lookAtMission(stage: Stage, id: string): Promise<void> {
+  const { result, isError } = await stage.callTool("mission_get", { id });
+  if (isError) return say(stage, String(result));
+  const { status, done: finished, open, waits } = Object(result);
+  const next = waits.length
+    ? `It waits for you:${orNothing(waits)}`
+    : status === "ready"
+      ? "All is done. Look at what it left, and complete it."
+      : "Nothing waits for you.";
+  await say(stage, `Done:${orNothing(finished)}\n\nOpen:${orNothing(open)}\n\n${next}`);
+}
+
 export const ossen: Script[] = [
+  { when: /^Mission id: ([\da-f-]{36})$/m, run: (stage, [, id = ""]) => lookAtMission(stage, id) },
   alone(/\bwrite\b.*\bgrowers?\b|\bletter\b/i, writeToGrowers, "@dispatch, please tell the growers."),
   alone(/station|warm|frost|forecast/i, lookAtStations, "@almanac knows the stations best. Please have a look."),
   { when: /order|price/i, run: (stage) => say(stage, "@porter, can you find out and order?") },
