@@ -68,6 +68,8 @@ export async function startClient(options: ClientOptions): Promise<Client> {
     QOR_KEYRING_FILE: join(dataFolder, "keyring"),
     QOR_HEADLESS: "1",
     QOR_DEBUG_PORT: String(port),
+    // No test may start a Claude Code that happens to be installed here.
+    QOR_CLAUDE_BIN: join(dataFolder, "no-claude"),
     ...options.env,
   };
   let output = "";

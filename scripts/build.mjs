@@ -58,6 +58,24 @@ export async function buildPrograms() {
   });
 }
 
+/** The program that hosts an agent: one file that needs nothing beside it. */
+export async function buildHarness(outDir = join(root, "dist/harness")) {
+  const { build } = await import("vite");
+  await build({
+    configFile: false,
+    root,
+    logLevel: "warn",
+    ssr: { noExternal: true },
+    build: {
+      ssr: join(root, "src/harness/launch-agent.ts"),
+      target: "node20",
+      outDir,
+      emptyOutDir: true,
+      rolldownOptions: { output: { entryFileNames: "launch-agent.js" } },
+    },
+  });
+}
+
 export async function buildPages() {
   const { build } = await import("vite");
   await build({ configFile: join(root, "vite.config.ts"), logLevel: "warn" });
@@ -69,7 +87,7 @@ export async function buildAll({ pages = true } = {}) {
   console.log("Building…");
   rmSync(stampFile, { force: true });
   const mode = process.env.NODE_ENV;
-  await Promise.all([buildPrograms(), pages && buildPages()]);
+  await Promise.all([buildPrograms(), buildHarness(), pages && buildPages()]);
   // Building sets it to "production", which what runs after it would inherit.
   if (mode === undefined) delete process.env.NODE_ENV;
   else process.env.NODE_ENV = mode;

@@ -201,7 +201,9 @@ async function converse() {
       turns = turns.then(() => takeTurn(prompt));
     }
   }
-  await turns;
+  // Whoever asked has gone, so nothing that waits for an answer will get one.
+  await Promise.race([turns, sleep(2_000)]);
+  process.exit(0);
 }
 
 if (args.includes("--version")) console.log("0.0.0 (stand-in for Claude Code)");

@@ -1,6 +1,6 @@
 // The tools of the stand-in. Where they may reach is for whoever is asked, as with the real one.
 import { exec } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, relative, resolve } from "node:path";
 
 /** "**" crosses folders, "*" does not. */
@@ -23,10 +23,13 @@ const isHidden = (path, deny) =>
 export const isRefused = (tool, input, deny) =>
   deny.includes(tool) || (tool === "Read" && isHidden(resolve(String(input.file_path)), deny));
 
+/** Like the real search, it follows no link. */
 function filesBelow(folder, deny) {
-  return readdirSync(folder, { recursive: true, encoding: "utf8" })
-    .map((name) => resolve(folder, name))
-    .filter((path) => !isHidden(path, deny) && statSync(path, { throwIfNoEntry: false })?.isFile());
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = resolve(folder, entry.name);
+    if (entry.isDirectory()) return filesBelow(path, deny);
+    return entry.isFile() && !isHidden(path, deny) ? [path] : [];
+  });
 }
 
 const TOOLS = {

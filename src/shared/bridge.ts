@@ -221,7 +221,7 @@ export type ConnectionEvent =
 
 export type ConnectStartResult = { ok: true; expiresAt: string | null } | { ok: false; code: string };
 
-export type AgentLaunchResult = { ok: true; pid: number } | { ok: false; error: string };
+export type AgentLaunchResult = { ok: true; pid: number | null } | { ok: false; error: string };
 
 export interface LocalLaunchStatus {
   running: boolean;

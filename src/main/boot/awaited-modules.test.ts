@@ -15,7 +15,6 @@ const ask = (channel: string, window: TestWindow) => requests.answer({ page: win
 
 const strange = { ok: false, error: "unauthorized sender" };
 it.each([
-  ["code:session-start", { ok: false, code: "disabled" }, { ok: false, code: "forbidden" }],
   ["qor:n8n-view-mount", { ok: false, error: "n8n is not part of this version yet." }, strange],
   ["qor:skarvel-get-seed", "", ""],
   [

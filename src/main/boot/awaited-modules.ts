@@ -1,4 +1,3 @@
-import type { AgentLaunchResult, HostReadiness, HostSessionSummary, LocalLaunchStatus } from "../../shared/bridge";
 import { REQUEST_CHANNELS, type RequestMember, type RequestMembers } from "../../shared/bridge-requests";
 import type { HandlerRegistry, RequestEvent } from "../../shell";
 import { type GetMainWindow, refuseOthers } from "../windows/main-window-rule";
@@ -20,7 +19,6 @@ type Answers = { [Member in RequestMember]?: Awaited<ReturnType<RequestMembers[M
 
 const OK = { ok: true } as const;
 const awaited = (tool: string) => ({ ok: false, error: `${tool} is not part of this version yet.` }) as const;
-const codeDisabled = { ok: false, code: "disabled" } as const;
 const strangeView = { ok: false, error: "unauthorized sender" };
 const strangeBridge = { ok: false, error: "Unauthorized IPC sender." };
 
@@ -31,18 +29,8 @@ const wiki = awaited("The wiki");
 const hestomar = awaited("Hestomar");
 const mailbox = awaited("The mailbox");
 const cloudBrowser = awaited("The cloud browser");
-const agentHosting = awaited("Hosting agents on this computer");
 
 const AWAITED: AwaitedTool[] = [
-  {
-    refused: { ok: false, code: "forbidden" },
-    answers: {
-      codeSessionStart: codeDisabled,
-      codeSessionPrompt: codeDisabled,
-      codeSessionAnswer: codeDisabled,
-      codeSessionCancel: { ok: false, code: "unknown-session" },
-    },
-  },
   {
     refused: strangeView,
     answers: {
@@ -120,15 +108,3 @@ export function registerAwaitedModules(registry: HandlerRegistry, getMainWindow:
     register(toAnyPage, () => undefined);
   }
 }
-
-/**
- * Agents hosted on this computer: there is no launcher yet, so nothing runs and nothing is left to end. The machine
- * counts as ready, since the page would otherwise ask for an install that could not help; the launch then says why not.
- */
-export const launchAgentHere = (): AgentLaunchResult => agentHosting;
-export const localLaunchStatus = (): LocalLaunchStatus => ({ running: false });
-export const stopLocalLaunch = () => ({ ok: true, stopped: false });
-export const probeHostReadiness = (): HostReadiness => ({ state: "ready" });
-export const sessionSummary = (): HostSessionSummary => ({ sessions: 0, turns: 0, lastUsedAt: null, idleMs: null });
-export const requestReset = () => ({ ok: true });
-export const sweepSessions = () => ({ ok: true, swept: 0 });

@@ -1,4 +1,5 @@
 import type { HandlerRegistry } from "../../shell";
+import { registerCodeSessionIpc } from "../code/code-session-ipc";
 import { registerCodeWorkspaceIpc } from "../code/code-workspace-ipc";
 import { drainPendingDeepLink } from "../links/deep-links";
 import { setAuthRefreshHandler } from "../realtime/ws-manager";
@@ -31,5 +32,6 @@ export function setupIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow
   answerPages(registry)("deepLinkReady", () => ({ ok: true, drained: drainPendingDeepLink() }));
   registerConnectionsIpc(registry, getMainWindow);
   registerCodeWorkspaceIpc(registry, getMainWindow);
+  registerCodeSessionIpc(registry, getMainWindow);
   void handBearerToShell();
 }

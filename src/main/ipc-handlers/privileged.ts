@@ -1,16 +1,10 @@
 import type { HandlerRegistry, RequestEvent } from "../../shell";
-import {
-  launchAgentHere,
-  localLaunchStatus,
-  probeHostReadiness,
-  requestReset,
-  sessionSummary,
-  stopLocalLaunch,
-  sweepSessions,
-} from "../boot/awaited-modules";
 import { netFetch } from "../egress/egress";
 import { ENGINE_URL } from "../egress/engine-url";
 import { failureSentence } from "../egress/failure-sentence";
+import { startAgentLauncher } from "../hosting/agent-launcher";
+import { probeHostReadiness } from "../hosting/host-readiness";
+import { requestReset, sessionSummary, sweepSessions } from "../hosting/host-sessions";
 import { closeApprovalsStream, openApprovalsStream } from "../realtime/approvals-stream";
 import * as appSecrets from "../secrets/app-secret-store";
 import { loginAdmin, proxyAdminFetch } from "../session/admin-proxy";
@@ -44,15 +38,16 @@ export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: 
     return { ...adminToken.status(), present };
   });
 
-  answer("agentLaunchHere", launchAgentHere);
-  answer("agentHostSessions", (_event, _agentId, action) => {
-    if (action === "reset") return requestReset();
-    if (action === "sweep") return sweepSessions();
-    return { ok: true, ...sessionSummary() };
+  const launcher = startAgentLauncher();
+  answer("agentLaunchHere", (_event, ...args) => launcher.launchAgentHere(...args));
+  answer("agentLaunchStatus", (_event, agentId) => launcher.localLaunchStatus(agentId));
+  answer("agentLaunchStop", (_event, agentId) => launcher.stopLocalLaunch(agentId));
+  answer("agentHostSessions", (_event, agentId, action) => {
+    if (action === "reset") return requestReset(agentId);
+    if (action === "sweep") return sweepSessions(agentId);
+    return { ok: true, ...sessionSummary(agentId) };
   });
-  answer("agentLaunchStatus", localLaunchStatus);
-  answer("agentLaunchStop", stopLocalLaunch);
-  answer("agentHostReadiness", probeHostReadiness);
+  answer("agentHostReadiness", () => probeHostReadiness());
 
   const change =
     <Args extends unknown[], Answer>(act: (...args: Args) => Promise<Answer>) =>

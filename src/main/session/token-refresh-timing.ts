@@ -25,7 +25,7 @@ export function renewalDelay(token: string | null, { justRenewed }: { justRenewe
 }
 
 /** Null for a payload that cannot be read, too. */
-export function decodeJWTPayload(token: string): { exp?: unknown } | null {
+export function decodeJWTPayload(token: string): { exp?: unknown; role?: unknown } | null {
   try {
     return payloadOf(token);
   } catch {
