@@ -115,6 +115,26 @@ it("asks for the list only once more when it lacks the mission that is open", as
   expect(lists()).toBe(2);
 });
 
+it("shows the engine's list again once the engine is back", async () => {
+  let isOff = false;
+  serve({});
+  showPage(MISSION_ID);
+  await screen.findByText("New mission");
+  await screen.findByText("Pause");
+  engine.answer(({ path }) => {
+    if (isOff) return { status: 503 };
+    return { json: path.includes("?") ? { missions: [wireMission()] } : wireRead() };
+  });
+  isOff = true;
+  await press("Reload missions");
+  await press("Refresh mission");
+  await screen.findByText("Recently opened on this device");
+  await screen.findByText("Crewline is unreachable. Retrying.");
+  isOff = false;
+  await press("Refresh mission");
+  await screen.findByText("Your missions");
+});
+
 it("opens what a typed link names, and refuses the rest", async () => {
   serve({});
   showPage("abc");

@@ -31,8 +31,13 @@ export function useMissionList(selectedId: string | null) {
     if (!items.some(({ id }) => id === readId)) void reload();
   }, [readId, selectedId, loading, items, reload]);
 
+  const wasCutOff = useRef(false);
   const onRead = (result: MissionReadResult) => {
+    const isBack = result.ok && wasCutOff.current;
+    wasCutOff.current = !result.ok;
     if (!result.ok) return;
+    // The engine can be reached again: its own list takes the place of this device's.
+    if (isBack && origin === "recents") void reload();
     const summary = missionSummaryOfProjection(result.data.mission);
     setReadId(summary.id);
     const listed = items.find(({ id }) => id === summary.id);
