@@ -25,6 +25,8 @@ const extra = {
   channels: [
     { name: "greenhouse", messages: 3 },
     { name: "harvest", members: [ada.email] },
+    { name: "accounts", members: [ada.email], isPrivate: true },
+    { name: "almanac", messages: 300 },
   ],
 };
 
@@ -110,6 +112,32 @@ test("somebody who joins a channel can write in it at once, and is told of a men
   await openChannel(bens, "greenhouse");
   await write(adas, "@ben-oduya the crates are here");
   await bens.waitForSelector('.sidebar .row[aria-label^="harvest, 1 unread"]', { timeout: 20_000 });
+});
+
+test("an admin hears who asks to join, and whoever is let in can write at once and sees who reads it", async () => {
+  await bens.evaluate(() =>
+    window.dispatchEvent(new CustomEvent("qor:select-channel", { detail: { slug: "accounts" } })),
+  );
+  await bens.locator("button::-p-text(Request to join)").click();
+  await seesText(adas, "Ben Oduya asks to join #accounts");
+  await adas.locator(".toast button").click();
+  await adas.locator('[aria-label="1 person asks to join"]').click();
+  await adas.locator("button::-p-text(Approve)").click();
+  await write(bens, "Here are the receipts");
+  await messageWith(adas, "Here are the receipts");
+  await seesText(bens, "Read · 1");
+});
+
+test("what was said long ago is found, read in its place, and left again by scrolling", async () => {
+  await openChannel(adas, "almanac");
+  await adas.locator('[role="tab"]::-p-text(Search)').click();
+  await adas.locator('[aria-label="Search messages"]').fill("Reading 20:");
+  await adas.keyboard.press("Enter");
+  await adas.locator(".search-result ::-p-text(13.3 °C)").click();
+  await adas.waitForSelector(".channel-messages .found");
+  await messageWith(adas, "Reading 12:");
+  await adas.locator(".new-messages button").click();
+  await messageWith(adas, "Reading 300:");
 });
 
 test("a first direct message appears in the other's list, and what follows is told at once", async () => {

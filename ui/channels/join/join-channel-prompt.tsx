@@ -1,9 +1,11 @@
-import { Button, Icon, mergeClassNames } from "@core";
+import { Button, Icon, mergeClassNames, useVisibleInterval } from "@core";
 import { Lock, MailCheck } from "lucide-react";
 import { useState } from "react";
 import type { Channel, Skin } from "../record";
-import { joinChannel } from "./join-channel";
+import { joinChannel, tellIfLetIn } from "./join-channel";
 import "./join.css";
+
+const LOOK_AGAIN_MS = 15_000;
 
 export interface JoinChannelPromptProps {
   channel: Pick<Channel, "slug" | "name" | "is_private">;
@@ -19,6 +21,8 @@ export function JoinChannelPrompt({ channel, skin = "classic" }: JoinChannelProm
     const outcome = await joinChannel(channel.slug);
     setState(outcome === "joined" ? "open" : outcome);
   };
+  // Who is in no other channel has no connection that would tell.
+  useVisibleInterval(() => void tellIfLetIn(channel.slug), LOOK_AGAIN_MS, state === "requested");
   if (state === "requested") {
     return (
       <div className={className} role="status">

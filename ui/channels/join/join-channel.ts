@@ -1,4 +1,4 @@
-import { bridge, fetchWithTimeout, userHeaders } from "@core";
+import { bridge, fetchWithTimeout, recordOf, requestJson, userHeaders } from "@core";
 
 /** Detail: `slug`. The shells then open the channel as a member's. */
 export const CHANNEL_JOINED_EVENT = "qor:channel-joined";
@@ -22,7 +22,20 @@ async function askToJoin(slug: string): Promise<JoinOutcome> {
 /** Joins a public channel, or asks to be let into a private one. */
 export async function joinChannel(slug: string): Promise<JoinOutcome> {
   const outcome = await askToJoin(slug).catch((): JoinOutcome => "failed");
-  if (outcome !== "joined") return outcome;
+  if (outcome === "joined") await tellJoined(slug);
+  return outcome;
+}
+
+/** For somebody who has asked: opens the channel once an admin has let them in. */
+export async function tellIfLetIn(slug: string): Promise<void> {
+  const path = `/api/channels/${encodeURIComponent(slug)}`;
+  const member = await requestJson(path, {
+    parse: (answer) => recordOf(recordOf(answer)["channel"])["is_member"],
+  }).catch(() => undefined);
+  if (member) await tellJoined(slug);
+}
+
+async function tellJoined(slug: string): Promise<void> {
   try {
     await bridge()?.refreshChannels?.();
   } catch (error) {
@@ -30,5 +43,4 @@ export async function joinChannel(slug: string): Promise<JoinOutcome> {
     console.warn("[channels] Could not refresh the list after joining", error);
   }
   window.dispatchEvent(new CustomEvent(CHANNEL_JOINED_EVENT, { detail: { slug } }));
-  return outcome;
 }

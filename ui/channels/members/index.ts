@@ -5,6 +5,7 @@ export * from "./author-profile-wiring";
 export * from "./avatar-kind";
 export * from "./channel-admin";
 export { ChannelMembersPanel, type ChannelMembersPanelProps } from "./channel-members-panel";
+export { joinRequestsChanged, useJoinRequestCount } from "./join-requests";
 export * from "./listen-mode";
 export * from "./member-entry";
 export * from "./member-filter";

@@ -1,4 +1,4 @@
-import { Avatar, Button, requestJson, useLoaded, type Writes } from "@core";
+import { Avatar, Button, invalidate, requestJson, sharedQuery, useLoaded, type Writes } from "@core";
 import { z } from "zod";
 import { formatShortDate } from "../files/engine-dates";
 
@@ -13,7 +13,19 @@ const joinRequest = z.object({
 type JoinRequest = z.infer<typeof joinRequest>;
 
 const requestList = z.object({ requests: z.array(joinRequest) });
+const requestsPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/join-requests`;
 const isOpen = ({ status }: JoinRequest) => status === "pending" || status === "requested";
+
+const JOIN_REQUESTS = sharedQuery("join requests", (slug: string, signal) =>
+  requestJson(requestsPath(slug), { signal, parse: (answer) => requestList.parse(answer).requests.filter(isOpen) }),
+);
+
+/** Somebody has asked to join, or was answered. */
+export const joinRequestsChanged = (slug: string): void => invalidate(JOIN_REQUESTS, slug);
+
+/** How many wait to be let in; 0 for those who can't decide about it. */
+export const useJoinRequestCount = (slug: string, canDecide: boolean): number =>
+  useLoaded(canDecide ? slug : null, JOIN_REQUESTS).value?.length ?? 0;
 
 export interface JoinRequestsProps {
   channelSlug: string;
@@ -23,10 +35,8 @@ export interface JoinRequestsProps {
 
 /** Who asks to join a private channel. Nothing shows where that cannot be read. */
 export function JoinRequests({ channelSlug, writes, onApproved }: JoinRequestsProps) {
-  const path = `/api/channels/${encodeURIComponent(channelSlug)}/join-requests`;
-  const { value: requests, change } = useLoaded(path, (_, signal) =>
-    requestJson(path, { signal, parse: (answer) => requestList.parse(answer).requests.filter(isOpen) }),
-  );
+  const path = requestsPath(channelSlug);
+  const { value: requests, change } = useLoaded(channelSlug, JOIN_REQUESTS);
   if (!requests) return null;
 
   const decide = ({ id, user_name: name }: JoinRequest, answer: "approve" | "reject") =>

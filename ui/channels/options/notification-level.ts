@@ -25,14 +25,6 @@ export function notificationLevelFromPrefs(
   return row?.mention_only ? "mentions" : "all";
 }
 
-/** What the host has stored; null when it does not tell. */
-export async function readNotificationLevel(slug: string): Promise<NotificationLevel | null> {
-  const rows = await bridge()
-    ?.getNotifPrefs?.()
-    .catch(() => undefined);
-  return rows ? notificationLevelFromPrefs(rows.find((row) => row.channel_slug === slug)) : null;
-}
-
 /** Muting leaves the choice between all messages and mentions as it was. */
 export async function setChannelNotificationLevel(slug: string, level: NotificationLevel): Promise<void> {
   await bridge()?.setChannelMuted?.(slug, level === "mute");

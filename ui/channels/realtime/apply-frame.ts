@@ -50,6 +50,23 @@ export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, n
         }),
       };
 
+    case "read_marker": {
+      const { userId, userName, lastReadAt } = frame;
+      return { readers: withEntry(state.readers, userId, { userId, userName, lastReadAt }) };
+    }
+    case "pins_changed":
+      return {
+        messages: changeMessage(state.messages, frame.messageId, (message) => ({
+          ...message,
+          isPinned: frame.isPinned,
+        })),
+        pinsVersion: state.pinsVersion + 1,
+      };
+    case "channel_updated":
+      return { topic: frame.description };
+    case "members_changed":
+      return { membersVersion: state.membersVersion + 1 };
+
     case "message":
       return frame.authorType === "user" && !frame.parentId ? withoutSettled(state) : state;
     case "message_edited": {

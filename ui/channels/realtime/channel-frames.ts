@@ -90,6 +90,10 @@ const channelFrame = z.discriminatedUnion("type", [
   frame("reaction_update", { messageId: text, reactions }),
   frame("typing", { userId: text, userName: text.catch(""), parentId }),
   frame("presence", { connections: count, presence }),
+  frame("read_marker", { userId: text, userName: text.catch(""), lastReadAt: text }),
+  frame("pins_changed", { messageId: text, isPinned: z.boolean() }),
+  frame("channel_updated", { description: text }),
+  frame("members_changed", {}),
 
   frame("agent_token", { agentSlug: text, text: text.catch(""), parentId }),
   frame("agent_tool_call", { agentSlug: text, toolName: text.catch(""), args: anything, parentId }),

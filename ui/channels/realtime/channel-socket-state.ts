@@ -1,5 +1,5 @@
 import type { ApprovalRecord, AskUserPayload } from "../../agents";
-import type { ChannelMessage, MessageReaction } from "../record";
+import type { ChannelMessage, MessageReaction, ReadMarker } from "../record";
 
 export type ChannelConnectionState = "connecting" | "connected" | "reconnecting" | "offline";
 
@@ -81,6 +81,13 @@ export interface ChannelSocketState {
   onlineUsers: ReadonlyMap<string, string>;
   /** Agents that are no members may be mentioned. */
   reachabilityEnabled: boolean;
+  /** A new topic, since the screen is open. */
+  topic: string | undefined;
+  /** Who has read the channel meanwhile, by user id. */
+  readers: ReadonlyMap<string, ReadMarker>;
+  /** These two rise with each change, whoever made it. */
+  membersVersion: number;
+  pinsVersion: number;
   /** A reconnect replays missed frames, so that the history need not be loaded again. */
   cursorReplay: boolean;
   /** Rises each time the history must be loaded again. */
@@ -111,6 +118,10 @@ export const INITIAL_CHANNEL_STATE: ChannelSocketState = {
   connectionCount: 0,
   onlineUsers: new Map(),
   reachabilityEnabled: false,
+  topic: undefined,
+  readers: new Map(),
+  membersVersion: 0,
+  pinsVersion: 0,
   cursorReplay: false,
   historyResync: 0,
   messages: [],

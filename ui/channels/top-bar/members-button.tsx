@@ -1,4 +1,4 @@
-import { AgentRing, Avatar, Icon, Tooltip } from "@core";
+import { AgentRing, Avatar, Icon, Tooltip, WaitsMark } from "@core";
 import { Users } from "lucide-react";
 import type { ChannelMember } from "../record";
 
@@ -10,11 +10,14 @@ export interface MembersButtonProps {
   onClick: () => void;
   /** The classic bar shows the number alone. */
   faces?: boolean;
+  /** People who ask to join. */
+  asking?: number;
 }
 
-export function MembersButton({ members, pressed, onClick, faces }: MembersButtonProps) {
+export function MembersButton({ members, pressed, onClick, faces, asking = 0 }: MembersButtonProps) {
+  const waiting = asking === 1 ? "1 person asks to join" : `${asking} people ask to join`;
   return (
-    <Tooltip label="Members">
+    <Tooltip label={asking ? `Members · ${waiting}` : "Members"}>
       <button type="button" className="head-members" aria-label="Members" aria-pressed={pressed} onClick={onClick}>
         {faces && members.length > 0 ? (
           <span className="stack">
@@ -27,6 +30,7 @@ export function MembersButton({ members, pressed, onClick, faces }: MembersButto
           <Icon icon={Users} />
         )}
         {members.length}
+        {asking > 0 && <WaitsMark label={waiting} />}
       </button>
     </Tooltip>
   );

@@ -2,6 +2,7 @@ import { Icon, IconButton } from "@core";
 import { Lock, Search } from "lucide-react";
 import { useRef, useState } from "react";
 import { type DetailsTab, isChannelAdmin } from "../details";
+import { useJoinRequestCount } from "../members";
 import { ChannelOptionsButton, NotificationLevelMenu } from "../options";
 import { isDirectMessage } from "../record";
 import { ChannelDetails } from "./channel-details";
@@ -20,6 +21,8 @@ export function NewChannelHeader(props: ChannelBarProps) {
   const title = useRef<HTMLButtonElement>(null);
   const [detailsTab, setDetailsTab] = useState<DetailsTab | null>(null);
   const [topic, saveTopic] = useChannelTopic(channel.slug, channel.description ?? "");
+  const canDecide = Boolean(channel.is_private) && isChannelAdmin(props.details?.currentUser, members);
+  const asking = useJoinRequestCount(channel.slug, canDecide && !isDm);
   const { Chip } = channelCodeSlot;
   const hasCode = props.tabs.some((tab) => tab.key === "code");
 
@@ -37,7 +40,7 @@ export function NewChannelHeader(props: ChannelBarProps) {
           {topic}
         </span>
         {hasCode && Chip && <Chip channelId={channel.id} slug={channel.slug} always={activeTab === "code"} />}
-        <MembersButton faces members={members} pressed={showMembers} onClick={onToggleMembers} />
+        <MembersButton faces members={members} pressed={showMembers} onClick={onToggleMembers} asking={asking} />
         {readOnly ? (
           <span className="link-state" title="You're not a member — viewing read-only. Join to chat.">
             <Icon icon={Lock} size="sm" />

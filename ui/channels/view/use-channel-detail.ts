@@ -1,6 +1,6 @@
 import { requestJson } from "@core";
 import { isRecord } from "@shared/is-record";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { ChannelRealtime } from "../realtime";
 import { type ChannelMember, isOptimisticId, type ReadMarker } from "../record";
 import { useWhenBack } from "./use-when-back";
@@ -23,14 +23,14 @@ export interface ChannelDetailOptions {
   slug: string;
   isMember: boolean;
   userId: string;
-  realtime: Pick<ChannelRealtime, "messages" | "onlineUsers">;
+  realtime: Pick<ChannelRealtime, "messages" | "onlineUsers" | "topic" | "readers" | "membersVersion">;
   /** The engine answers, as far as this screen can tell. */
   isReachable: boolean;
 }
 
 /** What the channel is about, who is in it, and how far they have read. Each request that fails leaves what is known. */
 export function useChannelDetail({ slug, isMember, userId, realtime, isReachable }: ChannelDetailOptions) {
-  const { messages, onlineUsers } = realtime;
+  const { messages, onlineUsers, readers, membersVersion } = realtime;
   const path = `/api/channels/${encodeURIComponent(slug)}`;
   const [members, setMembers] = useState<ChannelMember[]>([]);
   const [topic, setTopic] = useState<string>();
@@ -68,7 +68,18 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
   }, [isMember, loadDetail, loadMarkers]);
   useWhenBack(isReachable, failed, () => void loadDetail());
 
-  // Nobody tells of people who join, but they are soon seen online.
+  useEffect(() => {
+    if (membersVersion > 0) void loadDetail();
+  }, [membersVersion, loadDetail]);
+  useEffect(() => {
+    if (realtime.topic !== undefined) setTopic(realtime.topic);
+  }, [realtime.topic]);
+  const markers = useMemo(
+    () => [...readMarkers.filter(({ userId: reader }) => !readers.has(reader)), ...readers.values()],
+    [readMarkers, readers],
+  );
+
+  // Not every engine tells of people who join, but they are soon seen online.
   const asked = useRef(new Set<string>());
   useEffect(() => {
     const isNew = (id: string) => !asked.current.has(id) && members.every((member) => member.member_id !== id);
@@ -84,5 +95,5 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
     return () => clearTimeout(timer);
   }, [ownMessages, loadMarkers]);
 
-  return { topic, members, setMembers, lastReadAt, readMarkers };
+  return { topic, members, setMembers, lastReadAt, readMarkers: markers };
 }

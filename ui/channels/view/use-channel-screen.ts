@@ -1,10 +1,10 @@
-import { bridge } from "@core";
 import { useEffect, useMemo, useState } from "react";
 import { type Artifact, useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
 import { leaveChannelMembership, useChannelSocket } from "../realtime";
 import { hasBeenConnected } from "../realtime/background";
+import { setChannelOnScreen } from "../realtime/channel-on-screen";
 import {
   type AskAgentItem,
   type Channel,
@@ -81,10 +81,12 @@ export function useChannelScreen(props: ChannelViewProps) {
   const { messages, connected } = realtime;
   const [hasConnected, setHasConnected] = useState(() => hasBeenConnected(slug));
   if (connected && !hasConnected) setHasConnected(true);
+  const isLooking = tab === "messages";
   useEffect(() => {
-    void bridge()?.setActiveChannel?.(slug);
-    return () => void bridge()?.setActiveChannel?.(null);
-  }, [slug]);
+    if (!isLooking) return;
+    setChannelOnScreen(slug);
+    return () => setChannelOnScreen(null);
+  }, [slug, isLooking]);
 
   const history = useChannelHistory(slug, joined, realtime);
   // A reader has no connection; only the history is asked for again until it comes.

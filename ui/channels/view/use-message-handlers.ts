@@ -94,5 +94,5 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
       askAgent,
     ],
   );
-  return { handlers, pinsVersion, orTell };
+  return { handlers, pinsVersion: pinsVersion + realtime.pinsVersion, orTell };
 }

@@ -48,7 +48,10 @@ export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundar
   const startDelay = useCallback(() => {
     clearTimeout(timer.current);
     timer.current = setTimeout(() => {
-      if (!visit.current.boundary) void markChannelActivityRead(slug);
+      if (visit.current.boundary) return;
+      void markChannelActivityRead(slug).then((isRead) => {
+        if (isRead && !visit.current.boundary) emitChannelUnreadChanged({ slug, marked: false });
+      });
     }, READ_DELAY_MS);
   }, [slug]);
 

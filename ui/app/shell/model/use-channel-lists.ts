@@ -1,6 +1,6 @@
-import { bridge, type SharedQuery, useLoaded } from "@core";
-import { useCallback } from "react";
-import { CHANNELS, type Channel, DIRECT_MESSAGES } from "../../../channels";
+import { bridge, recordOf, type SharedQuery, textOf, useLoaded } from "@core";
+import { useCallback, useEffect } from "react";
+import { CHANNELS, type Channel, DIRECT_MESSAGES, type DirectMessage } from "../../../channels";
 import { useListStatus } from "./use-list-status";
 import { loaderOf, useRefreshOnFocus } from "./use-refresh-on-focus";
 
@@ -20,7 +20,7 @@ function useList<C extends Channel>(query: SharedQuery<"all", C[]>) {
   );
   /** Null until the first answer. */
   const rows = loaded.value ?? null;
-  return { rows, failed, reload, add };
+  return { rows, failed, reload, add, change };
 }
 
 const LOADERS = [loaderOf(CHANNELS), loaderOf(DIRECT_MESSAGES)];
@@ -30,6 +30,20 @@ export function useChannelLists() {
   const channels = useList(CHANNELS);
   const dms = useList(DIRECT_MESSAGES);
   useRefreshOnFocus(LOADERS);
+  const { change } = dms;
+  useEffect(
+    () =>
+      bridge()?.onChannelEvent?.((event) => {
+        const { type, slug, parentId, createdAt } = recordOf(event);
+        const time = textOf(createdAt);
+        if (type !== "message" || parentId || !time) return;
+        const isNews = (dm: DirectMessage) => dm.slug === slug && (dm.last_message_at ?? "") < time;
+        change((all) =>
+          all.some(isNews) ? all.map((dm) => (isNews(dm) ? { ...dm, last_message_at: time } : dm)) : all,
+        );
+      }),
+    [change],
+  );
   return { channels, dms };
 }
 

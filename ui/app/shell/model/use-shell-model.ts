@@ -5,7 +5,7 @@ import { useAgentPanel } from "./use-agent-panel";
 import { useChannelLists } from "./use-channel-lists";
 import { useEmbeddedViews } from "./use-embedded-views";
 import type { AwaitedListStatus } from "./use-list-status";
-import { useLostChannel } from "./use-lost-channel";
+import { useMembershipNews } from "./use-membership-news";
 import { usePlaceToReturnTo } from "./use-place-to-return-to";
 import { useShellHandOffs } from "./use-shell-hand-offs";
 import { isOssenShown, useShellSelection } from "./use-shell-selection";
@@ -40,7 +40,7 @@ export function useShellModel(props: ShellProps, skin: Skin) {
 
   const ossen = agents.find(({ slug }) => slug === ORCHESTRATOR_SLUG) ?? BUILT_IN_ORCHESTRATOR;
   useShellHandOffs({ shell, agents, ossen, lists, skin });
-  useLostChannel(shell, lists);
+  useMembershipNews(shell, lists);
   usePlaceToReturnTo(shell, agents, activeAgent);
   const [isOssenLive, setOssenLive] = useState(false);
 

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import {
   applyMarkedUnreadChange,
   CHANNEL_UNREAD_CHANGED_EVENT,
+  channelOnScreen,
   mergeMarkedUnread,
   parseMarkedUnread,
 } from "../../../channels";
@@ -42,7 +43,6 @@ export function useUnreadCounts() {
   const asked = useRef(0);
   const readAt = useRef(new Map<string, number>());
   const activityReadAt = useRef(0);
-  const openedLast = useRef<string | null>(null);
 
   useEffect(() => {
     let left = false;
@@ -64,7 +64,7 @@ export function useUnreadCounts() {
     const stop = pollWhileVisible(load, EVERY_MS, document);
     // A new message elsewhere need not wait for the next round; many at once are one reason to ask.
     const unsubscribe = bridge()?.onChannelEvent?.(({ type, slug }) => {
-      if (type !== "message" || slug === openedLast.current || document.visibilityState !== "visible") return;
+      if (type !== "message" || slug === channelOnScreen() || document.visibilityState !== "visible") return;
       soon ??= setTimeout(load, SOON_MS);
     });
     return () => {
@@ -87,7 +87,6 @@ export function useUnreadCounts() {
 
   const markChannelRead = useCallback((slug: string) => {
     readAt.current.set(slug, asked.current);
-    openedLast.current = slug;
     setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug, marked: false }));
   }, []);
   const clearActivityUnread = useCallback(() => {

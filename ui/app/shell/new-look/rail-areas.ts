@@ -1,5 +1,5 @@
 import { openPlace } from "@core";
-import { type Channel, isMember } from "../../../channels";
+import { type Channel, isDirectMessage, isMember } from "../../../channels";
 import type { RailProps } from "../chrome";
 import type { ShellView } from "../model/shell-view";
 import type { ShellSelection } from "../model/use-shell-selection";
@@ -14,13 +14,13 @@ export const isWide = ({ view, activity }: ShellSelection["selection"]): boolean
 export function activeAreas({ selection }: ShellSelection): RailProps["active"] {
   const { view, activity, channel } = selection;
   const isIn = (...views: ShellView[]) => activity === null && views.includes(view);
-  const isDirectMessage = isIn("channels") && channel?.channel.type === "dm";
+  const isDmOpen = isIn("channels") && channel !== null && isDirectMessage(channel.channel);
   return {
     home: isIn("home"),
     ossen: isIn("ossen"),
     activity: activity !== null,
-    channels: isIn("channels") && !isDirectMessage,
-    dms: isIn("dms") || isDirectMessage,
+    channels: isIn("channels") && !isDmOpen,
+    dms: isIn("dms") || isDmOpen,
     crewline: isIn("crewline"),
     missions: false,
     files: false,
@@ -37,7 +37,9 @@ export function areaActions(shell: ShellSelection, channels: readonly Channel[] 
     activity: () => shell.openActivity(),
     channels() {
       const first = channels?.find(isMember) ?? channels?.[0];
-      if (shell.selection.channel || !first) shell.openView("channels");
+      const open = shell.selection.channel?.channel;
+      // A direct message belongs to another area.
+      if ((open && !isDirectMessage(open)) || !first) shell.openView("channels");
       else shell.openChannel(first);
     },
     dms: () => shell.openViewAlone("dms"),

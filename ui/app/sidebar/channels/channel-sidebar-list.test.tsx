@@ -57,6 +57,8 @@ it.each([
   ["public", ["Pin to top", "Copy link"]],
 ])("offers for %s what can be done with it", async (name, expected) => {
   const { user, onOpen } = open();
+  // What is muted is out of sight until somebody asks for it.
+  await user.click(await screen.findByRole("button", { name: "1 muted" }));
   row(name).focus();
   await user.keyboard("{Shift>}{F10}{/Shift}");
   await waitFor(() => expect(entries()).toEqual(expected));
@@ -67,16 +69,16 @@ it.each([
 
 it("pins a channel without opening it, and lists it first", async () => {
   const { user, onOpen } = open();
-  await user.hover(row("quiet"));
-  await user.click(screen.getByRole("button", { name: "Pin quiet to top" }));
+  await user.hover(row("public"));
+  await user.click(screen.getByRole("button", { name: "Pin public to top" }));
   expect(onOpen).not.toHaveBeenCalled();
-  expect(rows()[0]).toBe("quiet");
+  expect(rows()[0]).toBe("public");
 });
 
 it("closes the menu with the button that opened it", async () => {
   const { user } = open();
-  await user.hover(row("quiet"));
-  const more = screen.getByRole("button", { name: "More actions for quiet" });
+  await user.hover(row("public"));
+  const more = screen.getByRole("button", { name: "More actions for public" });
   await user.click(more);
   expect(more.getAttribute("aria-expanded")).toBe("true");
   await user.click(more);

@@ -1,6 +1,6 @@
 import {
-  bridge,
   ConfirmDialog,
+  Icon,
   Menu,
   type OpenRowMenu,
   type Pins,
@@ -10,8 +10,15 @@ import {
   showToast,
   useRowMenu,
 } from "@core";
-import { useEffect, useRef, useState } from "react";
-import { isMember, leaveChannelMembership, markChannelActivityRead, readNotificationLevel } from "../../../channels";
+import { BellOff } from "lucide-react";
+import { useRef, useState } from "react";
+import {
+  isMember,
+  leaveChannelMembership,
+  markChannelActivityRead,
+  setChannelMuted,
+  useMutedChannels,
+} from "../../../channels";
 import { useProjectsNeedingYou } from "../projects/code-workspace-slot";
 import { sidebarFilterSort } from "../rows/sidebar-filter-sort";
 import { ChannelContextMenu } from "./channel-context-menu";
@@ -34,6 +41,8 @@ export interface ChannelSidebarListProps {
 export function ChannelSidebarList(props: ChannelSidebarListProps) {
   const { channels, pins, unreads, prefs, activeSlug, userId, onMarkRead } = props;
   const needingYou = useProjectsNeedingYou();
+  const muted = useMutedChannels();
+  const [showsMuted, setShowsMuted] = useState(false);
   const { menu, controls } = useRowMenu();
   const [leaving, setLeaving] = useState<SidebarChannel | null>(null);
 
@@ -54,7 +63,24 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
     }),
     prefs,
   );
+  /** Out of sight until somebody asks for them, but for the one that is open and those that are pinned. */
+  const isHidden = ({ slug }: SidebarChannel) => muted.has(slug) && slug !== activeSlug && !pins.has(slug);
+  const hidden = shown.filter(isHidden);
   const menuChannel = channels.find(({ slug }) => slug === menu?.id);
+
+  const row = (channel: SidebarChannel) => (
+    <ChannelRow
+      key={channel.id}
+      channel={channel}
+      unread={unreadOf(channel)}
+      active={channel.slug === activeSlug}
+      pinned={pins.has(channel.slug)}
+      needsYou={needingYou.has(channel.id)}
+      isMenuOpen={menu?.id === channel.slug}
+      controls={controls}
+      actions={actions}
+    />
+  );
 
   const leave = () => {
     setLeaving(null);
@@ -67,19 +93,19 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
   return (
     <>
       {shown.length === 0 && <p className="side-note">No unread channels</p>}
-      {shown.map((channel) => (
-        <ChannelRow
-          key={channel.id}
-          channel={channel}
-          unread={unreadOf(channel)}
-          active={channel.slug === activeSlug}
-          pinned={pins.has(channel.slug)}
-          needsYou={needingYou.has(channel.id)}
-          isMenuOpen={menu?.id === channel.slug}
-          controls={controls}
-          actions={actions}
-        />
-      ))}
+      {shown.filter((channel) => !isHidden(channel)).map(row)}
+      {hidden.length > 0 && (
+        <button
+          type="button"
+          className="row notmember"
+          aria-expanded={showsMuted}
+          onClick={() => setShowsMuted(!showsMuted)}
+        >
+          <Icon icon={BellOff} />
+          <span className="grow">{hidden.length} muted</span>
+        </button>
+      )}
+      {showsMuted && hidden.map(row)}
       {menu && menuChannel && (
         <ChannelMenu
           key={menuChannel.slug}
@@ -120,7 +146,7 @@ interface ChannelMenuProps {
 function ChannelMenu(props: ChannelMenuProps) {
   const { channel, menu, unread, pinned, onMarkRead, onTogglePin, onLeave, onClose } = props;
   const { slug } = channel;
-  const muted = useIsMuted(slug);
+  const muted = useMutedChannels().has(slug);
   const items = ChannelContextMenu({
     joined: isMember(channel),
     unread,
@@ -131,11 +157,7 @@ function ChannelMenu(props: ChannelMenuProps) {
       void markChannelActivityRead(slug);
     },
     onTogglePin: () => onTogglePin(slug),
-    // What the host did not take shows as it is when the menu opens again.
-    onToggleMute: () =>
-      void bridge()
-        ?.setChannelMuted?.(slug, !muted)
-        .catch(() => undefined),
+    onToggleMute: () => void setChannelMuted(slug, !muted),
     onCopyLink: () => copyLink(slug),
     onLeave,
   });
@@ -149,19 +171,6 @@ function ChannelMenu(props: ChannelMenuProps) {
       onClose={onClose}
     />
   );
-}
-
-/** False until the host has told. */
-function useIsMuted(slug: string): boolean {
-  const [muted, setMuted] = useState(false);
-  useEffect(() => {
-    let left = false;
-    void readNotificationLevel(slug).then((level) => left || setMuted(level === "mute"));
-    return () => {
-      left = true;
-    };
-  }, [slug]);
-  return muted;
 }
 
 function copyLink(slug: string): void {
