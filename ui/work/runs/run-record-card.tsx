@@ -93,11 +93,6 @@ export function RunRecordCard({ run, loading, onRefresh, recheckRun }: RunRecord
           ))}
         </div>
       )}
-      {isActive && currentStep && (
-        <p className="run-quiet">
-          Now: {currentStep.tool_name ?? currentStep.step_type} (step {currentStep.step_number})
-        </p>
-      )}
       {missionId && (
         <Button kind="quiet" small flush onClick={() => openPlace({ kind: "mission", id: missionId })}>
           Part of a mission · Open mission
@@ -115,6 +110,11 @@ export function RunRecordCard({ run, loading, onRefresh, recheckRun }: RunRecord
       )}
       <RunTimeline value={timelineOf(run)}>
         <RunPlan run={run} />
+        {isActive && currentStep && (
+          <p className="run-quiet run-now">
+            Now: {currentStep.tool_name ?? currentStep.step_type} (step {currentStep.step_number})
+          </p>
+        )}
         {run.activity && (
           <RunSteps
             run={run}
