@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
-import { onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { startEngine } from "../engine";
 import { forget, seesText, signIn, startClient } from "./client";
 
@@ -32,8 +32,14 @@ test("an agent answers, asks and is answered; the conversation is there when the
   });
 
   await signIn(client.page, person.email, person.password);
-  await openAgent(client.page, "Almanac");
-  await say(client.page, "Which stations read too warm last night?");
+  // Nothing is lost of what is typed before the agent's conversation is there.
+  await client.page.locator(".sidebar .row ::-p-text(Almanac)").click();
+  await client.page.waitForSelector(BOX);
+  await client.page.keyboard.type("Which stations read too warm last night?", { delay: 15 });
+  expect(await client.page.$eval(BOX, (box) => (box instanceof HTMLTextAreaElement ? box.value : ""))).toBe(
+    "Which stations read too warm last night?",
+  );
+  await client.page.keyboard.press("Enter");
   await seesText(client.page, "11 of 38 stations read too warm");
   await client.page.locator("button ::-p-text(Compare Neighbours)").click();
   await seesText(client.page, '"compared": 38');
@@ -57,6 +63,12 @@ test("an agent answers, asks and is answered; the conversation is there when the
   // A conversation that has just begun is the open one: the chat ends with it.
   await client.page.locator(`[aria-label="New conversation"]`).click();
   await client.page.waitForFunction(() => !document.body.innerText.includes("Good, all it is."));
+  // One that is left while its first reply is being written is in the list all the same.
+  await say(client.page, "Count the stations");
+  await client.page.locator(`[data-convo-id]:not([aria-current])`).click();
+  await client.page.waitForSelector(`[data-convo-id][aria-label^="Count the stations"]:not([aria-current])`);
+
+  await client.page.locator(`[aria-label="New conversation"]`).click();
   await say(client.page, "Never mind");
   await client.page.locator(`[data-convo-id][aria-current][aria-label="Never mind"]`).hover();
   await client.page.locator(`[aria-label="Delete Never mind"]`).click();

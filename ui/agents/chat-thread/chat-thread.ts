@@ -48,7 +48,7 @@ export class ChatThread {
   /** What stands in the message box. */
   readonly draft = createStore(() => ({ text: "" }));
 
-  private readonly tree: MessageTree;
+  private tree: MessageTree;
   private readonly held: string[] = [];
   private abort: AbortController | null = null;
   private connection: ThreadConnection | null = null;
@@ -56,6 +56,13 @@ export class ChatThread {
   constructor(messages: readonly ThreadMessage[]) {
     this.tree = new MessageTree(messages);
     this.state = createStore(() => ({ messages: this.tree.path(), running: false }));
+  }
+
+  /** Takes the conversation's messages, which came after the chat was on screen. What was said here meanwhile stays. */
+  load(messages: readonly ThreadMessage[]): void {
+    if (this.tree.path().length > 0) return;
+    this.tree = new MessageTree(messages);
+    this.publish();
   }
 
   connect(connection: ThreadConnection): void {

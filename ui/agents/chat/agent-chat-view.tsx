@@ -15,6 +15,7 @@ import { WorkspaceFramesReporter } from "../workspace-frames";
 import { type AgentConversationProps, headerSkin } from "./agent-conversation-props";
 import { useChatPrefill } from "./use-chat-prefill";
 import { useChatThreadTurns } from "./use-chat-thread-turns";
+import { useKeptDraft } from "./use-kept-draft";
 import "./agent-chat.css";
 
 const AgentSettingsTabBody = lazy(async () => ({
@@ -63,6 +64,7 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
   });
   const [tab, setTab] = useState<AgentSettingsTab>("chat");
   const goalState = useStore(goal.state);
+  useKeptDraft(thread, config.slug, props.projectId, conversationId);
   useChatPrefill(config.slug, thread);
 
   const setPlanMode = (on: boolean) => {

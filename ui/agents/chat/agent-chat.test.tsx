@@ -7,6 +7,7 @@ import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/s
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { stageChatPrefill } = await import("@core");
 const { AgentConversation } = await import("./agent-conversation");
 const { setViewContext } = await import("../view-context");
 afterAll(engine.stop);
@@ -198,6 +199,50 @@ it("finds a reply that was still being written when the page was closed", async 
   messages.push({ id: "m2", role: "assistant", content: "Minus four." });
   window.dispatchEvent(new Event("focus"));
   await screen.findByText("Minus four.");
+});
+
+const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;
+
+it("keeps what is being written when its conversation arrives, and the focus", async () => {
+  const messages = [{ id: "m1", role: "assistant", content: "Good morning" }];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  const props = { config: ALMANAC, allAgents: [ALMANAC], projectId: null };
+  const { rerender } = render(<AgentConversation {...props} conversationId={null} />);
+  const box = screen.getByRole("textbox", { name: /^Message to/ });
+  await user.type(box, "How cold ");
+  rerender(<AgentConversation {...props} conversationId="conv_9" isAdopted />);
+  await user.keyboard("was ");
+  await screen.findByText("Good morning");
+  await user.keyboard("it?");
+  expect([boxText(), document.activeElement]).toEqual(["How cold was it?", box]);
+
+  cleanup();
+  open();
+  expect(boxText()).toBe("");
+  cleanup();
+  open({ conversationId: "conv_9" });
+  await screen.findByText("Good morning");
+  expect(boxText()).toBe("How cold was it?");
+});
+
+it("has what never reached the agent ready again, and adds a drafted question to it", async () => {
+  answerTurns("drop");
+  open({ conversationId: "conv_8" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Is anybody there?");
+  await screen.findByRole("button", { name: "Retry" });
+  cleanup();
+  stageChatPrefill("almanac", "What does #lab say?");
+  open({ conversationId: "conv_8" });
+  await waitFor(() => expect(boxText()).toBe("Is anybody there?\n\nWhat does #lab say?"));
+  answerTurns(reply("Yes."));
+  await user.click(screen.getByRole("textbox", { name: /^Message to/ }));
+  await user.keyboard("{Enter}");
+  await screen.findByText("Yes.");
+  cleanup();
+  open({ conversationId: "conv_8" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  expect(boxText()).toBe("");
 });
 
 it("tells the agent what the user looks at, unless they do not want to", async () => {

@@ -7,6 +7,8 @@ export interface AgentConversationProps {
   config: AgentConfig;
   projectId: string | null;
   conversationId: string | null;
+  /** The conversation came by itself, to a new chat that was on screen already: what is being written goes with it. */
+  isAdopted?: boolean;
   allAgents: readonly AgentConfig[];
   skin?: "classic" | "new" | "ossen";
   hideHeader?: boolean;

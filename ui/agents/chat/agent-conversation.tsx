@@ -1,5 +1,5 @@
 import { Bones } from "@core";
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { AgentChatHeader } from "../agent-header";
 import { AssistantMessage } from "../chat-messages";
 import { ChatThread } from "../chat-thread";
@@ -18,9 +18,15 @@ interface OpenThread {
   choices?: ChatChoices;
 }
 
-/** The thread of a conversation; null while its history loads. One whose history cannot be had begins empty. */
-function useOpenThread(place: string | null) {
+/**
+ * The thread of a conversation; null while its history loads. One whose history cannot be had begins empty. A new chat that
+ * adopts a conversation stays on screen as it is, and its history comes into it.
+ */
+function useOpenThread(place: string | null, isAdopted: boolean) {
   const [open, setOpen] = useState<OpenThread | null>(() => (place ? null : { place, thread: new ChatThread([]) }));
+  const adopting = isAdopted && open?.place === null ? open : null;
+  const adoptingNow = useRef(adopting);
+  adoptingNow.current = adopting;
   useEffect(() => {
     if (!place) {
       setOpen((before) => (before?.place === null ? before : { place, thread: new ChatThread([]) }));
@@ -32,19 +38,22 @@ function useOpenThread(place: string | null) {
     // The replies appear whole, once their code is there too; should that fail, each of them says so.
     const code = AssistantMessage.fetch().catch(() => undefined);
     void Promise.all([fetchConversationRows(place), code]).then(([rows]) => {
-      if (isWanted) setOpen({ place, thread: new ChatThread(threadMessages(rows ?? [])) });
+      if (!isWanted) return;
+      const thread = adoptingNow.current?.thread ?? new ChatThread([]);
+      thread.load(threadMessages(rows ?? []));
+      setOpen({ place, thread });
     });
     return () => {
       isWanted = false;
     };
   }, [place]);
-  return [open?.place === place ? open : null, setOpen] as const;
+  return [open?.place === place ? open : adopting, setOpen] as const;
 }
 
 /** A conversation with an agent, from its stored messages on. */
 export function AgentConversation(props: AgentConversationProps) {
   const { config, conversationId, hideHeader, onToggleRightPanel, rightPanelOpen } = props;
-  const [open, setOpen] = useOpenThread(conversationId);
+  const [open, setOpen] = useOpenThread(conversationId, props.isAdopted === true);
 
   const onHostReplyArrived = useCallback(
     (id: string, rows: readonly unknown[], choices: ChatChoices) =>
@@ -52,6 +61,7 @@ export function AgentConversation(props: AgentConversationProps) {
         const thread = new ChatThread(threadMessages(rows));
         // What the user has begun to write meanwhile stays.
         thread.setDraft(before?.thread.draft.getState().text ?? "");
+        before?.thread.setDraft("");
         return { place: before?.place ?? null, thread, conversationId: id, choices };
       }),
     [setOpen],

@@ -20,12 +20,13 @@ function takePrefill(slug: string): string | null {
   }
 }
 
-/** Never overwrites what the user is writing. */
+/** Never overwrites what the user has written. */
 export function useChatPrefill(slug: string, thread: ChatThread): void {
   useEffect(() => {
     const take = () => {
       const text = takePrefill(slug);
-      if (text && !thread.draft.getState().text.trim()) thread.setDraft(text);
+      const draft = thread.draft.getState().text.trimEnd();
+      if (text && !draft.includes(text)) thread.setDraft([draft, text].filter(Boolean).join("\n\n"));
     };
     take();
     window.addEventListener("qor:chat-prefill", take);

@@ -93,7 +93,9 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     const id = knownId();
     goal.setGoal(null);
     // Nobody reads along any more: a reply is news then.
-    thread.connect({ send });
+    const tell = () => notifyAgentReplyFinished(id, false);
+    thread.connect({ send, onRunEnd: tell });
+    if (thread.isRunning) tell();
     if (id) keepWhileRunning(id, thread);
   };
   useEffect(() => () => leave.current(), []);

@@ -11,23 +11,31 @@ import {
   useWrites,
 } from "@core";
 import { ClipboardPaste, FileText, Trash2, Upload } from "lucide-react";
-import { type Dispatch, type SetStateAction, useRef, useState } from "react";
+import { type Dispatch, type SetStateAction, useRef } from "react";
 import { formatFileSize, type ProjectFile, parseProjectFile, projectPath } from "./project";
 
 export const KNOWLEDGE_FILE_MAX_BYTES = 512_000;
 export const KNOWLEDGE_FILE_EXTENSIONS =
   ".txt,.md,.json,.csv,.js,.ts,.py,.yaml,.yml,.toml,.xml,.html,.css,.sql,.sh,.go,.rs,.rb,.java,.c,.cpp,.h,.tsx,.jsx";
 
+/** A file that is being written or pasted. */
+export interface PastedFile {
+  name: string;
+  content: string;
+}
+
 export interface KnowledgeFilesProps {
   projectId: string;
   files: readonly ProjectFile[];
   setFiles: Dispatch<SetStateAction<ProjectFile[]>>;
+  /** Null while nobody pastes. It is the dialog's, so that a look at another tab costs nothing. */
+  pasted: PastedFile | null;
+  setPasted: (file: PastedFile | null) => void;
 }
 
 /** The documents that the project's conversations know. Each change counts at once. */
-export function KnowledgeFiles({ projectId, files, setFiles }: KnowledgeFilesProps) {
+export function KnowledgeFiles({ projectId, files, setFiles, pasted, setPasted }: KnowledgeFilesProps) {
   const chooser = useRef<HTMLInputElement>(null);
-  const [pasting, setPasting] = useState(false);
   const { error, running, write } = useWrites();
   const path = `${projectPath(projectId)}/files`;
   const pathOf = ({ id }: ProjectFile) => `${path}/${encodeURIComponent(id)}`;
@@ -63,7 +71,7 @@ export function KnowledgeFiles({ projectId, files, setFiles }: KnowledgeFilesPro
         <Button small icon={Upload} busy={running("create")} onClick={() => chooser.current?.click()}>
           Upload file
         </Button>
-        <Button small icon={ClipboardPaste} onClick={() => setPasting(true)}>
+        <Button small icon={ClipboardPaste} onClick={() => setPasted(pasted ?? { name: "", content: "" })}>
           Paste text
         </Button>
         <input
@@ -81,8 +89,8 @@ export function KnowledgeFiles({ projectId, files, setFiles }: KnowledgeFilesPro
         />
       </div>
       {error && <FieldNote error>{error}</FieldNote>}
-      {pasting && <PastePanel saving={running("create")} onSave={add} onClose={() => setPasting(false)} />}
-      {files.length === 0 && !pasting && (
+      {pasted && <PastePanel file={pasted} onChange={setPasted} saving={running("create")} onSave={add} />}
+      {files.length === 0 && !pasted && (
         <p className="meta">No files yet. Upload documents to provide context for the AI.</p>
       )}
       <ul className="project-files">
@@ -110,17 +118,17 @@ export function KnowledgeFiles({ projectId, files, setFiles }: KnowledgeFilesPro
 }
 
 interface PastePanelProps {
+  file: PastedFile;
+  onChange: (file: PastedFile | null) => void;
   saving: boolean;
   /** Tells whether the file was added. */
   onSave: (name: string, content: string) => Promise<boolean>;
-  onClose: () => void;
 }
 
-function PastePanel({ saving, onSave, onClose }: PastePanelProps) {
-  const [name, setName] = useState("");
-  const [content, setContent] = useState("");
+function PastePanel({ file, onChange, saving, onSave }: PastePanelProps) {
+  const { name, content } = file;
   const save = async () => {
-    if (await onSave(name, content)) onClose();
+    if (await onSave(name, content)) onChange(null);
   };
   return (
     <div className="paste-panel">
@@ -129,7 +137,7 @@ function PastePanel({ saving, onSave, onClose }: PastePanelProps) {
         aria-label="File name"
         placeholder="File name (e.g. api-docs.md)"
         value={name}
-        onChange={({ currentTarget }) => setName(currentTarget.value)}
+        onChange={({ currentTarget }) => onChange({ ...file, name: currentTarget.value })}
       />
       <TextArea
         mono
@@ -137,10 +145,10 @@ function PastePanel({ saving, onSave, onClose }: PastePanelProps) {
         aria-label="File content"
         placeholder="Paste file content here..."
         value={content}
-        onChange={({ currentTarget }) => setContent(currentTarget.value)}
+        onChange={({ currentTarget }) => onChange({ ...file, content: currentTarget.value })}
       />
       <div className="acts">
-        <Button small onClick={onClose}>
+        <Button small onClick={() => onChange(null)}>
           Cancel
         </Button>
         <Button small busy={saving} disabled={!name.trim() || !content.trim()} onClick={() => void save()}>

@@ -58,3 +58,15 @@ test("refused changes do not look done", async () => {
   await waitFor(() => expect(screen.getByText("Not yours.")).toBeTruthy());
   expect(onUpdated).not.toHaveBeenCalled();
 });
+
+test("a text that is being pasted waits while another tab is open", async () => {
+  answers = { "GET /api/projects/p1": [200, { project: { id: "p1", name: "Frost" }, files: [] }] };
+  open();
+  await userEvent.click(await screen.findByText("Knowledge Files"));
+  await userEvent.click(screen.getByText("Paste text"));
+  await userEvent.click(screen.getByLabelText("File content"));
+  await userEvent.paste("Open the vents at 24 °C");
+  await userEvent.click(screen.getByText("Settings"));
+  await userEvent.click(screen.getByText("Knowledge Files"));
+  expect(screen.getByLabelText<HTMLTextAreaElement>("File content").value).toBe("Open the vents at 24 °C");
+});

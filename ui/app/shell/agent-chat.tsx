@@ -13,17 +13,19 @@ export interface AgentChatProps {
 /** The chat with the agent in front, and the panel beside it. */
 export function AgentChat({ model, agent, skin }: AgentChatProps) {
   const { shell, agents, panel, onAgentUpdated } = model;
-  const { projectId, conversationId, episode } = shell.selection;
-  const isAgentsOwn = !projectId && agent.slug !== ORCHESTRATOR_SLUG;
+  const { projectId, conversationId, adoptedId, episode } = shell.selection;
+  const isAdopted = conversationId !== null && conversationId === adoptedId;
+  const isKept = !projectId && skin === "new";
   const openTools = skin === "new" ? panel.showTab : panel.togglePanel;
   return (
     <div className="panes">
       <VIEWS.AgentConversation
-        key={[agent.slug, projectId ?? "none", conversationId ?? "new", episode].join("/")}
+        key={[agent.slug, projectId ?? "none", isAdopted ? "new" : (conversationId ?? "new"), episode].join("/")}
         config={agent}
         skin={skin}
         projectId={projectId}
         conversationId={conversationId}
+        isAdopted={isAdopted}
         allAgents={agents}
         agenticMode={panel.mode}
         onModeChange={panel.changeMode}
@@ -35,7 +37,9 @@ export function AgentChat({ model, agent, skin }: AgentChatProps) {
         }}
         onExecutionSteps={panel.setSteps}
         onAgentUpdated={onAgentUpdated}
-        onConversationStarted={isAgentsOwn ? (id) => shell.onConversationStarted(id, skin === "new") : undefined}
+        onConversationStarted={
+          agent.slug === ORCHESTRATOR_SLUG ? undefined : (id) => shell.onConversationStarted(id, isKept)
+        }
       />
       {panel.panel.open && (
         <VIEWS.AgentRightPanel

@@ -28,6 +28,7 @@ export interface AgentConversationProps {
   skin: Skin;
   projectId: string | null;
   conversationId: string | null;
+  isAdopted?: boolean;
   allAgents: readonly AgentConfig[];
   agenticMode: AgenticMode;
   onModeChange: (mode: AgenticMode) => void;

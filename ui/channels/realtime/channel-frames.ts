@@ -88,10 +88,10 @@ const channelFrame = z.discriminatedUnion("type", [
   frame("message_edited", { messageId: text, content: text, editedAt: optionalText }),
   frame("message_deleted", { messageId: text }),
   frame("reaction_update", { messageId: text, reactions }),
+  frame("pins_changed", { messageId: text, isPinned: z.boolean() }),
   frame("typing", { userId: text, userName: text.catch(""), parentId }),
   frame("presence", { connections: count, presence }),
   frame("read_marker", { userId: text, userName: text.catch(""), lastReadAt: text }),
-  frame("pins_changed", { messageId: text, isPinned: z.boolean() }),
   frame("channel_updated", { description: text }),
   frame("members_changed", {}),
 

@@ -406,6 +406,13 @@ it("shows who types for three seconds, and a tool's result unless another call f
   expect([...channel.result.current.activeToolCalls.keys()]).toEqual(["almanac"]);
 });
 
+it("shows a pin that was set in another window", () => {
+  const channel = openChannel();
+  channel.frame("message", stored("m1"));
+  channel.frame("pins_changed", { messageId: "m1", isPinned: true });
+  expect(channel.result.current).toMatchObject({ pinsVersion: 1, messages: [{ isPinned: true }] });
+});
+
 it("leaves frames of other channels alone and tells the user's own changes apart", () => {
   const onTaskCreated = vi.fn();
   const channel = openChannel({ onTaskCreated });

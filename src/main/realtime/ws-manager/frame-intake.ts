@@ -22,6 +22,7 @@ export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: C
   const frame = parseFrame(text);
   if (!frame) return;
   settleQueuedSend(entry, frame);
+  pool.reactions.settle(entry.slug, frame);
   if (entry.gapResume) return;
 
   const { slug, resumeSince } = entry;

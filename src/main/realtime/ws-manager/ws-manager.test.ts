@@ -473,6 +473,21 @@ describe("what is written without a connection", () => {
     expect(getOfflineQueue()).toEqual([]);
   });
 
+  it("is a reaction too: one that went into a dead connection comes again, until the engine has it", async () => {
+    await connect();
+    pool.sendToChannel("general", { type: "react", messageId: "m1", emoji: "🌱" });
+    await clock.pass(0);
+    server.latest("general").socket.terminate();
+    pool.sendToChannel("general", { type: "unreact", messageId: "m1", emoji: "🌱" });
+    acknowledgeAll();
+    await clock.pass(second);
+    const types = () => server.latest("general").received.map(({ type }) => type);
+    expect(types()).toEqual(["react", "unreact"]);
+    server.latest("general").socket.terminate();
+    await clock.pass(second);
+    expect(types()).toEqual([]);
+  });
+
   it("is kept for its author when the engine refuses it, and sent again only when they say so", async () => {
     acknowledgeAll(() => true, false);
     await connect();

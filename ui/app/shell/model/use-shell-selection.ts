@@ -22,6 +22,8 @@ export interface Selection {
   jumpToken: number;
   projectId: string | null;
   conversationId: string | null;
+  /** The agent's home conversation, which came when its chat was on screen already; that goes on with it. */
+  adoptedId: string | null;
   /** What a new chat has become; it stays on screen as it is. */
   startedId: string | null;
   /** A new conversation of the project is being written. */
@@ -39,6 +41,7 @@ const AT_START: Selection = {
   jumpToken: 0,
   projectId: null,
   conversationId: null,
+  adoptedId: null,
   startedId: null,
   composing: false,
   episode: 0,
@@ -90,7 +93,11 @@ export function useShellSelection(context: ShellContext) {
 
   const actions = useMemo(() => {
     const change = (part: Partial<Selection>) =>
-      setSelection((before) => ({ ...before, ...("conversationId" in part && { startedId: null }), ...part }));
+      setSelection((before) => ({
+        ...before,
+        ...("conversationId" in part && { startedId: null, adoptedId: null }),
+        ...part,
+      }));
     const select = (part: Partial<Selection>) => {
       selections.next();
       change(part);
@@ -121,7 +128,7 @@ export function useShellSelection(context: ShellContext) {
     const adoptHome = (slug: string) =>
       adoption.adopt(slug, (conversationId) => {
         rememberConversation(slug, conversationId);
-        change({ conversationId });
+        change({ conversationId, adoptedId: conversationId });
       });
 
     const showAgent = (agent: AgentConfig, view: ShellView) => {

@@ -74,10 +74,11 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
 
   useEffect(() => {
     const repliedMeanwhile = new Set<string>();
-    const onReply = (id: string | null) => {
-      // A conversation that has just begun is not listed yet.
-      if (!list.current?.some((conversation) => conversation.id === id)) void reload({ quiet: true });
-      if (!id) return;
+    const onReply = (id: string | null, isOnScreen: boolean) => {
+      // A conversation that has just begun is not listed yet, and only the engine knows what is new in one that was left.
+      const isListed = list.current?.some((conversation) => conversation.id === id);
+      if (!isListed || !isOnScreen) void reload({ quiet: true });
+      if (!id || !isOnScreen) return;
       if (document.hasFocus()) return markOpened.current(id);
       if (support.current !== "yes") return;
       repliedMeanwhile.add(id);
