@@ -5,7 +5,7 @@ import { dirname, join, relative, resolve } from "node:path";
 import { root } from "./setup.mjs";
 import { findStrayStyles } from "./style-owners.mjs";
 
-const groups = ["channels", "agents", "work", "code", "apps", "personal", "console"];
+const groups = ["crewline", "channels", "agents", "work", "code", "apps", "personal", "console"];
 const groupIndexes = (but) => groups.filter((group) => group !== but).map((group) => `ui/${group}/index`);
 
 /** For a folder, the folders it may import; a name with a file allows that file alone. */

@@ -1,6 +1,7 @@
-import { type AgentConfig, Button, isCrewlineConfigured, latePart, useFollowEnd, usePaneLayout } from "@core";
+import { type AgentConfig, Button, latePart, useFollowEnd, usePaneLayout } from "@core";
 import { ArrowDown } from "lucide-react";
 import { startTransition, useEffect, useMemo, useRef, useState } from "react";
+import { isCrewlineConfigured } from "../../crewline";
 import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
 import { messageText, useThreadState } from "../chat-thread";

@@ -1,5 +1,6 @@
-import { isCrewlineConfigured, useVisibleInterval } from "@core";
+import { useVisibleInterval } from "@core";
 import { Fragment, memo, useMemo, useRef, useState } from "react";
+import { isCrewlineConfigured } from "../../crewline";
 import { type ChannelMessage, isBroadcastReply, type ReadMarker, rowKeyOf } from "../record";
 import { FarContent } from "./far-content";
 import { chunkMessages, type MessageChunk } from "./message-chunks";

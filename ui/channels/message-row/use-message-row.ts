@@ -1,6 +1,7 @@
-import { isCrewlineConfigured, writeOn } from "@core";
+import { writeOn } from "@core";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { isCrewlineConfigured } from "../../crewline";
 import { canRunAction, type MessageRowActions, messageShortcutAction } from "../message-actions";
 import { createTaskRoomFromMessage } from "../task-room";
 import type { MessageRowProps } from "./message-row-props";

@@ -26,7 +26,8 @@ function takeHeader(headers: Record<string, string>, name: string): boolean {
   return present;
 }
 
-function readableError(error: unknown, timeout: number): unknown {
+/** A sentence for the user in place of what the browser says of a request without an answer. */
+export function readableError(error: unknown, timeout: number): unknown {
   if (isAbort(error)) {
     const seconds = Math.round(timeout / 1000);
     return new Error(

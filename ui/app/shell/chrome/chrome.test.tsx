@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { Hash } from "lucide-react";
 import { afterEach, expect, it, vi } from "vitest";
-import type { CrewlineWatchEvent } from "../notices";
+import type { CrewlineWatchEvent } from "../../../crewline";
 import { AppsMenu, LiveRegion, usePreferencesHotkey } from ".";
 import { CrewlineNotificationsPopover } from "./crewline-notifications-popover";
 import { RailButton } from "./rail-button";

@@ -1,7 +1,7 @@
 import { Button, EmptyState, mergeClassNames, OverlayPortal, pushEscapeLayer, useOverlayPosition } from "@core";
 import { SquareKanban } from "lucide-react";
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { CrewlineWatchEvent } from "../notices";
+import type { CrewlineWatchEvent } from "../../../crewline";
 import { RailButton } from "./rail-button";
 import { watchEventAge, watchEventText } from "./watch-event-text";
 

@@ -16,7 +16,7 @@ import {
   Workflow,
 } from "lucide-react";
 import { useRef } from "react";
-import type { CrewlineWatchEvent } from "../notices";
+import type { CrewlineWatchEvent } from "../../../crewline";
 import { AppsMenu } from "./apps-menu";
 import { CrewlineNotificationsPopover } from "./crewline-notifications-popover";
 import { RailButton } from "./rail-button";

@@ -1,4 +1,4 @@
-import type { CrewlineWatchEvent } from "../notices";
+import type { CrewlineWatchEvent } from "../../../crewline";
 
 /** The two lines of a notice. */
 export function watchEventText(event: CrewlineWatchEvent): { title: string; detail: string } {

@@ -8,7 +8,7 @@ import {
   windowStore,
 } from "@core";
 import { isChannel, type Skin } from "../../../channels";
-import { markTaskWatchEventsRead } from "../notices";
+import { markTaskWatchEventsRead } from "../../../crewline";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
 import { useWindowEvents } from "./use-window-events";

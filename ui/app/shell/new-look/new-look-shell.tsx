@@ -10,6 +10,7 @@ import {
 } from "@core";
 import { useMemo, useState } from "react";
 import { isMember } from "../../../channels";
+import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../../../crewline";
 import type { PreferenceSectionId } from "../../../personal";
 import { useMissionsAvailable } from "../../../work";
 import { useChannelDrafts } from "../../sidebar";
@@ -19,7 +20,6 @@ import { ProjectSettings } from "../dialogs";
 import { logOut } from "../log-out";
 import { useShellHistory } from "../model/use-shell-history";
 import type { ShellProps } from "../model/use-shell-model";
-import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../notices";
 import { activeAreas, areaActions, isWide } from "./rail-areas";
 import type { ShellDialog } from "./shell-dialogs";
 import { ShellMain } from "./shell-main";

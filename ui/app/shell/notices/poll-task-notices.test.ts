@@ -8,8 +8,8 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(() => engine.stop());
 const { clearUserAuth } = await import("../../../core/session");
 const { createTaskNoticePoll } = await import("./poll-task-notices");
-const { setOpenCrewlineTask } = await import("./open-task");
-const { listWatchEvents } = await import("./watch-events");
+const { getWatchedTask, listWatchedTaskIds, listWatchEvents, pushWatchEvent, setOpenCrewlineTask, watchCrewlineTask } =
+  await import("../../../crewline");
 
 const at = (minute: number) => `2026-03-10T09:${String(minute).padStart(2, "0")}:00.000Z`;
 const notification = (id: string, minute: number, more = {}) => ({
@@ -72,12 +72,11 @@ it("says nothing about the task on screen and marks its notification read", asyn
 });
 
 it("looks through the watched tasks where the boards have no notifications", async () => {
-  const watched = { id: "task-1", taskKey: "TASK-7", title: "Mast", lastStatus: "todo", lastCommentTs: 0 };
-  localStorage.setItem("qor:cwlWatch", JSON.stringify({ "task-1": watched }));
+  watchCrewlineTask({ id: "task-1", taskKey: "TASK-7", title: "Mast", status: "todo" });
   let comments: object[] = [];
   engine.answer(({ path }) => {
     if (path.includes("/notifications")) return { status: 501 };
-    if (path.endsWith("/tasks")) return { json: { data: [{ id: "task-1", status: "in_progress" }] } };
+    if (path.endsWith("/tasks")) return { json: { data: [{ id: "task-1", title: "Mast", status: "in_progress" }] } };
     return { json: { data: comments } };
   });
   const poll = newPoll();
@@ -93,4 +92,24 @@ it("looks through the watched tasks where the boards have no notifications", asy
   expect(listWatchEvents()).toHaveLength(2);
   expect(listWatchEvents()[0]).toMatchObject({ kind: "agent_comment", agentName: "Solder", snippet: "Done all of it" });
   expect(engine.requests.filter(({ path }) => path.includes("/notifications"))).toHaveLength(1);
+});
+
+it("leaves nothing of the tasks to the next user", () => {
+  watchCrewlineTask({ id: "task-1", title: "Secret" });
+  pushWatchEvent({ taskId: "task-1", kind: "inbox", ts: 1 });
+  localStorage.setItem("qor:cwlNotifHwm", "5");
+  clearUserAuth();
+  expect(shown()).toEqual([]);
+  expect(Object.keys(localStorage).filter((key) => key.startsWith("qor:cwl"))).toEqual([]);
+});
+
+it("follows the forty tasks that were added last, and tells the boards of each once", async () => {
+  engine.answer([{}]);
+  for (let at = 0; at <= 40; at += 1) watchCrewlineTask({ id: `task-${at}` }, { arm: true });
+  watchCrewlineTask({ id: "task-40", title: "Mast" });
+  expect(listWatchedTaskIds()).toHaveLength(40);
+  expect(getWatchedTask("task-0")).toBeUndefined();
+  expect(getWatchedTask("task-40")).toMatchObject({ title: "Mast", lastCommentTs: 1 });
+  const told = () => engine.requests.filter(({ path }) => path.endsWith("/task-40/watchers"));
+  await waitFor(() => expect(told()).toHaveLength(1));
 });

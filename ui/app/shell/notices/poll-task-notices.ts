@@ -1,20 +1,24 @@
-import { bridge, localStore, RequestError } from "@core";
-import { notificationPlainText, notificationToWatchEvent } from "./notice-text";
-import { getOpenCrewlineTask } from "./open-task";
+import { bridge, localStore } from "@core";
 import {
+  type CrewlineComment,
+  type CrewlineTask,
+  type CrewlineWatchEntry,
+  getOpenCrewlineTask,
+  getWatchedTask,
+  isClosedStatus,
   listCrewlineTaskComments,
   listCrewlineTasks,
-  listUnreadNotifications,
+  listNotifications,
+  listWatchedTaskIds,
   markNotificationRead,
-  type TaskComment,
-  type TaskStatus,
-} from "./task-board";
-import { pushWatchEvent, type TaskNotice } from "./watch-events";
-import { getWatchedTask, listWatchedTaskIds, updateWatchedTask, type WatchedTask } from "./watched-tasks";
-
-/** The time of the newest notification that was dealt with. */
-const MARK_KEY = "qor:cwlNotifHwm";
-const ENDED = ["done", "cancelled"];
+  NOTIFICATION_MARK_KEY,
+  notificationPlainText,
+  notificationToWatchEvent,
+  pushWatchEvent,
+  refusedWith,
+  type TaskNotice,
+  updateWatchedTask,
+} from "../../../crewline";
 
 function send(notice: TaskNotice): void {
   pushWatchEvent(notice);
@@ -24,9 +28,6 @@ function send(notice: TaskNotice): void {
     .catch(() => undefined);
 }
 
-const hasNoFeed = (failure: unknown) =>
-  failure instanceof RequestError && (failure.status === 404 || failure.status === 501);
-
 /** One poll of the task boards after the other; what was dealt with is remembered in between. */
 export function createTaskNoticePoll(isStopped: () => boolean): () => Promise<void> {
   const handled = new Set<string>();
@@ -35,7 +36,7 @@ export function createTaskNoticePoll(isStopped: () => boolean): () => Promise<vo
   return async () => {
     if (!feedIsMissing) {
       try {
-        const notifications = await listUnreadNotifications();
+        const { notifications } = await listNotifications();
         if (!isStopped())
           announceNew(
             notifications.flatMap((entry) => notificationToWatchEvent(entry) ?? []),
@@ -43,7 +44,7 @@ export function createTaskNoticePoll(isStopped: () => boolean): () => Promise<vo
           );
         return;
       } catch (failure) {
-        if (!hasNoFeed(failure)) return;
+        if (!refusedWith(failure, 404, 501)) return;
         feedIsMissing = true;
       }
     }
@@ -52,9 +53,9 @@ export function createTaskNoticePoll(isStopped: () => boolean): () => Promise<vo
 }
 
 function announceNew(notices: TaskNotice[], handled: Set<string>): void {
-  const mark = Number(localStore.get(MARK_KEY)) || 0;
+  const mark = Number(localStore.get(NOTIFICATION_MARK_KEY)) || 0;
   const newest = Math.max(mark, 1, ...notices.map(({ ts }) => ts));
-  if (newest > mark) localStore.set(MARK_KEY, String(newest));
+  if (newest > mark) localStore.set(NOTIFICATION_MARK_KEY, String(newest));
   // The first poll only says from when on a notification is news.
   if (mark === 0) return;
 
@@ -74,7 +75,7 @@ function announceNew(notices: TaskNotice[], handled: Set<string>): void {
 async function checkWatchedTasks(isStopped: () => boolean): Promise<void> {
   const ids = listWatchedTaskIds();
   if (ids.length === 0) return;
-  const tasks = await listCrewlineTasks().catch((): TaskStatus[] => []);
+  const tasks = await listCrewlineTasks().catch((): CrewlineTask[] => []);
   for (const id of ids) {
     if (isStopped()) return;
     const watched = getWatchedTask(id);
@@ -88,10 +89,14 @@ async function checkWatchedTasks(isStopped: () => boolean): Promise<void> {
   }
 }
 
-async function checkTask(watched: WatchedTask, task: TaskStatus | undefined, isStopped: () => boolean): Promise<void> {
+async function checkTask(
+  watched: CrewlineWatchEntry,
+  task: CrewlineTask | undefined,
+  isStopped: () => boolean,
+): Promise<void> {
   const { id: taskId, taskKey, lastStatus, lastCommentTs } = watched;
   const status = task?.status;
-  const hasEnded = status !== undefined && ENDED.includes(status.toLowerCase());
+  const hasEnded = status !== undefined && isClosedStatus(status.toLowerCase());
   const comments = hasEnded ? null : await listCrewlineTaskComments(taskId).catch(() => null);
   if (isStopped()) return;
 
@@ -109,7 +114,7 @@ async function checkTask(watched: WatchedTask, task: TaskStatus | undefined, isS
 }
 
 /** The last word of an agent or of the board itself. */
-function newestAgentComment(comments: readonly TaskComment[]): (TaskComment & { at: number }) | undefined {
+function newestAgentComment(comments: readonly CrewlineComment[]): (CrewlineComment & { at: number }) | undefined {
   return comments
     .filter(({ authorType }) => authorType === "agent" || authorType === "system")
     .map((comment) => ({ ...comment, at: Date.parse(comment.createdAt ?? "") || 0 }))

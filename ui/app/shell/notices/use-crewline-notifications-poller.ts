@@ -1,5 +1,5 @@
-import { isCrewlineConfigured } from "@core";
 import { useEffect } from "react";
+import { isCrewlineConfigured } from "../../../crewline";
 import { createTaskNoticePoll } from "./poll-task-notices";
 import { runWhileVisible } from "./run-while-visible";
 

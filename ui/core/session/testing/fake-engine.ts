@@ -18,6 +18,15 @@ export interface EngineAnswer {
 /** "drop" breaks the connection, "hang" never answers. */
 export type Answering = (request: EngineRequest) => EngineAnswer | "drop" | "hang";
 
+/** The task boards say whose answer it is. */
+export const CREWLINE_HEADERS = {
+  "x-crewline-workspace-id": "workspace-1",
+  "x-crewline-principal-kind": "impersonated_user",
+  "x-crewline-source": "qor-bff",
+  "x-crewline-schema-version": "crewline.v1",
+  "x-crewline-as-of": "2026-03-10T09:00:00.000Z",
+};
+
 /**
  * A real server, so that time-outs and broken connections are real. The pages read the engine's address once: start it,
  * set `qorEngineUrl`, then import them.
@@ -36,7 +45,8 @@ export async function startFakeEngine() {
     if (answer === "hang") return;
     if (answer === "drop") return void incoming.socket.destroy();
     const { status = 200, json = {}, text = JSON.stringify(json), headers } = answer;
-    outgoing.writeHead(status, { "content-type": "application/json", connection: "close", ...headers });
+    const context = request.path.startsWith("/api/crewline") ? CREWLINE_HEADERS : undefined;
+    outgoing.writeHead(status, { "content-type": "application/json", connection: "close", ...context, ...headers });
     outgoing.end(status === 204 ? undefined : text);
   });
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));

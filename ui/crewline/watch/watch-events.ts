@@ -1,6 +1,8 @@
 import { createUserStore, listOf, readStoredJson, recordOf, writeStoredJson } from "@core";
 import { useStore } from "zustand";
-import { markAllNotificationsRead, markNotificationRead } from "./task-board";
+import { markAllNotificationsRead, markNotificationRead } from "../operations/notifications";
+import { EVENTS_KEY } from "./kept";
+import { subscribeWatchedTasks } from "./watched-tasks";
 
 /** Something new about a task that the user follows. */
 export interface TaskNotice {
@@ -22,8 +24,7 @@ export interface CrewlineWatchEvent extends TaskNotice {
   read: boolean;
 }
 
-const EVENTS_KEY = "qor:cwlEvents";
-const WATCH_EVENT_LIMIT = 50;
+export const WATCH_EVENT_LIMIT = 50;
 
 const isWatchEvent = (value: unknown): value is CrewlineWatchEvent => {
   const { id, taskId, kind, ts } = recordOf(value);
@@ -40,6 +41,14 @@ export const listWatchEvents = (): readonly CrewlineWatchEvent[] => events.getSt
 function store(next: readonly CrewlineWatchEvent[]): void {
   writeStoredJson(EVENTS_KEY, next);
   events.setState(next, true);
+}
+
+/** Told of each change of the followed tasks and of what is new about them. */
+export function subscribeWatchlist(listener: () => void): () => void {
+  const ends = [events.subscribe(listener), subscribeWatchedTasks(listener)];
+  return () => {
+    for (const end of ends) end();
+  };
 }
 
 export function pushWatchEvent(notice: TaskNotice): void {

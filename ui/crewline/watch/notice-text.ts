@@ -1,4 +1,5 @@
-import type { CrewlineNotification } from "./task-board";
+import { textOf } from "@core";
+import type { CrewlineNotification } from "../records";
 import type { TaskNotice } from "./watch-events";
 
 const SNIPPET_LIMIT = 140;
@@ -13,10 +14,10 @@ const timeOf = (iso: string | undefined) => Date.parse(iso ?? "") || 0;
 
 /** Null for a notification that belongs to no task. */
 export function notificationToWatchEvent(notification: CrewlineNotification): TaskNotice | null {
-  const { id: notifId, taskId, type, title, message, createdAt, newStatus } = notification;
+  const { id: notifId, taskId, type, title, message, createdAt, metadata } = notification;
   if (!taskId) return null;
   const notice = { taskId, title: title || undefined, notifId, ts: timeOf(createdAt) };
-  if (type === "status_change") return { ...notice, kind: "status", status: newStatus };
+  if (type === "status_change") return { ...notice, kind: "status", status: textOf(metadata["to"]) };
   const snippet = plain([title, message].filter(Boolean).join(" — "), /[#>*`_~]+/g);
   return { ...notice, kind: "inbox", snippet };
 }

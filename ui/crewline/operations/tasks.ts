@@ -1,0 +1,119 @@
+import { getUserData } from "@core";
+import { parseCrewlineAgent, parseCrewlineComment, parseCrewlineHistoryEvent, parseCrewlineTask } from "../records";
+import { parseCrewlineWorkload, parseMyCrewlineWork } from "../records/work";
+import { crewlineFetch, refusedWith } from "../transport";
+import { watchCrewlineTask } from "../watch/watched-tasks";
+import { isCrewlineTaskKey } from "../words/task-ids";
+import { askList, askOne, at, tell, tellFor } from "./ask";
+
+export const TASK_PRIORITIES = ["low", "medium", "high", "urgent"] as const;
+export type TaskPriority = (typeof TASK_PRIORITIES)[number];
+
+/** What the boards store. Null clears a field; an absent one stays as it is. */
+export interface TaskFields {
+  title?: string;
+  description?: string;
+  status?: string;
+  priority?: TaskPriority;
+  storyPoints?: number;
+  dueDate?: string | null;
+  assignedAgentId?: string | null;
+  ownerId?: string | null;
+  boardId?: string;
+  columnId?: string | null;
+  /** Set to open a task again that was done or cancelled. */
+  reopen?: boolean;
+}
+
+/** All tasks of a board; those of the workspace where the service knows no such board. */
+export async function listCrewlineTasks(boardId?: string) {
+  const all = () => askList("/tasks", parseCrewlineTask);
+  if (!boardId) return all();
+  try {
+    return await askList(at`/boards/${boardId}/tasks`, parseCrewlineTask);
+  } catch (error) {
+    if (refusedWith(error, 404)) return all();
+    throw error;
+  }
+}
+
+export const getCrewlineTask = (taskId: string) => askOne(at`/tasks/${taskId}`, parseCrewlineTask);
+
+/** Null when there is no such task. */
+export async function getCrewlineTaskByKey(key: string) {
+  if (!isCrewlineTaskKey(key)) return null;
+  try {
+    return await askOne(at`/tasks/key/${key.toUpperCase()}`, parseCrewlineTask);
+  } catch (error) {
+    if (refusedWith(error, 404)) return null;
+    throw error;
+  }
+}
+
+async function sendTask(method: "POST" | "PUT", path: string, fields: TaskFields) {
+  const task = await tellFor(method, path, fields, parseCrewlineTask);
+  // Whoever gives a task to an agent wants to hear of its answer.
+  if (fields.assignedAgentId) watchCrewlineTask({ ...task, taskKey: task.key }, { arm: true });
+  return task;
+}
+
+export const createCrewlineTask = (fields: TaskFields & { title: string }) => sendTask("POST", "/tasks", fields);
+
+export const updateCrewlineTask = (taskId: string, fields: TaskFields) => sendTask("PUT", at`/tasks/${taskId}`, fields);
+
+export async function setCrewlineTaskStatus(taskId: string, status: string, { reopen = false } = {}): Promise<void> {
+  await updateCrewlineTask(taskId, { status, reopen: reopen || undefined });
+}
+
+export const listCrewlineTaskHistory = (taskId: string, limit = 25) =>
+  askList(at`/tasks/${taskId}/history?limit=${limit}`, parseCrewlineHistoryEvent);
+
+export async function listCrewlineTaskComments(taskId: string) {
+  const comments = await askList(at`/comments/task/${taskId}`, parseCrewlineComment);
+  const time = (text = "") => text;
+  return comments.toSorted((one, other) =>
+    time(one.createdAt) < time(other.createdAt) ? -1 : time(one.createdAt) > time(other.createdAt) ? 1 : 0,
+  );
+}
+
+export function postCrewlineComment(taskId: string, content: string, { parentId }: { parentId?: string } = {}) {
+  const user = getUserData();
+  const author = { authorName: user?.name || user?.email || undefined, authorId: user?.id || undefined };
+  const comment = { content, ...author, parentId, authorType: "human" };
+  return tellFor("POST", at`/comments/task/${taskId}`, comment, parseCrewlineComment);
+}
+
+export const editCrewlineComment = (commentId: string, content: string) =>
+  tellFor("PUT", at`/comments/${commentId}`, { content }, parseCrewlineComment);
+
+export const deleteCrewlineComment = (commentId: string) => tell("DELETE", at`/comments/${commentId}`);
+
+export const listCrewlineAgents = () => askList("/agents", parseCrewlineAgent);
+
+/** The days are cut at the user's own midnight: the offset is in minutes east of UTC. */
+export async function getMyCrewlineWork(tzOffsetMinutes = -new Date().getTimezoneOffset()) {
+  const query = Number.isFinite(tzOffsetMinutes) ? `?tzOffsetMinutes=${tzOffsetMinutes}` : "";
+  return parseMyCrewlineWork(await crewlineFetch(`/me/work${query}`));
+}
+
+export interface WorkloadFilters {
+  startDate?: string;
+  endDate?: string;
+  includeOffline?: boolean;
+  agentSearch?: string;
+  taskStatus?: string;
+  priority?: string;
+  limitAgents?: number;
+  limitTasks?: number;
+}
+
+export async function getCrewlineWorkload(filters: WorkloadFilters = {}) {
+  const { startDate, endDate, includeOffline, agentSearch, taskStatus, priority, limitAgents, limitTasks } = filters;
+  const wanted = { startDate, endDate, includeOffline, agentSearch, taskStatus, priority, limitAgents, limitTasks };
+  const query = new URLSearchParams(
+    Object.entries(wanted).flatMap(([name, value]) =>
+      value === undefined || value === "" ? [] : [[name, String(value)]],
+    ),
+  ).toString();
+  return parseCrewlineWorkload(await crewlineFetch(`/workload/overview${query && `?${query}`}`));
+}

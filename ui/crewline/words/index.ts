@@ -1,0 +1,3 @@
+export * from "./assignees";
+export * from "./statuses";
+export * from "./task-ids";
