@@ -17,6 +17,7 @@ import { readSecrets, type Secrets } from "./core/secrets";
 import { Store } from "./core/store";
 import { Tokens } from "./core/tokens";
 import { Artifacts } from "./files/artifacts";
+import { HostedTurns } from "./hosting/hosted-turns";
 import { Missions } from "./missions/missions";
 import { AgentAccess } from "./people/agent-access";
 import { Agents } from "./people/agents";
@@ -50,6 +51,10 @@ export class Engine {
   readonly boards: Boards;
   readonly actionControl: ActionControl;
   readonly grants: Grants;
+  /** Agents that live on somebody's machine. */
+  readonly hosted: HostedTurns;
+  /** What answers in the agents' names. */
+  readonly mind: AgentMind;
   /** Agents at work: in channels, in conversations and on tasks. */
   readonly turns: AgentTurns;
   readonly chats: Chats;
@@ -66,12 +71,13 @@ export class Engine {
 
   constructor(
     folder: string,
-    readonly mind: AgentMind,
+    mind: AgentMind,
     /** How many times faster than life agents write and work. */
     readonly speed: number,
     /** Origins on this machine that connectors may call. */
     readonly letThrough: string[] = [],
     clockAhead = 0,
+    hostPatienceMs?: number,
   ) {
     this.secrets = readSecrets(folder);
     this.store = new Store(join(folder, "engine.db"));
@@ -92,6 +98,8 @@ export class Engine {
     this.boards = new Boards(this);
     this.actionControl = new ActionControl(this.store);
     this.grants = new Grants(this.store, this.actionControl);
+    this.hosted = new HostedTurns(this, mind, hostPatienceMs);
+    this.mind = this.hosted;
     this.turns = new AgentTurns(this);
     this.chats = new Chats(this);
     this.taskWork = new TaskWork(this);
@@ -118,6 +126,7 @@ export class Engine {
       this.turns.close(),
       this.chats.close(),
       this.taskWork.close(),
+      this.hosted.close(),
       this.missions.work.close(),
       this.scheduledTasks.close(),
     ]);

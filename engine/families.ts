@@ -42,6 +42,7 @@ import type { Api } from "./core/api";
 import type { Sockets } from "./core/sockets";
 import type { Engine } from "./engine";
 import { registerFilesOfRuns } from "./files/file-routes";
+import { registerHarness } from "./hosting/harness-routes";
 import { registerMissions } from "./missions/mission-routes";
 import { registerRepeats } from "./missions/repeat-routes";
 import { registerPeople } from "./people/people-routes";
@@ -103,6 +104,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerMyWork,
   registerMissions,
   registerRepeats,
+  registerHarness,
   registerAgentStudio,
   registerAccounts,
   registerFigures,

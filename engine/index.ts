@@ -27,6 +27,8 @@ export interface EngineOptions {
   letThrough?: string[];
   /** Milliseconds by which the clock of all that is scheduled is ahead, as if the engine had been off for so long. */
   clockAhead?: number;
+  /** How long a conversation stays open for the reply of an agent on somebody's machine. */
+  hostPatienceMs?: number;
   /** Does not print where it listens and who can sign in. */
   quiet?: boolean;
 }
@@ -46,8 +48,8 @@ export interface RunningEngine {
 
 export async function startEngine(options: EngineOptions): Promise<RunningEngine> {
   mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
-  const { dataDir, mind = builtInMind, agentSpeed = 1, letThrough, clockAhead } = options;
-  const engine = new Engine(dataDir, mind, agentSpeed, letThrough, clockAhead);
+  const { dataDir, mind = builtInMind, agentSpeed = 1, letThrough, clockAhead, hostPatienceMs } = options;
+  const engine = new Engine(dataDir, mind, agentSpeed, letThrough, clockAhead, hostPatienceMs);
   const listeners: Listener[] = [];
   try {
     if (!options.isEmpty) await fillWorkspace(engine);

@@ -5,6 +5,7 @@ import { latestMessages } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { searchChannel } from "../channels/search";
 import { type Api, bearerOf, parse } from "../core/api";
+import { serveTools, ToolFailure } from "../core/mcp-server";
 import { hashOfKey } from "../core/passwords";
 import { Refusal, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -70,12 +71,6 @@ const workspaceTools: Record<string, WorkspaceTool> = {
   },
 };
 
-const request = z.object({
-  id: z.union([z.string(), z.number()]).optional(),
-  method: z.string(),
-  params: z.looseObject({}).default({}),
-});
-
 /** The MCP server through which an outside coding tool reads the workspace, with a personal key. */
 export function registerWorkspaceMcp(api: Api, engine: Engine): void {
   const keys = personalKeys(engine.store);
@@ -86,43 +81,25 @@ export function registerWorkspaceMcp(api: Api, engine: Engine): void {
     if (!key || person?.status !== "active") throw signedOut();
     keys.put(key.owner, { ...key, last_used_at: new Date().toISOString() });
 
-    const { success, data: call } = request.safeParse(http.body);
-    if (!success) return { jsonrpc: "2.0", id: null, error: { code: -32600, message: "This is no request." } };
-    if (call.id === undefined) return reply.code(202).send();
     const mayWrite = key.scopes.includes("workspace:write");
     const offered = Object.entries(workspaceTools).filter(([, tool]) => mayWrite || !tool.writes);
-    const answer = (result: object) => ({ jsonrpc: "2.0", id: call.id, result });
-    switch (call.method) {
-      case "initialize":
-        return answer({
-          protocolVersion: z.string().catch("2025-06-18").parse(call.params.protocolVersion),
-          capabilities: { tools: {} },
-          serverInfo: { name: "tamberlyn-workspace", version: "1.0.0" },
-        });
-      case "ping":
-        return answer({});
-      case "tools/list":
-        return answer({
-          tools: offered.map(([name, { description, input }]) => ({
-            name,
-            description,
-            inputSchema: z.toJSONSchema(z.object(input), { io: "input" }),
-          })),
-        });
-      case "tools/call": {
-        const tool = offered.find(([name]) => name === call.params.name)?.[1];
-        if (!tool) return { jsonrpc: "2.0", id: call.id, error: { code: -32602, message: "There is no such tool." } };
-        try {
-          const result = tool.run(engine, person, call.params.arguments);
-          return answer({ content: [{ type: "text", text: JSON.stringify(result, null, 2) }] });
-        } catch (error) {
-          if (!(error instanceof Refusal)) throw error;
-          return answer({ content: [{ type: "text", text: error.message }], isError: true });
-        }
-      }
-      default:
-        return { jsonrpc: "2.0", id: call.id, error: { code: -32601, message: `There is no method ${call.method}.` } };
-    }
+    return serveTools(
+      http,
+      reply,
+      "tamberlyn-workspace",
+      offered.map(([name, { description, input, run }]) => ({
+        name,
+        description,
+        inputSchema: z.toJSONSchema(z.object(input), { io: "input" }),
+        call(args) {
+          try {
+            return run(engine, person, args);
+          } catch (error) {
+            throw error instanceof Refusal ? new ToolFailure(error.message) : error;
+          }
+        },
+      })),
+    );
   });
 
   // No stream of the server's own is offered.

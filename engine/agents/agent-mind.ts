@@ -1,4 +1,5 @@
 import type { ArtifactKind } from "../files/artifacts";
+import type { HostFailure } from "../hosting/host-failure";
 import type { Agent } from "../people/agents";
 
 /**
@@ -61,6 +62,12 @@ export interface Stage {
   runSession(session: SessionPlan): Promise<"completed" | "cancelled">;
   /** What an orchestrator reports beside its words: its plan, and what came of each step. Only conversations have it. */
   note?(report: { kind: string; [field: string]: unknown }): void;
+  /** Names the conversation to a machine that remembers it; null when nothing of it is kept. */
+  thread?(): { channelId: string; parentId: string | null } | null;
+  /** How far the machine is that answers in the agent's name. Only conversations show it. */
+  hostNews?(state: "queued" | "running"): void;
+  /** Lets the person go on while the work does; its reply comes later. */
+  leave?(reason: HostFailure): void;
   /** Takes as long as a thought of that many milliseconds takes at this engine's speed. */
   pause(ms: number): Promise<void>;
 }

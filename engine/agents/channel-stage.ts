@@ -128,6 +128,11 @@ export class ChannelStage implements Stage {
     return end;
   }
 
+  thread() {
+    const { channel, parentId } = this.place;
+    return { channelId: channel.id, parentId };
+  }
+
   pause(ms: number): Promise<void> {
     return this.run.pause(ms);
   }

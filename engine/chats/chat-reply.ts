@@ -14,6 +14,8 @@ export class ChatReply {
   /** Calls with what they answered, for whoever reads the stored message. */
   readonly calls = new Map<string, { tool: string; args: object; result?: unknown }>();
   isOpen = true;
+  /** Nobody has worked on it, so the same message may be sent again. */
+  neverBegan = false;
   /** Fulfilled when the reply has ended, for whatever reason. */
   readonly ended: Promise<void>;
   private tellEnd = () => {};
@@ -74,6 +76,11 @@ export class ChatReply {
     if (!this.isOpen) return;
     this.closePart();
     this.sink.part({ type: "data-ossen", data });
+  }
+
+  /** News of the machine that works on it; it is no part of what was said. */
+  tellOfHost(state: "queued" | "running"): void {
+    if (this.isOpen) this.sink.part({ type: "data-dedicated-host", data: { state, elapsedMs: 0 }, transient: true });
   }
 
   /** Ends the reply; with a text it has failed. */

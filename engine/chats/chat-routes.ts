@@ -63,9 +63,8 @@ export function registerChat(api: Api, engine: Engine): void {
     const agent = agents.findUsable(slug);
     if (!agent) throw notFound("agent");
     if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
-    // The page reads this form of text and offers to start the host.
-    if (agent.turn_host === "local" && !agent.turn_host_fallback)
-      throw new Refusal(503, JSON.stringify({ code: "dedicated_host_offline", reason: "no_live_host" }));
+    const unheard = engine.hosted.refusal(agent, person);
+    if (unheard) throw new Refusal(unheard.code === "dedicated_owner_only" ? 403 : 503, unheard.text);
     return agent;
   };
 
@@ -180,7 +179,7 @@ export function registerChat(api: Api, engine: Engine): void {
       stoppable.set(stopKey(person, last.id), underWay);
       await (answered ? chats.goOn(answered.question, answered.answer, turn, answer) : chats.answer(turn, answer));
       // A turn that was stopped may be asked for again; any other has been answered.
-      if (!underWay.isStopped && !engine.closing.aborted) claim.claimed.keep(200, {});
+      if (!underWay.isStopped && !answer.neverBegan && !engine.closing.aborted) claim.claimed.keep(200, {});
       return reply;
     } finally {
       stoppable.delete(stopKey(person, last.id));

@@ -5,6 +5,7 @@ import type { OpenQuestion } from "../agents/questions";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
+import type { HostFailure } from "../hosting/host-failure";
 import type { ChatReply } from "./chat-reply";
 
 /**
@@ -108,6 +109,19 @@ export class ChatStage implements Stage {
       this.reply.note({ kind: "step_completed", step_index: index, step_text: step.output ?? step.title });
     }
     return "completed";
+  }
+
+  thread() {
+    const { conversationId } = this.run.origin;
+    return conversationId ? { channelId: conversationId, parentId: null } : null;
+  }
+
+  hostNews(state: "queued" | "running"): void {
+    this.reply.tellOfHost(state);
+  }
+
+  leave(reason: HostFailure): void {
+    this.reply.end(reason.text);
   }
 
   pause(ms: number): Promise<void> {

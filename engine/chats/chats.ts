@@ -5,6 +5,7 @@ import type { OpenQuestion } from "../agents/questions";
 import { reportOn } from "../agents/report";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
+import { HostFailure } from "../hosting/host-failure";
 import type { Run } from "../runs/run";
 import type { ChatReply } from "./chat-reply";
 import { ChatStage } from "./chat-stage";
@@ -21,6 +22,11 @@ export interface ChatTurn extends Omit<Turn, "occasion"> {
 }
 
 class Stopped extends Error {}
+
+function failureText(failure: unknown): string {
+  if (failure instanceof HostFailure) return failure.text;
+  return failure instanceof Error ? failure.message : String(failure);
+}
 
 /** Lets agents answer in conversations. */
 export class Chats {
@@ -76,6 +82,9 @@ export class Chats {
   private endReply(stage: ChatStage, turn: ChatTurn, fallback: string, failure?: unknown): void {
     const { reply } = stage;
     const { conversations, store } = this.engine;
+    // Somebody who went on without the reply finds no error of it on the page.
+    const isLate = !reply.isOpen && failure instanceof HostFailure;
+    if (isLate) reply.text += `I could not finish this: ${failure.message}`;
     const content = reply.text.trim() ? reply.text : fallback;
     if (turn.conversation && content && conversations.get(turn.conversation.id)) {
       const { id } = turn.conversation;
@@ -96,7 +105,8 @@ export class Chats {
       });
       turn.inPlaceOf = undefined;
     }
-    reply.end(failure === undefined ? undefined : failure instanceof Error ? failure.message : String(failure));
+    if (failure instanceof HostFailure) reply.neverBegan = failure.neverBegan;
+    reply.end(failure === undefined ? undefined : failureText(failure));
   }
 
   /** Goes on with the answer to a question, in a new reply; also when the engine was restarted in between. */

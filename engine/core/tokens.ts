@@ -4,6 +4,8 @@ import { z } from "zod";
 const claims = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("user"), sub: z.string(), role: z.string(), exp: z.number() }),
   z.object({ kind: z.literal("admin"), exp: z.number() }),
+  /** For the tools of one turn that is worked on elsewhere. */
+  z.object({ kind: z.literal("relay"), sub: z.string(), exp: z.number() }),
   z.object({ kind: z.literal("app"), sub: z.string(), aud: z.string(), scopes: z.array(z.string()), exp: z.number() }),
 ]);
 export type Claims = z.infer<typeof claims>;

@@ -16,6 +16,7 @@ import { fillBoards } from "./sample-board";
 import { fillChats } from "./sample-chats";
 import { fillConnectors } from "./sample-connectors";
 import { fillFigures } from "./sample-figures";
+import { fillHosting } from "./sample-hosting";
 import { fillInitiative } from "./sample-initiative";
 import type { SampleChannel, SampleMessage } from "./sample-message";
 import { fillMissions } from "./sample-missions";
@@ -39,6 +40,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   accounts: fillAccounts,
   schedules: fillSchedules,
   missions: fillMissions,
+  hosting: fillHosting,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */
