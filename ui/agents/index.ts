@@ -6,6 +6,7 @@ export { ArtifactPanel } from "./artifact-panel";
 export * from "./artifacts";
 export * from "./ask-user";
 export { AgentConversation, type AgentConversationProps } from "./chat";
+export { ChatMarkdownText } from "./chat-messages/chat-markdown-text";
 export * from "./connection-needed";
 export * from "./grants";
 export * from "./mission-id-of";

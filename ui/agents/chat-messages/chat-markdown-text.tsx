@@ -25,22 +25,37 @@ const COMPONENTS: Components = {
   ),
 };
 
-const Piece = memo(function Piece({ text, plain }: { text: string; plain: boolean }) {
+/** Nothing is loaded for a text that may name any address. */
+const WITHOUT_PICTURES: Components = { ...COMPONENTS, img: ({ alt }) => (alt ? <em>[image: {alt}]</em> : null) };
+
+interface PieceProps {
+  text: string;
+  plain: boolean;
+  components: Components;
+}
+
+const Piece = memo(function Piece({ text, plain, components }: PieceProps) {
   if (plain) return <p className="as-written">{text}</p>;
   return (
-    <Markdown remarkPlugins={PLUGINS} components={COMPONENTS}>
+    <Markdown remarkPlugins={PLUGINS} components={components}>
       {text}
     </Markdown>
   );
 });
 
+export interface ChatMarkdownTextProps {
+  text: string;
+  /** Pictures are named, not shown. */
+  withoutPictures?: boolean;
+}
+
 /** Plain Markdown: signs that mean a person, a channel or a task elsewhere stay as the agent wrote them. */
-export function ChatMarkdownText({ text }: { text: string }) {
+export function ChatMarkdownText({ text, withoutPictures }: ChatMarkdownTextProps) {
   const pieces = useMemo(() => markdownPieces(stripControlChars(text)), [text]);
   return (
     <div className="text">
       {pieces.map((piece, index) => (
-        <Piece key={index} {...piece} />
+        <Piece key={index} {...piece} components={withoutPictures ? WITHOUT_PICTURES : COMPONENTS} />
       ))}
     </div>
   );

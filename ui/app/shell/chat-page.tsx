@@ -2,7 +2,8 @@ import { Busy, latePart, Skin, useUiMode } from "@core";
 import { useEffect } from "react";
 import { useParams } from "react-router";
 import { missionSlot, OssenView } from "../../agents";
-import { taskRoomSlot } from "../../channels";
+import { channelCodeSlot, taskRoomSlot } from "../../channels";
+import { ChannelCodePane, ChannelRepoChip } from "../../code";
 import { missionParts, WORK_PAGES } from "../../work";
 import { useAgents } from "./model/use-agents";
 import { useUnreadCounts } from "./model/use-unread-counts";
@@ -12,6 +13,8 @@ import { useRunNotifier } from "./notices/use-run-notifier";
 import "./chat-page.css";
 
 missionSlot.parts = missionParts;
+channelCodeSlot.Pane = ChannelCodePane;
+channelCodeSlot.Chip = ChannelRepoChip;
 taskRoomSlot.Panel = latePart(() => WORK_PAGES.taskRooms().then((module) => module.TaskRoomPanel));
 
 const Loading = () => (

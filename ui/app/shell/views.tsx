@@ -1,5 +1,5 @@
 import { type AgentConfig, EmptyState, Icon, latePart } from "@core";
-import { Folder, LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow } from "lucide-react";
+import { LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow } from "lucide-react";
 import type { ComponentType } from "react";
 import {
   AgentConversation,
@@ -11,6 +11,7 @@ import {
   type OssenViewProps,
 } from "../../agents";
 import type { Skin } from "../../channels";
+import { ClassicProjectPage } from "../../code";
 import { PERSONAL_PAGES } from "../../personal";
 import type { ActivityTab, ChannelJump } from "./model/shell-view";
 import type { AgenticMode, AgentPanelTab, ExecutionStep } from "./model/use-agent-panel";
@@ -41,14 +42,6 @@ export interface AgentConversationProps {
   onConversationStarted?: (conversationId: string) => void;
 }
 
-export interface ClassicProjectPageProps {
-  agentId: string;
-  projectId: string;
-  embedded?: boolean;
-  onSelectConversation: (conversationId: string) => void;
-  onNewConversation: () => void;
-}
-
 /** The screens that the shells show and other groups bring, by the names that these give them. */
 interface ShellViews {
   ActivityFeed: ComponentType<ActivityFeedProps>;
@@ -56,7 +49,7 @@ interface ShellViews {
   AgentRightPanel: ComponentType<AgentRightPanelProps>;
   OssenView: ComponentType<OssenViewProps>;
   OssenSidebarSection: ComponentType<OssenSidebarSectionProps>;
-  ClassicProjectPage: ComponentType<ClassicProjectPageProps>;
+  ClassicProjectPage: typeof ClassicProjectPage;
   CrewlineTabs: ComponentType<{ skin: Skin }>;
   WorkflowsHost: ComponentType<{ skin: Skin }>;
   AppsScreen: ComponentType<{ onOpenApp: (appId: string) => void }>;
@@ -93,7 +86,7 @@ export const VIEWS: ShellViews = {
   AgentRightPanel,
   OssenView,
   OssenSidebarSection,
-  ClassicProjectPage: coming(Folder, "Project", "A project's instructions, files and conversations."),
+  ClassicProjectPage,
   CrewlineTabs: coming(SquareKanban, "Crewline", "The team's tasks in lanes, from the backlog to done."),
   WorkflowsHost: coming(Workflow, "Workflows", "Steps that run in order, by hand or by themselves."),
   AppsScreen: coming(LayoutGrid, "Apps", "The apps of your workspace, and those that you can add."),

@@ -27,9 +27,14 @@ const isMotionOff = () => document.documentElement.dataset["tqMotion"] === "off"
 
 /**
  * Keeps a list at its end while the reader is there, whatever grows: new messages, streamed text, images that load.
- * `onSeen` hears whenever messages count as seen.
+ * `onSeen` hears whenever messages count as seen; `near` says how close to the end counts as there.
  */
-export function useFollowEnd(count: number, streams: number, onSeen: () => void): FollowEnd {
+export function useFollowEnd(
+  count: number,
+  streams: number,
+  onSeen: () => void,
+  near = SCROLL_FOLLOW_THRESHOLD_PX,
+): FollowEnd {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const state = useRef({ follows: true, top: 0, smoothUntil: 0, seen: 0, filled: false, released: false });
@@ -70,10 +75,10 @@ export function useFollowEnd(count: number, streams: number, onSeen: () => void)
     const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
     // Only a way up leaves the end. It may have moved on since the list was sent there.
     const onItsWay = follows && list.scrollTop >= top;
-    state.current.follows = distance <= SCROLL_FOLLOW_THRESHOLD_PX || onItsWay;
+    state.current.follows = distance <= near || onItsWay;
     if (state.current.follows) see();
     else if (follows) setPill({ away: true, unseen: 0 });
-  }, [see]);
+  }, [see, near]);
   const onScrollEnd = useCallback(() => {
     state.current.released = false;
     onScroll();

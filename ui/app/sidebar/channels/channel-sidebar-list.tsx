@@ -19,7 +19,7 @@ import {
   setChannelMuted,
   useMutedChannels,
 } from "../../../channels";
-import { useProjectsNeedingYou } from "../projects/code-workspace-slot";
+import { useProjectsNeedingYou } from "../../../code";
 import { sidebarFilterSort } from "../rows/sidebar-filter-sort";
 import { ChannelContextMenu } from "./channel-context-menu";
 import { ChannelRow, type SidebarChannel } from "./channel-row";

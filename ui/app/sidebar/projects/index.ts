@@ -1,4 +1,3 @@
-export * from "./code-workspace-slot";
 export * from "./folder-bindings";
 export * from "./project-palette-entries";
 export { ProjectShell, type ProjectShellProps } from "./project-shell";

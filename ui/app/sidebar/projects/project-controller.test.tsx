@@ -1,15 +1,13 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, render, renderHook, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../../core/session/testing/fake-host";
-import type { CodeSessionEntry, CodeWorkspaceParts } from "./code-workspace-slot";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { codeWorkspaceSlot, joinBindingsWithIndex, ProjectShell, projectPaletteEntries, useProjectController } =
-  await import(".");
+const { joinBindingsWithIndex, ProjectShell, projectPaletteEntries, useProjectController } = await import(".");
 const { openPlace } = await import("../../../core/places");
 const { notifyProjectSaved } = await import("../../../core/stores/project-index");
 afterAll(engine.stop);
@@ -79,48 +77,7 @@ it("opens a project that was asked for once its agent is listed", () => {
   expect(shell.openAgent).toHaveBeenCalledOnce();
 });
 
-const SCREENS: Omit<CodeWorkspaceParts, "sessions"> = {
-  CodeSessionRow: ({ entry }) => <p>{entry.title}</p>,
-  CodeSessionPane: ({ entry }) => <p>session {entry.key}</p>,
-  CodeFilesPane: () => <p>the files</p>,
-  RepoChip: () => null,
-};
-
-/** Sessions that do nothing: what they would do is the code workspace's. */
-function installCodeWorkspace(): void {
-  let list: readonly CodeSessionEntry[] = [];
-  const listeners = new Set<() => void>();
-  const change = (next: readonly CodeSessionEntry[]) => {
-    list = next;
-    for (const listener of listeners) listener();
-  };
-  const nobody = new Set<string>();
-  const parts: CodeWorkspaceParts = {
-    sessions: {
-      list: () => list,
-      needingYou: () => nobody,
-      subscribe(listener) {
-        listeners.add(listener);
-        return () => void listeners.delete(listener);
-      },
-      add(projectId, rootId) {
-        const entry = { key: `s${list.length + 1}`, projectId, rootId, title: "New session" };
-        change([entry, ...list]);
-        return entry;
-      },
-      remove: (key) => change(list.filter((entry) => entry.key !== key)),
-    },
-    ...SCREENS,
-  };
-  codeWorkspaceSlot.parts = parts;
-}
-
-afterEach(() => {
-  delete codeWorkspaceSlot.parts;
-});
-
 it("starts a coding session in the project's folder, which the user chooses where there is none", async () => {
-  installCodeWorkspace();
   let picked: Awaited<ReturnType<NonNullable<Window["qor"]>["codeRootPick"]>> = { ok: false, code: "root-missing" };
   installFakeHost({
     codeStatus: async () => ({ enabled: true }),
@@ -141,14 +98,17 @@ it("starts a coding session in the project's folder, which the user chooses wher
   await act(() => result.current.newSession("prj_1"));
   expect([result.current.sessionNotice, result.current.sessionKey]).toEqual([null, null]);
   picked = { ok: true, root: { rootId: "r9", label: "offsets" } };
-  await act(() => result.current.newSession("prj_1"));
+  await act(() => Promise.all([result.current.newSession("prj_1"), result.current.newSession("prj_1")]));
   expect(result.current.sessionKey).toBe("s1");
   act(() => result.current.homeNav?.onRemoveSession("s1"));
   expect(result.current.sessionKey).toBeNull();
 });
 
 it("keeps the conversation and the files of a project while the other is shown, and its latest name above", async () => {
-  installCodeWorkspace();
+  installFakeHost({
+    codeRootList: async () => ({ ok: true, roots: [{ rootId: "r1", label: "offsets" }] }),
+    codeFsList: async () => ({ ok: true, entries: [], truncated: false }),
+  });
   engine.answer([{ json: { projects: INDEX.projects } }]);
   const onTab = vi.fn();
   const shown = (tab: "conversations" | "code") => (
@@ -170,7 +130,7 @@ it("keeps the conversation and the files of a project while the other is shown, 
   );
   const { rerender } = render(shown("conversations"));
   const user = userEvent.setup();
-  expect(screen.queryByText("the files")).toBeNull();
+  expect(screen.queryByText("This folder is empty.")).toBeNull();
   await user.type(screen.getByRole("textbox"), "half a sentence");
   screen.getByRole("tab", { name: "Conversation" }).focus();
   await user.keyboard("{ArrowLeft}");
@@ -178,9 +138,10 @@ it("keeps the conversation and the files of a project while the other is shown, 
 
   rerender(shown("code"));
   expect(screen.queryByRole("textbox")).toBeNull();
+  const files = await screen.findByText("This folder is empty.");
   rerender(shown("conversations"));
   expect(screen.getByRole("textbox")).toHaveProperty("value", "half a sentence");
-  expect(screen.getByText("the files").parentElement?.hidden).toBe(true);
+  expect(files.closest("[hidden]")).toBeTruthy();
   expect(await screen.findByRole("button", { name: "Tables" })).toBeTruthy();
   engine.answer([{ json: { projects: [{ id: "prj_1", name: "Offsets" }] } }]);
   act(notifyProjectSaved);

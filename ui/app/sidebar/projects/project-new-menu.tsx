@@ -1,5 +1,5 @@
 import { Menu } from "@core";
-import { MessageSquarePlus, SquareTerminal } from "lucide-react";
+import { MessageSquarePlus, Terminal } from "lucide-react";
 
 export interface ProjectNewMenuProps {
   anchor: HTMLElement;
@@ -19,7 +19,7 @@ export const ProjectNewMenu = ({ anchor, codeEnabled, onClose, onConversation, o
     items={[
       { key: "conversation", label: "New conversation", icon: MessageSquarePlus, onSelect: onConversation },
       ...(codeEnabled
-        ? [{ key: "session", label: "New Claude Code session", icon: SquareTerminal, onSelect: onSession }]
+        ? [{ key: "session", label: "New Claude Code session", icon: Terminal, onSelect: onSession }]
         : []),
     ]}
   />

@@ -1,6 +1,6 @@
 import { Button, Icon } from "@core";
-import { SquareTerminal } from "lucide-react";
-import { codeWorkspaceSlot, useProjectCodeSessions } from "./code-workspace-slot";
+import { Terminal } from "lucide-react";
+import { CodeSessionRow, useProjectCodeSessions } from "../../../code";
 
 export interface ProjectSessionsLandingProps {
   projectId: string;
@@ -13,11 +13,10 @@ export interface ProjectSessionsLandingProps {
 /** The coding sessions of a project, above its conversations. */
 export function ProjectSessionsLanding({ projectId, activeKey, onNew, onOpen, onRemove }: ProjectSessionsLandingProps) {
   const sessions = useProjectCodeSessions(projectId);
-  const CodeSessionRow = codeWorkspaceSlot.parts?.CodeSessionRow;
   return (
     <section className="project-sessions" aria-label="Claude Code sessions" data-testid="landing-sessions">
       <header>
-        <Icon icon={SquareTerminal} className="mark" />
+        <Icon icon={Terminal} className="mark" />
         <h2 className="grow">Claude Code</h2>
         <Button small onClick={onNew}>
           New session
@@ -26,16 +25,15 @@ export function ProjectSessionsLanding({ projectId, activeKey, onNew, onOpen, on
       {sessions.length === 0 && (
         <p>Ask Claude Code to change code in this project’s folder. Every edit and command waits for your approval.</p>
       )}
-      {CodeSessionRow &&
-        sessions.map((entry) => (
-          <CodeSessionRow
-            key={entry.key}
-            entry={entry}
-            active={entry.key === activeKey}
-            onOpen={() => onOpen(entry.key)}
-            onRemove={() => onRemove(entry.key)}
-          />
-        ))}
+      {sessions.map((entry) => (
+        <CodeSessionRow
+          key={entry.key}
+          entry={entry}
+          active={entry.key === activeKey}
+          onOpen={() => onOpen(entry.key)}
+          onRemove={() => onRemove(entry.key)}
+        />
+      ))}
     </section>
   );
 }

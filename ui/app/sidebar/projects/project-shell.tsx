@@ -1,7 +1,7 @@
 import { Banner, Icon, IconButton, TabPanel, Tabs, useProjectName } from "@core";
-import { ChevronRight, Folder, Settings } from "lucide-react";
+import { ChevronRight, Folder, FolderGit2, Settings } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
-import { codeWorkspaceSlot, useCodeSession } from "./code-workspace-slot";
+import { CodeFilesPane, CodeSessionPane, RepoChip, useCodeRoot, useCodeSession } from "../../../code";
 import { ProjectSessionsLanding } from "./project-sessions-landing";
 import type { ProjectTab } from "./use-project-controller";
 import "./projects.css";
@@ -30,8 +30,8 @@ export function ProjectShell(props: ProjectShellProps) {
   const tabsId = useId();
   const name = useProjectName(agentId, projectId) ?? "Project";
   const session = useCodeSession(sessionKey);
-  const code = codeEnabled ? codeWorkspaceSlot.parts : undefined;
-  const tab = code ? props.tab : "conversations";
+  const root = useCodeRoot(projectId, codeEnabled);
+  const tab = codeEnabled ? props.tab : "conversations";
   const [openedFilesOf, setOpenedFilesOf] = useState<string | null>(null);
   if (tab === "code" && openedFilesOf !== projectId) setOpenedFilesOf(projectId);
 
@@ -41,13 +41,13 @@ export function ProjectShell(props: ProjectShellProps) {
       value: "conversations",
       label: session ? "Session" : conversationOpen ? "Conversation" : "Conversations",
     } as const,
-    ...(code ? [{ value: "code", label: "Files" } as const] : []),
+    ...(codeEnabled ? [{ value: "code", label: "Files" } as const] : []),
   ];
   return (
     <section className="screen project" data-testid="project-shell" aria-label={name}>
       <header className="screen-head">
         <nav className="head-title grow" aria-label="Project location">
-          <Icon icon={Folder} />
+          <Icon icon={root.state.kind === "ready" ? FolderGit2 : Folder} />
           {isHome ? (
             <span className="cut" aria-current="page">
               {name}
@@ -66,19 +66,19 @@ export function ProjectShell(props: ProjectShellProps) {
             </>
           )}
         </nav>
-        {code && <code.RepoChip projectId={projectId} />}
+        <RepoChip root={root} />
         {onSettings && <IconButton icon={Settings} label="Project settings" onClick={onSettings} />}
       </header>
       <Tabs id={tabsId} label="Project sections" tabs={tabs} value={tab} onChange={props.onTab} />
       {sessionNotice && <Banner tone="danger">{sessionNotice}</Banner>}
       <TabPanel id={tabsId} value={tab} className="project-panel">
-        {code && session && (
+        {codeEnabled && session && (
           <div hidden={tab !== "conversations"}>
-            <code.CodeSessionPane key={session.key} projectId={projectId} entry={session} />
+            <CodeSessionPane key={session.key} projectId={projectId} entry={session} root={root} />
           </div>
         )}
         <div hidden={tab !== "conversations" || session !== undefined}>
-          {code && !conversationOpen && props.onNewSession && (
+          {codeEnabled && !conversationOpen && props.onNewSession && (
             <ProjectSessionsLanding
               projectId={projectId}
               activeKey={sessionKey}
@@ -89,9 +89,9 @@ export function ProjectShell(props: ProjectShellProps) {
           )}
           {props.children}
         </div>
-        {code && openedFilesOf === projectId && (
+        {codeEnabled && openedFilesOf === projectId && (
           <div hidden={tab !== "code"}>
-            <code.CodeFilesPane key={projectId} projectId={projectId} />
+            <CodeFilesPane key={projectId} projectId={projectId} root={root} />
           </div>
         )}
       </TabPanel>

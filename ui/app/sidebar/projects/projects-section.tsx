@@ -1,13 +1,13 @@
 import { Bones, Row, SIDEBAR_CONVERSATION_LIMIT } from "@core";
 import { MessagesSquare } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { CodeSessionRow, useProjectCodeSessions, useProjectsNeedingYou } from "../../../code";
 import { ConversationList, type ConversationListProps } from "../conversations/conversation-list";
 import { DeleteConfirm } from "../rows/delete-confirm";
 import { SidebarFailure } from "../rows/sidebar-failure";
 import { SidebarSectionHeader } from "../rows/sidebar-section-header";
 import { useLatest } from "../rows/use-latest";
 import { CodeBindingRow } from "./code-binding-row";
-import { codeWorkspaceSlot, useProjectCodeSessions, useProjectsNeedingYou } from "./code-workspace-slot";
 import { NewProjectField } from "./new-project-field";
 import { ProjectNewMenu } from "./project-new-menu";
 import { ProjectRow } from "./project-row";
@@ -180,9 +180,8 @@ interface ProjectItemsProps extends ProjectsSectionProps {
 /** The coding sessions and conversations of the open project. */
 function ProjectItems({ projectId, searchable, code, ...conversations }: ProjectItemsProps) {
   const sessions = useProjectCodeSessions(code ? projectId : null);
-  const CodeSessionRow = codeWorkspaceSlot.parts?.CodeSessionRow;
   const rows =
-    code && CodeSessionRow && sessions.length > 0
+    code && sessions.length > 0
       ? sessions.map((entry) => (
           <CodeSessionRow
             key={entry.key}

@@ -7,9 +7,16 @@ import {
   usePlaceTaker,
   useProjectIndex,
 } from "@core";
-import { useState } from "react";
-import { codeWorkspaceErrorText } from "../../../channels";
-import { useCodeSession, useCodeWorkspace } from "./code-workspace-slot";
+import { useRef, useState } from "react";
+import { useCodeWorkspaceEnabled } from "../../../channels";
+import {
+  addCodeSession,
+  findCodeRoot,
+  findCodeSession,
+  pickCodeRoot,
+  removeCodeSession,
+  useCodeSession,
+} from "../../../code";
 import { type FolderBindingRow, joinBindingsWithIndex, useFolderBindings } from "./folder-bindings";
 
 export type ProjectTab = PlaceFields["project"]["tab"];
@@ -46,7 +53,7 @@ export interface ProjectHomeNav {
 /** Opens projects that other screens ask for, and the coding sessions of projects. */
 export function useProjectController(shell: ProjectControllerShell) {
   const { agents, activeAgent, activeProjectId, view } = shell;
-  const code = useCodeWorkspace();
+  const codeEnabled = useCodeWorkspaceEnabled();
   const [projectTab, setProjectTab] = useState<ProjectTab>("conversations");
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [sessionNotice, setSessionNotice] = useState<string | null>(null);
@@ -54,7 +61,7 @@ export function useProjectController(shell: ProjectControllerShell) {
   const sessionKey = session && session.projectId === activeProjectId ? session.key : null;
 
   const reloadKey = [projectTab, activeProjectId, view, sessionKey].join(" ");
-  const { bindings, refresh, version } = useFolderBindings(code !== null, reloadKey);
+  const { bindings, refresh, version } = useFolderBindings(codeEnabled, reloadKey);
   const { index } = useProjectIndex(bindings.length > 0, `${bindings.length} ${version}`);
 
   const closeSession = () => {
@@ -77,7 +84,7 @@ export function useProjectController(shell: ProjectControllerShell) {
   usePlaceTaker("project", open, agents);
 
   const openSession = (key: string) => {
-    const entry = code?.sessions.list().find((other) => other.key === key);
+    const entry = findCodeSession(key);
     if (!entry) return;
     if (entry.projectId !== activeProjectId) shell.setActiveProjectId(entry.projectId);
     shell.setActiveConversationId(null);
@@ -87,18 +94,24 @@ export function useProjectController(shell: ProjectControllerShell) {
     setOpenKey(key);
   };
 
+  /** A second click while the first still looks for the folder begins no second session. */
+  const isBeginning = useRef(false);
   const newSession = async (projectId: string) => {
-    if (!code) return;
+    if (!codeEnabled || isBeginning.current) return;
+    isBeginning.current = true;
     setSessionNotice(null);
-    const folder = await findFolder(projectId);
-    if (folder.isNew) refresh();
-    if (folder.failure) setSessionNotice(folder.failure);
-    if (folder.rootId) openSession(code.sessions.add(projectId, folder.rootId).key);
+    const bound = await findCodeRoot(projectId);
+    const chosen = "root" in bound && !bound.root ? await pickCodeRoot(projectId) : null;
+    isBeginning.current = false;
+    const folder = chosen ?? bound;
+    if ("failure" in folder) return setSessionNotice(folder.failure);
+    if (chosen) refresh();
+    if (folder.root) openSession(addCodeSession(projectId, folder.root.rootId, bridge() ?? {}).key);
   };
 
   const agentId = activeAgent?.slug === ORCHESTRATOR_SLUG ? undefined : activeAgent?.id;
   const rows = index ? joinBindingsWithIndex(bindings, index) : [];
-  const homeNav: ProjectHomeNav | undefined = code
+  const homeNav: ProjectHomeNav | undefined = codeEnabled
     ? {
         boundProjectIds: new Set(bindings.map(({ projectId }) => projectId)),
         otherRows: rows.filter((row) => row.state !== "ok" || row.agentId !== agentId),
@@ -116,7 +129,7 @@ export function useProjectController(shell: ProjectControllerShell) {
         onOpenSession: openSession,
         onNewSession: (projectId) => void newSession(projectId),
         onRemoveSession: (key) => {
-          code.sessions.remove(key);
+          removeCodeSession(key);
           if (key === openKey) closeSession();
         },
       }
@@ -125,7 +138,7 @@ export function useProjectController(shell: ProjectControllerShell) {
   return {
     projectTab,
     setProjectTab,
-    codeEnabled: code !== null,
+    codeEnabled,
     homeNav,
     sessionKey,
     sessionNotice,
@@ -136,22 +149,3 @@ export function useProjectController(shell: ProjectControllerShell) {
 }
 
 export type ProjectController = ReturnType<typeof useProjectController>;
-
-interface ProjectFolder {
-  rootId?: string;
-  /** The user has just chosen it. */
-  isNew?: boolean;
-  failure?: string;
-}
-
-/** The project's folder; the user chooses one where there is none, and may decide not to. */
-async function findFolder(projectId: string): Promise<ProjectFolder> {
-  const missing = () => undefined;
-  const listed = await bridge()?.codeRootList?.(projectId).catch(missing);
-  if (!listed?.ok) return { failure: codeWorkspaceErrorText(listed?.code) };
-  const [bound] = listed.roots;
-  if (bound) return { rootId: bound.rootId };
-  const picked = await bridge()?.codeRootPick?.(projectId).catch(missing);
-  if (picked && !picked.ok) return { failure: codeWorkspaceErrorText(picked.code) };
-  return picked?.root ? { rootId: picked.root.rootId, isNew: true } : {};
-}

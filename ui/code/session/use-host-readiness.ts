@@ -1,0 +1,32 @@
+import { bridge } from "@core";
+import type { HostReadiness } from "@shared/bridge";
+import { useCallback, useEffect, useRef, useState } from "react";
+
+export type ReadinessState = "checking" | HostReadiness["state"];
+
+export const READINESS_NOTICE_TEXTS: Partial<Record<ReadinessState, string>> = {
+  "not-installed": "Claude Code was not found on this computer. Install it to start a session here.",
+  "needs-login":
+    'Claude Code does not look signed in. Run "claude" in a terminal and sign in. You can still try to start a session.',
+};
+
+/** Whether Claude Code is there and signed in, and the way to look again. What nobody can say counts as ready. */
+export function useHostReadiness(): [state: ReadinessState, check: () => void] {
+  const [state, setState] = useState<ReadinessState>("checking");
+  const latest = useRef(0);
+  const check = useCallback(() => {
+    const number = ++latest.current;
+    setState("checking");
+    const asked = bridge()?.agentHostReadiness?.() ?? Promise.resolve(undefined);
+    void asked
+      .catch(() => undefined)
+      .then((answer) => {
+        if (number === latest.current) setState(answer?.state ?? "ready");
+      });
+  }, []);
+  useEffect(() => {
+    check();
+    return () => void latest.current++;
+  }, [check]);
+  return [state, check];
+}
