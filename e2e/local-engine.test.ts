@@ -50,7 +50,7 @@ test("a crashed engine comes back at its address, and no other program is taken 
   const first = await openEngine(home, program);
   expect(first).toMatchObject({ wasRunning: false, url: expect.not.stringContaining(address) });
   stranger.close();
-  expect(await openEngine(home, program)).toEqual({ url: first?.url, wasRunning: true });
+  expect(await openEngine(home, program)).toEqual({ ...first, wasRunning: true });
 
   engines[0]?.kill("SIGKILL");
   await expect.poll(() => isThere(first?.url)).toBe(false);

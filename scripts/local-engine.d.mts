@@ -11,4 +11,4 @@ export function openEngine(
     start(args: string[]): { child: ChildProcess; ready: Promise<EngineAddresses | null> };
     isEnding(): boolean;
   },
-): Promise<{ url: string; wasRunning: boolean } | null>;
+): Promise<(EngineAddresses & { wasRunning: boolean }) | null>;

@@ -19,6 +19,14 @@ function answersWith(certificate, httpsUrl) {
   });
 }
 
+/** The certificate in a file of its own, as programs want it that are to trust the engine. */
+export function certificateFileOf(home) {
+  const { cert } = JSON.parse(readFileSync(join(home, "engine", "certificate.json"), "utf8"));
+  const file = join(home, "engine-certificate.pem");
+  writeFileSync(file, cert);
+  return file;
+}
+
 /**
  * Gives the engine's address, and whether another start in this folder had it running already. `start` runs the program
  * with the arguments that it gets; `isEnding` says when its end is wanted.
@@ -29,7 +37,7 @@ export async function openEngine(home, { start, isEnding }) {
   try {
     const { url, httpsUrl } = JSON.parse(readFileSync(noteFile, "utf8"));
     const { cert } = JSON.parse(readFileSync(join(data, "certificate.json"), "utf8"));
-    if (await answersWith(cert, httpsUrl)) return { url, wasRunning: true };
+    if (await answersWith(cert, httpsUrl)) return { url, httpsUrl, wasRunning: true };
   } catch {
     // Nothing has run here yet, or it left half a note.
   }
@@ -56,5 +64,5 @@ export async function openEngine(home, { start, isEnding }) {
       console.log("The local engine has ended. End the client and start it again to bring it back.");
   };
   const news = await run([]);
-  return news && { url: news.url, wasRunning: false };
+  return news && { ...news, wasRunning: false };
 }

@@ -4,12 +4,14 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { buildAll } from "./build.mjs";
 import { standInEnvironment } from "./claude-stand-in/environment.mjs";
-import { openEngine } from "./local-engine.mjs";
+import { certificateFileOf, openEngine } from "./local-engine.mjs";
 import { ensureBrowser, ensurePackages, root, stop } from "./setup.mjs";
 import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
 const hasStandIn = process.argv.includes("--claude-stand-in");
+// Programs that host agents accept no other.
+const isSecure = hasStandIn || process.argv.includes("--https");
 await ensurePackages();
 await buildAll({ pages: !isDev });
 process.env.QOR_BROWSER = await ensureBrowser();
@@ -45,7 +47,8 @@ if (!engineUrl) {
   const engine = await openEngine(home, { start, isEnding: () => ending });
   if (!engine) stop("The local engine did not start; it says why above.");
   if (engine.wasRunning) console.log("Tamberlyn runs already; its window comes to the front.");
-  engineUrl = engine.url;
+  engineUrl = isSecure ? engine.httpsUrl : engine.url;
+  if (isSecure) process.env.NODE_EXTRA_CA_CERTS = certificateFileOf(home);
 }
 
 const env = {
@@ -72,7 +75,7 @@ if (isHeadless) {
 
 const client = startProgram(
   "host",
-  process.argv.slice(2).filter((arg) => arg !== "--dev" && arg !== "--claude-stand-in"),
+  process.argv.slice(2).filter((arg) => !["--dev", "--https", "--claude-stand-in"].includes(arg)),
   env,
 );
 client.child.on("exit", (code) => {

@@ -58,6 +58,7 @@ export function createShell(options: ShellOptions): Shell {
     isHeadless: settings.isHeadless,
     debugPort: settings.debugPort,
     browserPath: settings.browserPath,
+    engineKey: settings.engineKey,
     isDark: () => theme.isDark(),
     onPopup: (openerId, url) => [...open].find(({ opened }) => opened?.targetId === openerId)?.popupAsked(url),
     // The Dock shows the browser's icon, and a click on it asks for a window.

@@ -1,4 +1,5 @@
-import { mkdirSync } from "node:fs";
+import { createHash, X509Certificate } from "node:crypto";
+import { mkdirSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 
@@ -30,6 +31,8 @@ export interface ShellSettings {
   keyringFile: string | null;
   updateFeed: string | null;
   desktopBus: string | null;
+  /** Digest of the key with which a local engine speaks https; nobody but its user vouches for it. */
+  engineKey: string | null;
   /** Where a picture of the first page is written. */
   picture: string | null;
 }
@@ -40,6 +43,17 @@ export function appDataFolder(env: NodeJS.ProcessEnv): string {
   if (process.platform === "win32") return env.APPDATA || join(homeFolder(env), "AppData", "Roaming");
   if (process.platform === "darwin") return join(homeFolder(env), "Library", "Application Support");
   return env.XDG_CONFIG_HOME || join(homeFolder(env), ".config");
+}
+
+/** The host's own requests trust the certificate in this file already; the browser has to be told. */
+function engineKeyOf({ QOR_ENGINE_URL: url = "", NODE_EXTRA_CA_CERTS: file }: NodeJS.ProcessEnv): string | null {
+  if (!file || !/^https:\/\/(?:127\.0\.0\.1|localhost)(?::|$)/.test(url)) return null;
+  try {
+    const key = new X509Certificate(readFileSync(file)).publicKey.export({ type: "spki", format: "der" });
+    return createHash("sha256").update(key).digest("base64");
+  } catch {
+    return null;
+  }
 }
 
 /** A packaged build listens to no variable: whoever can set one could point it at an engine or a browser of theirs. */
@@ -59,6 +73,7 @@ export function readSettings(options: ShellOptions): ShellSettings {
     engineUrl: env.QOR_ENGINE_URL || null,
     keyringFile: env.QOR_KEYRING_FILE || null,
     updateFeed: env.QOR_UPDATE_FEED || null,
+    engineKey: engineKeyOf(env),
     picture: env.QOR_PICTURE || null,
     desktopBus: (process.platform === "linux" && env.QOR_DESKTOP_BUS) || null,
   };

@@ -91,7 +91,7 @@ export interface ShellWindow {
   setOverlayIcon(icon: RawImage | null, description: string): void;
   openDevTools(): void;
   on(
-    event: "ready-to-show" | "loaded" | "focus" | "blur" | "hidden" | "ended" | "closed",
+    event: "ready-to-show" | "document-started" | "loaded" | "focus" | "blur" | "hidden" | "ended" | "closed",
     listener: () => void,
   ): Unsubscribe;
   on(event: "console", listener: (entry: ConsoleEntry) => void): Unsubscribe;

@@ -2,7 +2,7 @@ import type { CodeAnswer } from "../../shared/bridge";
 import type { UnknownRecord } from "../../shared/is-record";
 import { log } from "../egress/log";
 import { type PermissionOutcome, type SessionNews, shortToolName } from "./code-session-events";
-import { type DenyReason, decide, type PolicyContext, type Verdict } from "./code-session-policy";
+import { type DenyReason, decide, deny, type PolicyContext, type Verdict } from "./code-session-policy";
 import { refuse } from "./code-workspace-desk";
 
 /** Claude Code's question before each tool call. Whatever happens to it, it is answered once, and without a yes it is a no. */
@@ -18,6 +18,8 @@ interface PendingRequest {
 
 interface BrokerDesk extends PolicyContext {
   hasEnded(): boolean;
+  /** False when the folder has been moved, replaced or unmounted: a tool would make a new one in its place. */
+  hasFolder(): Promise<boolean>;
   /** False when the news could not be handed to the page. */
   tell(news: SessionNews): boolean;
   randomId(): string;
@@ -35,13 +37,20 @@ export function createBroker(desk: BrokerDesk) {
   const pending = new Map<string, PendingRequest>();
   const hasEnded = no("The code session has ended.");
 
+  async function judge(tool: string, input: UnknownRecord): Promise<Verdict> {
+    if (!(await desk.hasFolder())) return deny("not-found");
+    const verdict = await decide(tool, input, desk);
+    if (verdict.action !== "ask") return verdict;
+    return { ...verdict, recheck: async () => ((await desk.hasFolder()) ? verdict.recheck() : "not-found") };
+  }
+
   async function canUseTool(
     tool: string,
     input: UnknownRecord,
     options: { toolUseID?: unknown; signal?: AbortSignal } = {},
   ): Promise<PermissionResult> {
     if (desk.hasEnded()) return hasEnded;
-    const verdict = await decide(tool, input, desk).catch(() => NO_POLICY);
+    const verdict = await judge(tool, input).catch(() => NO_POLICY);
     if (desk.hasEnded()) return hasEnded;
     const about = {
       tool: shortToolName(tool),

@@ -57,7 +57,7 @@ export interface PolicyContext {
   rules: PathRules;
 }
 
-const deny = (reason: DenyReason): Verdict => ({
+export const deny = (reason: DenyReason): Verdict => ({
   action: "deny",
   reason,
   message: `Denied by the code workspace policy (${reason}).`,

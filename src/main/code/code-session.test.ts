@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readFileSync,
   realpathSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -185,6 +186,20 @@ describe("a session", () => {
     expect(existsSync(join(top, "outside/n.txt"))).toBe(false);
   });
 
+  it("writes nothing where its folder was, and ends when that is no longer bound", async () => {
+    const rootId = await bind("proj");
+    const id = await start(rootId, "write a.txt: x\nwrite b.txt: x");
+    const { requestId } = await next("permission-request");
+    renameSync(root, join(top, "moved"));
+    expect(await sessions.answer(id, String(requestId), "allow")).toEqual({ ok: true, outcome: "auto-denied" });
+    await next("turn-end");
+    expect(await next("permission-auto-denied")).toMatchObject({ reason: "not-found" });
+    expect(existsSync(root)).toBe(false);
+    workspace.onForgotten(sessions.endIn);
+    workspace.forgetRoot("p1", rootId);
+    expect(await next("session-end")).toMatchObject({ reason: "cancelled" });
+  });
+
   it("ends with everything that it has started, whatever the tool listens to", async () => {
     const rootId = await bind("proj");
     const id = await start(rootId, "ignore signals\nleave a child\nwrite a.txt: x");
@@ -219,9 +234,9 @@ describe("a session", () => {
     const rootId = await bind("proj");
     await start(rootId, "hang");
     await next("session-ready");
-    window.emit("focus");
-    expect(sessions.status().active).toBe(1);
     window.emit("loaded");
+    expect(sessions.status().active).toBe(1);
+    window.emit("document-started");
     await next("session-end");
     await start(rootId, "hang");
     await next("session-ready", 2);

@@ -77,9 +77,9 @@ interface Session {
 const isPrompt = (text: unknown): text is string =>
   typeof text === "string" && text.trim() !== "" && text.length <= MAX_PROMPT_CHARS;
 
-/** Calls back once when no page of the window can show any more what it showed: it loaded anew, ended, or is gone. */
+/** Calls back once when no page of the window can show any more what it showed: it begins anew, ended, or is gone. */
 function whenPageLeaves(window: SessionWindow, onLeave: () => void): () => void {
-  const stops = (["loaded", "ended", "closed"] as const).map((event) => window.on(event, onLeave));
+  const stops = (["document-started", "ended", "closed"] as const).map((event) => window.on(event, onLeave));
   return () => {
     for (const stop of stops) stop();
   };
@@ -132,7 +132,7 @@ export function createCodeSessions(desk: SessionDesk = hostSessionDesk) {
     if (!hasPage) return refused("session-error");
 
     const mode = modeOf(root);
-    session = createSession({ rootId, rootReal: root.rootReal, window, stopWatching });
+    session = createSession({ projectId, rootId, rootReal: root.rootReal, window, stopWatching });
     sessions.set(session.id, session);
     try {
       const options = buildSdkOptions({
@@ -157,11 +157,12 @@ export function createCodeSessions(desk: SessionDesk = hostSessionDesk) {
   }
 
   function createSession({
+    projectId,
     rootId,
     rootReal,
     window,
     stopWatching,
-  }: Pick<Session, "rootId" | "rootReal" | "stopWatching"> & { window: SessionWindow }): Session {
+  }: Pick<Session, "rootId" | "rootReal" | "stopWatching"> & { projectId: string; window: SessionWindow }): Session {
     const id = desk.randomId();
     let seq = 0;
     // A push that fails leaves a gap, by which pages can tell.
@@ -184,6 +185,11 @@ export function createCodeSessions(desk: SessionDesk = hostSessionDesk) {
         files: desk.files,
         rules: desk.rules,
         hasEnded: () => session.ended,
+        async hasFolder() {
+          const root = await desk.workspace.openRoot(projectId, rootId);
+          // Turned off, the workspace tells nothing of its folders, and its sessions may still be ended.
+          return root.ok ? root.rootReal === rootReal : root.code === "disabled";
+        },
         tell,
         randomId: desk.randomId,
         timeoutMs: desk.permissionTimeoutMs,
@@ -288,8 +294,14 @@ export function createCodeSessions(desk: SessionDesk = hostSessionDesk) {
     }
   }
 
+  /** For a folder that is no longer bound. */
+  function endIn(rootId: string): void {
+    for (const session of sessions.values()) if (session.rootId === rootId) void cancel(session.id);
+  }
+
   return {
     start,
+    endIn,
     prompt,
     answer,
     cancel,
@@ -304,6 +316,7 @@ export type CodeSessions = ReturnType<typeof createCodeSessions>;
 /** The sessions of this run, which end with it and with the user who started them. */
 export function startCodeSessions(): CodeSessions {
   const sessions = createCodeSessions();
+  codeWorkspace.onForgotten(sessions.endIn);
   endsAtQuit("agents", "code sessions", sessions.cancelAll);
   endsAtSignOut("agents", "code sessions", sessions.cancelEach);
   return sessions;

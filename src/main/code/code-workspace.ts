@@ -9,9 +9,14 @@ import { createHandOff } from "./code-workspace-hand-off";
  */
 export function createCodeWorkspace(desk: WorkspaceDesk = hostDesk) {
   const entries = createEntryTables(desk.randomId);
-  const bindings = createBindings(desk, entries.drop);
+  const listeners = new Set<(rootId: string) => void>([entries.drop]);
+  const bindings = createBindings(desk, (rootId) => {
+    for (const listener of listeners) listener(rootId);
+  });
   return {
     ...bindings,
+    /** Calls back when a folder is no longer bound, with its root's id. */
+    onForgotten: (listener: (rootId: string) => void) => void listeners.add(listener),
     status: () => ({ enabled: bindings.isEnabled() }),
     ...createBrowsing(desk, bindings.openRoot, entries),
     handOff: createHandOff(desk, bindings),

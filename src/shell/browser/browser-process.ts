@@ -19,6 +19,7 @@ export interface BrowserOptions {
   debugPort: number | null;
   /** Null: the first installed one. */
   browserPath: string | null;
+  engineKey: string | null;
   isDark(): boolean;
   /** A page asked for a window of its own, which is closed again. */
   onPopup(openerId: string, url: string): void;

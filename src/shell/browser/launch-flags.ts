@@ -37,6 +37,7 @@ export interface LaunchOptions {
   profile: string;
   isHeadless: boolean;
   debugPort: number | null;
+  engineKey: string | null;
   isDark: boolean;
 }
 
@@ -48,11 +49,12 @@ export function sandboxFlags(): string[] {
   return process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 }
 
-export function launchFlags({ profile, isHeadless, debugPort, isDark }: LaunchOptions): string[] {
+export function launchFlags({ profile, isHeadless, debugPort, engineKey, isDark }: LaunchOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
     "--remote-debugging-pipe",
     ...(debugPort ? [`--remote-debugging-port=${debugPort}`, "--remote-debugging-address=127.0.0.1"] : []),
+    ...(engineKey ? [`--ignore-certificate-errors-spki-list=${engineKey}`] : []),
     // The built pages are files whose modules and frames are files too.
     "--allow-file-access-from-files",
     // Nothing could watch which files such a worker reads.

@@ -11,6 +11,8 @@ import { WindowFrame } from "./window-frame";
 
 interface WindowEvents {
   "ready-to-show": undefined;
+  /** What an earlier document of the page knew is gone; "loaded" follows when this one is whole. */
+  "document-started": undefined;
   loaded: undefined;
   focus: undefined;
   blur: undefined;
@@ -169,6 +171,7 @@ export class DesktopWindow implements ShellWindow {
       letFail(this.navigate(live, this.page.address()));
     });
     live.events.on("console", (entry) => this.events.emit("console", entry));
+    live.events.on("document-started", () => this.events.emit("document-started", undefined));
     live.events.on("loaded", () => this.events.emit("loaded", undefined));
     world.events.on("window", (report) => letFail(this.reported(report)));
     void page.ended.then((how) => this.pageEnded(how));
