@@ -32,5 +32,9 @@ export async function pressDrawn(page: Page, role: Role, name: string): Promise<
   await element.click();
 }
 
+/** Waits until the shell draws something else in its place. */
+export const losesDrawn = (page: Page, role: Role, name: string): Promise<void> =>
+  vi.waitFor(async () => expect((await drawn(page, role)).has(name)).toBe(false), { timeout: 15_000 });
+
 export const seesMenu = (page: Page, ...entries: string[]): Promise<void> =>
   vi.waitFor(async () => expect([...(await drawn(page, "menuitem")).keys()]).toEqual(entries), { timeout: 15_000 });
