@@ -74,6 +74,13 @@ export function newsIn(message: UnknownRecord, rootReal: string): SessionNews[] 
   return [];
 }
 
+/** What a turn says of its own failure; "" for one that went well. */
+export function failureIn(message: UnknownRecord): string {
+  if (message.type !== "result" || message.is_error !== true) return "";
+  const { result, errors } = message;
+  return [result, ...(Array.isArray(errors) ? errors : [])].map(textOf).join(" ");
+}
+
 /** `text` is everything that is known of the failure. */
 export function classifyError(text: string): EndCode {
   const said = text.toLowerCase();

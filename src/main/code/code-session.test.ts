@@ -218,6 +218,7 @@ describe("a session", () => {
   it.each([
     ["leave a child\ndie 3", "session-error"],
     ["sign out", "claude-needs-login"],
+    ["fail Invalid API key · Please run /login", "claude-needs-login"],
   ])("that dies (%j) says %s, leaves nothing running and frees its folder", async (text, code) => {
     const rootId = await bind("proj");
     await start(rootId, text);

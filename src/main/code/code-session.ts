@@ -10,7 +10,14 @@ import { endsAtQuit, endsAtSignOut } from "../boot/lifetimes";
 import { sendToRenderer } from "../egress/egress";
 import { log } from "../egress/log";
 import { probeHostReadiness, resolveHostClaude } from "../hosting/host-readiness";
-import { classifyError, type EndCode, type EndReason, newsIn, type SessionNews } from "./code-session-events";
+import {
+  classifyError,
+  type EndCode,
+  type EndReason,
+  failureIn,
+  newsIn,
+  type SessionNews,
+} from "./code-session-events";
 import { buildSdkOptions, modeOf } from "./code-session-options";
 import { type Broker, createBroker } from "./code-session-permissions";
 import { createSpawner, hostProcesses, type ProcessDesk, type Spawner } from "./code-session-proc";
@@ -209,6 +216,9 @@ export function createCodeSessions(desk: SessionDesk = hostSessionDesk) {
         for (const news of newsIn(message, session.rootReal)) session.tell(news);
         if (message.type === "stream_event") clearTimeout(session.idleTimer);
         if (message.type === "result") armIdle(session);
+        // Some versions stay, and answer every prompt with this.
+        const failure = failureIn(message);
+        if (classifyError(failure) === "claude-needs-login") throw new Error(failure);
       }
       finish(session, session.endReason ?? "completed");
     } catch (error) {
