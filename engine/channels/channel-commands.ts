@@ -106,6 +106,31 @@ const keyedCommands: Record<string, KeyedCommand> = {
       engine.turns.stop(channel, agentSlug, parentId ?? null, person);
     },
   },
+  block_submit: change(
+    ({ blockId, values, messageId, agentSlug }) => [blockId, values, messageId ?? null, agentSlug ?? null],
+    ({ engine, channel, person, frame }) => {
+      const { blockId, values, messageId, agentSlug } = parse(
+        {
+          blockId: z.string().max(200),
+          values: z.record(z.string().max(200), z.unknown()),
+          messageId: z.string().nullish(),
+          agentSlug: z.string().nullish(),
+        },
+        frame,
+      );
+      const message = messageId ? messageById(engine.store, messageId) : undefined;
+      if (messageId && message?.channel_id !== channel.id) throw notFound("form");
+      const agent = engine.agents.findUsable(agentSlug ?? message?.author_id ?? "");
+      if (!agent) throw new Refusal(400, "No agent takes this form.");
+      if (!engine.turns.answers(channel, agent, person.id)) throw notAllowed("Ask for access to this agent first.");
+      refuseClosed(engine, channel);
+      const parentId = message ? (message.parent_id ?? message.id) : null;
+      engine.turns.submitForm(
+        { channel, agent, parentId, startedBy: person.id },
+        { kind: "form", author: person.name, blockId, values: cleanValues(values) },
+      );
+    },
+  ),
   react: reaction(true),
   unreact: reaction(false),
   message_edit: change(
@@ -157,28 +182,6 @@ const plainCommands: Record<string, (command: Command) => void> = {
   generate_digest({ engine, channel, frame }) {
     const { hours } = parse({ hours: z.number().min(1).max(168).catch(24) }, frame);
     makeDigest(engine, channel, hours);
-  },
-  block_submit({ engine, channel, person, frame }) {
-    const { blockId, values, messageId, agentSlug } = parse(
-      {
-        blockId: z.string().max(200),
-        values: z.record(z.string().max(200), z.unknown()),
-        messageId: z.string().nullish(),
-        agentSlug: z.string().nullish(),
-      },
-      frame,
-    );
-    const message = messageId ? messageById(engine.store, messageId) : undefined;
-    if (messageId && message?.channel_id !== channel.id) throw notFound("form");
-    const agent = engine.agents.findUsable(agentSlug ?? message?.author_id ?? "");
-    if (!agent) throw new Refusal(400, "No agent takes this form.");
-    if (!engine.turns.answers(channel, agent, person.id)) throw notAllowed("Ask for access to this agent first.");
-    refuseClosed(engine, channel);
-    const parentId = message ? (message.parent_id ?? message.id) : null;
-    engine.turns.submitForm(
-      { channel, agent, parentId, startedBy: person.id },
-      { kind: "form", author: person.name, blockId, values: cleanValues(values) },
-    );
   },
 };
 

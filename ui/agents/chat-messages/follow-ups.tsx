@@ -1,4 +1,4 @@
-import { Button } from "@core";
+import { Button, writeOn } from "@core";
 import { useChatThread, useThreadState } from "../chat-thread";
 
 const FOLLOW_UPS = [
@@ -15,7 +15,17 @@ export function FollowUps({ isOssen }: { isOssen: boolean }) {
   return (
     <div className="follow">
       {FOLLOW_UPS.map(({ label, prompt }, index) => (
-        <Button key={label} kind="quiet" small flush={index === 0} onClick={() => thread.send(prompt)}>
+        <Button
+          key={label}
+          kind="quiet"
+          small
+          flush={index === 0}
+          onClick={(event) => {
+            // The buttons go with the question.
+            writeOn(event.currentTarget);
+            thread.send(prompt);
+          }}
+        >
           {isOssen ? prompt : label}
         </Button>
       ))}

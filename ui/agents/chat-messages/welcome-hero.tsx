@@ -1,4 +1,4 @@
-import { type AgentConfig, BUILT_IN_ORCHESTRATOR, Button, ORCHESTRATOR_SLUG } from "@core";
+import { type AgentConfig, BUILT_IN_ORCHESTRATOR, Button, ORCHESTRATOR_SLUG, writeOn } from "@core";
 import { useChatThread } from "../chat-thread";
 import type { ChatMode } from "../models";
 import { AgentFace } from "../ossen/ossen-mark";
@@ -28,7 +28,14 @@ export function WelcomeHero({ agent, mode }: { agent: AgentConfig; mode: ChatMod
         {prompts.length > 0 && (
           <div className="welcome-prompts">
             {prompts.map((prompt) => (
-              <Button key={prompt} small onClick={() => thread.send(prompt)}>
+              <Button
+                key={prompt}
+                small
+                onClick={(event) => {
+                  writeOn(event.currentTarget);
+                  thread.send(prompt);
+                }}
+              >
                 <span className="cut">{prompt}</span>
               </Button>
             ))}

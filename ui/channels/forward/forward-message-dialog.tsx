@@ -3,7 +3,6 @@ import {
   Banner,
   Bones,
   Button,
-  bridge,
   Dialog,
   DialogError,
   DialogLine,
@@ -16,6 +15,7 @@ import {
 } from "@core";
 import { Check, Forward, Hash, Lock, PencilLine } from "lucide-react";
 import { useEffect, useState } from "react";
+import { sendElsewhere } from "../realtime/send-elsewhere";
 import type { ChannelMessage } from "../record";
 import { type ForwardDestination, findDestinations, loadForwardDestinations } from "./forward-destinations";
 import { forwardedText, quotableText } from "./forwarded-text";
@@ -31,16 +31,6 @@ export interface ForwardMessageDialogProps {
   onClose: () => void;
   /** Hears the name of where the message went. */
   onForwarded?: (name: string) => void;
-}
-
-/** False when the text waits in the host for a connection. */
-async function sendTo({ slug }: ForwardDestination, text: string): Promise<boolean> {
-  const result = await bridge()
-    ?.sendMessage?.(slug, text)
-    .catch(() => undefined);
-  if (!result) throw new Error("Couldn’t send — try again later.");
-  if (!result.ok && !result.queued) throw new Error("Couldn’t deliver to this destination — try again later.");
-  return result.ok;
 }
 
 /** Posts a quoted copy of a message into another channel or a direct message. */
@@ -64,10 +54,10 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
     const text = forwardedText({ ...message, channel, note });
     void writes.write(
       "forward",
-      () => sendTo(destination, text),
-      (isSent) => {
+      () => sendElsewhere(destination.slug, text),
+      (state) => {
         onForwarded?.(destination.name);
-        setOutcome(`Forwarded to ${destination.name}${isSent ? "" : " (will send when reconnected)"}`);
+        setOutcome(`Forwarded to ${destination.name}${state === "sent" ? "" : " (will send when reconnected)"}`);
       },
     );
   };

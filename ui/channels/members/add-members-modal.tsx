@@ -6,7 +6,6 @@ import {
   DialogError,
   DialogLine,
   EmptyState,
-  RequestError,
   Row,
   requestJson,
   SearchField,
@@ -16,6 +15,7 @@ import {
 } from "@core";
 import { Bot, User, UserPlus } from "lucide-react";
 import { useEffect, useState } from "react";
+import { inOurWords } from "./in-our-words";
 import type { DirectoryPerson } from "./people-directory";
 import { usePeopleDirectory } from "./use-people-directory";
 import "./members.css";
@@ -39,8 +39,9 @@ async function addMember(slug: string, { id, type }: DirectoryPerson): Promise<v
   try {
     await requestJson(`/api/channels/${encodeURIComponent(slug)}/members`, { method: "POST", json });
   } catch (failure) {
-    const isForbidden = failure instanceof RequestError && failure.status === 403;
-    throw new Error(isForbidden ? "Only channel admins can add members." : "Could not add this member. Try again.");
+    throw inOurWords(failure, (status) =>
+      status === 403 ? "Only channel admins can add members." : "Could not add this member. Try again.",
+    );
   }
 }
 

@@ -28,11 +28,16 @@ export const TYPING_TTL_MS = 3_000;
 export const TOOL_RESULT_TTL_MS = 3_000;
 const TYPING_LAG_MS = 600;
 const OFFLINE_AFTER_DROPS = 3;
+/** Not every engine acknowledges a form; each tells at once when it refuses one. */
+const SUBMIT_REFUSED_WITHIN_MS = 2_000;
 const MAX_PENDING_APPROVALS = 200;
 
 type MessagesUpdate = ChannelMessage[] | ((messages: ChannelMessage[]) => ChannelMessage[]);
 
-/** Those that give a promise tell whether the frame went out: without an open socket the host drops it. */
+/**
+ * Those that give a promise tell whether the frame went out: without an open socket the host drops it. A form, an edit and
+ * a deletion raise the engine's reason when it refuses them.
+ */
 export interface ChannelSocketActions {
   /** Gives the key under which the message goes out. */
   send(text: string, parentId?: string | null, alsoSendToChannel?: boolean, pictures?: MessagePicture[]): string;
@@ -142,7 +147,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     if (text === "idempotency_in_progress") return void commands.settle(clientRequestId);
     console.error("[ChannelWS]", text);
     if (sends.refuse(text, clientRequestId)) commands.settle(clientRequestId);
-    if (clientRequestId === undefined) changes.refuse();
+    if (clientRequestId === undefined) changes.refuse(text);
   };
 
   // An agent that has asked stands still: that is no lost connection, however long it takes.
@@ -174,6 +179,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
         return settle.finish();
       case "command_ack":
         commands.settle(frame.clientRequestId);
+        if (frame.applied !== false) changes.settle(`command_ack:${frame.clientRequestId}`);
         return frame.commandType === "channel.message" ? sends.acknowledge(frame) : undefined;
       case "pictures_refused":
         return sends.dropPictures(frame);
@@ -185,7 +191,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
         return stopTyping(frame.authorId);
       case "message_edited":
       case "message_deleted":
-        return changes.settle(frame.type, frame.messageId);
+        return changes.settle(`${frame.type}:${frame.messageId}`);
       case "typing":
         return noteTyping(frame);
       case "agent_tool_result":
@@ -275,16 +281,20 @@ export function createChannelSocket(slug: string): ChannelSocket {
     },
     search: (query, limit, authorType) => sendFrame({ type: "search", query, limit, authorType }),
     generateDigest: (hours) => sendFrame({ type: "generate_digest", hours }),
-    sendBlockSubmit: (blockId, values, messageId, agentSlug) =>
-      sendFrame({ type: "block_submit", blockId, values, messageId, agentSlug }),
+    sendBlockSubmit: (blockId, values, messageId, agentSlug) => {
+      const clientRequestId = newClientRequestId();
+      const frame = { type: "block_submit", blockId, values, messageId, agentSlug, clientRequestId };
+      return changes.make(frame, `command_ack:${clientRequestId}`, SUBMIT_REFUSED_WITHIN_MS);
+    },
     async deleteMessage(id) {
-      if (!isOptimisticId(id)) return changes.make({ type: "message_delete" }, id, "message_deleted");
+      if (!isOptimisticId(id)) return changes.make({ type: "message_delete", messageId: id }, `message_deleted:${id}`);
       sends.discard(id);
       return true;
     },
     async editMessage(id, text) {
       const content = text.trim();
-      return content ? changes.make({ type: "message_edit", content }, id, "message_edited") : false;
+      if (!content) return false;
+      return changes.make({ type: "message_edit", content, messageId: id }, `message_edited:${id}`);
     },
     setMessages(update) {
       hasHistory = true;

@@ -1,6 +1,6 @@
 export * from "./channel-callbacks";
 export * from "./channel-left";
-export { channelOnScreen } from "./channel-on-screen";
+export { channelOnScreen, useChannelOnScreen } from "./channel-on-screen";
 export type { ChannelSocketActions } from "./channel-socket";
 export * from "./channel-socket-state";
 export * from "./connection-cards";

@@ -1,47 +1,54 @@
 import type { ChannelCommand } from "@shared/bridge";
 import { SEND_CONFIRM_TIMEOUT_MS } from "./message-sends";
+import { refusalWords } from "./refusal-words";
 import { createTimers } from "./timers";
 
-type ChangeFrame = "message_edited" | "message_deleted";
-
-/** Changes of messages that are there already. The engine acknowledges none; that it tells everybody is the answer. */
+/** What is asked of the engine over the socket and answered by a frame that everybody gets, or by an acknowledgement. */
 export interface MessageChanges {
-  /** Resolves to whether the change was made: a socket may look open and lead nowhere. */
-  make(command: ChannelCommand, messageId: string, answer: ChangeFrame): Promise<boolean>;
+  /**
+   * Resolves to whether it was done: a socket may look open and lead nowhere. Rejects with the engine's reason when it was
+   * refused. `answer` is what `settle` will say of it; `silentMs` is for what an engine may take without a word.
+   */
+  make(frame: ChannelCommand, answer: string, silentMs?: number): Promise<boolean>;
   /** Sends again what is still on its way, after a connection that ended may have swallowed it. */
   repeat(): void;
-  settle(answer: ChangeFrame, messageId: string): void;
-  /** A refusal does not say which change it is for. */
-  refuse(): void;
+  settle(answer: string): void;
+  /** A refusal does not say what it is for. */
+  refuse(reason: string): void;
   clear(): void;
 }
 
+interface Change {
+  frame: ChannelCommand;
+  resolve: (isMade: boolean) => void;
+  reject: (refusal: Error) => void;
+}
+
 export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promise<boolean>): MessageChanges {
-  const waiting = new Map<string, { frame: ChannelCommand; tell: (isMade: boolean) => void }>();
+  const waiting = new Map<string, Change>();
   const timers = createTimers();
-  const end = (name: string, isMade: boolean) => {
-    const change = waiting.get(name);
-    waiting.delete(name);
-    timers.cancel(name);
-    change?.tell(isMade);
+  const take = (answer: string) => {
+    const change = waiting.get(answer);
+    waiting.delete(answer);
+    timers.cancel(answer);
+    return change;
   };
   return {
-    make: (command, messageId, answer) =>
-      new Promise((resolve) => {
-        const name = `${answer}:${messageId}`;
-        const frame = { ...command, messageId };
-        waiting.set(name, { frame, tell: resolve });
-        timers.start(name, SEND_CONFIRM_TIMEOUT_MS, () => end(name, false));
+    make: (frame, answer, silentMs) =>
+      new Promise((resolve, reject) => {
+        waiting.set(answer, { frame, resolve, reject });
+        const isTaken = silentMs !== undefined;
+        timers.start(answer, silentMs ?? SEND_CONFIRM_TIMEOUT_MS, () => take(answer)?.resolve(isTaken));
         void sendFrame(frame).then((isSent) => {
-          if (!isSent) end(name, false);
+          if (!isSent) take(answer)?.resolve(false);
         });
       }),
     repeat() {
       for (const { frame } of waiting.values()) void sendFrame(frame);
     },
-    settle: (answer, messageId) => end(`${answer}:${messageId}`, true),
-    refuse() {
-      for (const name of [...waiting.keys()]) end(name, false);
+    settle: (answer) => take(answer)?.resolve(true),
+    refuse(reason) {
+      for (const answer of [...waiting.keys()]) take(answer)?.reject(new Error(refusalWords(reason)));
     },
     clear() {
       waiting.clear();

@@ -291,7 +291,7 @@ describe("the connection", () => {
     const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
     const refused = editMessage("m1", "Too long");
     channel.frame("error", { error: "This message is too long." });
-    await expect(refused).resolves.toBe(false);
+    await expect(refused).rejects.toThrow("This message is too long.");
     log.mockRestore();
 
     const lost = editMessage("m1", "Into a dead connection");

@@ -16,7 +16,7 @@ import {
   Settings,
   SquareCheck,
 } from "lucide-react";
-import { type Channel, isDirectMessage } from "../record";
+import { type Channel, isDirectMessage, isMember } from "../record";
 
 type TabPlace = "everywhere" | "channels" | "task rooms" | "code";
 
@@ -50,6 +50,8 @@ export interface ChannelTab {
 
 /** The tabs that a channel has. */
 export function channelTabs(channel: Channel, hasCode: boolean): ChannelTab[] {
+  // They are answered over the connection, which only members have.
+  const isAnswered = (key: ChannelTabKey) => isMember(channel) || (key !== "search" && key !== "digest");
   const isDm = isDirectMessage(channel);
   const has: Record<TabPlace, boolean> = {
     everywhere: true,
@@ -57,7 +59,11 @@ export function channelTabs(channel: Channel, hasCode: boolean): ChannelTab[] {
     "task rooms": channel.type === "task_room",
     code: hasCode && !isDm,
   };
-  return TABS.filter(([, , , place]) => has[place]).map(([key, label, icon]) => ({ key, label, icon }));
+  return TABS.filter(([key, , , place]) => has[place] && isAnswered(key)).map(([key, label, icon]) => ({
+    key,
+    label,
+    icon,
+  }));
 }
 
 export const TAB_PANEL_ID = "chan-tabpanel";

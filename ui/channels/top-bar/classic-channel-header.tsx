@@ -9,7 +9,8 @@ import { ConnectionState } from "./connection-state";
 import { MembersButton } from "./members-button";
 
 export function ClassicChannelHeader(props: ChannelBarProps) {
-  const { channel, members, showMembers, onToggleMembers, activeTab, onTabChange, tabBadges, onLeave } = props;
+  const { channel, members, showMembers, onToggleMembers, activeTab, onTabChange, tabBadges, onLeave, readOnly } =
+    props;
   const openDetails = () => {
     if (!showMembers) onToggleMembers();
   };
@@ -30,12 +31,14 @@ export function ClassicChannelHeader(props: ChannelBarProps) {
         <MembersButton members={members} pressed={showMembers} onClick={onToggleMembers} />
         <ConnectionState {...props} />
         <span className="head-tools">
-          <IconButton
-            icon={Search}
-            label="Search in channel"
-            aria-pressed={activeTab === "search"}
-            onClick={() => onTabChange("search")}
-          />
+          {!readOnly && (
+            <IconButton
+              icon={Search}
+              label="Search in channel"
+              aria-pressed={activeTab === "search"}
+              onClick={() => onTabChange("search")}
+            />
+          )}
           <ChannelOptionsMenu
             channel={channel}
             isDm={isDirectMessage(channel)}

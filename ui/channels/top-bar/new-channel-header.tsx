@@ -50,7 +50,7 @@ export function NewChannelHeader(props: ChannelBarProps) {
           <ConnectionState {...props} />
         )}
         <span className="head-tools">
-          <IconButton icon={Search} label="Search in channel" onClick={() => onTabChange("search")} />
+          {!readOnly && <IconButton icon={Search} label="Search in channel" onClick={() => onTabChange("search")} />}
           {!readOnly && <NotificationLevelMenu channel={channel} />}
           <ChannelOptionsButton
             channel={channel}

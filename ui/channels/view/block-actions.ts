@@ -1,8 +1,17 @@
-import { localStore } from "@core";
+import { failureText, localStore } from "@core";
 import type { ChannelMember, ChannelMessage } from "../record";
 import { type BlockValues, blockActionToMessage, firstValue } from "./block-action-text";
 
 export const NOT_SENT_TEXT = "Not sent. Try again when you are connected.";
+
+/** The host drops what it cannot send, and the engine may refuse it; the user is to know which. */
+export async function sentOrTold(sending: Promise<boolean>, showToast: BlockActionHost["showToast"]): Promise<boolean> {
+  const outcome = await sending.catch((refusal: unknown) => failureText(refusal));
+  if (outcome === true) return true;
+  showToast(outcome || NOT_SENT_TEXT, 3_000);
+  return false;
+}
+
 const SAVED_ITEMS_KEY = "qor-saved-items";
 
 export interface BlockActionHost {
@@ -53,11 +62,8 @@ export async function runBlockAction(host: BlockActionHost, action: string, payl
   const rootId = textIn(_threadId) ?? message?.parentId ?? messageId;
   const agentSlug = await targetAgent(host, _authorId, _authorType);
   if (action === "submit") {
-    const isSent = await host.sendBlockSubmit(textIn(_blockId) ?? "form", values, messageId, agentSlug);
-    if (!isSent) {
-      host.showToast(NOT_SENT_TEXT, 3_000);
-      return false;
-    }
+    const sending = host.sendBlockSubmit(textIn(_blockId) ?? "form", values, messageId, agentSlug);
+    if (!(await sentOrTold(sending, host.showToast))) return false;
   } else {
     const mention = agentSlug ? `@${agentSlug} ` : "";
     host.send(mention + blockActionToMessage(action, values), rootId);

@@ -118,7 +118,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   const showsThread = panes.thread !== undefined && tab === "messages";
   const isTopHidden = panes.top?.kind === "thread" && !showsThread;
   const layout = useSplitPaneLayout(isNew, artifact ? "artifact" : isTopHidden ? null : sidePaneKey(panes.top));
-  useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all }));
+  useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all: all || !joined }));
   // Members, a profile or a search that is opened now would not show beside it.
   useEffect(() => {
     if (panes.top && panes.top.kind !== "thread") setArtifact(null);

@@ -4,7 +4,7 @@ import { loadUserAgentsCached } from "../members/user-agents";
 import { usePinActions } from "../pins";
 import { BOOKMARK_FAILED_TEXT, type ChannelRealtime, setMessageBookmarked } from "../realtime";
 import type { ChannelMember, ChannelMessage } from "../record";
-import { NOT_SENT_TEXT, runBlockAction } from "./block-actions";
+import { runBlockAction, sentOrTold } from "./block-actions";
 import type { ShowViewToast } from "./use-view-toast";
 
 export interface MessageHandlerOptions {
@@ -35,12 +35,7 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
       messages.map((message) => (message.id === messageId ? { ...message, isBookmarked } : message)),
     );
   });
-  /** The host drops what it cannot send; the user is to know. */
-  const orTell = async (sending: Promise<boolean>) => {
-    const isSent = await sending;
-    if (!isSent) showToast(NOT_SENT_TEXT);
-    return isSent;
-  };
+  const orTell = (sending: Promise<boolean>) => sentOrTold(sending, showToast);
   const onEdit = useStableCallback((messageId: string, text: string) => orTell(editMessage(messageId, text)));
   const onDelete = useStableCallback((messageId: string) => orTell(deleteMessage(messageId)));
   const onMarkUnread = useStableCallback(async (messageId: string) => {

@@ -33,7 +33,7 @@ export const ChannelRow = memo(function ChannelRow(props: ChannelRowProps) {
   const { channel, unread, active, pinned, needsYou, isMenuOpen, controls, actions } = props;
   const { slug, name, is_private, member_count = 0 } = channel;
   const joined = isMember(channel);
-  const isUnread = unread > 0 && !active;
+  const isUnread = unread > 0;
   return (
     <SidebarRow
       icon={is_private ? Lock : Hash}

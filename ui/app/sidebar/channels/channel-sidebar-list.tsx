@@ -17,6 +17,7 @@ import {
   leaveChannelMembership,
   markChannelActivityRead,
   setChannelMuted,
+  useChannelOnScreen,
   useMutedChannels,
 } from "../../../channels";
 import { useProjectsNeedingYou } from "../../../code";
@@ -42,6 +43,7 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
   const { channels, pins, unreads, prefs, activeSlug, userId, onMarkRead } = props;
   const needingYou = useProjectsNeedingYou();
   const muted = useMutedChannels();
+  const onScreen = useChannelOnScreen();
   const [showsMuted, setShowsMuted] = useState(false);
   const { menu, controls } = useRowMenu();
   const [leaving, setLeaving] = useState<SidebarChannel | null>(null);
@@ -49,8 +51,9 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
   const actions = useRef(props);
   actions.current = props;
 
-  /** Counts of a channel that the user is not in are not theirs. */
-  const unreadOf = (channel: SidebarChannel) => (isMember(channel) ? (unreads[channel.slug] ?? 0) : 0);
+  /** Counts of a channel that the user is not in are not theirs, and nothing is new where they are looking. */
+  const unreadOf = (channel: SidebarChannel) =>
+    isMember(channel) && channel.slug !== onScreen ? (unreads[channel.slug] ?? 0) : 0;
 
   if (channels.length === 0) return <p className="side-note">No channels yet</p>;
   const shown = sidebarFilterSort(
