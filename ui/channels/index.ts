@@ -9,7 +9,13 @@ export * from "./realtime";
 export * from "./record";
 export * from "./scheduled-tasks";
 export * from "./search";
-export { type CreatedCrewlineTask, createCrewlineTask, taskOriginLine } from "./task-dialog";
+export {
+  assigneeOptions,
+  type CreatedCrewlineTask,
+  CrewlineTaskModal,
+  createCrewlineTask,
+  taskOriginLine,
+} from "./task-dialog";
 export {
   bindTaskRoom,
   closeTaskRoom,

@@ -50,7 +50,7 @@ import {
   Wrench,
 } from "lucide-react";
 import type { ComponentType } from "react";
-import { WORK_PAGES } from "../work";
+import { type CrewlineTab, WORK_PAGES } from "../work";
 import { ProposedBotsBadge, UnseenRunsBadge } from "./nav/live-badges";
 
 /**
@@ -81,6 +81,8 @@ export interface ConsoleRecordGroup {
   pages: readonly ConsoleRecord[];
 }
 
+const crewlinePage = (tab: CrewlineTab) => () => WORK_PAGES.boards().then((module) => module.crewlinePageAlone(tab));
+
 /** The whole console, in the order of its navigation. */
 export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
   {
@@ -97,32 +99,12 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
   {
     title: "Crewline",
     pages: [
-      { path: "/console/crewline/my", title: "My Tasks", icon: ListChecks, coming: "The tasks that are yours." },
-      {
-        path: "/console/crewline",
-        title: "Board",
-        icon: SquareKanban,
-        coming: "The team's tasks in lanes, from the backlog to done.",
-      },
-      {
-        path: "/console/crewline/triage",
-        title: "Triage",
-        icon: ListFilter,
-        coming: "New tasks that nobody has looked at.",
-      },
-      { path: "/console/crewline/workload", title: "Workload", icon: Scale, coming: "Who has how much on the table." },
-      {
-        path: "/console/crewline/agile",
-        title: "Sprints",
-        icon: IterationCw,
-        coming: "What the team takes on next, and how far it has come.",
-      },
-      {
-        path: "/console/crewline/forms",
-        title: "Forms",
-        icon: ClipboardList,
-        coming: "Forms through which others hand in tasks.",
-      },
+      { path: "/console/crewline/my", title: "My Tasks", icon: ListChecks, load: crewlinePage("my") },
+      { path: "/console/crewline", title: "Board", icon: SquareKanban, load: crewlinePage("board") },
+      { path: "/console/crewline/triage", title: "Triage", icon: ListFilter, load: crewlinePage("triage") },
+      { path: "/console/crewline/workload", title: "Workload", icon: Scale, load: crewlinePage("workload") },
+      { path: "/console/crewline/agile", title: "Sprints", icon: IterationCw, load: crewlinePage("sprints") },
+      { path: "/console/crewline/forms", title: "Forms", icon: ClipboardList, load: crewlinePage("forms") },
     ],
   },
   {

@@ -1,5 +1,5 @@
 import { type AgentConfig, EmptyState, Icon, latePart } from "@core";
-import { LayoutGrid, type LucideIcon, Puzzle, SquareKanban, Workflow } from "lucide-react";
+import { LayoutGrid, type LucideIcon, Puzzle, Workflow } from "lucide-react";
 import type { ComponentType } from "react";
 import {
   AgentConversation,
@@ -13,6 +13,7 @@ import {
 import type { Skin } from "../../channels";
 import { ClassicProjectPage } from "../../code";
 import { PERSONAL_PAGES } from "../../personal";
+import { WORK_PAGES } from "../../work";
 import type { ActivityTab, ChannelJump } from "./model/shell-view";
 import type { AgenticMode, AgentPanelTab, ExecutionStep } from "./model/use-agent-panel";
 
@@ -87,7 +88,10 @@ export const VIEWS: ShellViews = {
   OssenView,
   OssenSidebarSection,
   ClassicProjectPage,
-  CrewlineTabs: coming(SquareKanban, "Crewline", "The team's tasks in lanes, from the backlog to done."),
+  CrewlineTabs: latePart(
+    () => WORK_PAGES.boards().then((module) => module.CrewlineTabs),
+    <main className="screen" aria-busy />,
+  ),
   WorkflowsHost: coming(Workflow, "Workflows", "Steps that run in order, by hand or by themselves."),
   AppsScreen: coming(LayoutGrid, "Apps", "The apps of your workspace, and those that you can add."),
   AppSurfacePage: coming(Puzzle, "App", "An installed app, in a screen of its own."),

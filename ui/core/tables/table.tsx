@@ -19,6 +19,8 @@ import "./tables.css";
 
 export interface TableColumn<T> {
   title: string;
+  /** Tells columns of the same title apart. */
+  id?: string;
   /**
    * The name takes the room that is left and is cut where there is too little; its second line is a `sub`. Numbers stand
    * at the end of their column.
@@ -132,9 +134,9 @@ function FullTable<T>(props: Omit<TableProps<T>, "loaded" | "empty">) {
         <thead>
           <tr>
             {lead && <th className="lead" aria-label="Mark" />}
-            {shownColumns.map(({ title, kind, className, sortBy: isSortable }) => (
+            {shownColumns.map(({ title, id = title, kind, className, sortBy: isSortable }) => (
               <th
-                key={title}
+                key={id}
                 scope="col"
                 className={mergeClassNames(kind === "name" && "wide", kind === "number" && "n", className)}
                 aria-sort={isSortable && (sort?.column === title ? sort.direction : "none")}
@@ -198,13 +200,13 @@ function RowCells<T>({ row, index, columns, lead, onOpen, isCurrent }: TableRowP
       {...(onOpen && { tabIndex: 0, onClick: open, onKeyDown: open })}
     >
       {lead && <td className="lead">{lead(row)}</td>}
-      {columns.map(({ title, kind, className, cell }) =>
+      {columns.map(({ title, id = title, kind, className, cell }) =>
         kind === "name" ? (
-          <th key={title} scope="row">
+          <th key={id} scope="row">
             {cell(row)}
           </th>
         ) : (
-          <td key={title} className={mergeClassNames(kind === "number" && "n", className)}>
+          <td key={id} className={mergeClassNames(kind === "number" && "n", className)}>
             {cell(row)}
           </td>
         ),

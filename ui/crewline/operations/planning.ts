@@ -56,7 +56,7 @@ export const getCrewlineSprintMetrics = (sprintId: string) =>
 
 export interface FormFields {
   name?: string;
-  description?: string;
+  description?: string | null;
   createsTask?: boolean;
   defaultPriority?: string | null;
   defaultLabels?: readonly string[];

@@ -1,0 +1,112 @@
+import { failureText } from "@core";
+import { useMemo, useRef, useState } from "react";
+import {
+  type CrewlineBoardColumn,
+  type CrewlineTask,
+  createCrewlineBoard,
+  createCrewlineTask,
+  getCrewlineBoardColumns,
+  listCrewlineAgents,
+  listCrewlineBoards,
+  listCrewlineTasks,
+  mergeAgentAssignees,
+  type TaskFields,
+  updateCrewlineTask,
+} from "../../../crewline";
+import { useBoardLoad, useBoardPage, useQuietRefresh } from "../frame/use-board-page";
+import { applyTaskPatch, withReopen } from "./apply-task-patch";
+import { taskChanges } from "./task-changes";
+import { useOpenTask } from "./use-open-task";
+
+type NewTask = Parameters<typeof createCrewlineTask>[0];
+
+const NO_TASKS: readonly CrewlineTask[] = [];
+
+/** One board of the workspace, and what is done on it. `isWriting`: a dialog is open, and nothing may change below it. */
+export function useBoard(isWriting: boolean) {
+  const page = useBoardPage();
+  // What was loaded is worth nothing once the service answers for somebody else.
+  const { warning } = page.workspace;
+  const boards = useBoardLoad(page, { warning }, listCrewlineBoards, { failure: "Failed to load boards" });
+  const [chosenId, chooseBoard] = useState<string>();
+  const boardId = (boards.value?.find(({ id }) => id === chosenId) ?? boards.value?.[0])?.id ?? null;
+
+  const choice = boards.value ? { boardId, warning } : null;
+  const tasks = useBoardLoad(page, choice, (chosen) => listCrewlineTasks(chosen.boardId ?? undefined), {
+    failure: "Failed to load tasks",
+  });
+  const columns = useBoardLoad(page, boardId ? { boardId, warning } : null, (chosen) =>
+    getCrewlineBoardColumns(chosen.boardId),
+  );
+  const agents = useBoardLoad(page, { warning }, () => listCrewlineAgents());
+  const known = agents.value ?? [];
+  // Shown before its columns are known, the board would be laid out twice.
+  const isLaidOut = boards.value !== undefined && (boardId === null || columns.value !== undefined || !columns.loading);
+  const shown = useMemo(
+    () => mergeAgentAssignees(tasks.value ?? NO_TASKS, agents.value ?? []),
+    [tasks.value, agents.value],
+  );
+  const opened = useOpenTask(page, shown);
+  const loads = boards.value ? [tasks, columns, agents] : [boards];
+  useQuietRefresh(page, loads, isWriting);
+
+  const [error, setError] = useState<string | null>(null);
+  /** Says why something did not work; until the next change, whatever is loaded meanwhile. */
+  const attempt = async (otherwise: string, change: () => Promise<unknown>) => {
+    setError(null);
+    await change().catch((failure: unknown) => setError(failureText(failure, otherwise)));
+  };
+  const refresh = () => {
+    setError(null);
+    for (const load of loads) void load.reload();
+  };
+
+  const latest = useRef({ agents: known, tasks, opened });
+  latest.current = { agents: known, tasks, opened };
+  const [sendChange] = useState(() =>
+    taskChanges({
+      apply: (task, patch) => applyTaskPatch(task, patch, latest.current.agents),
+      show: (changed) => {
+        latest.current.tasks.change((rows) => rows.map((row) => (row.id === changed.id ? changed : row)));
+        latest.current.opened.show(changed);
+      },
+      send: updateCrewlineTask,
+    }),
+  );
+  const update = (task: CrewlineTask, patch: TaskFields) =>
+    page.changes.run(() => sendChange(task, withReopen(task, patch)));
+  const move = (task: CrewlineTask, patch: TaskFields) => attempt("Failed to move task", () => update(task, patch));
+
+  return {
+    page,
+    boards,
+    boardId,
+    chooseBoard,
+    /** What the page shows of its loads: the boards until they are known, then the tasks. */
+    loaded: boards.value ? { ...tasks, value: isLaidOut ? tasks.value : undefined } : { ...boards, value: undefined },
+    shown,
+    columns: columns.value ?? [],
+    agents: known,
+    opened,
+    error,
+    refresh,
+    update,
+    move,
+    change: (task: CrewlineTask, patch: TaskFields) => attempt("Failed to update task", () => update(task, patch)),
+    /** In the lane whose button was pressed, unless the user has chosen another status. */
+    async create(fields: NewTask, lane?: CrewlineBoardColumn) {
+      const task = await page.changes.run(async () => {
+        const made = await createCrewlineTask({ ...fields, boardId: boardId ?? undefined });
+        tasks.change((rows) => [made, ...rows]);
+        return made;
+      });
+      const isMeant = lane && fields.status === (lane.mapsToStatus ?? "todo");
+      if (isMeant && task.columnId !== lane.id) void move(task, { columnId: lane.id });
+    },
+    async createBoard(name: string) {
+      const board = await page.changes.run(() => createCrewlineBoard(name));
+      boards.change((rows) => [...rows, board]);
+      chooseBoard(board.id);
+    },
+  };
+}

@@ -1,0 +1,200 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { type EngineRequest, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { tokenOf } from "../../core/session/testing/fake-host";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { CrewlineTabs } = await import(".");
+const { openPlace } = await import("@core");
+const { resetCrewlineContext } = await import("../../crewline");
+const user = await import("../../core/session/user-auth");
+afterAll(engine.stop);
+
+type Answer = { status?: number; data?: unknown; headers?: Record<string, string> } | "hang";
+
+let answers: Record<string, (body: Record<string, unknown>) => Answer>;
+let tasks: Record<string, unknown>[];
+const columns = [
+  { id: "next", name: "Next", mapsToStatus: "todo" },
+  { id: "ideas", name: "Ideas" },
+];
+const refused = (message: string): Answer => ({ status: 409, data: message });
+
+function reply({ method, path, body }: EngineRequest) {
+  const answer = answers[`${method} ${path.replace("/api/crewline", "").replace(/\?.*/, "")}`]?.(
+    JSON.parse(body || "{}"),
+  );
+  if (answer === "hang") return answer;
+  const { status = 200, data = [], headers } = answer ?? {};
+  return { status, headers, json: status === 200 ? { data } : { error: data } };
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+  user.clearUserAuth();
+  user.setUserToken(tokenOf({ exp: 4e9 }));
+  resetCrewlineContext();
+  tasks = [{ id: "mast", taskKey: "TASK-1", title: "Mend the mast", columnId: "next", status: "todo" }];
+  answers = {
+    "GET /boards": () => ({
+      data: [
+        { id: "b1", name: "Hull" },
+        { id: "b2", name: "Sails" },
+      ],
+    }),
+    "GET /boards/b1": () => ({ data: { columns } }),
+    "GET /boards/b1/tasks": () => ({ data: tasks }),
+  };
+  engine.answer(reply);
+});
+
+const open = (tab?: string) => {
+  render(<CrewlineTabs skin="new" />);
+  if (tab) fireEvent.click(screen.getByRole("tab", { name: tab }));
+};
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+const lane = (name: string) => within(screen.getByRole("region", { name }));
+const sent = (method: string) => engine.requests.filter((request) => request.method === method);
+
+it("reads the boards before anything else, and says nothing of none until it has", async () => {
+  const boards = answers["GET /boards"];
+  answers["GET /boards"] = () => refused("The boards are being moved");
+  open();
+  expect(await screen.findByText(/The boards are being moved/)).toBeTruthy();
+  expect(screen.queryByText(/No boards on this/)).toBeNull();
+  expect(engine.requests.some(({ path }) => path.includes("tasks"))).toBe(false);
+  if (boards) answers["GET /boards"] = boards;
+  press("Refresh");
+  expect(await screen.findByText("Mend the mast")).toBeTruthy();
+  expect(screen.getByRole("button", { name: "Board" }).textContent).toBe("Hull");
+});
+
+it("leaves no card of one board under the name of another", async () => {
+  answers["GET /boards/b2/tasks"] = () => refused("No sails");
+  open();
+  await screen.findByText("Mend the mast");
+  press("Board");
+  fireEvent.click(screen.getByRole("menuitemradio", { name: "Sails" }));
+  expect(await screen.findByText(/No sails/)).toBeTruthy();
+  expect(screen.queryByText("Mend the mast")).toBeNull();
+});
+
+it("changes a task in the table, and takes back what is refused with the reason in view", async () => {
+  answers["PUT /tasks/mast"] = () => refused("Solder has the task open");
+  open();
+  await screen.findByText("Mend the mast");
+  fireEvent.click(screen.getByRole("radio", { name: "Table" }));
+  press("To Do");
+  fireEvent.change(screen.getByRole("combobox", { name: "Status" }), { target: { value: "review" } });
+  expect(screen.getByRole("button", { name: "Review" })).toBeTruthy();
+  expect(await screen.findByText(/Solder has the task open/)).toBeTruthy();
+  expect(screen.getByRole("button", { name: "To Do" })).toBeTruthy();
+  fireEvent(document, new Event("visibilitychange"));
+  await waitFor(() => expect(sent("GET").filter(({ path }) => path.endsWith("/tasks"))).toHaveLength(2));
+  expect(screen.getByText(/Solder has the task open/)).toBeTruthy();
+});
+
+it("makes a new task in the lane whose button was pressed", async () => {
+  answers["POST /tasks"] = (body) => ({ data: { ...body, id: "new", columnId: "next" } });
+  answers["PUT /tasks/new"] = (body) => ({ data: { id: "new", title: "Paint it", ...body } });
+  open();
+  await screen.findByText("Mend the mast");
+  press("New task in Ideas");
+  fireEvent.change(screen.getByRole("textbox", { name: "Title" }), { target: { value: "Paint it" } });
+  press("Create task");
+  expect(await lane("Ideas").findByText("Paint it")).toBeTruthy();
+  await waitFor(() => expect(sent("PUT").map(({ body }) => JSON.parse(body))).toEqual([{ columnId: "ideas" }]));
+});
+
+it("shows a task that is opened from elsewhere, whichever tab is open", async () => {
+  answers["GET /tasks/far_away"] = () => ({ data: { id: "far_away", title: "Buy rope" } });
+  open("Workload");
+  act(() => void openPlace({ kind: "task", id: "far_away" }));
+  expect(await screen.findByDisplayValue("Buy rope")).toBeTruthy();
+  expect(screen.getByRole("tab", { name: "Board" }).getAttribute("aria-selected")).toBe("true");
+});
+
+it("empties the page when the service answers for another workspace, and comes back by connecting anew", async () => {
+  open("My Tasks");
+  answers["GET /me/work"] = () => ({
+    data: { openTotal: 1, buckets: { overdue: { total: 12, truncated: true, items: tasks } } },
+  });
+  press("Refresh");
+  expect(await screen.findByText("showing 1")).toBeTruthy();
+  const work = answers["GET /me/work"];
+  answers["GET /me/work"] = () => ({ headers: { "X-Crewline-Workspace-Id": "another" } });
+  press("Refresh");
+  expect((await screen.findAllByText(/workspace changed during this session/)).length).toBeGreaterThan(0);
+  expect(screen.queryByText("Mend the mast")).toBeNull();
+  answers["GET /me/work"] = work;
+  press("Reconfigure connection");
+  press("Connect");
+  expect(await screen.findByText("Mend the mast")).toBeTruthy();
+});
+
+it("moves an accepted request on, and names the task that it has become", async () => {
+  const item = { id: "i1", title: "Leak", status: "pending" };
+  answers["GET /triage"] = () => ({ data: [item] });
+  open("Triage");
+  await screen.findByText("Leak");
+  answers["POST /triage/i1/process"] = (body) => {
+    Object.assign(item, { status: "accepted", convertedTaskId: "t9" });
+    expect(body).toEqual({ triageId: "i1", action: "accept", processedBy: "unknown" });
+    return { data: item };
+  };
+  press("Accept");
+  fireEvent.click(within(screen.getByRole("dialog")).getByRole("button", { name: "Accept" }));
+  expect(await screen.findByText("Nothing in “pending”.")).toBeTruthy();
+  fireEvent.click(screen.getByRole("tab", { name: /Processed/ }));
+  expect(await screen.findByText("→ task t9")).toBeTruthy();
+});
+
+it("sends a form once its answers do, and says which task came of it", async () => {
+  const fields = [
+    { id: "a", label: "Which boat?", required: true, order: 1 },
+    { id: "b", label: "Since when?", order: 2, conditional: { dependsOnFieldId: "a", showWhen: "is_filled" } },
+  ];
+  answers["GET /forms"] = () => ({ data: [{ id: "f1", name: "Report a leak", fields, createsTask: true }] });
+  answers["POST /forms/f1/submissions"] = (body) => ({ data: { id: "s1", taskId: "t7", ...body } });
+  open("Forms");
+  await screen.findByText("Report a leak");
+  press("Preview");
+  press("Submit");
+  expect(await screen.findByText("Which boat? is required")).toBeTruthy();
+  expect(screen.queryByLabelText("Since when?")).toBeNull();
+  fireEvent.change(screen.getByLabelText("Which boat? *"), { target: { value: "Anna" } });
+  expect(screen.getByLabelText("Since when?")).toBeTruthy();
+  press("Submit");
+  expect(await screen.findByText(/A task was created from this submission \(task t7\)/)).toBeTruthy();
+  expect(JSON.parse(sent("POST")[0]?.body ?? "")).toEqual({ data: { a: "Anna" } });
+});
+
+it("brings back only the form whose deletion was refused", async () => {
+  answers["GET /forms"] = () => ({
+    data: [
+      { id: "f1", name: "Leaks" },
+      { id: "f2", name: "Sails" },
+    ],
+  });
+  answers["DELETE /forms/f1"] = () => refused("It is in use");
+  open("Forms");
+  await screen.findByText("Leaks");
+  press("More for Leaks");
+  fireEvent.click(screen.getByRole("menuitem", { name: "Delete" }));
+  fireEvent.click(await screen.findByRole("button", { name: "Delete" }));
+  expect(await screen.findByText(/It is in use/)).toBeTruthy();
+  expect(screen.getByText("Leaks")).toBeTruthy();
+});
+
+it("tells at last of a service that never answers", async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  answers["GET /sprints"] = () => "hang";
+  open("Sprints");
+  await act(() => vi.advanceTimersByTimeAsync(20_500));
+  expect(await screen.findByRole("button", { name: "Retry" })).toBeTruthy();
+  expect(engine.requests.filter(({ path }) => path.endsWith("/sprints"))).toHaveLength(1);
+  vi.useRealTimers();
+});

@@ -1,0 +1,66 @@
+import { Button, EmptyState, Table, type TableColumn, useLoaded } from "@core";
+import { Download, Inbox } from "lucide-react";
+import { saveText } from "../../../agents";
+import { type CrewlineForm, type CrewlineSubmission, listCrewlineFormSubmissions } from "../../../crewline";
+import { formatAnswerCell } from "./form-answers";
+import { FormWindow } from "./form-window";
+import { formFileSlug, submissionsCsv } from "./submissions-csv";
+
+const timeText = (time: string | undefined) => {
+  const at = new Date(time ?? Number.NaN);
+  return Number.isNaN(at.getTime()) ? "—" : at.toLocaleString();
+};
+
+const columnsOf = ({ createsTask, fields }: CrewlineForm): TableColumn<CrewlineSubmission>[] => [
+  { title: "Submitted At", cell: ({ submittedAt }) => timeText(submittedAt) },
+  { title: "By", kind: "name", cell: ({ submittedBy }) => submittedBy ?? "Anonymous" },
+  ...(createsTask ? [{ title: "Task", cell: TaskCell }] : []),
+  ...fields.map(({ id, label }) => ({
+    title: label,
+    id,
+    cell: ({ data }: CrewlineSubmission) => {
+      const text = formatAnswerCell(data[id]);
+      return (
+        <span className="form-answer cut" title={text}>
+          {text}
+        </span>
+      );
+    },
+  })),
+];
+
+const TaskCell = ({ taskId }: CrewlineSubmission) => <span className="mono">{taskId ?? "—"}</span>;
+
+/** What people have handed in through a form. */
+export function FormSubmissionsView({ form, onClose }: { form: CrewlineForm; onClose: () => void }) {
+  const loaded = useLoaded(form.id, listCrewlineFormSubmissions, { failure: "Failed to load submissions" });
+  const submissions = loaded.value ?? [];
+  const save = () =>
+    saveText(`${formFileSlug(form.name)}-submissions.csv`, submissionsCsv(form, submissions), "text/csv");
+  return (
+    <FormWindow
+      icon={Inbox}
+      title={`${form.name} · submissions`}
+      label={`${form.name} submissions`}
+      aside={
+        submissions.length > 0 && (
+          <Button small icon={Download} onClick={save}>
+            Export CSV
+          </Button>
+        )
+      }
+      onClose={onClose}
+    >
+      <div className="scroll form-body">
+        <Table
+          label="Submissions"
+          columns={columnsOf(form)}
+          rows={submissions}
+          keyOf={({ id }) => id}
+          loaded={loaded}
+          empty={<EmptyState icon={Inbox}>No submissions yet.</EmptyState>}
+        />
+      </div>
+    </FormWindow>
+  );
+}

@@ -1,0 +1,58 @@
+import { Banner, Icon, IconButton, mergeClassNames } from "@core";
+import { type LucideIcon, Plug, RefreshCw } from "lucide-react";
+import type { ReactNode } from "react";
+import { CrewlineConnectForm } from "./crewline-connect-form";
+import type { BoardPage } from "./use-board-page";
+import { CrewlineWorkspace, CrewlineWorkspaceBanner } from "./workspace-banner";
+import "./board-frame.css";
+
+export interface BoardFrameProps {
+  page: BoardPage;
+  icon: LucideIcon;
+  title: string;
+  /** Beside the title: what is chosen, or how much there is. */
+  topic?: ReactNode;
+  /** How the page is shown. */
+  view?: ReactNode;
+  /** The page's next step. */
+  next?: ReactNode;
+  /** Says for which workspace the service answers. */
+  hasWorkspace?: boolean;
+  isLoading: boolean;
+  onRefresh: () => void;
+  /** Why the last change failed. */
+  error?: string | null;
+  children: ReactNode;
+}
+
+/** A page of the task boards: its head, and the way to the service in its place while there is none. */
+export function BoardFrame(props: BoardFrameProps) {
+  const { page, icon, title, topic, view, next, hasWorkspace, isLoading, onRefresh, error, children } = props;
+  if (!page.isConnected) return <CrewlineConnectForm onConnected={() => page.setConnected(true)} />;
+  return (
+    <section className="screen board-page" aria-label={title}>
+      <header className="screen-head">
+        <h1 className="head-title">
+          <Icon icon={icon} />
+          {title}
+        </h1>
+        {topic}
+        <span className="grow cut">{hasWorkspace && <CrewlineWorkspace diagnostic={page.workspace} />}</span>
+        {view}
+        <span className="head-tools">
+          <IconButton
+            icon={RefreshCw}
+            label="Refresh"
+            className={mergeClassNames("board-refresh", isLoading && "turning")}
+            onClick={onRefresh}
+          />
+          <IconButton icon={Plug} label="Reconfigure connection" onClick={() => page.setConnected(false)} />
+        </span>
+        {next}
+      </header>
+      {hasWorkspace && <CrewlineWorkspaceBanner diagnostic={page.workspace} />}
+      {error && <Banner tone="danger">{error}</Banner>}
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,49 @@
+import { type Loaded, type LoadedOptions, useLoaded, useVisibleInterval } from "@core";
+import { useRef, useState } from "react";
+import { type CrewlineContextSnapshot, isCrewlineConfigured, useCrewlineContext } from "../../../crewline";
+import { type ChangeGate, changeGate } from "./change-gate";
+
+export const CREWLINE_REFRESH_MS = 15_000;
+
+export interface BoardPage {
+  isConnected: boolean;
+  setConnected: (isConnected: boolean) => void;
+  changes: ChangeGate;
+  /** For which workspace the service answers, or why its answers are no longer trusted. */
+  workspace: CrewlineContextSnapshot;
+}
+
+/** What every page of the task boards has: its connection, and the changes that it sends. */
+export function useBoardPage(): BoardPage {
+  const [isConnected, setConnected] = useState(isCrewlineConfigured);
+  const [changes] = useState(changeGate);
+  return { isConnected, setConnected, changes, workspace: useCrewlineContext() };
+}
+
+/** Loads what belongs to a choice, once the page is connected. */
+export function useBoardLoad<C, T>(
+  { isConnected, changes }: BoardPage,
+  choice: C | null,
+  ask: (choice: C, signal: AbortSignal) => Promise<T>,
+  options?: LoadedOptions,
+): Loaded<T> {
+  const chosen = isConnected && choice !== null ? { choice } : null;
+  const load = (one: { choice: C }, signal: AbortSignal) => changes.settled(() => ask(one.choice, signal), signal);
+  return useLoaded(chosen, load, options);
+}
+
+/** Keeps a page up to date without a word, for as long as it is on screen. No load starts while one still runs. */
+export function useQuietRefresh(
+  { isConnected, changes }: BoardPage,
+  loads: readonly Pick<Loaded<unknown>, "loading" | "reload">[],
+  pause = false,
+) {
+  const running = useRef(false);
+  const refresh = async () => {
+    if (running.current || changes.isBusy()) return;
+    running.current = true;
+    await Promise.all(loads.map(({ loading, reload }) => !loading && reload({ quiet: true })));
+    running.current = false;
+  };
+  useVisibleInterval(() => void refresh(), CREWLINE_REFRESH_MS, isConnected && !pause);
+}

@@ -1,0 +1,1 @@
+export { CrewlineTabs, crewlinePageAlone } from "./tabs/crewline-tabs";
