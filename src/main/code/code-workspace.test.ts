@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import {
   existsSync,
   mkdirSync,
@@ -144,6 +144,14 @@ describe("the way out of a folder", () => {
     }
     swap();
     expect(await workspace.readFile("p1", rootId, entryId)).toEqual({ ok: false, code: "outside-root" });
+  });
+
+  it.runIf(process.platform !== "win32")("is not waited at when a pipe has taken the file's place", async () => {
+    const rootId = await bind();
+    const entryId = await idOf(rootId, "a.txt");
+    rmSync(join(root, "a.txt"));
+    execFileSync("mkfifo", [join(root, "a.txt")]);
+    expect(await workspace.readFile("p1", rootId, entryId)).toEqual({ ok: false, code: "not-a-file" });
   });
 });
 
