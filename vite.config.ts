@@ -1,6 +1,8 @@
 import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { slimEmojiFont } from "./scripts/emoji-font.ts";
+import { preloadMainScreen } from "./scripts/preload-main-screen.ts";
 import { styleLayers } from "./scripts/style-layers.ts";
 import { refuseReservedPageEnv } from "./src/shared/reserved-env-keys-build.ts";
 
@@ -26,7 +28,7 @@ export default defineConfig({
       { find: /^\/app\//, replacement: `${at("ui/app")}/` },
     ],
   },
-  plugins: [react(), styleLayers(), refuseReservedPageEnv()],
+  plugins: [react(), styleLayers(), preloadMainScreen(), slimEmojiFont(), refuseReservedPageEnv()],
   server: { host: "127.0.0.1", strictPort: false, fs: { allow: [at(".")] } },
   build: {
     outDir: at("dist/pages"),

@@ -65,4 +65,23 @@ test("a muted channel, the accent and the text size are as they were after a res
   await showSection(page, "Notifications");
   await expect.poll(() => isChecked(page, "Mute greenhouse")).toBe("true");
   expect(await isChecked(page, "Mute workshop")).toBe("false");
+
+  const drawn = await page.evaluate(async () => {
+    const paper = document.createElement("canvas").getContext("2d", { willReadFrequently: true });
+    if (!paper) return null;
+    const widthIn = async (name: string, text: string) => {
+      paper.font = `20px "${name}", monospace`;
+      await document.fonts.load(paper.font, text);
+      return paper.measureText(text).width;
+    };
+    const widths = new Set<number>();
+    for (const name of ["Lato", "Inter", "Geist", "IBM Plex Sans", "no such font"])
+      widths.add(await widthIn(name, "Station readings"));
+    await widthIn("Emoji", "👍");
+    paper.fillText("👍", 0, 20);
+    const { data } = paper.getImageData(0, 0, 30, 30);
+    const isColored = data.some((value, at) => at % 4 === 0 && value !== data[at + 2]);
+    return { fonts: widths.size, isColored };
+  });
+  expect(drawn).toEqual({ fonts: 5, isColored: true });
 });

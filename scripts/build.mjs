@@ -12,6 +12,8 @@ const sources = [
   "package-lock.json",
   "vite.config.ts",
   "scripts/build.mjs",
+  "scripts/emoji-font.ts",
+  "scripts/preload-main-screen.ts",
   "scripts/style-layers.ts",
 ];
 const stampFile = join(root, "dist", ".built");

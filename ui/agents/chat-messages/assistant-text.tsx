@@ -28,10 +28,11 @@ export const AssistantText = memo(function AssistantText({ text, streaming }: As
     [thread],
   );
 
-  if (areRichBlocksOff() || !holdsObjects(text, openTask !== null)) return <ChatMarkdownText text={text} />;
+  const shown = streaming ? withoutOpenElement(text) : text;
+  if (areRichBlocksOff() || !holdsObjects(text, openTask !== null)) return <ChatMarkdownText text={shown} />;
   return (
     <ChannelMarkdown
-      content={streaming ? withoutOpenElement(text) : text}
+      content={shown}
       onTaskOpen={openTask ?? undefined}
       onOpenArtifact={openArtifact}
       onBlockAction={onBlockAction}

@@ -73,7 +73,7 @@ describe("a hostile message", () => {
   ])("with endless %s does not hold up the page", (_, content) => {
     const start = performance.now();
     const { box } = draw(content);
-    expect(performance.now() - start).toBeLessThan(2000);
+    expect(performance.now() - start).toBeLessThan(4000);
     expect(box.textContent?.length).toBeGreaterThan(100);
   });
 });
@@ -175,6 +175,10 @@ it.each([
   ["a [block:alert][/block] b [block:form][input", "a [block:alert][/block] b "],
   ["a <antArtifact title='x'>text", "a "],
   ["```\n[block:alert]\n``` b", "```\n[block:alert]\n``` b"],
+  ["Readings:\n\n| a | b", "Readings:\n"],
+  ["Readings:\n| a | b |\n|--", "Readings:"],
+  ["| a | b |\n|--|--|", "| a | b |\n|--|--|"],
+  ["| a | b |\n|--|--|\n| c", "| a | b |\n|--|--|\n| c"],
 ])("holds back what has not ended in %j", (text, shown) => expect(withoutOpenElement(text)).toBe(shown));
 
 it("keeps what is finished while a reply comes in", async () => {

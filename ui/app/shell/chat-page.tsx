@@ -1,8 +1,8 @@
-import { Busy, latePart, Skin, useUiMode } from "@core";
+import { Busy, latePart, Skin, useLoaded, useUiMode } from "@core";
 import { useEffect } from "react";
 import { useParams } from "react-router";
 import { missionSlot, OssenView } from "../../agents";
-import { channelCodeSlot, taskRoomSlot } from "../../channels";
+import { CHANNELS, channelCodeSlot, DIRECT_MESSAGES, taskRoomSlot } from "../../channels";
 import { ChannelCodePane, ChannelRepoChip } from "../../code";
 import { missionParts, WORK_PAGES } from "../../work";
 import { useAgents } from "./model/use-agents";
@@ -35,6 +35,9 @@ export function ChatPage() {
   const { agentId } = useParams();
   const { agents, activeAgent, setActiveAgent, updateAgent, loading, agentList } = useAgents(agentId);
   const { channelUnreads, activityUnread, markChannelRead, clearActivityUnread } = useUnreadCounts();
+  // The shell shows them. They are asked for together with the agents, for which it waits.
+  useLoaded("all", CHANNELS);
+  useLoaded("all", DIRECT_MESSAGES);
   useCrewlineNotificationsPoller();
   useRunNotifier();
   useEffect(() => {

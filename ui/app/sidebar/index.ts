@@ -7,6 +7,7 @@ export * from "./drafts";
 export * from "./new-message";
 export * from "./projects";
 export * from "./quick-links";
+export { moveByArrows } from "./rows/move-by-arrows";
 export { type SidebarRowFacts, sidebarFilterSort } from "./rows/sidebar-filter-sort";
 export { SidebarSectionHeader, type SidebarSectionHeaderProps } from "./rows/sidebar-section-header";
 export { useKeptFocus } from "./rows/use-kept-focus";

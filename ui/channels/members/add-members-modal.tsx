@@ -47,7 +47,7 @@ async function addMember(slug: string, { id, type }: DirectoryPerson): Promise<v
 
 /** Looks for people and agents who are to join a channel. */
 export function AddMembersModal({ channelSlug, existingMemberIds, onClose, onAdded }: AddMembersModalProps) {
-  const [type, setType] = useState<DirectoryPerson["type"]>("agent");
+  const [type, setType] = useState<DirectoryPerson["type"]>("user");
   const [text, setText] = useState("");
   const [query, setQuery] = useState("");
   useEffect(() => {

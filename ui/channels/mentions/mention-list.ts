@@ -73,6 +73,7 @@ export function mentionRow({ member, isGuest, description }: MentionCandidate, s
   return {
     key: `${member.member_type}-${member.member_id}`,
     icon: isAgent ? Bot : User,
+    face: { id: member.member_id, name: member.name || member.slug, isAgent },
     label: `@${member.slug}`,
     sub: [member.name, description].filter(Boolean).join(skin === "new" ? " · " : " — "),
     trailing: isGuest ? "guest" : isAgent ? (member.listen_mode ?? undefined) : "user",

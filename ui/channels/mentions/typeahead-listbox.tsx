@@ -1,4 +1,4 @@
-import { Icon, mergeClassNames } from "@core";
+import { AgentRing, Avatar, Icon, mergeClassNames } from "@core";
 import { type UIEvent, useLayoutEffect, useState } from "react";
 import { keepFocus } from "../formatting";
 import type { TypeaheadRow } from "./typeahead-row";
@@ -41,7 +41,7 @@ export function TypeaheadListbox({ id, label, rows, hi, onHover, onPick, classNa
       className={mergeClassNames("tq-menu typeahead", className)}
       onScroll={onScroll}
     >
-      {rows.slice(0, drawn).map(({ key, icon, label: text, sub, trailing, title }, index) => (
+      {rows.slice(0, drawn).map(({ key, icon, face, label: text, sub, trailing, title }, index) => (
         <button
           key={key}
           type="button"
@@ -58,7 +58,7 @@ export function TypeaheadListbox({ id, label, rows, hi, onHover, onPick, classNa
           onMouseMove={() => index !== hi && onHover?.(index)}
           onClick={() => onPick(index)}
         >
-          <Icon icon={icon} />
+          {face ? <Face {...face} /> : <Icon icon={icon} />}
           <span className="typeahead-words">
             <span className="cut">{text}</span>
             {sub && <span className="meta cut">{sub}</span>}
@@ -69,3 +69,6 @@ export function TypeaheadListbox({ id, label, rows, hi, onHover, onPick, classNa
     </div>
   );
 }
+
+const Face = ({ id, name, isAgent }: NonNullable<TypeaheadRow["face"]>) =>
+  isAgent ? <AgentRing size="sm" id={id} name={name} /> : <Avatar size="sm" id={id} name={name} />;

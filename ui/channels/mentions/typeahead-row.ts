@@ -4,6 +4,8 @@ import type { LucideIcon } from "lucide-react";
 export interface TypeaheadRow {
   key: string;
   icon: LucideIcon;
+  /** In place of the icon, whose row it is. */
+  face?: { id: string; name: string; isAgent: boolean };
   label: string;
   /** The second line. */
   sub?: string;

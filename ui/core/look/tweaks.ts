@@ -139,7 +139,7 @@ export function tweakCssVariables(tweaks: NewLookTweaks): CSSProperties {
     "--msg-py": DENSITY_PADDING[tweaks.density],
     "--radius": corners.radius,
     "--radius-sm": corners.small,
-    "--font": FONT_STACKS[tweaks.font],
+    "--font": `"Emoji", ${FONT_STACKS[tweaks.font]}`,
     ...fontScaleVariables(tweaks.fontScale),
   };
 }

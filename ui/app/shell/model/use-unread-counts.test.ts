@@ -29,6 +29,18 @@ it("counts what is new and what was marked, and follows what the user does", asy
   expect(result.current.channelUnreads).toEqual({ suppliers: 1 });
 });
 
+it("stays as it is when the next answer says the same", async () => {
+  const host = installFakeHost();
+  const { result } = renderHook(useUnreadCounts);
+  await waitFor(() => expect(result.current.channelUnreads).toEqual({ lab: 2, office: 1 }));
+  const before = result.current.channelUnreads;
+  const asked = engine.requests.length;
+  act(() => host.push("onChannelEvent", { type: "message", slug: "orders" }));
+  await waitFor(() => expect(engine.requests.length).toBeGreaterThan(asked + 1), { timeout: 3000 });
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(result.current.channelUnreads).toBe(before);
+});
+
 it("asks again soon after a message, but not for the channel that is open", async () => {
   const host = installFakeHost();
   const { result } = renderHook(useUnreadCounts);

@@ -20,6 +20,11 @@ const countsOf = (value: unknown): Counts =>
     Object.entries(recordOf(value)).flatMap(([slug, count]) => (typeof count === "number" ? [[slug, count]] : [])),
   );
 
+const isSame = (one: Counts, other: Counts): boolean => {
+  const slugs = Object.keys(one);
+  return slugs.length === Object.keys(other).length && slugs.every((slug) => one[slug] === other[slug]);
+};
+
 const parseUnreads = (answer: unknown): Counts => {
   const { unreads, markedUnread } = recordOf(answer);
   return mergeMarkedUnread(countsOf(unreads), parseMarkedUnread(markedUnread));
@@ -56,8 +61,11 @@ export function useUnreadCounts() {
         if (!left && question > activityReadAt.current) setActivityUnread(count);
       }, ignore);
       fetchChannelUnreads().then((counts) => {
-        const unread = Object.entries(counts).filter(([slug]) => question > (readAt.current.get(slug) ?? 0));
-        if (!left) setChannelUnreads(Object.fromEntries(unread));
+        const unread = Object.fromEntries(
+          Object.entries(counts).filter(([slug]) => question > (readAt.current.get(slug) ?? 0)),
+        );
+        // Most answers bring nothing new, and the whole shell would be drawn for them.
+        if (!left) setChannelUnreads((before) => (isSame(before, unread) ? before : unread));
       }, ignore);
     };
     load();

@@ -15,7 +15,14 @@ import {
 import type { UserData } from "@shared/bridge";
 import { Bell, LogOut, Plus, Search } from "lucide-react";
 import { useState } from "react";
-import { ChannelSidebarList, QuickLinks, SidebarSectionHeader, sidebarFilterSort, useKeptFocus } from "../../sidebar";
+import {
+  ChannelSidebarList,
+  moveByArrows,
+  QuickLinks,
+  SidebarSectionHeader,
+  sidebarFilterSort,
+  useKeptFocus,
+} from "../../sidebar";
 import { type AccountActions, openPalette, SidebarFilterMenu } from "../chrome";
 import { directMessageName } from "../model/channel-lists";
 import { AgentSections } from "./agent-sections";
@@ -58,7 +65,8 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
           <Kbd>{commandKeys("K")}</Kbd>
         </button>
       </Tooltip>
-      <div ref={sections} className="side-scroll scroll">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its lines take the focus */}
+      <div ref={sections} className="side-scroll scroll" onKeyDown={moveByArrows}>
         <QuickLinks
           draftsActive={view === "drafts"}
           directoriesActive={false}

@@ -106,8 +106,15 @@ function PersonPicker(props: NewDirectMessageDialogProps) {
           isEmpty={found.length === 0}
           empty={<EmptyState title="No people found">{empty}</EmptyState>}
         >
-          {found.map(({ id, name, email, image }) => (
-            <button key={id} type="button" className="item" disabled={running()} onClick={() => open(id)}>
+          {found.map(({ id, name, email, image }, place) => (
+            <button
+              key={id}
+              type="button"
+              className="item"
+              data-hi={place === 0 && wanted.trim() ? "" : undefined}
+              disabled={running()}
+              onClick={() => open(id)}
+            >
               <Avatar id={id} name={name} image={image} />
               <span className="item-body">
                 <span className="cut strong">{name}</span>

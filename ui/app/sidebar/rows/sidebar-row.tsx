@@ -1,4 +1,4 @@
-import { Row, type RowProps } from "@core";
+import { mergeClassNames, Row, type RowProps } from "@core";
 import { type ReactNode, useState } from "react";
 
 export interface SidebarRowProps extends Omit<RowProps, "actions"> {
@@ -7,8 +7,16 @@ export interface SidebarRowProps extends Omit<RowProps, "actions"> {
 }
 
 /** A row that gets its buttons when it is first in hand: a list of a thousand stays light. */
-export function SidebarRow({ actions, ...row }: SidebarRowProps) {
+export function SidebarRow({ actions, className, ...row }: SidebarRowProps) {
   const [wasInHand, setInHand] = useState(false);
   const take = () => setInHand(true);
-  return <Row {...row} actions={wasInHand && actions?.()} onPointerOver={take} onFocus={take} />;
+  return (
+    <Row
+      {...row}
+      className={mergeClassNames("side-row", className)}
+      actions={wasInHand && actions?.()}
+      onPointerOver={take}
+      onFocus={take}
+    />
+  );
 }

@@ -1,0 +1,38 @@
+import { render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, it } from "vitest";
+import { Row } from "../../../core/look";
+import { moveByArrows } from "./move-by-arrows";
+
+it("goes from line to line through all sections, past their small buttons, and leaves fields alone", async () => {
+  const user = userEvent.setup();
+  const open = () => undefined;
+  render(
+    // biome-ignore lint/a11y/noStaticElementInteractions: as the sidebar does
+    <div onKeyDown={moveByArrows}>
+      <button type="button" data-sec-key="channels">
+        Channels
+      </button>
+      <Row label="frost" onClick={open} actions={<button type="button">Pin</button>} />
+      <Row label={<input aria-label="Name" />} />
+      <Row label="lab" onClick={open} />
+    </div>,
+  );
+  const focused = () => document.activeElement?.textContent;
+  screen.getByText("Channels").focus();
+  const steps: [string, string][] = [
+    ["{ArrowDown}", "frostPin"],
+    ["{ArrowDown}", "lab"],
+    ["{ArrowDown}", "lab"],
+    ["{Home}", "Channels"],
+    ["{End}", "lab"],
+    ["{ArrowUp}", "frostPin"],
+  ];
+  for (const [key, line] of steps) {
+    await user.keyboard(key);
+    expect(focused()).toBe(line);
+  }
+  screen.getByLabelText("Name").focus();
+  await user.keyboard("{ArrowDown}");
+  expect(document.activeElement).toBe(screen.getByLabelText("Name"));
+});
