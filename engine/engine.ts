@@ -4,6 +4,7 @@ import type { AgentMind } from "./agents/agent-mind";
 import { AgentTurns } from "./agents/agent-turns";
 import { Grants } from "./agents/grants";
 import { Boards } from "./boards/boards";
+import { Decisions } from "./boards/decisions";
 import { TaskWork } from "./boards/task-work";
 import { ChannelHub } from "./channels/channel-hub";
 import { Channels } from "./channels/channels";
@@ -49,6 +50,7 @@ export class Engine {
   readonly lists: Lists;
   readonly connectors: Connectors;
   readonly boards: Boards;
+  readonly decisions: Decisions;
   readonly actionControl: ActionControl;
   readonly grants: Grants;
   /** Agents that live on somebody's machine. */
@@ -96,6 +98,7 @@ export class Engine {
     this.lists = new Lists(this);
     this.connectors = new Connectors(this);
     this.boards = new Boards(this);
+    this.decisions = new Decisions(this);
     this.actionControl = new ActionControl(this.store);
     this.grants = new Grants(this.store, this.actionControl);
     this.hosted = new HostedTurns(this, mind, hostPatienceMs);

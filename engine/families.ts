@@ -13,9 +13,15 @@ import { registerGrants } from "./agents/grant-routes";
 import { registerInstructionProposals } from "./agents/instruction-proposals";
 import { registerTeamNotes } from "./agents/team-notes";
 import { registerUiActions } from "./agents/ui-action-routes";
+import { registerBoardAlerts } from "./boards/board-alerts";
 import { registerTaskTalk } from "./boards/comment-routes";
+import { registerTaskDecisions } from "./boards/decision-routes";
+import { registerForms } from "./boards/form-routes";
 import { registerMyWork } from "./boards/my-work";
+import { registerSprints } from "./boards/sprint-routes";
 import { registerBoards } from "./boards/task-routes";
+import { registerTriage } from "./boards/triage-routes";
+import { registerWorkload } from "./boards/workload-routes";
 import { registerActivity } from "./channels/activity-routes";
 import { registerChannels } from "./channels/channel-routes";
 import { registerChannelSocket } from "./channels/channel-socket";
@@ -100,8 +106,14 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerMemory,
   registerChannelTasks,
   registerBoards,
+  registerBoardAlerts,
   registerTaskTalk,
+  registerTaskDecisions,
   registerMyWork,
+  registerWorkload,
+  registerTriage,
+  registerSprints,
+  registerForms,
   registerMissions,
   registerRepeats,
   registerHarness,

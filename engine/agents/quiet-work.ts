@@ -71,6 +71,8 @@ interface Errand {
   runId?: string;
   /** Errands with one key wait for each other. */
   key: string;
+  /** Where the agent works; nobody answers it there unless this says so. */
+  stageFor?(run: LiveRun): QuietStage;
   /** Keeps what the agent made of it, before the run counts as ended. */
   keep?(text: string, run: LiveRun): void;
   /** Told when the run has ended, unless the engine ended first. `failure` is what went wrong. */
@@ -97,13 +99,13 @@ export class QuietWork {
     work.finally(() => this.running.delete(work));
   }
 
-  private async work({ origin, occasion, runId, key, keep, onEnd }: Errand): Promise<void> {
+  private async work({ origin, occasion, runId, key, stageFor, keep, onEnd }: Errand): Promise<void> {
     const giveBack = await this.floor.take(key);
     try {
       if (this.engine.closing.aborted) return;
       const text = occasion.kind === "message" ? occasion.text : "";
       const run = new LiveRun(this.engine, origin, text, runId);
-      const stage = new QuietStage(run);
+      const stage = stageFor?.(run) ?? new QuietStage(run);
       this.runs.add(run);
       let failure: unknown;
       try {

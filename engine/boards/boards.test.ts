@@ -115,3 +115,77 @@ test("a person's own work is cut at their midnight", async () => {
   // A day further east, what is due today here is late.
   expect((await work(1440)).buckets.overdue.total).toBeGreaterThan(today.buckets.overdue.total);
 });
+
+test("an agent's plan and its question wait on the task, and each is decided once", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const { id } = (await boards(jonas, "GET", "/tasks/key/TASK-214")).body.data;
+  const list = async (kind: string) => (await boards(jonas, "GET", `/${kind}/task/${id}`)).body.data;
+  const open = (await list("plans")).find(({ status }: { status: string }) => status === "pending");
+  const approved = await boards(jonas, "POST", `/plans/${open.id}/approve`, { reviewedBy: "Somebody else" });
+  expect(approved.body.data).toMatchObject({ status: "approved", reviewedBy: "Jonas Ekdahl" });
+  expect((await boards(ines, "POST", `/plans/${open.id}/reject`, { rejectionReason: "No" })).status).toBe(409);
+  const comments = async () => (await boards(jonas, "GET", `/comments/task/${id}`)).body.data;
+  await expect.poll(async () => (await comments()).at(-1).content).toContain("Three stations at a time");
+
+  const question = (await list("questions")).find(({ status }: { status: string }) => status === "pending");
+  expect((await boards(ines, "POST", `/questions/${question.id}/answer`, {})).status).toBe(400);
+  await boards(ines, "POST", `/questions/${question.id}/answer`, { selectedOptions: [question.options[0]] });
+  expect(await list("questions")).toContainEqual(expect.objectContaining({ answeredBy: "Ines Haverkamp" }));
+
+  const [checkpoint] = await list("checkpoints");
+  const vote = (client: TestClient) =>
+    boards(client, "POST", `/checkpoints/${checkpoint.id}/approvals`, { status: "approved" });
+  expect((await vote(await signIn(engine, "Tomasz"))).status).toBe(403);
+  await vote(jonas);
+  expect(await list("checkpoints")).toMatchObject([{ status: "approved" }]);
+});
+
+test("requests are decided once, a form makes a task, and sprints tell how far they are", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const [item] = (await boards(jonas, "GET", "/triage")).body.data.filter(
+    ({ status }: { status: string }) => status === "pending",
+  );
+  const process = (action: object) => boards(jonas, "POST", `/triage/${item.id}/process`, action);
+  const { convertedTaskId } = (await process({ action: "accept", additionalLabels: ["new"] })).body.data;
+  expect((await boards(jonas, "GET", `/tasks/${convertedTaskId}`)).body.data.labels).toContain("new");
+  expect((await process({ action: "decline" })).status).toBe(409);
+
+  const [form] = (await boards(jonas, "GET", "/forms")).body.data;
+  const renamed = await boards(jonas, "PUT", `/forms/${form.id}`, { name: "Trouble" });
+  expect(renamed.body.data).toMatchObject({ name: "Trouble", createsTask: true, fields: form.fields });
+  const sent = await boards(jonas, "POST", `/forms/${form.id}/submissions`, { data: { station: "9" } });
+  expect((await boards(jonas, "GET", `/tasks/${sent.body.data.taskId}`)).body.data.title).toBe("Trouble: 9");
+
+  const active = (await boards(jonas, "GET", "/sprints")).body.data.at(-1);
+  const metrics = (await boards(jonas, "GET", `/sprints/${active.id}/metrics`)).body.data;
+  expect(metrics.completedPoints + metrics.remainingPoints).toBe(metrics.totalPoints);
+  expect(metrics.dailyBurndown).toHaveLength(7);
+  expect((await boards(jonas, "GET", "/sprints/velocity")).body.data.sampleCount).toBe(3);
+  const load = (await boards(jonas, "GET", "/workload/overview?agentSearch=sold")).body.data;
+  expect(load.agents).toMatchObject([{ name: "Solder", runtime: "claude-code-repo" }]);
+});
+
+test("a board's news stand in one thread of the channel that it is linked to", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const connector = (
+    await jonas.post("/api/channels/field-support/connectors", {
+      name: "Crewline: Field season",
+      type: "inbound_webhook",
+      config: { authorName: "Task Alerts" },
+    })
+  ).body;
+  const link = (token: string) =>
+    boards(jonas, "PUT", "/qor-channel-links/board_field_season", {
+      webhook_url: `http://127.0.0.1${connector.webhookUrl}?token=${token}`,
+      notify_on: { create: true, status: true },
+    });
+  expect((await link("wrong")).status).toBe(400);
+  await link(connector.token);
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  await boards(jonas, "PUT", `/tasks/${id}`, { status: "done" });
+  const { messages } = (await jonas.get("/api/channels/field-support/messages?limit=3")).body;
+  expect(messages.at(-1)).toMatchObject({ author_name: "Task Alerts", reply_count: 1 });
+});

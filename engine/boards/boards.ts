@@ -2,7 +2,16 @@ import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
-import { type Board, type Comment, type HistoryEvent, isClosed, type Notification, placeTask, type Task } from "./task";
+import {
+  type Board,
+  type Comment,
+  type HistoryEvent,
+  isClosed,
+  type Notification,
+  placeTask,
+  type ReviewRequest,
+  type Task,
+} from "./task";
 
 /** Who does something; null is the engine itself. */
 export type Actor = { id: string; name: string } | null;
@@ -23,11 +32,15 @@ export type TaskFields = Partial<
   >
 >;
 
+/** What else than notifications can tell of. */
+export type BoardEvent = "create" | "status" | "comment";
+
 /** The task boards of the workspace, and who is told of what happens there. */
 export class Boards {
   readonly boards: Records<Board>;
   readonly comments: Records<Comment>;
   readonly notifications: Records<Notification>;
+  readonly listeners = new Set<(task: Task, event: BoardEvent, text: string) => void>();
   private readonly tasks: Records<Task>;
   private readonly history: Records<HistoryEvent>;
   private readonly watchers: Records<{ id: string; userId: string }>;
@@ -102,6 +115,7 @@ export class Boards {
       this.note(placed, "created", by, undefined, placed.createdAt);
       if (placed.assignedAgentId) this.notify(placed, by, "assigned", `${placed.title} is yours.`);
       this.tellOfChange(placed);
+      this.hear(placed, "create", `New task, by ${by?.name ?? "Crewline"}.`);
       return placed;
     });
   }
@@ -122,6 +136,7 @@ export class Boards {
       if (changed.status !== task.status) {
         this.note(changed, "status_changed", by, `${task.status} → ${changed.status}`);
         this.notify(changed, by, "status_change", `${by?.name ?? "Crewline"} moved it.`, { to: changed.status });
+        this.hear(changed, "status", `${by?.name ?? "Crewline"} moved it: ${task.status} → ${changed.status}`);
       }
       if (changed.assignedAgentId !== task.assignedAgentId) {
         const name = this.memberName(changed.assignedAgentId);
@@ -131,6 +146,10 @@ export class Boards {
       this.tellOfChange(changed);
       return changed;
     });
+  }
+
+  keepPullRequests(id: string, prLinks: NonNullable<Task["prLinks"]>): void {
+    this.tasks.put("", { ...this.taskOrRefuse(id), prLinks });
   }
 
   private columnsOf(boardId: string | null) {
@@ -154,7 +173,11 @@ export class Boards {
     return this.engine.store.write(() => {
       this.comments.put(task.id, stored, stored.createdAt);
       const by = comment.authorId ? { id: comment.authorId, name: comment.authorName } : null;
-      if (!createdAt) this.notify(task, by, "comment", `${comment.authorName}: ${comment.content.slice(0, 200)}`);
+      if (!createdAt) {
+        this.notify(task, by, "comment", `${comment.authorName}: ${comment.content.slice(0, 200)}`);
+        this.tellOfChange(task);
+        this.hear(task, "comment", `${comment.authorName}: ${comment.content.slice(0, 500)}`);
+      }
       return stored;
     });
   }
@@ -163,7 +186,32 @@ export class Boards {
     return this.history.list(task.id).reverse();
   }
 
-  private note(task: Task, kind: string, by: Actor, reason?: string, at = new Date().toISOString()): void {
+  requestReview(id: string, reviewRequest: ReviewRequest, by: Actor): Task {
+    const task = { ...this.taskOrRefuse(id), provenance: { reviewRequest }, updatedAt: new Date().toISOString() };
+    return this.engine.store.write(() => {
+      this.tasks.put("", task);
+      this.note(task, "review_requested", by, `from ${this.memberName(reviewRequest.reviewerAgentId)}`);
+      this.watch(task, reviewRequest.reviewerAgentId);
+      this.notify(task, by, "approval_request", `${by?.name ?? "Somebody"} asks for a review.`);
+      this.tellOfChange(task);
+      return task;
+    });
+  }
+
+  resolveReview(id: string, resolution: string, by: Actor): Task {
+    const { provenance: reviewed, ...task } = this.taskOrRefuse(id);
+    if (!reviewed?.reviewRequest) throw new Refusal(409, "Nobody is asked for a review of this task any more.");
+    const changed = { ...task, updatedAt: new Date().toISOString() };
+    return this.engine.store.write(() => {
+      this.tasks.put("", changed);
+      this.note(changed, `review_${resolution}`, by);
+      this.notify(changed, by, "review", `${by?.name ?? "Somebody"}: review ${resolution}.`);
+      this.tellOfChange(changed);
+      return changed;
+    });
+  }
+
+  note(task: Task, kind: string, by: Actor, reason?: string, at = new Date().toISOString()): void {
     const id = newId("hist");
     this.history.put(task.id, { id, kind, reason, createdBy: by?.name ?? "Crewline", createdAt: at }, at);
   }
@@ -195,8 +243,12 @@ export class Boards {
     }
   }
 
-  /** Cards know a task by its id or by its key. */
-  private tellOfChange(task: Task): void {
+  private hear(task: Task, event: BoardEvent, text: string): void {
+    for (const listener of this.listeners) listener(task, event, text);
+  }
+
+  /** Tells every page of what is new on a task. Cards know it by its id or by its key. */
+  tellOfChange(task: Task): void {
     const version = Date.parse(task.updatedAt);
     for (const id of [task.id, task.taskKey])
       this.engine.hub.tellPeople(() => true, { type: "work_object.invalidate", entity_type: "task", id, version });

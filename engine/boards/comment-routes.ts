@@ -46,6 +46,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
   on("PUT /api/crewline/comments/:id", ({ person, params, body }) => {
     const comment = { ...own(person, params.id), ...body({ content }), isEdited: true };
     boards.comments.put(comment.taskId, comment);
+    boards.tellOfChange(boards.taskOrRefuse(comment.taskId));
     return shown(comment);
   });
 
@@ -54,6 +55,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
     const replies = boards.comments.list(taskId).filter(({ parentId }) => parentId === id);
     store.write(() => {
       for (const comment of [id, ...replies.map((reply) => reply.id)]) boards.comments.remove(comment);
+      boards.tellOfChange(boards.taskOrRefuse(taskId));
     });
   });
 

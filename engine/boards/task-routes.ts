@@ -5,6 +5,7 @@ import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
+import { membersOf } from "./members";
 import type { Board } from "./task";
 import { boardRun, taskView } from "./task-view";
 
@@ -32,7 +33,7 @@ const usualColumns: [string, Board["columns"][number]["mapsToStatus"]][] = [
 ];
 
 export function registerBoards(api: Api, engine: Engine): void {
-  const { boards, people, agents, runs } = engine;
+  const { boards, runs } = engine;
   const on = boardRoutes(api);
   const view = (task: Parameters<typeof taskView>[1]) => taskView(engine, task);
 
@@ -90,37 +91,7 @@ export function registerBoards(api: Api, engine: Engine): void {
     boards.watch(boards.taskOrRefuse(params.id), person.id),
   );
 
-  on("GET /api/crewline/agents", () => {
-    const tasks = boards.allTasks().filter(({ status }) => status === "in_progress");
-    const work = (id: string) => ({
-      currentTasks: tasks.filter(({ assignedAgentId }) => assignedAgentId === id).map((task) => task.id),
-      maxConcurrentTasks: 5,
-    });
-    return [
-      ...people.active().map(({ id, name }) => ({
-        id,
-        name,
-        status: "online",
-        agentType: "human",
-        dispatchable: false,
-        assignable: true,
-        metadata: {},
-        ...work(id),
-      })),
-      ...agents.usable().map(({ id, name }) => ({
-        id,
-        name,
-        status: "online",
-        agentType: "agent",
-        runtime: "qor",
-        dispatchable: true,
-        assignable: true,
-        externalSource: "qor",
-        metadata: { qorAgentId: id },
-        ...work(id),
-      })),
-    ];
-  });
+  on("GET /api/crewline/agents", () => membersOf(engine));
 
   on("GET /api/crewline/runs", ({ query }) => {
     const { taskId } = query({ taskId: z.string().optional() });
@@ -145,7 +116,7 @@ export function registerBoards(api: Api, engine: Engine): void {
       .slice(0, count)
       .map((step) => ({
         seq: step.step_number,
-        stepType: step.step_type === "tool_call" ? "tool_call" : "status",
+        stepType: step.step_type === "tool_call" ? "tool_call" : step.kind === "step" ? "message" : "checkpoint",
         status: step.status,
         toolName: step.tool_name ?? null,
         input: step.tool_args ?? null,

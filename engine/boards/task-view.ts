@@ -1,5 +1,7 @@
+import { recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import { hasEnded, type Run } from "../runs/run";
+import { checkoutsOf } from "./members";
 import type { Task } from "./task";
 
 const statuses: Record<string, string> = {
@@ -9,10 +11,25 @@ const statuses: Record<string, string> = {
   handoff: "completed",
 };
 
+/** What a coding run has left behind, by the run's id. */
+export interface RunEvidence {
+  id: string;
+  metadata: Record<string, unknown>;
+  verification?: object;
+  capabilitiesUsed?: string[];
+  contextSnapshotSha?: string;
+}
+
+export const runEvidenceOf = ({ store }: Engine) => recordsOf<RunEvidence>(store, "board_run_evidence");
+
 /** An agent's attempt at a task, as the boards tell it. */
 export function boardRun(engine: Engine, run: Run) {
   const task = engine.boards.task(run.task_id ?? "");
+  const checkout = checkoutsOf(engine).get(run.agent_id);
+  const { id: _, metadata, ...evidence } = runEvidenceOf(engine).get(run.id) ?? { id: "", metadata: {} };
+  const done = run.plan.filter(({ status }) => status === "done").length;
   return {
+    ...(run.plan.length && { progress: Math.round((100 * done) / run.plan.length) }),
     id: run.id,
     status: statuses[run.status] ?? run.status,
     agentId: run.agent_id,
@@ -24,7 +41,12 @@ export function boardRun(engine: Engine, run: Run) {
     taskKey: task?.taskKey ?? null,
     taskTitle: task?.title ?? null,
     capabilitiesUsed: [],
-    metadata: { runtime: "qor" },
+    ...evidence,
+    metadata: {
+      runtime: checkout?.runtime ?? "qor",
+      ...(checkout && { runnerHost: checkout.host, repo: checkout.repo }),
+      ...metadata,
+    },
   };
 }
 

@@ -6,6 +6,7 @@ import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import type { Run } from "../runs/run";
 import type { Comment, Task } from "./task";
+import { TaskStage } from "./task-stage";
 
 const mention = /@\[agent:([^|[\]]+)\|([^[\]]+)\]/g;
 
@@ -52,6 +53,13 @@ export class TaskWork {
     if (run && task) this.begin(task, agent, run.started_by, { kind: "decision", toolName, outcome }, run.id);
   }
 
+  /** Goes on with a plan or a question that was decided when the agent no longer waited for it. */
+  answer(taskId: string, agentId: string, person: Person, occasion: Occasion): void {
+    const task = this.engine.boards.task(taskId);
+    const agent = this.engine.agents.findUsable(agentId);
+    if (task && agent) this.begin(task, agent, person.id, occasion);
+  }
+
   tellOfInterrupted(run: Run): void {
     const task = this.engine.boards.task(run.task_id ?? "");
     if (task)
@@ -77,6 +85,7 @@ export class TaskWork {
       occasion,
       runId,
       key: `${task.id} ${agent.id}`,
+      stageFor: (run) => new TaskStage(run, task, this.engine.decisions),
       onEnd: (text, failure) => {
         if (text)
           this.engine.boards.comment(task, {

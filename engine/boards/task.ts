@@ -14,6 +14,13 @@ export interface Board {
   columns: Column[];
 }
 
+export interface ReviewRequest {
+  reviewerAgentId: string;
+  requestedBy: string;
+  requestedAt: string;
+  note?: string;
+}
+
 export interface Task {
   id: string;
   taskKey: string;
@@ -32,6 +39,8 @@ export interface Task {
   createdBy: string | null;
   createdAt: string;
   updatedAt: string;
+  /** Whom the task was given to for a review. */
+  provenance?: { reviewRequest?: ReviewRequest };
   prLinks?: { url: string; state: string; branch: string; repo: string; prNumber: number }[];
 }
 

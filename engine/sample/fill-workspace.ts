@@ -21,6 +21,7 @@ import { fillInitiative } from "./sample-initiative";
 import type { SampleChannel, SampleMessage } from "./sample-message";
 import { fillMissions } from "./sample-missions";
 import { samplePeople } from "./sample-people";
+import { fillPlanning } from "./sample-planning";
 import { fillRuns } from "./sample-runs";
 import { fillSchedules } from "./sample-schedules";
 import { fillTools } from "./sample-tools";
@@ -40,6 +41,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   accounts: fillAccounts,
   schedules: fillSchedules,
   missions: fillMissions,
+  planning: fillPlanning,
   hosting: fillHosting,
 };
 

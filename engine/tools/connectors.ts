@@ -129,27 +129,35 @@ export class Connectors {
     });
   }
 
-  /** Posts what arrived from outside. Nobody is mentioned by it; only the connector's own agents start. */
-  receive(connector: Connector, channel: Channel, body: Record<string, unknown>): void {
+  /**
+   * Posts what arrived from outside, in a thread where one is named. Nobody is mentioned by it; only the connector's own
+   * agents start.
+   */
+  receive(
+    connector: Connector,
+    channel: Channel,
+    body: Record<string, unknown>,
+    parentId: string | null = null,
+  ): Message | undefined {
     const { config } = connector;
-    if (config.type !== "inbound_webhook") return;
+    if (config.type !== "inbound_webhook") return undefined;
     const event = typeof body.event === "string" ? body.event : "message";
     const wanted = config.filterEvents.filter(Boolean);
-    if (wanted.length && !wanted.includes(event)) return;
+    if (wanted.length && !wanted.includes(event)) return undefined;
     const source = typeof body.source === "string" ? body.source : connector.name;
     const template = config.messageTemplate || "**{{source}}**: {{body.message}}";
     const text = fillTemplate(template, { source, body }).slice(0, 3000);
     const { store, agents, turns } = this.engine;
-    store.write(() => {
+    return store.write(() => {
       const author = { id: connector.id, type: "system", name: config.authorName } as const;
       const blocks = [{ type: "section", text }];
       const metadata = { source: "webhook", event, blocks };
-      const message = postMessage(this.engine, { channel, author, content: text, metadata });
+      const message = postMessage(this.engine, { channel, author, content: text, parentId, metadata });
       logActivity(this.engine, channel, {
         type: "connector_event",
         actor: author,
         summary: text.slice(0, 200),
-        message: { id: message.id, parent_id: null },
+        message: { id: message.id, parent_id: parentId },
       });
       this.note(connector, { status: "success", direction: "inbound", method: "POST", status_code: 200 });
       for (const slug of config.triggerAgents.filter(Boolean)) {
@@ -157,6 +165,7 @@ export class Connectors {
         if (agent && turns.answers(channel, agent, connector.id))
           store.after(() => turns.call(channel, agent, message, `This came in from ${source}:\n\n> ${text}`));
       }
+      return message;
     });
   }
 

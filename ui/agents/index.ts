@@ -25,5 +25,5 @@ export { type AgentExecutionStep, AgentRightPanel, type AgentRightPanelProps, ty
 export * from "./routines";
 export * from "./runs";
 export * from "./text";
-export { forgetViewedChannel, viewContextForChannel, viewContextForRun } from "./view-context";
+export { forgetViewedChannel, viewContextForChannel, viewContextForRun, viewContextForTask } from "./view-context";
 export * from "./work-objects";

@@ -3,19 +3,14 @@ import { fetchLater } from "@core";
 /** What the other groups of pages use of channels. */
 export * from "./ask-agent";
 export * from "./drafts";
+export { commitEdit, type TextEdit } from "./formatting";
 export * from "./members";
 export * from "./options";
 export * from "./realtime";
 export * from "./record";
 export * from "./scheduled-tasks";
 export * from "./search";
-export {
-  assigneeOptions,
-  type CreatedCrewlineTask,
-  CrewlineTaskModal,
-  createCrewlineTask,
-  taskOriginLine,
-} from "./task-dialog";
+export { assigneeOptions, CrewlineTaskModal, type CrewlineTaskModalProps, taskOriginLine } from "./task-dialog";
 export {
   bindTaskRoom,
   closeTaskRoom,

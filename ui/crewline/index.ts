@@ -11,6 +11,7 @@ export {
   parseCrewlineWorkload,
   parseMyCrewlineWork,
 } from "./records/work";
+export * from "./shown";
 export * from "./transport";
 export * from "./watch";
 export * from "./words";

@@ -13,4 +13,5 @@ export const WORK_PAGES = {
   runs: () => import("./runs"),
   scheduled: () => import("./scheduled"),
   taskRooms: () => import("./task-rooms"),
+  tasks: () => import("./tasks"),
 };

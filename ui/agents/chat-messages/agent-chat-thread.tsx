@@ -1,7 +1,7 @@
 import { type AgentConfig, Button, latePart, useFollowEnd, usePaneLayout } from "@core";
 import { ArrowDown } from "lucide-react";
 import { startTransition, useEffect, useMemo, useRef, useState } from "react";
-import { isCrewlineConfigured } from "../../crewline";
+import { isCrewlineConfigured, showTask } from "../../crewline";
 import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
 import { messageText, useThreadState } from "../chat-thread";
@@ -26,7 +26,6 @@ import "./chat-messages.css";
 /** An empty chat does without all that a reply can hold. */
 export const AssistantMessage = latePart(() => import("./assistant-message").then((module) => module.AssistantMessage));
 const ArtifactPanel = latePart(() => import("../artifact-panel").then((module) => module.ArtifactPanel));
-const TaskLayer = latePart(() => import("../work-objects/task-layer").then((module) => module.TaskLayer));
 
 /** A chat stands beside an artifact in less room than a channel. */
 const SPLIT_FROM = 720;
@@ -41,14 +40,13 @@ export function AgentChatThread({ conversationId, ...composer }: AgentChatThread
   const { currentAgent, isOssen = false } = composer;
   const { id, slug, name } = currentAgent;
   const agent = useMemo(() => ({ id, slug, name }), [id, slug, name]);
-  const [task, setTask] = useState<string | null>(null);
   const [artifact, setArtifact] = useState<Artifact>();
   const panes = useRef<HTMLDivElement>(null);
   const layout = usePaneLayout(panes, SPLIT_FROM);
   return (
     <ChatAgentContext value={agent}>
       <ChatConversationIdContext value={conversationId}>
-        <ChatOpenTaskContext value={isCrewlineConfigured() ? setTask : null}>
+        <ChatOpenTaskContext value={isCrewlineConfigured() ? showTask : null}>
           <ChatOpenArtifactContext value={setArtifact}>
             <div ref={panes} className="panes">
               <section className="col" aria-label={`Conversation with ${name}`}>
@@ -69,7 +67,6 @@ export function AgentChatThread({ conversationId, ...composer }: AgentChatThread
                 />
               )}
             </div>
-            {task && <TaskLayer task={task} onClose={() => setTask(null)} />}
           </ChatOpenArtifactContext>
         </ChatOpenTaskContext>
       </ChatConversationIdContext>

@@ -1,15 +1,5 @@
 export { ChannelMarkdown, type ChannelMarkdownProps } from "./channel-markdown";
 export { looksLikeChannelSlug } from "./channel-slug";
-export {
-  CREWLINE_BOARD_STATUSES,
-  type CrewlineTask,
-  crewlineStatusLabel,
-  crewlineTaskIdFromUrl,
-  fetchTaskById,
-  fetchTaskByKey,
-  lookupTaskByKey,
-  taskPriorityLabel,
-} from "./crewline-task";
 export { type ImageLoad, imageLoadPolicy, isFirstPartyHost, parseWorkObjectLink } from "./link-policy";
 export { SafeImage, type SafeImageProps } from "./safe-image";
 export { SafeLink, type SafeLinkProps } from "./safe-link";

@@ -1,5 +1,5 @@
 import { mergeClassNames, useLoaded } from "@core";
-import { crewlineStatusLabel, TASKS_BY_KEY } from "./crewline-task";
+import { crewlineStatusLabel, TASKS_BY_KEY } from "../../crewline";
 
 const DOT_TONES: ReadonlyMap<string, string> = new Map([
   ["in_progress", "tone-working"],

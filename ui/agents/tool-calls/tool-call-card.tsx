@@ -1,6 +1,7 @@
 import { Button, Icon, mergeClassNames, stripControlChars } from "@core";
 import { Calculator, Check, ChevronDown, ChevronRight, Clock, Globe, type LucideIcon, X } from "lucide-react";
 import { memo, useContext, useId, useMemo, useState } from "react";
+import { crewlineTaskIdFromToolResult } from "../../crewline";
 import { ApprovalContainer } from "../approvals";
 import { AskUserCard, askUserReplyText } from "../ask-user";
 import { ChatAgentContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
@@ -9,7 +10,7 @@ import { ConnectionNeededCard, parseConnectionRequired } from "../connection-nee
 import { missionIdOf } from "../mission-id-of";
 import { missionSlot } from "../mission-slot";
 import { TeamNoteProposalCard, teamNoteProposalOf } from "../team-notes";
-import { approvalOf, askOf, crewlineTaskIdFromToolResult } from "./tool-result";
+import { approvalOf, askOf } from "./tool-result";
 import { toolTitleCase } from "./tool-title-case";
 import "./tool-calls.css";
 

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { crewlineTaskIdFromToolResult, parseEntityEnvelope, sendFailureText, toolTitleCase } from ".";
+import { crewlineTaskIdFromToolResult } from "../../crewline";
+import { parseEntityEnvelope, sendFailureText, toolTitleCase } from ".";
 
 it.each([
   ["HTTP 429", "The AI service is rate-limited right now. Please try again in a moment."],

@@ -4,8 +4,7 @@ import { parseConnectionRequired } from "../connection-needed";
 import { missionIdOf } from "../mission-id-of";
 import { missionSlot } from "../mission-slot";
 import { teamNoteProposalOf } from "../team-notes";
-import { crewlineTaskIdFromUrl } from "../text";
-import { asFields, isFilled, isText } from "../wire-values";
+import { asFields, isText } from "../wire-values";
 
 export interface AskResult {
   requestId: string;
@@ -43,27 +42,6 @@ export function approvalOf(toolName: string, args: unknown, result: unknown): Ap
     policyDecision: fields["policy_decision"],
     stepContext: fields["step_context"],
   };
-}
-
-const TASK_TOOLS = /^task_(create|get|update|comment|assign|move|complete|claim)$/;
-const TASK_ID = /^[A-Za-z0-9][\w-]{7,63}$/;
-const LOOSE_TASK_ID = /(?:[?&]task=|"(?:task_id|taskId|id)"\s*:\s*")([A-Za-z0-9][\w-]{7,63})(?![\w-])/;
-
-/** The task that a call of a task tool was about. */
-export function crewlineTaskIdFromToolResult(toolName: string, result: unknown): string | null {
-  if (!TASK_TOOLS.test(toolName)) return null;
-  const answer = asFields(result) ?? {};
-  const data = asFields(answer["data"]) ?? {};
-  const task = asFields(answer["task"]) ?? {};
-  const links = [answer["url"], answer["taskUrl"], answer["link"], data["url"], task["url"]];
-  for (const link of links) {
-    const id = isFilled(link) ? crewlineTaskIdFromUrl(link) : null;
-    if (id) return id;
-  }
-  const ids = [answer["taskId"], answer["id"], task["id"], data["id"], asFields(data["task"])?.["id"], data["taskId"]];
-  const id = ids.find((one) => isText(one) && TASK_ID.test(one));
-  if (isText(id)) return id;
-  return LOOSE_TASK_ID.exec(isText(result) ? result : (JSON.stringify(result) ?? ""))?.[1] ?? null;
 }
 
 /** Whether a call needs more than a line that it was made: somebody has to answer, or can do something about it. */

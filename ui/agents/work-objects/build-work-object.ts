@@ -1,9 +1,9 @@
+import { type CrewlineTask, crewlineStatusLabel } from "../../crewline";
 import { type ApprovalRecord, approvalStatusStyle } from "../approvals";
 import type { ArtifactRecord } from "../artifacts";
 import { parseEngineTime } from "../parse-engine-time";
 import type { BlockTone } from "../rich-blocks";
 import { formatRunArtifactSize, type RunOutcomeTone, type RunRecord, runOutcomeLabel, runPlanProgress } from "../runs";
-import { type CrewlineTask, crewlineStatusLabel } from "../text/crewline-task";
 import { makeWorkObject, type WorkObject } from "./work-object";
 
 const OPEN = { id: "open", label: "Open" };

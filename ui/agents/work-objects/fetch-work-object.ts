@@ -1,8 +1,8 @@
 import { adminHeaders, canActAsAdmin, fetchWithTimeout, userHeaders } from "@core";
+import { getCrewlineTask, getCrewlineTaskByKey, refusedWith } from "../../crewline";
 import { type ApprovalRecord, parseApprovalRecord } from "../approvals";
 import { parseArtifactRecord } from "../artifacts";
 import { readRun } from "../runs";
-import { fetchTaskById, fetchTaskByKey } from "../text/crewline-task";
 import type { WorkObjectRef } from "../text/link-policy";
 import { asFields } from "../wire-values";
 import { approvalWorkObject, deliverableWorkObject, runWorkObject, taskWorkObject } from "./build-work-object";
@@ -33,8 +33,13 @@ async function fetchByCommonPath({ type, id }: WorkObjectRef): Promise<WorkObjec
 }
 
 async function fetchTaskObject(id: string): Promise<FetchedWorkObject> {
-  const task = await (/^TASK-/i.test(id) ? fetchTaskByKey(id) : fetchTaskById(id));
-  return task ? taskWorkObject(task) : "gone";
+  try {
+    const task = await (/^TASK-/i.test(id) ? getCrewlineTaskByKey(id) : getCrewlineTask(id));
+    return task ? taskWorkObject(task) : "gone";
+  } catch (error) {
+    if (refusedWith(error, 404)) return "gone";
+    throw error;
+  }
 }
 
 async function fetchApprovalObject(id: string, remember: (record: ApprovalRecord) => void): Promise<FetchedWorkObject> {

@@ -1,9 +1,10 @@
 import { Icon, mergeClassNames, StateLabel, stripControlChars, type Tone } from "@core";
 import { Check, type LucideIcon, X } from "lucide-react";
 import { useContext } from "react";
+import { crewlineTaskIdFromToolResult } from "../../crewline";
 import { ChatOpenTaskContext } from "../chat-messages/chat-contexts";
 import type { ToolCallPart } from "../chat-thread";
-import { crewlineTaskIdFromToolResult, toolTitleCase } from "../tool-calls";
+import { toolTitleCase } from "../tool-calls";
 import { asFields } from "../wire-values";
 import { messagePartFrameId } from "./collect-workspace-frames";
 import { frameArgsPreview, frameKindFor } from "./frame-kind";

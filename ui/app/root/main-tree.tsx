@@ -1,12 +1,14 @@
 import { ErrorBoundary, latePart, onUserAuthCleared, ToastHost } from "@core";
 import { Fragment, useEffect, useState } from "react";
 import { HashRouter } from "react-router";
+import { WORK_PAGES } from "../../work";
 import { ArtifactViewerHost } from "../artifact-viewer";
 import { CommandPalette } from "../search";
 import { NavigationBridge } from "./navigation-bridge";
 import { AppRoutes } from "./routes";
 import { StartupGate } from "./startup-gate";
 
+const TaskInspectorHost = latePart(() => WORK_PAGES.tasks().then((module) => module.TaskInspectorHost));
 const TaskRoomNoticeToast = latePart(() => import("./task-room-notice").then((module) => module.TaskRoomNoticeToast));
 
 /** Outside the sign-in gate: what is open here would stay on screen when the session of its user ends. */
@@ -17,6 +19,7 @@ function OpenAnywhere() {
     <Fragment key={signOuts}>
       <CommandPalette />
       <ArtifactViewerHost />
+      <TaskInspectorHost />
     </Fragment>
   );
 }

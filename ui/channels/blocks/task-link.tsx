@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
-import { crewlineTaskIdFromUrl, RichBlockButton } from "../../agents";
+import { RichBlockButton } from "../../agents";
+import { crewlineTaskIdFromUrl } from "../../crewline";
 
 export type OpenTask = (taskIdOrKey: string) => void;
 

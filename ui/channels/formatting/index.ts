@@ -1,3 +1,4 @@
+export { commitEdit } from "./commit-edit";
 export * from "./format-text";
 export * from "./formatting-toggle";
 export * from "./formatting-toolbar";

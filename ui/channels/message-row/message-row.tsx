@@ -1,6 +1,7 @@
 import { Button, Icon, useMessageLabels } from "@core";
 import { CircleAlert } from "lucide-react";
-import { useCallback, useId, useMemo } from "react";
+import { useId, useMemo } from "react";
+import { showTask } from "../../crewline";
 import { type MessageBlock, parseBlockKit } from "../blocks";
 import { ClassicReactions, ClassicThreadSummary, ReactionBar, ThreadSummary } from "../reactions";
 import type { ChannelMember } from "../record";
@@ -88,7 +89,6 @@ function RowBody({ props, blocks, state }: AuthoredRowProps & { state: MessageRo
   const { message, skin, isGrouped, currentUserId, members, onRetrySend } = props;
   const { id, authorId, authorName, authorType, content, reactions = [], attachments = [] } = message;
   const { edit, actions, isSent, setDialog, toggleReaction, canCreateTask } = state;
-  const openTask = useCallback((task: string) => setDialog({ kind: "openTask", task }), [setDialog]);
   const urls = useMemo(
     () => (blocks || !isHumanAuthorType(authorType) ? [] : unfurlUrlsOf(content)),
     [blocks, authorType, content],
@@ -110,7 +110,7 @@ function RowBody({ props, blocks, state }: AuthoredRowProps & { state: MessageRo
           message={message}
           blocks={blocks}
           knownChannelSlugs={props.knownChannelSlugs}
-          onTaskOpen={canCreateTask ? openTask : undefined}
+          onTaskOpen={canCreateTask ? showTask : undefined}
           onOpenArtifact={props.onOpenArtifact}
           onBlockAction={props.onBlockAction}
         />

@@ -1,9 +1,9 @@
 import { ConfirmDialog, cutText } from "@core";
-import { TaskLayer } from "../../agents";
+import { createCrewlineTask } from "../../crewline";
 import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
-import { CrewlineTaskModal, createCrewlineTask, messageTaskDescription } from "../task-dialog";
+import { CrewlineTaskModal, messageTaskDescription } from "../task-dialog";
 import { pictureUrl } from "./message-attachments";
 import type { MessageRowProps } from "./message-row-props";
 import type { RowDialog } from "./row-state";
@@ -60,8 +60,6 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
           }
         />
       );
-    case "openTask":
-      return <TaskLayer task={dialog.task} onClose={onClose} />;
     case "image":
       return <ImageLightbox url={pictureUrl(dialog.file.id)} fileName={dialog.file.fileName} onClose={onClose} />;
     case "profile":

@@ -11,7 +11,6 @@ export interface RowPopup {
 export type RowDialog =
   | { kind: "delete" | "forward" | "saveToList" }
   | { kind: "createTask"; choices: TaskChoices }
-  | { kind: "openTask"; task: string }
   | { kind: "image"; file: MessageAttachment }
   | { kind: "profile"; member: ChannelMember; anchor: DOMRect };
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { type CrewlineAgent, type CrewlineBoard, listCrewlineAgents, listCrewlineBoards } from "../task-dialog";
+import { type CrewlineAgent, type CrewlineBoard, listCrewlineAgents, listCrewlineBoards } from "../../crewline";
 
 export interface TaskChoices {
   agents: CrewlineAgent[];

@@ -1,17 +1,10 @@
 import type { SelectOption } from "@core";
-import type { CrewlineAgent } from "./crewline-client";
+import { type CrewlineAgent, isAssignableAgent, isPerson, nonAssignableLabel } from "../../crewline";
 
-const REASONS: Readonly<Record<string, string>> = { offline: "offline", no_runtime: "no runtime" };
-
-/** Only an explicit no counts. */
-export const isAssignableAgent = ({ assignable }: Pick<CrewlineAgent, "assignable">): boolean => assignable !== false;
-
-/** Why an agent cannot be given a task. */
-export const nonAssignableLabel = ({ nonAssignableReason: reason }: Pick<CrewlineAgent, "nonAssignableReason">) =>
-  reason ? (REASONS[reason] ?? reason.replaceAll("_", " ")) : "not assignable";
+type Assignee = Pick<CrewlineAgent, "id" | "name" | "status" | "nonAssignableReason"> & { assignable?: boolean };
 
 /** Those who can take a task over; who has it already can keep it. */
-export const assigneeOptions = (agents: readonly CrewlineAgent[], current: string): SelectOption[] => [
+export const assigneeOptions = (agents: readonly Assignee[], current: string): SelectOption[] => [
   { value: "", label: "Unassigned" },
   ...agents.map((agent) => {
     const isFree = isAssignableAgent(agent);
@@ -21,9 +14,7 @@ export const assigneeOptions = (agents: readonly CrewlineAgent[], current: strin
 ];
 
 /** The people who can answer for a task. */
-export const ownerOptions = (agents: readonly CrewlineAgent[]): SelectOption[] => [
+export const ownerOptions = (agents: readonly Pick<CrewlineAgent, "id" | "name" | "agentType">[]): SelectOption[] => [
   { value: "", label: "Server default" },
-  ...agents
-    .filter(({ agentType }) => agentType === "human" || agentType === "team")
-    .map(({ id, name }) => ({ value: id, label: name })),
+  ...agents.filter(isPerson).map(({ id, name }) => ({ value: id, label: name })),
 ];

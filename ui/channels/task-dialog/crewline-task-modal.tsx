@@ -12,14 +12,18 @@ import {
 } from "@core";
 import { Bot, SlidersHorizontal, SquareCheckBig, SquareKanban, TextAlignStart, Type, User } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { CREWLINE_BOARD_STATUSES, taskPriorityLabel } from "../../agents";
+import {
+  CREWLINE_BOARD_STATUSES,
+  type CrewlineAgent,
+  type CrewlineBoard,
+  TASK_PRIORITIES,
+  taskPriorityLabel,
+} from "../../crewline";
 import { assigneeOptions, ownerOptions } from "./agent-choices";
-import type { CrewlineAgent, CrewlineBoard } from "./crewline-client";
 import {
   type EditedTask,
-  TASK_PRIORITIES,
+  type NewTaskFields,
   type TaskDefaults,
-  type TaskFields,
   type TaskForm,
   taskFieldsOf,
   taskFormOf,
@@ -38,13 +42,14 @@ export interface CrewlineTaskModalProps extends TaskDefaults {
   defaultBoardId?: string;
   onClose: () => void;
   /** Saves the task; a failure's message is shown. */
-  onSubmit: (fields: TaskFields) => Promise<unknown>;
+  onSubmit: (fields: NewTaskFields) => Promise<unknown>;
 }
 
 /** A column of the board's own stays chosen, though nobody can choose it anew. */
 function statusOptions(current: string): SelectOption[] {
-  if (CREWLINE_BOARD_STATUSES.some(({ value }) => value === current)) return [...CREWLINE_BOARD_STATUSES];
-  return [{ value: current, label: `${current} · current server state`, disabled: true }, ...CREWLINE_BOARD_STATUSES];
+  const fixed = CREWLINE_BOARD_STATUSES.map(({ key, label }) => ({ value: key, label }));
+  if (fixed.some(({ value }) => value === current)) return fixed;
+  return [{ value: current, label: `${current} · current server state`, disabled: true }, ...fixed];
 }
 
 /** Writes a task for the task boards, or changes one. */

@@ -47,7 +47,7 @@ it.each([
 it("offers an agent that cannot take a task only to the task that it has", () => {
   const base = { name: "Solder", status: "offline", agentType: "agent" };
   const off = { ...base, id: "a1", assignable: false, nonAssignableReason: "no_runtime" };
-  const ready = { ...base, id: "a2", status: null, assignable: undefined, nonAssignableReason: null };
+  const ready = { ...base, id: "a2", status: undefined, assignable: undefined, nonAssignableReason: null };
   expect(assigneeOptions([off, ready], "").slice(1)).toEqual([
     { value: "a1", label: "Solder · offline · no runtime", disabled: true },
     { value: "a2", label: "Solder", disabled: false },

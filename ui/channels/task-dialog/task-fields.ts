@@ -1,5 +1,4 @@
-export const TASK_PRIORITIES = ["low", "medium", "high", "urgent"] as const;
-export type TaskPriority = (typeof TASK_PRIORITIES)[number];
+import { TASK_PRIORITIES, type TaskFields, type TaskPriority } from "../../crewline";
 
 /** As much of a task as the dialog changes. */
 export interface EditedTask {
@@ -15,18 +14,8 @@ export interface EditedTask {
   ownerId?: string | null;
 }
 
-/** What the task boards store. Null clears a field; an absent one stays as it is. */
-export interface TaskFields {
-  title: string;
-  description?: string;
-  status?: string;
-  priority?: TaskPriority;
-  storyPoints?: number;
-  dueDate?: string | null;
-  assignedAgentId?: string | null;
-  ownerId?: string | null;
-  boardId?: string;
-}
+/** A task always has a title. */
+export type NewTaskFields = TaskFields & { title: string };
 
 /** What stands in the form; empty where nothing is chosen. */
 export interface TaskForm {
@@ -60,7 +49,7 @@ export function taskFormOf(task: EditedTask | undefined, defaults: TaskDefaults)
 }
 
 /** What of a form is sent. In a task that exists, an emptied date, assignee or owner is cleared. */
-export function taskFieldsOf(form: TaskForm, task: EditedTask | undefined, boardId?: string): TaskFields {
+export function taskFieldsOf(form: TaskForm, task: EditedTask | undefined, boardId?: string): NewTaskFields {
   const chosen = (value: string) => value || (task ? null : undefined);
   const points = form.storyPoints.trim() ? Number(form.storyPoints) : Number.NaN;
   return {

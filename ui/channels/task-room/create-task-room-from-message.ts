@@ -1,6 +1,7 @@
 import { cutText, failureText, openPlace } from "@core";
+import { type CrewlineTask, createCrewlineTask } from "../../crewline";
 import type { ChannelMessage } from "../record";
-import { type CreatedCrewlineTask, createCrewlineTask, messageTaskDescription } from "../task-dialog";
+import { messageTaskDescription } from "../task-dialog";
 import { bindTaskRoom, createTaskRoom } from "./task-room-client";
 import { setTaskRoomNotice, type TaskRoomNotice } from "./task-room-notice";
 import { unlinkedTasks } from "./unlinked-tasks";
@@ -38,7 +39,7 @@ async function openRoom(channelSlug: string, message: Message): Promise<TaskRoom
 
 async function linkNewTask(roomSlug: string, channelSlug: string, message: Message): Promise<string | null> {
   const { content } = message;
-  let task: CreatedCrewlineTask;
+  let task: Pick<CrewlineTask, "id" | "key">;
   try {
     task =
       unlinkedTasks.get(roomSlug) ??

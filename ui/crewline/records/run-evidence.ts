@@ -34,7 +34,7 @@ export function parseRunVerification(value: unknown) {
   const fields = plainObject(value);
   if (!fields) return null;
   const said = fields["verdict"];
-  const verdict = (typeof said === "string" && VERDICTS.get(said.trim().toLowerCase())) || "unknown";
+  const verdict = (typeof said === "string" && VERDICTS.get(said.trim().toLowerCase())) || ("unknown" as const);
   const listed: unknown[] = Array.isArray(fields["commands"]) ? fields["commands"] : [];
   const commands = listed.flatMap(parseCommand).slice(0, RUN_VERIFICATION_COMMAND_LIMIT);
   const personKey = cleanShortText(fields["personKey"] ?? fields["person_key"], 100);

@@ -1,3 +1,4 @@
+import { stripControlChars } from "@core";
 import { Fields } from "./fields";
 
 const oneOf = <T extends string>(value: unknown, ...known: readonly T[]): T | undefined =>
@@ -56,7 +57,7 @@ export function parseCrewlineTask(value: unknown) {
   return {
     id: task.text("id") ?? "",
     key: task.text("taskKey"),
-    title: task.text("title") ?? "Untitled",
+    title: stripControlChars(task.text("title")) || "Untitled",
     description: task.text("description") ?? "",
     /** One of the six that all boards have, or the service's own. */
     status: task.text("status") ?? "todo",

@@ -1,21 +1,11 @@
-import {
-  Bones,
-  Button,
-  FailedState,
-  formatMessageDateTime,
-  IconButton,
-  isValidRunId,
-  LinkButton,
-  openPlace,
-  StateLabel,
-} from "@core";
+import { Bones, Button, FailedState, IconButton, LinkButton, openPlace, StateLabel } from "@core";
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
-import { TaskLayer } from "../../agents";
 import type { TaskRoom } from "../../channels";
+import { type CrewlineRun, showTask } from "../../crewline";
 import { RunRecordLoader } from "../runs";
+import { TaskRunList } from "../tasks";
 import { CloseTaskRoomDialog } from "./close-task-room-dialog";
-import type { CrewlineRun } from "./crewline-runs";
 import { latestTaskRoomRun, TASK_ROOM_HEALTH_TEXTS, taskRoomOutcomeLabel, taskRoomRunHealth } from "./task-room-rules";
 import { useTaskRoom } from "./use-task-room";
 import "./task-rooms.css";
@@ -61,10 +51,10 @@ function ReadyRoom({ room, state }: ReadyRoomProps) {
         <p className="meta">The original thread is in a channel you can't see.</p>
       )}
       <TaskSection room={room} state={state} />
-      {room.cwlTaskId && state.runs.value?.length !== 0 && (
+      {room.cwlTaskId && (
         <section>
           <h3 className="rule">Run evidence</h3>
-          <RunEvidence runs={state.runs} />
+          <RunEvidence room={room} state={state} />
         </section>
       )}
       {traceId && (
@@ -86,7 +76,6 @@ function ReadyRoom({ room, state }: ReadyRoomProps) {
 }
 
 function TaskSection({ room, state }: ReadyRoomProps) {
-  const [isTaskOpen, setTaskOpen] = useState(false);
   const { task, runs, writes } = state;
   const { cwlTaskId, cwlRunId } = room;
   const isOpen = room.state === "open";
@@ -98,7 +87,7 @@ function TaskSection({ room, state }: ReadyRoomProps) {
       <h3 className="rule">Crewline task</h3>
       {cwlTaskId && (
         <p className="room-task">
-          <Button small disabled={!task} onClick={() => setTaskOpen(true)}>
+          <Button small disabled={!task} onClick={() => task && showTask(task.id)}>
             {task?.key ?? "Task"}
           </Button>
           {task?.title ?? "Loading task…"}
@@ -121,36 +110,21 @@ function TaskSection({ room, state }: ReadyRoomProps) {
           {writes.error}
         </p>
       )}
-      {isTaskOpen && task && <TaskLayer task={task.id} onClose={() => setTaskOpen(false)} />}
     </section>
   );
 }
 
-function RunEvidence({ runs: { value: runs, error } }: { runs: ReadyRoomProps["state"]["runs"] }) {
-  if (!runs)
-    return error ? (
+function RunEvidence({ room, state: { runs, task } }: ReadyRoomProps) {
+  const { cwlTaskId, cwlRunId, state } = room;
+  if (!runs.value)
+    return runs.error ? (
       <p className="tone-danger">Crewline runs could not be loaded. Use refresh to try again.</p>
     ) : (
       <Bones count={2} />
     );
-  return (
-    <ul>
-      {runs.map((run) => (
-        <RunRow key={run.id} run={run} />
-      ))}
-    </ul>
-  );
-}
-
-function RunRow({ run: { id, status, agentName, startedAt, errorMessage } }: { run: CrewlineRun }) {
-  const words = status.replaceAll("_", " ");
-  return (
-    <li className="room-run">
-      <span className="bot">{agentName ?? "Agent"}</span>
-      <span>{words}</span>
-      <span className="meta grow">{startedAt && formatMessageDateTime(startedAt)}</span>
-      {isValidRunId(id) && <LinkButton onClick={() => openPlace({ kind: "run", id })}>Open run</LinkButton>}
-      {errorMessage && <p className="tone-danger">{errorMessage}</p>}
-    </li>
-  );
+  const dispatch =
+    state === "open" && cwlTaskId
+      ? { taskId: cwlTaskId, onRunsChange: (next: CrewlineRun[]) => runs.change(() => next) }
+      : undefined;
+  return <TaskRunList runs={runs.value} prLinks={task?.prLinks} initialOpenRunId={cwlRunId} dispatch={dispatch} />;
 }

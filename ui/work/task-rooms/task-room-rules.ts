@@ -1,5 +1,5 @@
 import type { TaskRoom, TaskRoomOutcome } from "../../channels";
-import type { CrewlineRun } from "./crewline-runs";
+import type { CrewlineRun } from "../../crewline";
 
 export const TASK_ROOM_SUMMARY_MAX = 4000;
 

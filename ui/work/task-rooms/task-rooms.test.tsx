@@ -10,12 +10,12 @@ const { latestTaskRoomRun, TASK_ROOM_OUTCOMES, taskRoomRunHealth, validateTaskRo
   "./task-room-rules"
 );
 const { getTaskRoom } = await import("../../channels");
+const { parseCrewlineRun } = await import("../../crewline");
 afterAll(engine.stop);
 
 const ROOM = { channelId: "ch_1", slug: "probe-14", name: "Replace probe 14", state: "open" };
-const run = (id: string, status: string, startedAt: string | null = null) => ({
-  ...{ id, status, startedAt, agentName: "Solder", errorMessage: null },
-});
+const run = (id: string, status: string, startedAt?: string) =>
+  parseCrewlineRun({ id, status, startedAt, agentName: "Solder" });
 
 const roomWith = async (fields: object) => {
   engine.answer([{ json: { ...ROOM, ...fields } }]);

@@ -1,8 +1,6 @@
 import { cutText, useLoaded, useVisibleInterval, useWrites } from "@core";
-import { fetchTaskById } from "../../agents";
 import {
   bindTaskRoom,
-  createCrewlineTask,
   getTaskRoom,
   TASK_ROOM_UNAVAILABLE_TEXT,
   type TaskRoom,
@@ -10,7 +8,7 @@ import {
   taskOriginLine,
   unlinkedTasks,
 } from "../../channels";
-import { listCrewlineTaskRuns } from "./crewline-runs";
+import { createCrewlineTask, getCrewlineTask, listCrewlineTaskRuns } from "../../crewline";
 
 const REFRESH_MS = 15_000;
 const MAX_TITLE = 120;
@@ -46,7 +44,7 @@ async function linkNewTask(room: TaskRoom): Promise<TaskRoom> {
 export function useTaskRoom(slug: string) {
   const loaded = useLoaded(slug, loadRoom);
   const room = loaded.value;
-  const task = useLoaded(room?.cwlTaskId, fetchTaskById);
+  const task = useLoaded(room?.cwlTaskId, getCrewlineTask);
   const runs = useLoaded(room?.cwlTaskId, listCrewlineTaskRuns);
   const writes = useWrites("Crewline is unavailable.");
 

@@ -1,0 +1,82 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { hashOfKey, sameText } from "../core/passwords";
+import { recordsOf } from "../core/records";
+import { notAllowed, notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import { boardRoutes } from "./board-api";
+import type { BoardEvent } from "./boards";
+import type { Task } from "./task";
+
+const everyBoard = "00000000-0000-0000-0000-000000000000";
+
+interface Link {
+  /** The board's. */
+  id: string;
+  qor_channel: string;
+  channelId: string;
+  connectorId: string;
+  notify_on: Record<BoardEvent, boolean>;
+}
+
+const webhook = /\/api\/channels\/webhook\/([^/?]+)\/([^/?]+)\?token=([^&]+)$/;
+
+/** Boards tell channels of their tasks, through a connector of the channel. */
+export function registerBoardAlerts(api: Api, engine: Engine): void {
+  const { boards, channels, connectors, store } = engine;
+  const on = boardRoutes(api);
+  const links = recordsOf<Link>(store, "board_alert_link");
+  /** The message of each task in a channel, under which its later alerts stand. */
+  const threads = recordsOf<{ id: string; messageId: string }>(store, "board_alert_thread");
+
+  on("GET /api/crewline/qor-channel-links", () =>
+    links.list().map(({ id, qor_channel, notify_on }) => ({ board_id: id, qor_channel, notify_on })),
+  );
+
+  on("PUT /api/crewline/qor-channel-links/:id", ({ person, params, body }) => {
+    const { webhook_url, notify_on } = body({
+      webhook_url: z.string().max(2000),
+      notify_on: z.object({
+        create: z.boolean().default(false),
+        status: z.boolean().default(true),
+        comment: z.boolean().default(false),
+      }),
+    });
+    if (params.id !== everyBoard && !boards.boards.get(params.id)) throw notFound("board");
+    const [, channelId = "", connectorId = "", token = ""] = webhook.exec(webhook_url) ?? [];
+    const connector = connectors.find(channelId, connectorId);
+    const channel = channels.byId(channelId);
+    const isKnown = connector?.token_hash && sameText(hashOfKey(decodeURIComponent(token)), connector.token_hash);
+    if (!isKnown || !channel) throw new Refusal(400, "This is no address of a channel here.");
+    const before = links.get(params.id);
+    if (before && before.channelId !== channelId && person.role !== "admin")
+      throw notAllowed("Only system admins can move a board's alerts to another channel.");
+    links.put("", { id: params.id, qor_channel: channel.slug, channelId, connectorId, notify_on });
+  });
+
+  on("DELETE /api/crewline/qor-channel-links/:id", ({ params }) => {
+    if (!links.remove(params.id)) throw notFound("link");
+  });
+
+  const tell = ({ channelId, connectorId }: Link, task: Task, text: string): void => {
+    const connector = connectors.find(channelId, connectorId);
+    const channel = channels.byId(channelId);
+    if (!connector?.enabled || channel?.status !== "active") return;
+    const id = `${connectorId}.${task.id}`;
+    const thread = threads.get(id);
+    const about = `[${task.taskKey}](qor://task/${task.id}) ${task.title}`;
+    const body = { source: "Crewline", event: "task", message: thread ? text : `${about}\n\n${text}` };
+    const message = connectors.receive(connector, channel, body, thread?.messageId);
+    if (!thread && message) threads.put("", { id, messageId: message.id });
+  };
+
+  boards.listeners.add((task, event, text) => {
+    const told = new Set<string>();
+    for (const link of [links.get(task.boardId ?? ""), links.get(everyBoard)]) {
+      if (!link?.notify_on[event] || told.has(link.connectorId)) continue;
+      told.add(link.connectorId);
+      // A channel that takes no message must not undo what was done on the board.
+      store.after(() => tell(link, task, text));
+    }
+  });
+}

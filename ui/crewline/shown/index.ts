@@ -1,0 +1,3 @@
+export * from "./known-tasks";
+export * from "./shown-task";
+export { useTaskChanges } from "./task-changes";

@@ -1,0 +1,132 @@
+import { Button, Field, Icon } from "@core";
+import { Check, ListChecks, X } from "lucide-react";
+import { useState } from "react";
+import { ChannelMarkdown } from "../../../agents";
+import { type CrewlinePlan, showTask } from "../../../crewline";
+import { TaskSection } from "../parts/section";
+import { shownTime } from "../parts/shown-time";
+import { TaskStatusChip } from "../parts/status-chip";
+import { useEscape } from "../parts/use-escape";
+import { approveTaskPlan, rejectTaskPlan } from "./approval-operations";
+import type { ApprovalActions } from "./use-approval-actions";
+
+const isOpen = ({ status }: CrewlinePlan) => status === "pending";
+
+const byLine = ({ submittedBy, submittedAt }: CrewlinePlan) =>
+  [submittedBy && `by ${submittedBy}`, shownTime(submittedAt)].filter(Boolean).join(" · ");
+
+/** The open ones come first, framed: their agents stand still. */
+export function PlansSection({ plans, actions }: { plans: readonly CrewlinePlan[]; actions: ApprovalActions }) {
+  const [rejecting, setRejecting] = useState<string | null>(null);
+  const open = plans.filter(isOpen);
+  return (
+    <TaskSection title="Plans" count={open.length}>
+      {open.map((plan) => (
+        <OpenPlan
+          key={plan.id}
+          plan={plan}
+          actions={actions}
+          isRejecting={rejecting === plan.id}
+          onReject={(on) => setRejecting(on ? plan.id : null)}
+        />
+      ))}
+      {plans
+        .filter((plan) => !isOpen(plan))
+        .map((plan) => (
+          <DecidedPlan key={plan.id} plan={plan} />
+        ))}
+    </TaskSection>
+  );
+}
+
+const PlanText = ({ content }: { content: string | undefined }) =>
+  content ? (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls is scrolled by the keyboard, too
+    <div className="task-plan-text" tabIndex={0}>
+      <ChannelMarkdown content={content} onTaskOpen={showTask} />
+    </div>
+  ) : null;
+
+interface OpenPlanProps {
+  plan: CrewlinePlan;
+  actions: ApprovalActions;
+  isRejecting: boolean;
+  onReject: (on: boolean) => void;
+}
+
+function OpenPlan({ plan, actions, isRejecting, onReject }: OpenPlanProps) {
+  const { id, title = "Plan", content } = plan;
+  return (
+    <section className="ask waits" aria-label={title}>
+      <div className="ask-title">
+        <Icon icon={ListChecks} className="tone-attention" />
+        <span className="grow">{title}</span>
+        <TaskStatusChip value={plan.status} />
+      </div>
+      <p className="meta">{byLine(plan)}</p>
+      <PlanText content={content} />
+      {isRejecting ? (
+        <RejectForm planId={id} actions={actions} onClose={() => onReject(false)} />
+      ) : (
+        <div className="ask-acts">
+          <Button kind="primary" {...actions.button(`plan:approve:${id}`, () => approveTaskPlan(id))}>
+            Approve
+          </Button>
+          <Button disabled={actions.isBusy} onClick={() => onReject(true)}>
+            Reject…
+          </Button>
+        </div>
+      )}
+    </section>
+  );
+}
+
+function RejectForm({ planId, actions, onClose }: { planId: string; actions: ApprovalActions; onClose: () => void }) {
+  const [reason, setReason] = useState("");
+  useEscape(true, onClose);
+  const reject = actions.button(`plan:reject:${planId}`, () => rejectTaskPlan(planId, reason.trim()), onClose);
+  return (
+    <form
+      className="task-fields"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (reason.trim()) reject.onClick();
+      }}
+    >
+      <Field
+        aria-label="Reason"
+        placeholder="Why is this plan rejected?"
+        autoFocus
+        value={reason}
+        onChange={(event) => setReason(event.target.value)}
+      />
+      <div className="acts">
+        <Button kind="danger" {...reject} disabled={reject.disabled || !reason.trim()}>
+          Reject plan
+        </Button>
+        <Button kind="quiet" onClick={onClose}>
+          Cancel
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+function DecidedPlan({ plan }: { plan: CrewlinePlan }) {
+  const { title = "Plan", status, content, reviewComment } = plan;
+  const isApproved = status === "approved";
+  return (
+    <div className="item">
+      <Icon icon={isApproved ? Check : X} className={isApproved ? "mark tone-ok" : "mark tone-danger"} />
+      <div className="item-body">
+        <span className="item-line">
+          <span className="item-title">{title}</span>
+          <TaskStatusChip value={status} />
+        </span>
+        <span className="meta">{byLine(plan)}</span>
+        <PlanText content={content} />
+        {reviewComment && <span className="task-said">↳ {reviewComment}</span>}
+      </div>
+    </div>
+  );
+}

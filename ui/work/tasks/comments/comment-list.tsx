@@ -1,0 +1,95 @@
+import { useWrites } from "@core";
+import { Fragment, useEffect, useRef, useState } from "react";
+import { type CrewlineComment, deleteCrewlineComment, editCrewlineComment } from "../../../crewline";
+import { CommentRow, isOwnComment } from "./comment-row";
+import { MentionDispatchActions } from "./mention-dispatch-actions";
+import { findMentionSource, isMentionDispatchFailure } from "./mentions";
+import type { CommentSending } from "./use-comment-sending";
+import type { TaskComments } from "./use-task-comments";
+
+export interface TaskCommentListProps {
+  comments: TaskComments;
+  sending: CommentSending;
+  readOnly?: boolean;
+}
+
+/** Comments, each with its replies. */
+export function TaskCommentList({ comments, sending, readOnly = false }: TaskCommentListProps) {
+  const [edited, setEdited] = useState<{ id: string; text: string } | null>(null);
+  const writes = useWrites();
+  const list = comments.value ?? [];
+  const { postedId } = sending;
+  const posted = useRef<HTMLSpanElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new comment is looked for once it is drawn
+  useEffect(() => {
+    posted.current?.previousElementSibling?.scrollIntoView?.({ block: "nearest" });
+  }, [postedId]);
+  const top = list.filter(({ parentId }) => parentId === null);
+
+  const save = () => {
+    if (!edited) return;
+    const { id } = edited;
+    const text = edited.text.trim();
+    if (!text) return setEdited(null);
+    void writes.write(id, async () => {
+      try {
+        comments.put(await editCrewlineComment(id, text));
+        setEdited((now) => (now?.id === id ? null : now));
+      } catch (error) {
+        sending.fail(error, "Edit failed");
+      }
+    });
+  };
+  const remove = ({ id }: CrewlineComment) =>
+    void writes.write(id, async () => {
+      try {
+        await deleteCrewlineComment(id);
+        comments.remove(id);
+      } catch (error) {
+        sending.fail(error, "Delete failed");
+      }
+    });
+
+  const row = (comment: CrewlineComment, at?: number) => {
+    const isOwn = !readOnly && isOwnComment(comment);
+    const { id, content, authorName = "comment" } = comment;
+    const hasFailed = at !== undefined && !readOnly && isMentionDispatchFailure(comment);
+    const source = hasFailed ? findMentionSource(top, at) : null;
+    return (
+      <Fragment key={id}>
+        <CommentRow
+          comment={comment}
+          editing={
+            edited?.id === id
+              ? {
+                  text: edited.text,
+                  isSaving: writes.running(id),
+                  onChange: (text) => setEdited({ id, text }),
+                  onSave: save,
+                  onCancel: () => setEdited(null),
+                }
+              : undefined
+          }
+          onReply={readOnly || at === undefined ? undefined : () => sending.setReplyTo({ id, name: authorName })}
+          onEdit={isOwn ? () => setEdited({ id, text: content }) : undefined}
+          onDelete={isOwn ? () => remove(comment) : undefined}
+        >
+          {source && (
+            <MentionDispatchActions
+              sourceContent={source}
+              busy={sending.isPosting}
+              onPost={(text) => void sending.sendAlone(text)}
+            />
+          )}
+        </CommentRow>
+        {id === postedId && <span ref={posted} />}
+      </Fragment>
+    );
+  };
+  return top.map((comment, at) => (
+    <Fragment key={comment.id}>
+      {row(comment, at)}
+      {list.filter(({ parentId }) => parentId === comment.id).map((reply) => row(reply))}
+    </Fragment>
+  ));
+}

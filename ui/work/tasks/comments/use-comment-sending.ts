@@ -1,0 +1,101 @@
+import { failureText, windowStore } from "@core";
+import { useEffect, useRef, useState } from "react";
+import { postCrewlineComment } from "../../../crewline";
+import { hasAgentMention } from "./mentions";
+import type { TaskComments } from "./use-task-comments";
+
+const FOLLOW_UP_MS = [4000, 10_000, 20_000];
+/** A send that takes longer no longer holds up the next one. */
+const GIVEN_UP_AFTER_MS = 15_000;
+
+export interface PaneFailure {
+  heading: string;
+  message: string;
+  /** What can be sent once more, and to whom it was a reply. */
+  retry?: { text: string; parentId?: string };
+}
+
+export interface ReplyTarget {
+  id: string;
+  name: string;
+}
+
+/** What is being written under a task, and how it gets there. What is not sent stays for the next time. */
+export function useCommentSending(taskId: string, comments: TaskComments) {
+  const draftKey = `qor:cwl-comment-draft:${taskId}`;
+  const [text, setText] = useState(() => windowStore.get(draftKey) ?? "");
+  const [replyTo, setReplyTo] = useState<ReplyTarget | null>(null);
+  const [isPosting, setPosting] = useState(false);
+  const [failure, setFailure] = useState<PaneFailure | null>(null);
+  /** The last own comment, which has to come into sight. */
+  const [postedId, setPostedId] = useState<string | null>(null);
+  const startedAt = useRef(0);
+  const latestText = useRef(text);
+  const latestComments = useRef(comments);
+  latestComments.current = comments;
+  const timers = useRef<ReturnType<typeof setTimeout>[]>([]);
+  useEffect(() => () => timers.current.forEach(clearTimeout), []);
+
+  const write = (next: string) => {
+    latestText.current = next;
+    setText(next);
+    windowStore.set(draftKey, next || null);
+  };
+
+  const post = async (sent: string, parentId: string | undefined, isFromComposer: boolean): Promise<void> => {
+    const body = sent.trim();
+    const now = Date.now();
+    if (!body || now - startedAt.current < GIVEN_UP_AFTER_MS) return;
+    startedAt.current = now;
+    setPosting(true);
+    setFailure(null);
+    try {
+      const posted = await postCrewlineComment(taskId, body, { parentId });
+      latestComments.current.put(posted);
+      setPostedId(posted.id);
+      // What was typed meanwhile is another comment.
+      if (latestText.current.trim() === body) write("");
+      if (isFromComposer) setReplyTo((target) => (target?.id === parentId ? null : target));
+      if (hasAgentMention(body)) {
+        const look = () => void latestComments.current.reload({ quiet: true });
+        timers.current.push(...FOLLOW_UP_MS.map((ms) => setTimeout(look, ms)));
+      }
+    } catch (error) {
+      const isRefused = typeof error === "object" && error !== null && "status" in error;
+      setFailure({
+        heading: isRefused ? "Comment failed to send — nothing was posted." : "The comment may not have been posted.",
+        message: failureText(error, "Failed to add comment"),
+        retry: { text: body, parentId },
+      });
+      if (!isRefused) void latestComments.current.reload({ quiet: true });
+    } finally {
+      if (startedAt.current === now) {
+        startedAt.current = 0;
+        setPosting(false);
+      }
+    }
+  };
+
+  return {
+    text,
+    write,
+    replyTo,
+    setReplyTo,
+    isPosting,
+    postedId,
+    failure,
+    /** For the other things that can go wrong in the pane. */
+    fail: (error: unknown, what: string) =>
+      setFailure({
+        heading: "Action failed.",
+        message: error instanceof Error && error.message ? `${what}: ${error.message}` : what,
+      }),
+    dismiss: () => setFailure(null),
+    send: () => post(text, replyTo?.id, true),
+    /** Stands by itself, whatever is being answered. */
+    sendAlone: (alone: string) => post(alone, undefined, false),
+    retry: () => failure?.retry && post(failure.retry.text, failure.retry.parentId, false),
+  };
+}
+
+export type CommentSending = ReturnType<typeof useCommentSending>;

@@ -1,0 +1,95 @@
+import { Button, IconButton, LinkButton } from "@core";
+import { Pencil } from "lucide-react";
+import { useLayoutEffect, useRef, useState } from "react";
+import { ChannelMarkdown } from "../../../agents";
+import { showTask } from "../../../crewline";
+import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
+import { useEscape } from "../parts/use-escape";
+
+const MOST_HEIGHT = 134;
+
+export interface TaskDescriptionProps {
+  text: string;
+  readOnly: boolean;
+  /** False when it was refused: the editor then stays open. */
+  onSave: (text: string) => Promise<boolean>;
+}
+
+export function TaskDescription({ text, readOnly, onSave }: TaskDescriptionProps) {
+  const [draft, setDraft] = useState<string | null>(null);
+  const [isSaving, setSaving] = useState(false);
+  useEscape(draft !== null, () => setDraft(null));
+
+  if (draft !== null) {
+    const save = async () => {
+      setSaving(true);
+      const isSaved = await onSave(draft);
+      setSaving(false);
+      if (isSaved) setDraft(null);
+    };
+    return (
+      <div className="task-words task-about">
+        <MarkdownDescriptionEditor
+          label="Description"
+          rows={6}
+          autoFocus
+          placeholder="Task description… (markdown supported)"
+          value={draft}
+          onChange={setDraft}
+        />
+        <div className="acts">
+          <Button small busy={isSaving} onClick={() => void save()}>
+            Save
+          </Button>
+          <Button small kind="quiet" onClick={() => setDraft(null)}>
+            Cancel
+          </Button>
+        </div>
+      </div>
+    );
+  }
+  const edit = () => setDraft(text);
+  if (!text.trim())
+    return (
+      <div className="task-words task-about meta">
+        {readOnly ? "No description." : <LinkButton onClick={edit}>No description — click to add.</LinkButton>}
+      </div>
+    );
+  return (
+    <div className="task-words task-about">
+      <FoldedText text={text} />
+      {!readOnly && <IconButton icon={Pencil} size="sm" label="Edit description" onClick={edit} />}
+    </div>
+  );
+}
+
+/** A long description shows its beginning. */
+function FoldedText({ text }: { text: string }) {
+  const content = useRef<HTMLDivElement>(null);
+  const [isLong, setLong] = useState(false);
+  const [isWhole, setWhole] = useState(false);
+  useLayoutEffect(() => {
+    const element = content.current;
+    if (!element) return;
+    const measure = () => setLong(element.scrollHeight > MOST_HEIGHT);
+    measure();
+    // A picture in it comes later, and the focus mode has other widths.
+    const watcher = new ResizeObserver(measure);
+    watcher.observe(element);
+    return () => watcher.disconnect();
+  }, []);
+  return (
+    <>
+      <div className={isLong && !isWhole ? "task-folded" : undefined}>
+        <div ref={content}>
+          <ChannelMarkdown content={text} onTaskOpen={showTask} />
+        </div>
+      </div>
+      {isLong && (
+        <LinkButton aria-expanded={isWhole} onClick={() => setWhole(!isWhole)}>
+          {isWhole ? "Show less" : "Show more"}
+        </LinkButton>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { Busy, OverlayLayer } from "@core";
+import { useEffect, useState } from "react";
+import {
+  type CrewlineTask,
+  getCrewlineTask,
+  getCrewlineTaskByKey,
+  hideTask,
+  isCrewlineTaskKey,
+  useShownTask,
+} from "../../../crewline";
+import { TaskInspector } from "./task-inspector";
+
+const ERROR_MS = 3500;
+const UNAVAILABLE = "Could not open task — Crewline is unavailable";
+
+/** The task, or why it cannot be shown. */
+async function find(task: string): Promise<CrewlineTask | string> {
+  const isKey = isCrewlineTaskKey(task);
+  try {
+    const found = await (isKey ? getCrewlineTaskByKey(task) : getCrewlineTask(task));
+    return found ?? `Could not find ${task.toUpperCase()} in Crewline`;
+  } catch {
+    return UNAVAILABLE;
+  }
+}
+
+/** Stands once in the window and shows the task that a message, a chat or a room asks for. */
+export function TaskInspectorHost() {
+  const task = useShownTask();
+  // Whoever opens another place, such as by a notification, wants to see that.
+  useEffect(() => {
+    window.addEventListener("hashchange", hideTask);
+    return () => window.removeEventListener("hashchange", hideTask);
+  }, []);
+  return task && <ShownTask key={task} task={task} />;
+}
+
+function ShownTask({ task }: { task: string }) {
+  const [found, setFound] = useState<CrewlineTask | string | null>(null);
+  useEffect(() => {
+    let isOpen = true;
+    void find(task).then((answer) => isOpen && setFound(answer));
+    return () => {
+      isOpen = false;
+    };
+  }, [task]);
+
+  const hasFailed = typeof found === "string";
+  useEffect(() => {
+    if (!hasFailed) return;
+    const timer = setTimeout(hideTask, ERROR_MS);
+    return () => clearTimeout(timer);
+  }, [hasFailed]);
+
+  if (found && !hasFailed) return <TaskInspector task={found} onClose={hideTask} />;
+  return (
+    <OverlayLayer kind="modal" label="Task" onClose={hideTask} className="task-opening">
+      <p role="status">
+        {!found && <Busy />}
+        {found ?? "Opening task…"}
+      </p>
+    </OverlayLayer>
+  );
+}

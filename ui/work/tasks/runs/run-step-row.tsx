@@ -1,0 +1,28 @@
+import { type CrewlineRunStep, RUN_STEP_TYPE_LABELS, UNKNOWN_LABEL } from "../../../crewline";
+import { formatStepDuration, RUN_STEP_STATUS_LABELS, runStepTone, STEP_TONE_CLASSES } from "./run-words";
+
+const timeOfDay = (time: string | undefined) =>
+  time ? new Date(time).toLocaleTimeString("en-GB", { hour12: false }) : "";
+
+export function RunStepRow({ step, whole = false }: { step: CrewlineRunStep; whole?: boolean }) {
+  const { stepType, title, status, durationMs, createdAt, text, truncated } = step;
+  const tone = STEP_TONE_CLASSES[runStepTone(status)];
+  return (
+    <li data-testid={whole ? "cwl-run-step" : undefined}>
+      <span className={`task-step-dot ${tone}`}>
+        <i className="dot" />
+      </span>
+      <span className="faint">{stepType === "unknown" ? UNKNOWN_LABEL : RUN_STEP_TYPE_LABELS[stepType]}</span>
+      <span className="cut mono" title={title}>
+        {title}
+      </span>
+      <span className={tone}>{RUN_STEP_STATUS_LABELS[status]}</span>
+      <span className="task-step-end">{formatStepDuration(durationMs)}</span>
+      <time className="task-step-end" dateTime={createdAt}>
+        {timeOfDay(createdAt)}
+      </time>
+      {whole && text && <pre className="output">{text}</pre>}
+      {whole && truncated && <span className="meta task-step-more">Truncated.</span>}
+    </li>
+  );
+}

@@ -1,0 +1,160 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const host = installFakeHost({});
+const { clearUserAuth, setUserData } = await import("@core");
+const { parseCrewlineTask } = await import("../../crewline");
+const { TaskInspector } = await import(".");
+afterAll(engine.stop);
+
+const TASK = { id: "task_0001", taskKey: "TASK-1", title: "Load the table", status: "todo" };
+const comment = (id: string, more: object = {}) => ({
+  ...{ id, authorName: "Ines", authorType: "human", authorId: "usr_ines", content: `Words of ${id}`, createdAt: id },
+  ...more,
+});
+let held: Record<string, unknown>;
+
+/** A small service that holds what is sent to it. */
+function serve(refuse: (method: string, path: string) => number | "drop" | undefined = () => undefined) {
+  engine.answer(({ method, path, body }) => {
+    const refused = refuse(method, path);
+    if (refused === "drop") return refused;
+    if (refused) return { status: refused, json: { error: { message: "No." } } };
+    if (method === "POST" && path.includes("/comments/")) {
+      const made = comment(`c${Date.now()}`, { ...JSON.parse(body), authorId: "usr_me" });
+      held["comments"] = [...(held["comments"] as object[]), made];
+      return { json: { data: made } };
+    }
+    if (method === "PUT") held["task"] = { ...(held["task"] as object), ...JSON.parse(body) };
+    const key = Object.keys(held).find((name) => path.includes(`/${name}`)) ?? "task";
+    return { json: { data: held[key] } };
+  });
+}
+
+beforeEach(() => {
+  clearUserAuth();
+  sessionStorage.clear();
+  setUserData({ id: "usr_me", name: "Jonas", email: "jonas@weather.example", role: "user" });
+  held = { comments: [comment("c1")], agents: [], plans: [], questions: [], todos: [], checkpoints: [], task: TASK };
+  serve();
+});
+
+const open = (props = {}) => {
+  const onClose = vi.fn();
+  render(<TaskInspector task={parseCrewlineTask(TASK)} onClose={onClose} {...props} />);
+  return onClose;
+};
+const box = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Add a comment" });
+const type = (text: string) => fireEvent.change(box(), { target: { value: text } });
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole("button", { name }));
+const posted = () =>
+  engine.requests
+    .filter(({ method, path }) => method === "POST" && !path.endsWith("/watchers"))
+    .map(({ body }) => JSON.parse(body));
+
+it("keeps what is typed while a comment is on its way, and a draft for the next time", async () => {
+  open();
+  await screen.findByText("Words of c1");
+  type("First");
+  fireEvent.click(screen.getByRole("button", { name: "Send comment" }));
+  type("Second");
+  expect(await screen.findByText("First")).toBeTruthy();
+  expect(box().value).toBe("Second");
+  expect(sessionStorage.getItem("qor:cwl-comment-draft:task_0001")).toBe("Second");
+});
+
+it("sends a failed reply once more to whom it was meant for", async () => {
+  held["comments"] = [comment("c1"), comment("c2")];
+  serve((method, path) => (method === "POST" && path.includes("/comments/") ? 500 : undefined));
+  open();
+  const [first, second] = await screen.findAllByRole("button", { name: "Reply" });
+  fireEvent.click(first as HTMLElement);
+  type("Yes");
+  fireEvent.keyDown(box(), { key: "Enter", ctrlKey: true });
+  await screen.findByText("Comment failed to send — nothing was posted.");
+  fireEvent.click(second as HTMLElement);
+  serve();
+  await press("Retry");
+  await waitFor(() => expect(posted().at(-1)).toMatchObject({ content: "Yes", parentId: "c1" }));
+  expect(screen.getByText("Replying to Ines")).toBeTruthy();
+});
+
+it("does not say that nothing was posted when nobody knows", async () => {
+  serve((method, path) => {
+    if (method !== "POST" || !path.includes("/comments/")) return undefined;
+    held["comments"] = [comment("c1"), comment("c9", { content: "Arrived after all" })];
+    return "drop";
+  });
+  open();
+  await screen.findByText("Words of c1");
+  type("Arrived after all");
+  fireEvent.click(screen.getByRole("button", { name: "Send comment" }));
+  expect(await screen.findByText("The comment may not have been posted.")).toBeTruthy();
+  expect(await screen.findByText("Arrived after all", { selector: "p" })).toBeTruthy();
+});
+
+it("shows at once what somebody else has changed", async () => {
+  open();
+  await screen.findByText("Words of c1");
+  held["task"] = { ...TASK, status: "done", assignedAgentId: "a1", assignedAgent: { name: "Solder" } };
+  held["comments"] = [comment("c1"), comment("c2")];
+  const event = { slug: "x", type: "work_object.invalidate", entity_type: "task", id: TASK.id };
+  act(() => host.push("onChannelEvent", event));
+  expect(await screen.findByText("Words of c2")).toBeTruthy();
+  expect(await screen.findByText("Done")).toBeTruthy();
+  expect(screen.getByRole("button", { name: "Solder" })).toBeTruthy();
+});
+
+it("gives a refused assignment back and says why", async () => {
+  held["agents"] = [
+    { id: "a1", name: "Solder" },
+    { id: "a2", name: "Porter", assignable: false, nonAssignableReason: "offline" },
+  ];
+  serve((method) => (method === "PUT" ? 400 : undefined));
+  open();
+  await press("Assign");
+  const menu = within(await screen.findByRole("menu"));
+  expect((await menu.findByRole("menuitemradio", { name: /Porter/ })).getAttribute("aria-disabled")).toBe("true");
+  fireEvent.click(menu.getByRole("menuitemradio", { name: /Solder/ }));
+  expect(await screen.findByText(/^Assign failed: Crewline API 400/)).toBeTruthy();
+  expect(screen.getByRole("button", { name: "Assign" })).toBeTruthy();
+});
+
+it("says that something is missing instead of that nothing waits", async () => {
+  serve((_, path) => (path.includes("/plans/") ? 500 : undefined));
+  open();
+  fireEvent.click(screen.getByRole("tab", { name: "Approvals" }));
+  expect(await screen.findByText("Some items could not be loaded.")).toBeTruthy();
+  expect(screen.queryByText(/^Nothing to approve/)).toBeNull();
+  serve();
+  await press("Retry");
+  expect(await screen.findByText(/^Nothing to approve/)).toBeTruthy();
+});
+
+it("answers a question with its options in the order in which they were pressed", async () => {
+  held["questions"] = [{ id: "q1", question: "Who drives?", options: ["Wim", "Leila"], allowCustomAnswer: false }];
+  open();
+  fireEvent.click(screen.getByRole("tab", { name: "Approvals" }));
+  for (const name of ["Wim", "Leila", "Wim"]) await press(name);
+  expect(screen.queryByRole("textbox", { name: /^Answer/ })).toBeNull();
+  await press("Answer");
+  await waitFor(() =>
+    expect(posted()).toMatchObject([{ answer: "", selectedOptions: ["Leila"], answeredBy: "Jonas" }]),
+  );
+});
+
+it("closes with Escape, but first what is open inside", async () => {
+  const onClose = open();
+  expect(document.activeElement?.getAttribute("aria-label")).toBe("Close");
+  await press("No description — click to add.");
+  fireEvent.keyDown(window, { key: "Escape" });
+  expect(onClose).not.toHaveBeenCalled();
+  expect(screen.queryByRole("textbox", { name: "Description" })).toBeNull();
+  fireEvent.keyDown(window, { key: "Escape" });
+  expect(onClose).toHaveBeenCalledTimes(1);
+});
