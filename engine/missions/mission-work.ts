@@ -85,7 +85,6 @@ export class MissionWork {
     let failure: unknown;
     try {
       await run.pause(2500);
-      run.setPlan(mission.criteria.map(({ text }) => text));
     } catch (error) {
       failure = error;
     }

@@ -77,6 +77,18 @@ test("an agent tells once a day what it did by itself, and what waits", async ()
   expect(report).toMatchObject({ counts: { failed: 0 }, new_count: 0 });
 });
 
+test("a run by hand is the last one of a task that repeats; a one-off task still has its hour before it", async () => {
+  const [, jonas] = await open();
+  const lastAfterRun = async (wanted: string) => {
+    const { id } = await schedule(jonas, { instructions: "forecast for tonight", schedule: wanted });
+    await jonas.post(`${tasks}/${id}/run`);
+    await expect.poll(async () => (await runsOf(jonas, id))[0].outcome).toBe("succeeded");
+    return (await taskOf(jonas, id)).last_run_at;
+  };
+  expect(await lastAfterRun("every day at 7am")).toEqual(expect.any(String));
+  expect(await lastAfterRun("in 5 hours")).toBeNull();
+});
+
 test("three failures in a row switch a task off until it is resumed", async () => {
   const [engine, jonas] = await open();
   const task = await schedule(jonas, { instructions: "fail", schedule: "every 30 minutes" });

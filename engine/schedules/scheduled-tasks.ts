@@ -82,6 +82,8 @@ export class ScheduledTasks {
       if (obstacle || !agent) return this.endAtOnce(run, { outcome: "blocked", reason: obstacle });
       const started: ScheduledRun = { ...run, status: "running", trace_id: newId("trc") };
       this.keep(started);
+      // A one-off task with a last run counts as done, and this one's hour may be still to come.
+      if (trigger === "manual" && task.schedule_kind !== "once") this.save({ ...task, last_run_at: scheduledFor });
       const settled = new Promise<void>((resolve) => {
         this.engine.store.after(() => {
           this.follow(started, resolve);

@@ -8,6 +8,6 @@ export * from "./new-message";
 export * from "./projects";
 export * from "./quick-links";
 export { moveByArrows } from "./rows/move-by-arrows";
+export { sectionHead } from "./rows/section-head";
 export { type SidebarRowFacts, sidebarFilterSort } from "./rows/sidebar-filter-sort";
 export { SidebarSectionHeader, type SidebarSectionHeaderProps } from "./rows/sidebar-section-header";
-export { useKeptFocus } from "./rows/use-kept-focus";

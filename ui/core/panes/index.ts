@@ -7,6 +7,7 @@ export * from "./side-pane";
 export * from "./take-lost-focus";
 export * from "./use-detail-selection";
 export * from "./use-follow-end";
+export * from "./use-kept-focus";
 export * from "./use-pane-layout";
 export * from "./watch-size";
 export * from "./write-on";

@@ -73,6 +73,18 @@ it("offers one more try when the mission has changed meanwhile, with what is sho
   expect(bodies("/transition").map(({ expected_revision }) => expected_revision)).toEqual([3, 4]);
 });
 
+it("leaves the focus to what takes the place of a pressed button", async () => {
+  const state = serve({ status: "running", controls: ["pause", "cancel"] }, () => {
+    state.mission = { status: "paused", controls: ["resume", "cancel"] };
+    return { json: wireRead(state.mission) };
+  });
+  showPage(MISSION_ID);
+  (await screen.findByRole("button", { name: "Pause" })).focus();
+  await press("Pause");
+  const resume = await screen.findByRole("button", { name: "Resume" });
+  await waitFor(() => expect(document.activeElement).toBe(resume));
+});
+
 it("starts what has not begun, and asks before it cancels", async () => {
   serve({ status: "queued", controls: ["resume", "cancel"] }, () => ({ json: wireRead() }));
   showPage(MISSION_ID);

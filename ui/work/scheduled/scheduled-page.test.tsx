@@ -51,12 +51,14 @@ const open = (address = "/scheduled") =>
   );
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 
-it("shows a run that a poll has brought in the open history, without a new choice", async () => {
+it("shows a run that a poll has brought in the open history, and how its task stands now", async () => {
   open("/scheduled?task=a");
   expect(await screen.findByText("No runs yet. The first run will appear here.")).toBeTruthy();
   runs = [run("r1", "a", "failed"), run("r2", "b", "succeeded")];
+  tasks = [task("b"), task("a", { enabled: false, disabled_reason: "failure_streak" })];
   fireEvent.focus(window);
   expect(await screen.findByText("Failed")).toBeTruthy();
+  expect(await screen.findAllByText("Paused after failures")).toHaveLength(2);
   expect(screen.queryByText("Succeeded")).toBeNull();
   await waitFor(() => expect(readAlertsStore().read).toEqual(["r1"]), { timeout: 5000 });
 });

@@ -54,6 +54,13 @@ export function ScheduledTasksPage() {
   const { refresh } = alerts;
   useEffect(() => void refresh(), [refresh]);
 
+  // A run has moved its task on: to its next hour, to its end, or to a pause after failures.
+  const { reload } = loaded;
+  const news = alerts.runs.map(({ id, outcome }) => `${id} ${outcome}`).join();
+  useEffect(() => {
+    if (news) void reload({ quiet: true });
+  }, [news, reload]);
+
   const replace = (task: ScheduledTask) =>
     loaded.change((known) => known && { ...known, tasks: [task, ...known.tasks.filter(({ id }) => id !== task.id)] });
   const focusDetail = () => focusSoon(() => detail.current);

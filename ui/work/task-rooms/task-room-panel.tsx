@@ -1,4 +1,4 @@
-import { Bones, Button, FailedState, IconButton, LinkButton, openPlace, StateLabel } from "@core";
+import { Bones, Button, FailedState, IconButton, LinkButton, openPlace, StateLabel, useKeptFocus } from "@core";
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import type { TaskRoom } from "../../channels";
@@ -32,10 +32,11 @@ interface ReadyRoomProps {
 
 function ReadyRoom({ room, state }: ReadyRoomProps) {
   const [isClosing, setClosing] = useState(false);
+  const panel = useKeptFocus<HTMLDivElement>();
   const isOpen = room.state === "open";
   const { originChannelSlug: origin, originMessageId: messageId, traceId } = room;
   return (
-    <div className="room-panel scroll">
+    <div ref={panel} className="room-panel scroll" tabIndex={-1}>
       <header>
         <h2 className="grow">{room.name}</h2>
         <StateLabel tone={isOpen ? "ok" : undefined}>

@@ -9,6 +9,7 @@ import {
   Row,
   type SidebarPrefs,
   Tooltip,
+  useKeptFocus,
   usePins,
   useSidebarPrefs,
 } from "@core";
@@ -20,8 +21,8 @@ import {
   moveByArrows,
   QuickLinks,
   SidebarSectionHeader,
+  sectionHead,
   sidebarFilterSort,
-  useKeptFocus,
 } from "../../sidebar";
 import { type AccountActions, openPalette, SidebarFilterMenu } from "../chrome";
 import { directMessageName } from "../model/channel-lists";
@@ -47,7 +48,7 @@ export function ShellSidebar({ model, user, account, draftCount, openDialog }: S
   const pins = usePins("channel");
   const [dmsOpen, setDmsOpen] = useState(true);
   const [channelsOpen, setChannelsOpen] = useState(true);
-  const sections = useKeptFocus();
+  const sections = useKeptFocus<HTMLDivElement>(sectionHead);
   const activeSlug = view === "channels" ? (channel?.channel.slug ?? null) : null;
   const browse = () => openPlace({ kind: "channel-directory" });
 

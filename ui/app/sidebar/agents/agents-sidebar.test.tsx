@@ -8,7 +8,8 @@ import type { AgentsSidebarProps } from "./agents-sidebar";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { AgentsSidebar, useKeptFocus } = await import("..");
+const { useKeptFocus } = await import("@core");
+const { AgentsSidebar, sectionHead } = await import("..");
 const { notifyAgentReplyFinished } = await import("../../../agents");
 afterAll(engine.stop);
 
@@ -52,7 +53,7 @@ function Sidebar(props: Partial<AgentsSidebarProps>) {
   const [projectId, setProjectId] = useState<string | null>(null);
   const [conversationId, setConversationId] = useState<string | null>(null);
   return (
-    <div ref={useKeptFocus()}>
+    <div ref={useKeptFocus<HTMLDivElement>(sectionHead)}>
       <AgentsSidebar
         agents={[ALMANAC, LOCKED]}
         activeAgent={ALMANAC}

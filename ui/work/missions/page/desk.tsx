@@ -1,4 +1,4 @@
-import { IconButton, mergeClassNames, usePaneLayout } from "@core";
+import { IconButton, mergeClassNames, useKeptFocus, usePaneLayout } from "@core";
 import { ArrowLeft } from "lucide-react";
 import { type ReactNode, useEffect, useRef } from "react";
 
@@ -17,7 +17,7 @@ export interface DeskProps {
 
 /** The page with its list at the side. What is open keeps the list as it was, also where it takes its place. */
 export function Desk({ browse, browseLabel, mainLabel, isOpen, listName, onReturn, children }: DeskProps) {
-  const desk = useRef<HTMLDivElement>(null);
+  const desk = useKeptFocus<HTMLDivElement>();
   const isTight = usePaneLayout(desk) === "replace";
   const [list, main] = [useRef<HTMLElement>(null), useRef<HTMLElement>(null)];
   const wasOpen = useRef(isOpen);

@@ -1,0 +1,48 @@
+import { type RefObject, useEffect, useRef } from "react";
+import { focusableIn } from "../overlay/focusable";
+
+/** What was around the focused element and is still there, from the inside out. */
+export type FocusHeir = (around: readonly HTMLElement[]) => HTMLElement | null | undefined;
+
+/** A part that takes the focus itself, or the first control of the smallest one that has any. */
+const nearest: FocusHeir = (around) => {
+  for (const part of around) {
+    const heir = part.hasAttribute("tabindex") ? part : focusableIn(part)[0];
+    if (heir) return heir;
+  }
+  return null;
+};
+
+/**
+ * When the button, row or form that has the focus goes, something near it takes it. The keyboard would begin again at the
+ * top of the window.
+ */
+export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nearest): RefObject<Region | null> {
+  const region = useRef<Region>(null);
+  useEffect(() => {
+    const outermost = region.current;
+    if (!outermost) return;
+    let path: HTMLElement[] = [];
+    const remember = ({ target }: FocusEvent) => {
+      path = [];
+      for (let part = target; part instanceof HTMLElement; part = part.parentElement) {
+        path.push(part);
+        if (part === outermost) break;
+      }
+    };
+    const removals = new MutationObserver(() => {
+      const [focused, ...around] = path;
+      if (!focused || focused.isConnected) return;
+      path = [];
+      if (document.activeElement !== document.body) return;
+      heirOf(around.filter((part) => part.isConnected))?.focus({ preventScroll: true });
+    });
+    outermost.addEventListener("focusin", remember);
+    removals.observe(outermost, { childList: true, subtree: true });
+    return () => {
+      outermost.removeEventListener("focusin", remember);
+      removals.disconnect();
+    };
+  }, [heirOf]);
+  return region;
+}
