@@ -94,7 +94,7 @@ interface SpawnRequest {
 }
 
 /** Starts and ends the one Claude Code process of a session. */
-export function createSpawner(desk: ProcessDesk) {
+export function createSpawner(desk: ProcessDesk, hasEnded: () => boolean = () => false) {
   let child: ChildProcess | null = null;
   let hasExited = false;
   let tail = "";
@@ -103,6 +103,8 @@ export function createSpawner(desk: ProcessDesk) {
   const live = () => (child && !hasExited && child.exitCode === null && child.signalCode === null ? child : null);
 
   function spawnHook({ command, args, cwd, env }: SpawnRequest) {
+    // Ended before it had begun: nobody would end this process any more.
+    if (hasEnded()) throw new Error("The code session has ended");
     const started = desk.spawn(command, args, {
       cwd,
       // The agent interface adds to what it was given; only the list may reach the child, and what it runs.

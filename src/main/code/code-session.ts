@@ -185,7 +185,7 @@ export function createCodeSessions(desk: SessionDesk = hostSessionDesk) {
       finished: false,
       endReason: null,
       idleTimer: undefined,
-      spawner: createSpawner(desk),
+      spawner: createSpawner(desk, () => session.ended),
       input: createInput(),
       broker: createBroker({
         rootReal,

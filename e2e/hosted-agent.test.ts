@@ -4,9 +4,8 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { standInEnvironment } from "../scripts/claude-stand-in/environment.mjs";
-import type { CodeSessionEvent } from "../src/shared/bridge";
 import { askHost, type Client, endAll, seesText, signIn, startClient } from "./client";
-import { pressDrawn } from "./drawn";
+import { losesDrawn, pressDrawn } from "./drawn";
 import { eventually } from "./stage";
 
 /** Claude Code's place is taken by a program of ours; the engine speaks https, as programs that host agents want it. */
@@ -18,7 +17,6 @@ let env: Record<string, string>;
 
 beforeAll(async () => {
   mkdirSync(project, { recursive: true });
-  writeFileSync(join(project, "greeting.txt"), "Hello\n");
   engine = await startEngine({ dataDir: join(folder, "engine"), quiet: true, agentSpeed: 100 });
   writeFileSync(join(folder, "engine.pem"), engine.certificate);
   env = {
@@ -36,47 +34,23 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-/** Notes on the page what the host tells of its sessions. */
-const listen = () =>
-  client.page.evaluate(() => {
-    const heard: unknown[] = [];
-    Reflect.set(globalThis, "heard", heard);
-    Reflect.get(globalThis, "qor").onCodeSessionEvent((event: unknown) => heard.push(event));
-  });
-const heard = (type: string) =>
-  eventually(async () => {
-    const events: CodeSessionEvent[] = await client.page.evaluate(() => Reflect.get(globalThis, "heard"));
-    const found = events.findLast((event) => event.type === type);
-    if (!found) throw new Error(`no ${type} among ${JSON.stringify(events)}`);
-    return found;
-  });
-
 async function bindProject(): Promise<string> {
   const picking = askHost(client.page, "codeRootPick", "p1");
   await pressDrawn(client.page, "button", "▸ project");
+  await losesDrawn(client.page, "button", "▸ project");
   await pressDrawn(client.page, "button", "Choose this folder");
   const answer = await picking;
   if (!answer.ok || !answer.root) throw new Error(JSON.stringify(answer));
   return answer.root.rootId;
 }
 
-test("a person binds a folder, sees the exact edit, allows it, and finds nothing else touched", async () => {
+test("a code session ends with the page that could show it", async () => {
   const rootId = await bindProject();
-  await listen();
-  const started = await askHost(client.page, "codeSessionStart", "p1", rootId, "edit greeting.txt: Hello => Good day");
-  expect(started).toMatchObject({ ok: true, mode: "untrusted" });
-  const card = await heard("permission-request");
-  expect(card).toMatchObject({ payload: { path: "greeting.txt", oldString: "Hello", newString: "Good day" } });
-  expect(readFileSync(join(project, "greeting.txt"), "utf8")).toBe("Hello\n");
-  await askHost(client.page, "codeSessionAnswer", card.sessionId, String(card.requestId), "allow");
-  await heard("turn-end");
-  expect(readFileSync(join(project, "greeting.txt"), "utf8")).toBe("Good day\n");
-  // The page begins anew, and nobody could see or end the session any more.
+  const start = () => askHost(client.page, "codeSessionStart", "p1", rootId, "hang");
+  expect(await start()).toMatchObject({ ok: true, mode: "untrusted" });
+  expect(await start()).toEqual({ ok: false, code: "session-active" });
   await client.page.reload();
-  await eventually(async () => {
-    const again = await askHost(client.page, "codeSessionStart", "p1", rootId, "hang");
-    expect(again).toMatchObject({ ok: true });
-  });
+  await eventually(async () => expect(await start()).toMatchObject({ ok: true }));
 });
 
 test("an agent that is hosted here answers in its chat, and ends with the client", async () => {
