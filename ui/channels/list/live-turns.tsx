@@ -23,9 +23,12 @@ export interface LiveTurnsProps {
   onStopAgent?: (agentSlug: string, parentId: string | null) => void;
 }
 
+/** A turn's begin comes from its agent's clock, so what it asked right after can seem to be from before. */
+const CLOCK_SLACK_MS = 2000;
+
 /** What a turn itself waits for: its agent may have asked something else before, and works on all the same. */
 const parkedIn = ({ agentSlug, anchorAt }: AgentTurnView, parked: readonly ParkEntry[]) =>
-  parked.filter((entry) => hasParkedApprovalFor([entry], agentSlug) && entry.since >= anchorAt);
+  parked.filter((entry) => hasParkedApprovalFor([entry], agentSlug) && entry.since >= anchorAt - CLOCK_SLACK_MS);
 
 /** Approvals are for administrators, questions for everybody in the channel. */
 function awaitedOf(own: readonly ParkEntry[], agent: string, isForOthers: boolean): AwaitedDecision {

@@ -162,7 +162,7 @@ it.each([
 
 it("shows an agent at work that has asked something before", () => {
   setParkedApproval("general", questionParkKey("q1"), true, "almanac");
-  const turn = { agentSlug: "almanac", channelSlug: "general", parentId: null, anchorAt: Date.now() + 1 };
+  const turn = { agentSlug: "almanac", channelSlug: "general", parentId: null, anchorAt: Date.now() + 10_000 };
   const rest = { starting: false, connectionLost: false, activity: "thinking", log: [] } as const;
   show({ workingTurns: [{ ...turn, ...rest, lastSignalAt: Date.now() }] });
   screen.getByText(/is working…/);
