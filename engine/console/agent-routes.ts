@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { type Api, isAdmin, parse } from "../core/api";
 import { newId, slugOf } from "../core/ids";
+import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
@@ -34,6 +35,14 @@ export interface AgentConnector {
   status: string;
   tool_count: number;
   tools: { name: string; description: string }[];
+}
+
+/** What has happened to an agent, for those who look after it. */
+interface AgentEvent {
+  id: string;
+  action: "agent_access_set" | "agent_access_grant" | "agent_access_denied";
+  detail?: string;
+  created_at: string;
 }
 
 export const agentTools = (store: Store) => recordsOf<AgentTool>(store, "agent_tool");
@@ -159,6 +168,41 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
     return {};
   });
 
+  const history = recordsOf<AgentEvent>(store, "agent_event");
+  const note = (agentId: string, action: AgentEvent["action"], detail?: string) => {
+    const created_at = new Date().toISOString().slice(0, 19).replace("T", " ");
+    history.put(agentId, { id: newId("aev"), action, detail, created_at });
+  };
+
+  api.admin("GET /api/admin/agents/:agent/users", ({ params }) => ({
+    users: access.usersOf(find(params.agent).id).map((id) => ({ id })),
+  }));
+  api.admin("PUT /api/admin/agents/:agent/users", ({ params, body }) => {
+    const { id } = find(params.agent);
+    const { userIds } = body({ userIds: z.array(z.string()).max(10_000) });
+    const before = new Set(access.usersOf(id));
+    // Somebody whose account has gone since the form was opened.
+    const known = userIds.filter((userId) => people.byId(userId));
+    access.setUsersOf(id, known);
+    if (known.length !== before.size || known.some((userId) => !before.has(userId)))
+      note(id, "agent_access_set", `${known.length} allowed`);
+    return {};
+  });
+
+  // Nobody can make any yet.
+  api.admin("GET /api/admin/groups", () => ({ groups: [] }));
+  api.admin("GET /api/admin/agents/:agent/groups", ({ params }) => ({ groups: find(params.agent) && [] }));
+  api.admin("PUT /api/admin/agents/:agent/groups", ({ params, body }) => {
+    find(params.agent);
+    body({ groupIds: z.array(z.string()).max(0, "There is no such group.") });
+    return {};
+  });
+
+  api.admin("GET /api/admin/audit-log", ({ query }) => {
+    const wanted = query({ entityType: z.literal("agent"), entityId: z.string(), limit: limit(12, 100) });
+    return { events: history.list(wanted.entityId).reverse().slice(0, wanted.limit) };
+  });
+
   // Who may use an agent may see what it can do, but not where its calls go.
   api.anyCaller("GET /api/admin/agents/:agent/tools", ({ person, params }) => ({
     tools: tools
@@ -187,12 +231,13 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
     };
   });
 
-  api.admin("POST /api/admin/agent-access-requests/:id/approve", ({ params }) => {
-    access.decide(params.id, "approved");
+  const decide = (id: string, status: "approved" | "denied") => {
+    access.decide(id, status);
+    const request = access.requests.get(id);
+    const name = request && people.byId(request.user_id)?.name;
+    if (request) note(request.agent_id, status === "approved" ? "agent_access_grant" : "agent_access_denied", name);
     return {};
-  });
-  api.admin("POST /api/admin/agent-access-requests/:id/deny", ({ params }) => {
-    access.decide(params.id, "denied");
-    return {};
-  });
+  };
+  api.admin("POST /api/admin/agent-access-requests/:id/approve", ({ params }) => decide(params.id, "approved"));
+  api.admin("POST /api/admin/agent-access-requests/:id/deny", ({ params }) => decide(params.id, "denied"));
 }

@@ -42,6 +42,20 @@ export class AgentAccess {
     return this.admissions.list(userId).map(({ agent_id }) => agent_id);
   }
 
+  /** The people whom an agent admits by name. */
+  usersOf(agentId: string): string[] {
+    return this.admissions.list().flatMap(({ agent_id, user_id }) => (agent_id === agentId ? [user_id] : []));
+  }
+
+  /** Admits exactly these people to an agent. */
+  setUsersOf(agentId: string, userIds: readonly string[]): void {
+    this.store.write(() => {
+      const wanted = new Set(userIds);
+      for (const id of this.usersOf(agentId)) if (!wanted.delete(id)) this.admissions.remove(`${agentId}.${id}`);
+      for (const id of wanted) this.admit(id, agentId);
+    });
+  }
+
   admit(userId: string, agentId: string): void {
     this.admissions.put(userId, { id: `${agentId}.${userId}`, user_id: userId, agent_id: agentId });
   }

@@ -8,6 +8,7 @@ export { type CodeRootHandle, useCodeRoot } from "./folder/use-code-root";
 export { CodeSessionRow } from "./session/code-session-row";
 export { addCodeSession, findCodeSession, removeCodeSession } from "./session/session-list";
 export { useCodeSession, useProjectCodeSessions, useProjectsNeedingYou } from "./session/use-code-sessions";
+export { askHostReadiness } from "./session/use-host-readiness";
 
 export const CodeSessionPane = latePart(() =>
   import("./panes/code-session-pane").then((module) => module.CodeSessionPane),

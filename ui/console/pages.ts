@@ -114,7 +114,7 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
         path: "/console/agents",
         title: "All Agents",
         icon: Bot,
-        coming: "Every agent of the workspace, with its model and state.",
+        load: () => import("./agents/agents-page").then((module) => module.AgentsPage),
       },
       {
         path: "/console/groups",

@@ -10,6 +10,16 @@ export const READINESS_NOTICE_TEXTS: Partial<Record<ReadinessState, string>> = {
     'Claude Code does not look signed in. Run "claude" in a terminal and sign in. You can still try to start a session.',
 };
 
+let asked: Promise<HostReadiness | undefined> | null = null;
+
+/** Runs Claude Code once for all who ask at the same time. Nothing where nobody can say. */
+export function askHostReadiness(): Promise<HostReadiness | undefined> {
+  asked ??= (bridge()?.agentHostReadiness?.() ?? Promise.resolve(undefined))
+    .catch(() => undefined)
+    .finally(() => (asked = null));
+  return asked;
+}
+
 /** Whether Claude Code is there and signed in, and the way to look again. What nobody can say counts as ready. */
 export function useHostReadiness(): [state: ReadinessState, check: () => void] {
   const [state, setState] = useState<ReadinessState>("checking");
@@ -17,12 +27,9 @@ export function useHostReadiness(): [state: ReadinessState, check: () => void] {
   const check = useCallback(() => {
     const number = ++latest.current;
     setState("checking");
-    const asked = bridge()?.agentHostReadiness?.() ?? Promise.resolve(undefined);
-    void asked
-      .catch(() => undefined)
-      .then((answer) => {
-        if (number === latest.current) setState(answer?.state ?? "ready");
-      });
+    void askHostReadiness().then((answer) => {
+      if (number === latest.current) setState(answer?.state ?? "ready");
+    });
   }, []);
   useEffect(() => {
     check();

@@ -7,6 +7,13 @@ const adminAgent = z.object({
   slug: z.string().catch(""),
   description: z.string().nullish().catch(null),
   model: z.string().catch(""),
+  avatar: z.string().nullish().catch(null),
+  status: z.string().nullish().catch(null),
+  adapter_type: z.string().nullish().catch(null),
+  restricted: z.unknown().optional().transform(Boolean),
+  /** "local": its turns run on the computer that hosts it. */
+  turn_host: z.string().nullish().catch(null),
+  monthly_spend_limit_usd: z.number().nullish().catch(null),
 });
 
 export type AdminAgent = z.infer<typeof adminAgent>;
@@ -17,3 +24,9 @@ const agentsAnswer = z.object({ agents: z.array(adminAgent) });
 export const ADMIN_AGENTS = sharedQuery("admin agents", (_: "all", signal) =>
   requestAsAdmin("/api/admin/agents", { signal, parse: (answer) => agentsAnswer.parse(answer).agents }),
 );
+
+export const agentPath = ({ id }: Pick<AdminAgent, "id">): string => `/api/admin/agents/${encodeURIComponent(id)}`;
+
+/** It stays for those who look back, but nobody can talk to it any more. */
+export const archiveAgent = (agent: AdminAgent): Promise<unknown> =>
+  requestAsAdmin(agentPath(agent), { method: "DELETE" });

@@ -1,0 +1,71 @@
+import { recordOf, requestAsAdmin } from "@core";
+import { z } from "zod";
+import { type AdminAgent, agentPath } from "./admin-agents";
+
+const ids = z.array(z.object({ id: z.string() })).transform((rows) => new Set(rows.map(({ id }) => id)));
+const accessRequest = z.object({
+  id: z.string(),
+  agent_id: z.string(),
+  user_id: z.string(),
+  user_name: z.string().nullish().catch(null),
+  user_email: z.string().catch(""),
+  note: z.string().nullish().catch(null),
+});
+const accessEvent = z.object({
+  id: z.string(),
+  action: z.string(),
+  detail: z.string().nullish().catch(null),
+  created_at: z.string().nullish().catch(null),
+});
+const group = z.object({ id: z.string(), name: z.string().catch("") });
+
+export type AgentAccessRequest = z.infer<typeof accessRequest>;
+export type AccessAuditEvent = z.infer<typeof accessEvent>;
+export type UserGroup = z.infer<typeof group>;
+
+const listIn =
+  <T>(name: string, list: z.ZodType<T>) =>
+  (answer: unknown): T =>
+    list.parse(recordOf(answer)[name]);
+
+export const fetchAllowedUsers = (agent: AdminAgent): Promise<ReadonlySet<string>> =>
+  requestAsAdmin(`${agentPath(agent)}/users`, { parse: listIn("users", ids) });
+
+export const fetchGrantedGroups = (agent: AdminAgent): Promise<ReadonlySet<string>> =>
+  requestAsAdmin(`${agentPath(agent)}/groups`, { parse: listIn("groups", ids) });
+
+export const fetchGroups = (): Promise<UserGroup[]> =>
+  requestAsAdmin("/api/admin/groups", { parse: listIn("groups", z.array(group)) });
+
+export const fetchAccessEvents = ({ id }: AdminAgent): Promise<AccessAuditEvent[]> =>
+  requestAsAdmin(`/api/admin/audit-log?entityType=agent&entityId=${encodeURIComponent(id)}&limit=12`, {
+    parse: listIn("events", z.array(accessEvent)),
+  });
+
+export async function fetchOpenRequests({ id }: AdminAgent): Promise<AgentAccessRequest[]> {
+  const requests = await requestAsAdmin("/api/admin/agent-access-requests?status=pending", {
+    parse: listIn("requests", z.array(accessRequest)),
+  });
+  return requests.filter(({ agent_id }) => agent_id === id);
+}
+
+export const decideRequest = ({ id }: AgentAccessRequest, decision: "approve" | "deny"): Promise<unknown> =>
+  requestAsAdmin(`/api/admin/agent-access-requests/${encodeURIComponent(id)}/${decision}`, { method: "POST" });
+
+export interface AgentAccessForm {
+  restricted: boolean;
+  monthlyLimit: number | null;
+  /** Absent where nobody knows who is on it: then it stays as it is. */
+  userIds?: ReadonlySet<string>;
+  groupIds?: ReadonlySet<string>;
+}
+
+/** One after another: what was taken stays when a later part is refused. */
+export async function saveAccess(agent: AdminAgent, form: AgentAccessForm): Promise<void> {
+  const path = agentPath(agent);
+  const put = (to: string, json: object, what: string) =>
+    requestAsAdmin(to, { method: "PUT", json, refusal: (status) => `${what} failed (HTTP ${status})` });
+  await put(path, { restricted: form.restricted, monthly_spend_limit_usd: form.monthlyLimit }, "Update");
+  if (form.userIds) await put(`${path}/users`, { userIds: [...form.userIds] }, "Allowlist save");
+  if (form.groupIds) await put(`${path}/groups`, { groupIds: [...form.groupIds] }, "Groups save");
+}
