@@ -13,6 +13,7 @@ import { registerGrants } from "./agents/grant-routes";
 import { registerInstructionProposals } from "./agents/instruction-proposals";
 import { registerTeamNotes } from "./agents/team-notes";
 import { registerUiActions } from "./agents/ui-action-routes";
+import { registerApps } from "./apps/app-routes";
 import { registerBoardAlerts } from "./boards/board-alerts";
 import { registerTaskTalk } from "./boards/comment-routes";
 import { registerTaskDecisions } from "./boards/decision-routes";
@@ -116,6 +117,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerForms,
   registerMissions,
   registerRepeats,
+  registerApps,
   registerHarness,
   registerAgentStudio,
   registerAccounts,

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { appTools } from "../apps/app-tools";
 import type { Engine } from "../engine";
 import type { Phase } from "../runs/run";
 import type { ToolOutcome } from "./agent-mind";
@@ -103,6 +104,7 @@ export const tools: Record<string, Tool> = {
   },
   ...workTools,
   ...teamNoteTools,
+  ...appTools,
 };
 
 export const isReading = (name: string): boolean => tools[name]?.scope === "read-only";

@@ -1,3 +1,4 @@
+import { type AppScreen, appsIn } from "../apps/apps";
 import { newId } from "../core/ids";
 import { hashPassword } from "../core/passwords";
 import type { Engine } from "../engine";
@@ -13,10 +14,16 @@ export interface ExtraWorkspace {
     /** How many messages it holds already. */
     messages?: number;
   }[];
+  /** In place of what the apps of the sample publish. */
+  screens?: AppScreen[];
 }
 
 /** Adds what is not there yet, so that an engine can be started again with the same wishes. */
-export async function addWorkspace(engine: Engine, { people = [], channels = [] }: ExtraWorkspace): Promise<void> {
+export async function addWorkspace(
+  engine: Engine,
+  { people = [], channels = [], screens = [] }: ExtraWorkspace,
+): Promise<void> {
+  for (const screen of screens) appsIn(engine.store).screens.put("", screen);
   const added = people.filter(({ email }) => !engine.people.byEmail(email));
   // Hashing is slow by design, and tests like to give everybody the same password.
   const passwords = [...new Set(added.map(({ password }) => password))];

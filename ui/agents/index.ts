@@ -1,6 +1,7 @@
 /** What the other groups of pages use of agents: message text, cards of what waits for a person, and who is at work. */
 export * from "./activity";
 export * from "./agent-replies";
+export * from "./app-slot";
 export * from "./approvals";
 export { ArtifactPanel } from "./artifact-panel";
 export * from "./artifacts";

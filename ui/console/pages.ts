@@ -396,7 +396,11 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
         title: "External Bots",
         coming: "Bots that run elsewhere and answer here.",
       },
-      { path: "/apps/:appId", title: "App", coming: "An installed app, in a screen of its own." },
+      {
+        path: "/apps/:appId",
+        title: "App",
+        load: () => import("./apps/app-page").then((module) => module.AppPage),
+      },
     ],
   },
 ];

@@ -46,6 +46,14 @@ export const forEveryAgent: Script[] = [
     },
   },
   {
+    when: /^(suggest|recommend) an app\b(.*\bbarrel)?/i,
+    async run(stage, [, , barrel]) {
+      const reason = barrel ? "You asked what lies in which barrel." : "You ask for frost nights again and again.";
+      await stage.callTool("suggest_app", { app_id: barrel ? "barrel-book" : "frost-diary", reason });
+      await say(stage, "This one would do it.");
+    },
+  },
+  {
     when: /^what am i looking at\b/i,
     run: (stage, _, { view }) =>
       say(stage, view ? `You have ${view} before you.` : "I see nothing but this conversation."),

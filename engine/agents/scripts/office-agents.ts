@@ -82,6 +82,16 @@ export const officeAgents: Record<string, Script[]> = {
       },
     },
   ],
+  "app-knowledge-librarian": [
+    {
+      when: /\S/,
+      async run(stage, { input }) {
+        const { result } = await stage.callTool("mcp_knowledge_search", { query: input });
+        const isFound = String(result).includes('"title"');
+        await say(stage, isFound ? "This is what we have written down." : "Nobody has written anything down about it.");
+      },
+    },
+  ],
   crewline: [
     {
       when: /task|todo|who should|plan/i,

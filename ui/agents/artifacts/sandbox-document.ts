@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from "react";
+import { type RefObject, useEffect } from "react";
 
 /** The page that shows one posted document in a frame without an origin of its own. */
 export const SANDBOX_FRAME_SRC = "./sandbox-frame.html";
@@ -17,16 +17,15 @@ export function wrapHtmlWithCsp(html: string): string {
 
 /** Hands a document to the relay page in the frame. The relay takes one only, so each further one needs a fresh page. */
 export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, document: string | null): void {
-  const isUsed = useRef(false);
-
   useEffect(() => {
     const element = frame.current;
     if (!element || document === null) return;
     // The frame has no origin that could be named.
     const post = () => element.contentWindow?.postMessage({ type: "qor-sandbox-doc", doc: document }, "*");
-    element.addEventListener("load", post);
-    if (isUsed.current) element.src = SANDBOX_FRAME_SRC;
-    isUsed.current = true;
+    // The document's own pages are none of ours: whatever it loads later gets nothing.
+    element.addEventListener("load", post, { once: true });
+    if (element.dataset["used"]) element.src = SANDBOX_FRAME_SRC;
+    element.dataset["used"] = "true";
     return () => element.removeEventListener("load", post);
   }, [frame, document]);
 }

@@ -1,5 +1,6 @@
 import { windowStore } from "@core";
 import { useEffect } from "react";
+import { appSlot } from "../app-slot";
 import type { ChatThread } from "../chat-thread";
 import { asFields, isText } from "../wire-values";
 
@@ -12,9 +13,11 @@ function takePrefill(slug: string): string | null {
   if (staged === null) return null;
   windowStore.set(key, null);
   try {
-    const { slug: target, text, at } = asFields(JSON.parse(staged)) ?? {};
+    const { slug: target, text, at, appId } = asFields(JSON.parse(staged)) ?? {};
     const isFresh = typeof at === "number" && Math.abs(Date.now() - at) <= FRESH_MS;
-    return isFresh && target === slug && isText(text) ? text : null;
+    // The app may have been taken away since, or another one may answer to the same name.
+    const isMeant = target === slug && (!isText(appId) || appSlot.parts?.isAgentOf(slug, appId) === true);
+    return isFresh && isMeant && isText(text) ? text : null;
   } catch {
     return null;
   }

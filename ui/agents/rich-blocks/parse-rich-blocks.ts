@@ -1,4 +1,5 @@
 import { pickScalarFields, type Scalar } from "@core";
+import { appSlot } from "../app-slot";
 import { cutElements } from "../cut-elements";
 
 export type BlockElementType = "card" | "button" | "input" | "select" | "option" | "row";
@@ -31,6 +32,7 @@ const ATTRIBUTE = /([\w-]+)=(?:"([^"]*)"|'([^']*)')/g;
 
 const ELEMENT_TYPES: readonly BlockElementType[] = ["card", "button", "input", "select", "option", "row"];
 const BLOCK_TYPES: ReadonlySet<string> = new Set(["cards", "buttons", "form", "progress", "alert", "table"]);
+const isAllowedBlockType = (type: string) => BLOCK_TYPES.has(type) || appSlot.parts?.bringsBlockType(type) === true;
 
 const readAttributes = (text: string): Record<string, string> =>
   Object.fromEntries(
@@ -76,7 +78,7 @@ export function parseRichBlocks(
     if (bodyEnd === -1 || blocks.length === MAX_BLOCKS) return "stop";
     const end = bodyEnd + CLOSING.length;
     const [, type = "", attributes = ""] = tag;
-    if (!BLOCK_TYPES.has(type)) return { end };
+    if (!isAllowedBlockType(type)) return { end };
     const id = `block-${blocks.length}`;
     blocks.push({
       id,

@@ -2,6 +2,7 @@ import { Button, Icon, mergeClassNames, stripControlChars } from "@core";
 import { Calculator, Check, ChevronDown, ChevronRight, Clock, Globe, type LucideIcon, X } from "lucide-react";
 import { memo, useContext, useId, useMemo, useState } from "react";
 import { crewlineTaskIdFromToolResult } from "../../crewline";
+import { appSlot } from "../app-slot";
 import { ApprovalContainer } from "../approvals";
 import { AskUserCard, askUserReplyText } from "../ask-user";
 import { ChatAgentContext, ChatOpenTaskContext } from "../chat-messages/chat-contexts";
@@ -32,9 +33,14 @@ export const ToolCallCard = memo(function ToolCallCard(props: ToolCallCardProps)
   const ask = useMemo(() => askOf(result), [result]);
   const approval = useMemo(() => approvalOf(toolName, args, result), [toolName, args, result]);
   const proposal = useMemo(() => missionSlot.parts?.proposalCard(toolName, result), [toolName, result]);
+  const suggestion = useMemo(
+    () => appSlot.parts?.suggestionCard(toolName, result, agent.name || agent.slug),
+    [toolName, result, agent],
+  );
   const teamNote = useMemo(() => teamNoteProposalOf(toolName, result), [toolName, result]);
 
   if (proposal) return proposal;
+  if (suggestion) return suggestion;
   if (teamNote) return <TeamNoteProposalCard key={teamNote.id} proposal={teamNote} agent={agent.slug} />;
   if (connection) return <ConnectionNeededCard agentSlug={agent.slug} view={connection} />;
   if (ask) {
@@ -65,10 +71,13 @@ function GenericToolCall({ toolName, args = {}, result, status, errorText }: Too
   const taskId = openTask && crewlineTaskIdFromToolResult(toolName, result);
   const { MissionCard } = missionSlot.parts ?? {};
   const missionId = missionIdOf(result);
+  const { slug: agentSlug } = useContext(ChatAgentContext);
+  const { ResultHeader, ResultWidget } = appSlot.parts ?? {};
   const mark = MARKS[status];
   const toolIcon = Object.hasOwn(TOOL_ICONS, toolName) ? TOOL_ICONS[toolName] : undefined;
   return (
     <div className="call" data-testid="tool-call" data-status={status}>
+      {ResultHeader && <ResultHeader toolName={toolName} agentSlug={agentSlug} />}
       <button
         type="button"
         className="tool"
@@ -98,6 +107,9 @@ function GenericToolCall({ toolName, args = {}, result, status, errorText }: Too
           {result !== undefined && <Details name="Output" text={asText(result)} />}
           {status === "error" && errorText && <Details name="Error" text={stripControlChars(errorText)} />}
         </dl>
+      )}
+      {ResultWidget && status === "complete" && (
+        <ResultWidget toolName={toolName} agentSlug={agentSlug} result={result} args={args} />
       )}
       {openTask && taskId && (
         <Button kind="quiet" small flush onClick={() => openTask(taskId)}>

@@ -1,3 +1,4 @@
+import { appSlot } from "../app-slot";
 import type { ApprovalRequiredResult } from "../approvals/parse-approval-record";
 import { type AskUserPayload, fallbackAskPayload, parseAskPayload, readAskPayload } from "../ask-user";
 import { parseConnectionRequired } from "../connection-needed";
@@ -53,6 +54,7 @@ export const needsOwnCard = (toolName: string, result: unknown): boolean => {
     parseConnectionRequired(result) !== null ||
     missionIdOf(result) !== null ||
     teamNoteProposalOf(toolName, result) !== null ||
-    Boolean(missionSlot.parts?.proposalCard(toolName, result))
+    Boolean(missionSlot.parts?.proposalCard(toolName, result)) ||
+    Boolean(appSlot.parts?.suggestionCard(toolName, result, ""))
   );
 };

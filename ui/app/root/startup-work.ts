@@ -1,3 +1,4 @@
+import { refreshEnabledApps } from "../../apps";
 import { type AppTokenDeps, materializeLegacyAppTokens } from "./legacy-app-tokens";
 
 /** What the other groups of pages do as long as a window is open. The main tree starts what is named here. */
@@ -11,7 +12,7 @@ export interface StartupWork {
   routeConnectionsEvents?: (navigate: (route: string) => void) => () => void;
 }
 
-export const startupWork: StartupWork = {};
+export const startupWork: StartupWork = { refreshEnabledApps };
 
 /**
  * Syncs the installed apps. Tokens of earlier versions are taken over once a page, and only after a sync that reached the

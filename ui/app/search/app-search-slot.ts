@@ -13,7 +13,6 @@ export interface CommandSurfaceTarget {
 }
 
 export interface AppSearchParts {
-  listAppCommands: () => readonly { id: string; label: string; hint?: string; path: string }[];
   commandSurfaceTarget: (app: SearchableApp, query: string) => CommandSurfaceTarget;
   /** The active apps that can answer such a target. */
   appsWithNativeSurface: (targetOf: (app: SearchableApp) => CommandSurfaceTarget) => readonly SearchableApp[];

@@ -16,10 +16,10 @@ import {
   Target,
   Users,
 } from "lucide-react";
+import { listAppCommands } from "../../apps";
 import { CONSOLE_NAV_GROUPS, mergeAppNavItems } from "../../console";
 import { areMissionsAvailable } from "../../work";
 import type { ProjectPaletteEntry } from "../sidebar";
-import { appSearchSlot } from "./app-search-slot";
 import type { ListedPlace } from "./listed-places";
 import type { PaletteItem } from "./palette-item";
 
@@ -137,14 +137,12 @@ function pageItems(apps: readonly AppRailEntry[]): PaletteItem[] {
 }
 
 const appCommands = (): Command[] =>
-  (canActAsAdmin() ? (appSearchSlot.parts?.listAppCommands() ?? []) : []).map(
-    ({ hint = "Command", path, ...command }) => ({
-      ...command,
-      place: { kind: "page", path },
-      hint,
-      icon: SquareTerminal,
-    }),
-  );
+  (canActAsAdmin() ? listAppCommands() : []).map(({ hint = "Command", path, ...command }) => ({
+    ...command,
+    place: { kind: "page", path },
+    hint,
+    icon: SquareTerminal,
+  }));
 
 export interface PaletteSources {
   isNewLook: boolean;

@@ -20,7 +20,6 @@ afterEach(() => {
 
 it("asks the apps once the user pauses, and draws none anew that is asked the same", async () => {
   appSearchSlot.parts = {
-    listAppCommands: () => [],
     commandSurfaceTarget: ({ id, name }, query) => ({ target: "command", app: { id, name }, query: query.trim() }),
     appsWithNativeSurface: (targetOf) => [ORCHARD, CELLAR].filter((app) => targetOf(app).app.name === "Orchard"),
     NativeSurfaceSlot,

@@ -1,7 +1,8 @@
 import { Busy, latePart, Skin, useLoaded, useUiMode } from "@core";
 import { useEffect } from "react";
 import { useParams } from "react-router";
-import { missionSlot, OssenView } from "../../agents";
+import { appSlot, missionSlot, OssenView } from "../../agents";
+import { appParts } from "../../apps";
 import { CHANNELS, channelCodeSlot, DIRECT_MESSAGES, taskRoomSlot } from "../../channels";
 import { ChannelCodePane, ChannelRepoChip } from "../../code";
 import { missionParts, WORK_PAGES } from "../../work";
@@ -13,6 +14,7 @@ import { useRunNotifier } from "./notices/use-run-notifier";
 import "./chat-page.css";
 
 missionSlot.parts = missionParts;
+appSlot.parts = appParts;
 channelCodeSlot.Pane = ChannelCodePane;
 channelCodeSlot.Chip = ChannelRepoChip;
 taskRoomSlot.Panel = latePart(() => WORK_PAGES.taskRooms().then((module) => module.TaskRoomPanel));

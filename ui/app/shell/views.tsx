@@ -1,5 +1,5 @@
 import { type AgentConfig, EmptyState, Icon, latePart } from "@core";
-import { LayoutGrid, type LucideIcon, Puzzle, Workflow } from "lucide-react";
+import { type LucideIcon, Workflow } from "lucide-react";
 import type { ComponentType } from "react";
 import {
   AgentConversation,
@@ -10,6 +10,7 @@ import {
   OssenView,
   type OssenViewProps,
 } from "../../agents";
+import { APP_PAGES } from "../../apps";
 import type { Skin } from "../../channels";
 import { ClassicProjectPage } from "../../code";
 import { PERSONAL_PAGES } from "../../personal";
@@ -93,6 +94,12 @@ export const VIEWS: ShellViews = {
     <main className="screen" aria-busy />,
   ),
   WorkflowsHost: coming(Workflow, "Workflows", "Steps that run in order, by hand or by themselves."),
-  AppsScreen: coming(LayoutGrid, "Apps", "The apps of your workspace, and those that you can add."),
-  AppSurfacePage: coming(Puzzle, "App", "An installed app, in a screen of its own."),
+  AppsScreen: latePart(
+    () => APP_PAGES.apps().then((module) => module.AppsScreen),
+    <main className="screen" aria-busy />,
+  ),
+  AppSurfacePage: latePart(
+    () => APP_PAGES.surface().then((module) => module.AppSurfacePage),
+    <main className="screen" aria-busy />,
+  ),
 };

@@ -12,17 +12,17 @@ export const makeHandoffId = (random = randomText()): string => `lib-${Date.now(
 
 /**
  * Opens a new conversation with an agent whose message box holds the text. Nothing is sent. False when that could not be
- * left for the chat.
+ * left for the chat. A question about an app is for that app's agent alone.
  */
-export function handQuestionToAgent(slug: string, text: string): boolean {
+export function handQuestionToAgent(slug: string, text: string, appId?: string): boolean {
   if (!slug) return false;
   const open = () => openPlace({ kind: "conversation", slug, conversationId: makeHandoffId() });
   if (!hasTaker("conversation")) {
-    stageChatPrefill(slug, text);
+    stageChatPrefill(slug, text, appId);
     return open();
   }
   // A chat that is open with the same agent would take the question: it comes after the new conversation.
   open();
-  setTimeout(() => stageChatPrefill(slug, text), CHAT_OPENS_MS);
+  setTimeout(() => stageChatPrefill(slug, text, appId), CHAT_OPENS_MS);
   return true;
 }

@@ -1,0 +1,60 @@
+import { type AppManifest, appAgentSlug, appsIn, hashOf } from "../apps/apps";
+import { frostDiaryScreen, knowledgeScreen } from "../apps/sample-screens";
+import type { Engine } from "../engine";
+import { usualAgent } from "../people/agents";
+import { momentOf } from "./moments";
+
+const kellerwart = { id: "kellerwart", verified: true };
+
+const frostDiary: AppManifest = {
+  id: "frost-diary",
+  name: "Frost diary",
+  version: "2.1.0",
+  description: "Counts the nights below zero for each row.",
+  publisher: kellerwart,
+  agents: [],
+  rail: [{ id: "home", title: "Frost diary", path: "/apps/frost-diary", icon: "ListChecks" }],
+  commands: [{ id: "open", title: "Frost nights of this year", path: "/apps/frost-diary", hint: "Frost diary" }],
+  surface: { kind: "mcp-app", resourceUri: "ui://frost-diary/home", conversationResults: [] },
+};
+const barrelBook: AppManifest = {
+  ...frostDiary,
+  id: "barrel-book",
+  name: "Barrel book",
+  description: "Knows what lies in which barrel, and for how long.",
+  rail: [{ id: "home", title: "Barrel book", path: "/apps/barrel-book", icon: "BookText" }],
+  commands: [],
+  surface: undefined,
+};
+
+/** An app with an agent, one with a screen only, and one that is switched off. */
+export function fillApps({ store, agents }: Engine, now: number): void {
+  const { catalog, installs, screens } = appsIn(store);
+  const updatedAt = momentOf("20d 10:00", now);
+  for (const manifest of [frostDiary, barrelBook]) catalog.put("", manifest);
+  installs.put("", { id: "knowledge", version: "1.0.0", status: "enabled", updatedAt });
+  installs.put("", {
+    ...{ id: frostDiary.id, version: frostDiary.version, manifestHash: hashOf(frostDiary) },
+    ...{ status: "enabled", updatedAt },
+  });
+  installs.put("", {
+    ...{ id: barrelBook.id, version: barrelBook.version, manifestHash: hashOf(barrelBook) },
+    ...{ status: "disabled", updatedAt },
+  });
+  screens.put("", {
+    ...{ id: "knowledge", appName: "Knowledge", appVersion: "1.0.0", publisherId: "tamberlyn" },
+    ...{ resourceUri: "ui://knowledge/results", html: knowledgeScreen, prefersBorder: false },
+  });
+  screens.put("", {
+    ...{ id: frostDiary.id, appName: frostDiary.name, appVersion: frostDiary.version, publisherId: kellerwart.id },
+    ...{ resourceUri: "ui://frost-diary/home", html: frostDiaryScreen, prefersBorder: false },
+  });
+  const slug = appAgentSlug("knowledge", "librarian");
+  agents.save({
+    ...usualAgent,
+    ...{ id: `agt_${slug}`, slug, name: "Librarian", source: "app", tool_count: 1, mcp_count: 1 },
+    description: "Finds what the team has written down",
+    suggested_prompts: JSON.stringify(["How do I read a station by hand?", "What do we do when a grower calls?"]),
+    system_prompt: "You are {{agent_name}}. You look things up in the team's pages and say where they stand.",
+  });
+}

@@ -1,0 +1,10 @@
+/** What the shell and the other groups show of the workspace's apps. */
+export { appParts } from "./chat-parts";
+export { listAppCommands } from "./registry/app-registry";
+export { refreshEnabledApps } from "./registry/refresh-enabled-apps";
+
+/** The pages themselves come when they are first opened. */
+export const APP_PAGES = {
+  apps: () => import("./surfaces/apps-screen"),
+  surface: () => import("./surfaces/app-surface-page"),
+};

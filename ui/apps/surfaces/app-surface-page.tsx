@@ -1,0 +1,52 @@
+import { Button, EmptyState, Icon } from "@core";
+import { MessageSquare, Puzzle } from "lucide-react";
+import { appIcon } from "../registry/app-icons";
+import { appAgentSlug, useActiveApps } from "../registry/app-registry";
+import { McpAppSurface } from "../widgets/mcp-app-surface";
+
+export interface AppSurfacePageProps {
+  appId: string;
+  /** Opens the chat with the app's agent. */
+  onOpenChat: (agentSlug: string | undefined) => void;
+}
+
+/** An installed app's own screen. */
+export function AppSurfacePage({ appId, onOpenChat }: AppSurfacePageProps) {
+  const app = useActiveApps().find(({ id }) => id === appId);
+  const [agent] = app?.agents ?? [];
+  return (
+    <main className="screen">
+      <header className="screen-head">
+        <h1 className="head-title grow">
+          <Icon icon={app ? appIcon(app.rail[0]?.icon) : Puzzle} />
+          <span className="cut">{app?.name ?? "App"}</span>
+        </h1>
+        {app && agent && (
+          <Button
+            kind="quiet"
+            small
+            icon={MessageSquare}
+            onClick={() => onOpenChat(appAgentSlug(app.id, agent.externalId))}
+          >
+            Ask agent
+          </Button>
+        )}
+      </header>
+      {app ? (
+        <McpAppSurface
+          key={appId}
+          appId={appId}
+          expectedResourceUri={app.surface?.resourceUri}
+          fallbackOnNotFound
+          fallback={
+            <EmptyState title="No screen of its own">
+              {`${app.name} works through its agent${agent ? ": ask it in a chat" : ""}.`}
+            </EmptyState>
+          }
+        />
+      ) : (
+        <EmptyState title="This app is not enabled">An administrator can add it to the workspace.</EmptyState>
+      )}
+    </main>
+  );
+}
