@@ -59,11 +59,7 @@ export function CodeSessionView(props: CodeSessionViewProps) {
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by the keyboard */}
       <div className="scroll" ref={follow.scroller} onScroll={follow.onScroll} tabIndex={0}>
         <div ref={follow.content}>
-          {items.length === 0 && !isStarting ? (
-            intro
-          ) : (
-            <CodeTranscript state={state} onAnswer={(requestId, decision) => void ctl.answer(requestId, decision)} />
-          )}
+          {items.length === 0 && !isStarting ? intro : <CodeTranscript state={state} onAnswer={ctl.answer} />}
         </div>
       </div>
       {readinessText && !(ended && phase === "ended") && (
@@ -153,6 +149,8 @@ function PromptBox(props: PromptBoxProps) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onSubmit();
+    // The button is off until something is typed again.
+    box.current?.focus({ preventScroll: true });
   };
   return (
     <form className="composer code-composer" onSubmit={submit}>

@@ -8,7 +8,7 @@ import { PERMISSION_STATUS_STYLE_KEYS, permissionActionTitle, permissionOutcomeT
 import { escapeInvisibleChars, formatCountdown } from "./shown-text";
 import { useSecondClock } from "./use-second-clock";
 
-export type AnswerPermission = (requestId: string, decision: "allow" | "deny") => void;
+export type AnswerPermission = (requestId: string, decision: "allow" | "deny") => unknown;
 
 export interface CodePermissionCardProps {
   tool: string;
