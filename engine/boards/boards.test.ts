@@ -189,3 +189,19 @@ test("a board's news stand in one thread of the channel that it is linked to", a
   const { messages } = (await jonas.get("/api/channels/field-support/messages?limit=3")).body;
   expect(messages.at(-1)).toMatchObject({ author_name: "Task Alerts", reply_count: 1 });
 });
+
+test("an agent lays its plan before people, and does it step by step once they agree", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Frost is likely" })).body.data;
+  const list = async (kind: string) => (await boards(jonas, "GET", `/${kind}/task/${id}`)).body.data;
+  await boards(jonas, "POST", `/comments/task/${id}`, { content: "@[agent:agt_almanac|Almanac] keep a night watch" });
+  await expect.poll(() => list("plans")).toMatchObject([{ status: "pending", submittedBy: "Almanac" }]);
+  const run = async () => (await boards(jonas, "GET", `/runs?taskId=${id}`)).body.data[0];
+  expect(await run()).toMatchObject({ status: "awaiting_input" });
+  const [plan] = await list("plans");
+  await boards(jonas, "POST", `/plans/${plan.id}/approve`, {});
+  await expect.poll(async () => (await run()).status).toBe("completed");
+  const steps = (await list("todos")).map(({ status }: { status: string }) => status);
+  expect(new Set(steps)).toEqual(new Set(["completed"]));
+});

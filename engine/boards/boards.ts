@@ -80,8 +80,11 @@ export class Boards {
   }
 
   private nextKey(): string {
-    const numbers = this.tasks.list().map(({ taskKey }) => Number(taskKey.slice("TASK-".length)));
-    return `TASK-${Math.max(0, ...numbers) + 1}`;
+    const last = this.engine.store.get<{ number: number | null }>(
+      `SELECT max(CAST(substr(json_extract(data, '$.taskKey'), 6) AS INTEGER)) AS number
+       FROM records WHERE kind = 'board_task'`,
+    );
+    return `TASK-${(last?.number ?? 0) + 1}`;
   }
 
   create(fields: TaskFields & { title: string }, by: Actor, given: Partial<Task> = {}): Task {

@@ -1,6 +1,6 @@
 import { recordsOf } from "../core/records";
 import type { Engine } from "../engine";
-import { hasEnded, type Run } from "../runs/run";
+import type { Run } from "../runs/run";
 import { checkoutsOf } from "./members";
 import type { Task } from "./task";
 
@@ -50,26 +50,38 @@ export function boardRun(engine: Engine, run: Run) {
   };
 }
 
-/** A task with all that the pages show of it. */
-export function taskView(engine: Engine, { createdBy: _, ...task }: Task) {
+/** Tasks with all that the pages show of them. */
+export function taskViews(engine: Engine, tasks: readonly Task[]) {
   const { boards, runs } = engine;
-  const assignee = boards.memberName(task.assignedAgentId);
-  const owner = boards.memberName(task.ownerId);
-  const active = runs.ofTask(task.id).find((run) => !hasEnded(run));
-  return {
-    prLinks: [],
-    ...task,
-    assignedAgentIds: task.assignedAgentId ? [task.assignedAgentId] : [],
-    ...(assignee && { assignedAgent: { name: assignee } }),
-    ...(owner && { owner: { id: task.ownerId, name: owner } }),
-    ...(active && {
-      activeRun: {
-        id: active.id,
-        agentId: active.agent_id,
-        agentName: active.agent_name,
-        status: boardRun(engine, active).status,
-        startedAt: active.created_at,
-      },
-    }),
+  // Each of these would else be asked for once a task.
+  const names = new Map<string, string | null>();
+  const nameOf = (id: string | null) => {
+    if (!id) return null;
+    if (!names.has(id)) names.set(id, boards.memberName(id));
+    return names.get(id);
   };
+  const active = new Map(runs.underWay().map((run) => [run.task_id, run]));
+  return tasks.map(({ createdBy: _, ...task }) => {
+    const assignee = nameOf(task.assignedAgentId);
+    const owner = nameOf(task.ownerId);
+    const run = active.get(task.id);
+    return {
+      prLinks: [],
+      ...task,
+      assignedAgentIds: task.assignedAgentId ? [task.assignedAgentId] : [],
+      ...(assignee && { assignedAgent: { name: assignee } }),
+      ...(owner && { owner: { id: task.ownerId, name: owner } }),
+      ...(run && {
+        activeRun: {
+          id: run.id,
+          agentId: run.agent_id,
+          agentName: run.agent_name,
+          status: boardRun(engine, run).status,
+          startedAt: run.created_at,
+        },
+      }),
+    };
+  });
 }
+
+export const taskView = (engine: Engine, task: Task) => taskViews(engine, [task])[0];

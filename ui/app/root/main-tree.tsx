@@ -1,6 +1,7 @@
 import { ErrorBoundary, latePart, onUserAuthCleared, ToastHost } from "@core";
 import { Fragment, useEffect, useState } from "react";
 import { HashRouter } from "react-router";
+import { useShownTask } from "../../crewline";
 import { WORK_PAGES } from "../../work";
 import { ArtifactViewerHost } from "../artifact-viewer";
 import { CommandPalette } from "../search";
@@ -8,8 +9,14 @@ import { NavigationBridge } from "./navigation-bridge";
 import { AppRoutes } from "./routes";
 import { StartupGate } from "./startup-gate";
 
-const TaskInspectorHost = latePart(() => WORK_PAGES.tasks().then((module) => module.TaskInspectorHost));
+const OpenedTask = latePart(() => WORK_PAGES.tasks().then((module) => module.OpenedTask));
 const TaskRoomNoticeToast = latePart(() => import("./task-room-notice").then((module) => module.TaskRoomNoticeToast));
+
+/** The task that a message, a chat or a room has opened. */
+function ShownTask() {
+  const task = useShownTask();
+  return task && <OpenedTask key={task} task={task} />;
+}
 
 /** Outside the sign-in gate: what is open here would stay on screen when the session of its user ends. */
 function OpenAnywhere() {
@@ -19,7 +26,7 @@ function OpenAnywhere() {
     <Fragment key={signOuts}>
       <CommandPalette />
       <ArtifactViewerHost />
-      <TaskInspectorHost />
+      <ShownTask />
     </Fragment>
   );
 }

@@ -6,7 +6,7 @@ import {
   judgeContext,
   resetContextOfOtherUser,
 } from "./context";
-import { getCrewlineSettings, isCrewlineProxyEnabled } from "./settings";
+import { getCrewlineSettings, isCrewlineProxyEnabled, moveOldToken } from "./settings";
 
 const TIMEOUT_MS = 20_000;
 const PROBE_TIMEOUT_MS = 8000;
@@ -94,6 +94,7 @@ export async function crewlineFetch(path: string, options: CrewlineRequest = {})
   const isProxied = isCrewlineProxyEnabled();
   const { baseUrl } = getCrewlineSettings();
   if (!isProxied && !baseUrl) throw new Error("Crewline API is not configured. Set the base URL + token first.");
+  if (!isProxied) await moveOldToken();
   const controller = new AbortController();
   const timer = setTimeout(() => controller.abort(), timeout);
   const init = {

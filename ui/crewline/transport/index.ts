@@ -18,5 +18,11 @@ export {
   probeCrewline,
   refusedWith,
 } from "./crewline-fetch";
-export * from "./settings";
+export {
+  type CrewlineSettings,
+  getCrewlineSettings,
+  isCrewlineConfigured,
+  isCrewlineProxyEnabled,
+  saveCrewlineSettings,
+} from "./settings";
 export * from "./unwrap";

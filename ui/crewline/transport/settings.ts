@@ -24,21 +24,18 @@ async function storeToken(baseUrl: string, token: string): Promise<void> {
   if (!answer?.ok) throw new Error(answer?.error || "This computer could not keep the token.");
 }
 
-/** An earlier version kept the token in the page. */
-function moveOldToken(baseUrl: string): void {
+/** An earlier version kept the token in the page. No request goes out before the host has it. */
+export async function moveOldToken(): Promise<void> {
   const token = localStore.get(OLD_TOKEN_KEY)?.trim();
+  const baseUrl = readBaseUrl();
   if (!token || !baseUrl) return;
-  storeToken(baseUrl, token).then(
-    () => localStore.set(OLD_TOKEN_KEY, null),
-    () => undefined,
-  );
+  await storeToken(baseUrl, token);
+  localStore.set(OLD_TOKEN_KEY, null);
 }
 
-export function getCrewlineSettings(): CrewlineSettings {
-  const baseUrl = tidyUrl(localStore.get(BASE_URL_KEY) ?? "");
-  moveOldToken(baseUrl);
-  return { baseUrl, token: "" };
-}
+const readBaseUrl = () => tidyUrl(localStore.get(BASE_URL_KEY) ?? "");
+
+export const getCrewlineSettings = (): CrewlineSettings => ({ baseUrl: readBaseUrl(), token: "" });
 
 export const isCrewlineConfigured = (): boolean => isCrewlineProxyEnabled() || getCrewlineSettings().baseUrl !== "";
 

@@ -113,7 +113,7 @@ it("shows a task that is opened from elsewhere, whichever tab is open", async ()
   answers["GET /tasks/far_away"] = () => ({ data: { id: "far_away", title: "Buy rope" } });
   open("Workload");
   act(() => void openPlace({ kind: "task", id: "far_away" }));
-  expect(await screen.findByDisplayValue("Buy rope")).toBeTruthy();
+  expect(await screen.findByRole("dialog", { name: "Task Buy rope" })).toBeTruthy();
   expect(screen.getByRole("tab", { name: "Board" }).getAttribute("aria-selected")).toBe("true");
 });
 

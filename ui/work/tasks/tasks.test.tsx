@@ -155,6 +155,8 @@ it("closes with Escape, but first what is open inside", async () => {
   fireEvent.keyDown(window, { key: "Escape" });
   expect(onClose).not.toHaveBeenCalled();
   expect(screen.queryByRole("textbox", { name: "Description" })).toBeNull();
+  // The keyboard goes on beside where the editor stood.
+  await waitFor(() => expect(document.activeElement?.closest(".task-details")).toBeTruthy());
   fireEvent.keyDown(window, { key: "Escape" });
   expect(onClose).toHaveBeenCalledTimes(1);
 });

@@ -4,6 +4,7 @@ import { ChevronDown, Info, Plus, SquareKanban } from "lucide-react";
 import { useState } from "react";
 import { CrewlineTaskModal } from "../../../channels";
 import type { CrewlineTask } from "../../../crewline";
+import { TaskInspector } from "../../tasks";
 import { BoardFrame } from "../frame/board-frame";
 import { CrewlineKanban } from "./crewline-kanban";
 import { CrewlineTaskTable } from "./crewline-task-table";
@@ -82,14 +83,13 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
           )}
         </ListStates>
       </BoardFrame>
-      {page.isConnected && opened.task && !dialog && (
-        <CrewlineTaskModal
-          key={opened.task.id}
-          mode="edit"
+      {page.isConnected && opened.task && (
+        <TaskInspector
           task={opened.task}
-          agents={agents}
+          availableAgents={agents}
+          active={!dialog}
           onClose={opened.close}
-          onSubmit={(fields) => board.update(opened.task as CrewlineTask, fields)}
+          onEdit={(task) => setDialog({ kind: "edit", task })}
         />
       )}
       {dialog?.kind === "board" && <NewBoardDialog onCreate={board.createBoard} onClose={close} />}

@@ -1,9 +1,15 @@
 import { type Loaded, type LoadedOptions, useLoaded, useVisibleInterval } from "@core";
-import { useRef, useState } from "react";
-import { type CrewlineContextSnapshot, isCrewlineConfigured, useCrewlineContext } from "../../../crewline";
+import { useEffect, useRef, useState } from "react";
+import {
+  type CrewlineContextSnapshot,
+  isCrewlineConfigured,
+  useCrewlineContext,
+  useTaskChanges,
+} from "../../../crewline";
 import { type ChangeGate, changeGate } from "./change-gate";
 
 export const CREWLINE_REFRESH_MS = 15_000;
+const CHANGES_SETTLE_MS = 300;
 
 export interface BoardPage {
   isConnected: boolean;
@@ -45,5 +51,13 @@ export function useQuietRefresh(
     await Promise.all(loads.map(({ loading, reload }) => !loading && reload({ quiet: true })));
     running.current = false;
   };
-  useVisibleInterval(() => void refresh(), CREWLINE_REFRESH_MS, isConnected && !pause);
+  const isFollowing = isConnected && !pause;
+  useVisibleInterval(() => void refresh(), CREWLINE_REFRESH_MS, isFollowing);
+  // Changes come in groups: one look shows them all.
+  const next = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useTaskChanges(() => {
+    clearTimeout(next.current);
+    if (isFollowing) next.current = setTimeout(() => void refresh(), CHANGES_SETTLE_MS);
+  });
+  useEffect(() => () => clearTimeout(next.current), []);
 }

@@ -31,6 +31,7 @@ import { PaneFailureNote, RefreshWarning } from "./pane-notices";
 import { TaskActivityList } from "./task-activity-list";
 import { TaskDetails } from "./task-details";
 import { useInspectedTask } from "./use-inspected-task";
+import { useKeptFocus } from "./use-kept-focus";
 import "../tasks.css";
 
 export const TASK_INSPECTOR_TABS = [
@@ -50,8 +51,8 @@ export interface TaskInspectorProps {
   /** False while something stands in front: nothing is read again. */
   active?: boolean;
   onClose: () => void;
-  /** Opens the caller's own editor. */
-  onEdit?: () => void;
+  /** Opens the caller's own editor for the task as it stands now. */
+  onEdit?: (task: CrewlineTask) => void;
   readOnly?: boolean;
 }
 
@@ -71,6 +72,9 @@ function OpenTask({
   const [tab, setTab] = useState<InspectorTab>("comments");
   const [opened, setOpened] = useState<ReadonlySet<InspectorTab>>(new Set(["comments"]));
   const [isFocused, setFocused] = useState(false);
+
+  const head = useRef<HTMLElement>(null);
+  useKeptFocus(head);
 
   const comments = useTaskComments(id);
   const sending = useCommentSending(id, comments);
@@ -104,6 +108,13 @@ function OpenTask({
     await Promise.all([comments.reload({ quiet: true }), inspected.reload()]);
   };
   useVisibleInterval(() => void refresh(), REFRESH_MS, active);
+  // The editor that stood in front may have changed the task.
+  const wasActive = useRef(active);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only coming back to the pane counts
+  useEffect(() => {
+    if (active && !wasActive.current) void refresh();
+    wasActive.current = active;
+  }, [active]);
   // What others do is here before the next look.
   useTaskChanges((changed) => {
     if (changed !== id || !active) return;
@@ -125,7 +136,7 @@ function OpenTask({
       className={mergeClassNames("task-inspector", isFocused && "focus")}
       onClose={onClose}
     >
-      <header className="pane-head">
+      <header ref={head} className="pane-head">
         <span className="mono">{task.key}</span>
         <span className="grow cut strong">{isFocused && task.title}</span>
         <IconButton
@@ -143,7 +154,7 @@ function OpenTask({
           }}
         />
         {onEdit && !readOnly && (
-          <Button kind="quiet" small onClick={onEdit}>
+          <Button kind="quiet" small onClick={() => onEdit(task)}>
             Edit
           </Button>
         )}

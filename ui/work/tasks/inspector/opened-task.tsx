@@ -6,7 +6,6 @@ import {
   getCrewlineTaskByKey,
   hideTask,
   isCrewlineTaskKey,
-  useShownTask,
 } from "../../../crewline";
 import { TaskInspector } from "./task-inspector";
 
@@ -24,18 +23,14 @@ async function find(task: string): Promise<CrewlineTask | string> {
   }
 }
 
-/** Stands once in the window and shows the task that a message, a chat or a room asks for. */
-export function TaskInspectorHost() {
-  const task = useShownTask();
+/** A task that is known by its key or its id only, over whatever is on screen. */
+export function OpenedTask({ task }: { task: string }) {
   // Whoever opens another place, such as by a notification, wants to see that.
   useEffect(() => {
     window.addEventListener("hashchange", hideTask);
     return () => window.removeEventListener("hashchange", hideTask);
   }, []);
-  return task && <ShownTask key={task} task={task} />;
-}
 
-function ShownTask({ task }: { task: string }) {
   const [found, setFound] = useState<CrewlineTask | string | null>(null);
   useEffect(() => {
     let isOpen = true;
