@@ -1,5 +1,6 @@
 // How long a click on a channel takes until its head and its messages stand there, for small and very large rooms; how
-// smoothly a day's live messages scroll, beside the bare virtual list with as many plain rows.
+// long the engine searches a large workspace for a word that every message has; how smoothly a day's live messages
+// scroll, beside the bare virtual list with as many plain rows.
 //   node bench/rooms.mjs [ROUNDS] [LIVE MESSAGES]
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -16,7 +17,7 @@ const live = Number(process.argv[3] ?? 5000);
 /** Nobody may write more than a hundred messages at once. */
 const EACH = 90;
 const me = { email: "me@bench.example", password: "many messages here", name: "Me" };
-const rooms = { small: 50, large: 50_000 };
+const rooms = { small: 50, large: 200_000 };
 const writers = Array.from({ length: Math.ceil(live / EACH) }, (_, index) => ({
   email: `writer-${index}@bench.example`,
   password: me.password,
@@ -113,6 +114,15 @@ await onStage({ extra: { people: [me, ...writers], channels } }, async ({ engine
       ).toFixed(0);
     console.log(`${rooms[name]} messages: head after ${middle("head")} ms, messages after ${middle("messages")} ms`);
   }
+
+  const { token } = await ask("/api/auth/login", null, me);
+  const searches = [];
+  for (let round = 0; round < rounds; round++) {
+    const begin = performance.now();
+    await ask("/api/me/search/messages?q=row", token);
+    searches.push(performance.now() - begin);
+  }
+  console.log(`A common word among ${whole(rooms.large)} messages: ${whole(quantile(searches, 0.5))} ms`);
 
   await page.evaluate(openRoom, "live");
   for (const writer of writers) await write(ask, engine.url, writer);

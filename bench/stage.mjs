@@ -38,6 +38,42 @@ export async function pageMemory(browser) {
   return Math.max(...processInfo.filter(({ type }) => type === "renderer").map(({ id }) => memoryOf(id)));
 }
 
+/** What the browser's processes work within a second, in ms, while nobody touches the page. */
+export async function idleWork(browser, seconds = 20) {
+  const session = await browser.target().createCDPSession();
+  const worked = async () => {
+    const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+    return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0);
+  };
+  const before = await worked();
+  await wait(seconds * 1000);
+  const work = ((await worked()) - before) / seconds;
+  await session.detach();
+  return work;
+}
+
+const now = () => performance.timeOrigin + performance.now();
+
+/** How long ago something was when the page showed what the selector names; the page is asked anew after each load. */
+export async function shownAfter(page, selector, since) {
+  const look = (wanted) =>
+    new Promise((resolve) => {
+      const end = performance.now() + 1000;
+      const next = () => {
+        if (document.querySelector(wanted))
+          requestAnimationFrame(() => setTimeout(() => resolve(performance.timeOrigin + performance.now())));
+        else if (performance.now() > end) resolve(null);
+        else setTimeout(next, 5);
+      };
+      next();
+    });
+  for (const end = now() + 60_000; now() < end; ) {
+    const shownAt = await Promise.race([page.evaluate(look, selector).catch(() => null), wait(3000)]);
+    if (shownAt) return shownAt - since;
+  }
+  throw new Error(`${selector} did not appear`);
+}
+
 /** The same browser with one page in a window of its own and nothing of ours around it. */
 export async function openBare(address, userDataDir) {
   const { sandboxFlags } = await source("src/shell/browser/launch-flags.ts");

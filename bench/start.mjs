@@ -1,11 +1,11 @@
-// How long a start takes until the client can be used, beside the same browser with a page of one line; how long the host
-// takes to answer a page; what both need of memory.
+// How long a start takes until the main screen can be used, and what the client works while nobody does anything, both
+// beside the same browser with a page of one line; how long the host takes to answer a page; what both need of memory.
 //   node bench/start.mjs [STARTS]
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { memoryOf, onStage, openBare, pageMemory, quantile, wait, whole } from "./stage.mjs";
+import { idleWork, memoryOf, onStage, openBare, pageMemory, quantile, shownAfter, wait, whole } from "./stage.mjs";
 
 const starts = Number(process.argv[2] ?? 7);
 const questions = 2000;
@@ -14,35 +14,36 @@ process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
 const line = join(folder, "line.html");
 writeFileSync(line, "<!doctype html><title>Bare</title><p>One line");
 
-async function startBare() {
+const startBare = () => openBare(pathToFileURL(line), join(folder, "profile"));
+
+async function timeBare() {
   const begin = performance.now();
-  const { browser, page } = await openBare(pathToFileURL(line), join(folder, "profile"));
+  const { browser, page } = await startBare();
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   const ms = performance.now() - begin;
   await browser.close();
   return ms;
 }
 
-/** The host writes its marks down once it has nothing more urgent to do. */
-async function firstInteractive(client) {
-  for (;;) {
-    const mark = /first-interactive=(\d+)ms/.exec(client.log());
-    if (mark) return Number(mark[1]);
-    await wait(50);
-  }
-}
+await onStage({}, async ({ engine, ask, openClient }) => {
+  const [person] = engine.people;
+  const { token } = await ask("/api/auth/login", null, person);
+  const { channels } = await ask("/api/channels", token);
+  // The channels are listed and there is a field to write in.
+  const { name } = channels.find(({ type }) => type === "channel");
+  const mainScreen = `.shell:has(.sidebar [aria-label^="${name}"]) main textarea`;
 
-await onStage({}, async ({ engine, openClient }) => {
-  const first = await openClient(engine.people[0]);
-  await first.page.waitForSelector(".shell main textarea", { timeout: 60_000 });
+  const first = await openClient(person);
+  await first.page.waitForSelector(mainScreen, { timeout: 60_000 });
   await first.stop();
-  await startBare();
+  await timeBare();
 
   const [ours, bare] = [[], []];
   for (let round = 0; round < starts; round++) {
-    bare.push(await startBare());
+    bare.push(await timeBare());
+    const begin = Date.now();
     const client = await openClient(null, { dataFolder: first.dataFolder });
-    ours.push(await firstInteractive(client));
+    ours.push(await shownAfter(client.page, mainScreen, begin));
     await client.stop();
   }
   const [client, browser] = [quantile(ours, 0.5), quantile(bare, 0.5)];
@@ -51,7 +52,7 @@ await onStage({}, async ({ engine, openClient }) => {
   );
 
   const last = await openClient(null, { dataFolder: first.dataFolder });
-  await last.page.waitForSelector(".shell main textarea", { timeout: 60_000 });
+  await last.page.waitForSelector(mainScreen, { timeout: 60_000 });
   const ms = await last.page.evaluate(async (questions) => {
     const begin = performance.now();
     for (let asked = 0; asked < questions; asked++) await globalThis.qor.getAppVersion();
@@ -59,4 +60,13 @@ await onStage({}, async ({ engine, openClient }) => {
   }, questions);
   console.log(`Question to the host and its answer: ${ms.toFixed(2)} ms`);
   console.log(`Memory: host ${whole(memoryOf(last.pid))} MB, page ${whole(await pageMemory(last.browser))} MB`);
+
+  // What follows a start has ended by then.
+  await wait(10_000);
+  const idle = await idleWork(last.browser);
+  await last.stop();
+  const { browser: still } = await startBare();
+  const bareIdle = await idleWork(still);
+  await still.close();
+  console.log(`Idle: ${idle.toFixed(1)} ms of work a second; the bare browser ${bareIdle.toFixed(1)} ms`);
 });

@@ -65,7 +65,7 @@ export function registerActivity(api: Api, engine: Engine): void {
       tab: z.enum(tabNames).optional().catch(undefined),
       actor: z.enum(actorKinds).optional().catch(undefined),
     });
-    const from = `${inOwnChannels} WHERE ${tab ? tabs[tab] : "1"} AND (:actor IS NULL OR a.actor_kind = :actor)`;
+    const from = `${inOwnChannels} WHERE a.actor_id <> :me AND ${tab ? tabs[tab] : "1"} AND (:actor IS NULL OR a.actor_kind = :actor)`;
     return list(from, { me: person.id, actor: actor ?? null }, page);
   });
 

@@ -5,6 +5,7 @@ import {
   getAuthVerifiedAt,
   keepEarlyChannelEvents,
   markFirstPaint,
+  restCaret,
   runWhenVisibleAfter,
 } from "@core";
 import { createRoot } from "react-dom/client";
@@ -21,6 +22,7 @@ const SETTLED_MS = 1000;
 
 limitMediaToEngine();
 refuseHugePictures();
+restCaret();
 if (!IS_POPOVER_WINDOW) moveMessageAnchorToPending();
 themeModeMirror();
 

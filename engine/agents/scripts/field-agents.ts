@@ -1,6 +1,11 @@
 import { reportOn } from "../report";
 import { type Script, say } from "./script";
 
+const onCall: Script = {
+  when: /on call|who/i,
+  run: (stage) => say(stage, "Tomasz is on call until Friday 18:00, then Leila. His phone is on."),
+};
+
 /** The agents that deal with stations, firmware and growers. */
 export const fieldAgents: Record<string, Script[]> = {
   almanac: [
@@ -82,6 +87,14 @@ export const fieldAgents: Record<string, Script[]> = {
         await say(stage, `Station ${station} reads 3.4 °C, the thermometer in the row 3.5. Its battery has 3.9 V.`);
       },
     },
+    {
+      when: /restart/i,
+      async run(stage) {
+        await stage.callTool("query_stations", { restarted: "since yesterday" });
+        await say(stage, "Two did: station 22 at 03:40 and station 31 at 06:15. Both came back within a minute.");
+      },
+    },
+    onCall,
   ],
   dispatch: [
     {
@@ -98,10 +111,7 @@ export const fieldAgents: Record<string, Script[]> = {
         await say(stage, outcome.approved ? "All 14 growers have the message." : reportOn("send_sms", outcome));
       },
     },
-    {
-      when: /on call|who/i,
-      run: (stage) => say(stage, "Tomasz is on call until Friday 18:00, then Leila. His phone is on."),
-    },
+    onCall,
   ],
   solder: [
     {

@@ -40,7 +40,16 @@ const order: Script = {
 /** The agents that deal with orders, letters and who does what. */
 export const officeAgents: Record<string, Script[]> = {
   porter: [order],
-  stockroom: [order],
+  stockroom: [
+    {
+      when: /runs? out|left|shelf|stock/i,
+      async run(stage) {
+        await stage.callTool("read_stock", { until: "end of the month" });
+        await say(stage, "Temperature probes: 6 are left, and 11 are planned. Shall I order 40?");
+      },
+    },
+    order,
+  ],
   ledger: [
     {
       when: /invoice|paid|open/i,

@@ -97,7 +97,7 @@ function Persona({ agent, active, onClick }: PersonaProps) {
       trailing={
         <span className="members meta">
           {facts.map(({ icon, text, what }) => (
-            <span key={what} title={what}>
+            <span key={what} className="state" title={what}>
               <Icon icon={icon} size="sm" label={what} />
               {text}
             </span>

@@ -1,4 +1,4 @@
-import { bridge, Count, Icon, mergeClassNames, ProductMark, Skin } from "@core";
+import { Avatar, bridge, Count, Icon, mergeClassNames, ProductMark, Skin, textOf } from "@core";
 import type { ChannelListEntry, UnreadCounts } from "@shared/bridge";
 import { Hash, MousePointerClick } from "lucide-react";
 import { useEffect, useState } from "react";
@@ -59,7 +59,11 @@ function ChannelRow({ channel, unread }: { channel: ChannelListEntry; unread: nu
       className={mergeClassNames("tray-row", unread > 0 && "unread")}
       onClick={() => void bridge()?.navigateToChannel?.(slug)}
     >
-      <Icon icon={Hash} className="mark" />
+      {channel["type"] === "dm" ? (
+        <Avatar id={textOf(channel["peer_id"]) ?? channel.id} name={name} image={textOf(channel["peer_avatar"])} />
+      ) : (
+        <Icon icon={Hash} className="mark" />
+      )}
       <span className="grow">
         <span className="name cut">{name}</span>
         {typeof description === "string" && description && <span className="meta cut">{description}</span>}

@@ -1,6 +1,6 @@
 import { Button, Icon, useMessageLabels } from "@core";
 import { CircleAlert } from "lucide-react";
-import { useId, useMemo } from "react";
+import { type PointerEvent, useId, useMemo } from "react";
 import { showTask } from "../../crewline";
 import { type MessageBlock, parseBlockKit } from "../blocks";
 import { ClassicReactions, ClassicThreadSummary, ReactionBar, ThreadSummary } from "../reactions";
@@ -48,8 +48,8 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
   const openCard = (member: ChannelMember, anchor: DOMRect) => setDialog({ kind: "profile", member, anchor });
   const profile = { message, skin, members, onOpenCard: openCard };
 
-  const onPointerLeave = () => {
-    presence.handlers.onPointerLeave();
+  const onPointerLeave = (event: PointerEvent) => {
+    presence.handlers.onPointerLeave(event);
     // The new look's menu and picker float apart from the row: a way past its edge must not close them.
     if (skin === "classic" && state.popup && !state.isPreparingTask) state.closeAll();
   };

@@ -1,16 +1,35 @@
-import { type FocusEvent, useState } from "react";
+import { type FocusEvent, useEffect, useState } from "react";
+
+/** Lets go of the row that was last in hand: with the pointer in one row and the focus in another, the newest counts. */
+let letGo: (() => void) | null = null;
 
 /** Whether the pointer or the focus is in a row, or in something that the row has opened. */
 export function useRowPresence() {
-  const [isHovered, setHovered] = useState(false);
-  const [isFocused, setFocused] = useState(false);
+  const [isActive, setActive] = useState(false);
+  const [drop] = useState(() => () => setActive(false));
+  useEffect(
+    () => () => {
+      if (letGo === drop) letGo = null;
+    },
+    [drop],
+  );
+  const take = () => {
+    if (letGo !== drop) letGo?.();
+    letGo = drop;
+    setActive(true);
+  };
   const handlers = {
-    onPointerEnter: () => setHovered(true),
-    onPointerLeave: () => setHovered(false),
-    onFocus: () => setFocused(true),
+    onPointerEnter: take,
+    /** The focus may have gone elsewhere meanwhile. */
+    onPointerMove: () => isActive || take(),
+    onPointerLeave: ({ currentTarget }: { currentTarget: Element }) => {
+      if (!currentTarget.contains(document.activeElement)) drop();
+    },
+    onFocus: take,
     onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setFocused(false);
+      const staysInside = relatedTarget instanceof Node && currentTarget.contains(relatedTarget);
+      if (!staysInside && !currentTarget.matches(":hover")) drop();
     },
   };
-  return { isActive: isHovered || isFocused, handlers };
+  return { isActive, handlers };
 }

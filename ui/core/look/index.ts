@@ -31,6 +31,7 @@ export * from "./message-times";
 export * from "./person-look";
 export * from "./progress-bar";
 export * from "./radio";
+export { restCaret } from "./rest-caret";
 export * from "./roving";
 export * from "./row";
 export * from "./safe-url";

@@ -4,19 +4,23 @@ import { CHANNELS, type Channel, DIRECT_MESSAGES, type DirectMessage } from "../
 import { useListStatus } from "./use-list-status";
 import { loaderOf, useRefreshOnFocus } from "./use-refresh-on-focus";
 
-function useList<C extends Channel>(query: SharedQuery<"all", C[]>) {
+/** `place` is where the engine will list what is new, so that it doesn't move there later. */
+function useList<C extends Channel>(query: SharedQuery<"all", C[]>, place: "first" | "last") {
   const loaded = useLoaded("all", query);
   const { failed, reload } = useListStatus(loaded);
   const { change } = loaded;
-  /** What is new comes first. The host, too, hears of it, and opens its socket. */
+  /** The host, too, hears of it, and opens its socket. */
   const add = useCallback(
     (channel: C) => {
-      change((before) => (before.some(({ id }) => id === channel.id) ? before : [channel, ...before]));
+      change((before) => {
+        if (before.some(({ id }) => id === channel.id)) return before;
+        return place === "first" ? [channel, ...before] : [...before, channel];
+      });
       void bridge()
         ?.refreshChannels?.()
         .catch(() => undefined);
     },
-    [change],
+    [change, place],
   );
   /** Null until the first answer. */
   const rows = loaded.value ?? null;
@@ -27,8 +31,8 @@ const LOADERS = [loaderOf(CHANNELS), loaderOf(DIRECT_MESSAGES)];
 
 /** The user's channels and direct messages. */
 export function useChannelLists() {
-  const channels = useList(CHANNELS);
-  const dms = useList(DIRECT_MESSAGES);
+  const channels = useList(CHANNELS, "last");
+  const dms = useList(DIRECT_MESSAGES, "first");
   useRefreshOnFocus(LOADERS);
   const { change } = dms;
   useEffect(

@@ -8,7 +8,7 @@ import {
   useIsDarkTheme,
   useNewLookTweaks,
 } from "@core";
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { isMember } from "../../../channels";
 import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../../../crewline";
 import type { PreferenceSectionId } from "../../../personal";
@@ -46,6 +46,15 @@ export function NewLookShell(props: NewLookShellProps) {
   const [dialog, setDialog] = useState<ShellDialog | null>(null);
   const [section, setSection] = useState<PreferenceSectionId>("appearance");
   const prefs = usePreferencesHotkey();
+  const { closePrefs } = prefs;
+  const { view, activity, channel, jumpToken } = shell.selection;
+  const place = [view, activity, channel?.channel.slug, jumpToken].join(" ");
+  // The palette leads on from anywhere, and what lies over the old place would hide the new one.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever somebody goes to another place
+  useEffect(() => {
+    closePrefs();
+    setDialog(null);
+  }, [place]);
   const openPreferences = (wanted: PreferenceSectionId) => {
     setDialog(null);
     setSection(wanted);
