@@ -4,6 +4,13 @@
  */
 export const PRODUCTION_ENGINE_URL = "https://engine.tamberlyn.example";
 
+/** The maker's own places of two embedded tools. Others can be entered beside them. */
+export const PRODUCTION_SKARVEL_URL = "https://skarvel.tamberlyn.example";
+export const PRODUCTION_WIKI_URL = "https://wiki.tamberlyn.example";
+
+/** Owns a local n8n that was set up for somebody without an address. */
+export const PRODUCTION_ADMIN_EMAIL = "admin@tamberlyn.example";
+
 /** The public list of releases, and the folder whose `latest.json` tells installed builds of a newer one. */
 export const PRODUCTION_RELEASES_URL = "https://releases.tamberlyn.example/desktop";
 export const PRODUCTION_UPDATE_FEED = `${PRODUCTION_RELEASES_URL}/feed`;

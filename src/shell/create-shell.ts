@@ -1,4 +1,4 @@
-import { rm, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { diskTrouble } from "../shared/disk-trouble";
@@ -25,6 +25,8 @@ import { readShortcutLink, writeShortcutLink } from "./system/shortcut-link";
 import { Theme } from "./theme";
 import type { MenuItem, Shell, ShellPage, ShellWindow } from "./types";
 import { createUpdateClient } from "./update-client";
+import { Partitions } from "./views/partitions";
+import { WebView } from "./views/web-view";
 import { DesktopWindow, type WindowSurroundings } from "./windows/desktop-window";
 import { openDevTools } from "./windows/dev-tools";
 import type { PageBearer } from "./windows/page-guard";
@@ -64,6 +66,11 @@ export function createShell(options: ShellOptions): Shell {
     // The Dock shows the browser's icon, and a click on it asks for a window.
     onBlankWindow: () => process.platform === "darwin" && app.activate(),
   });
+  const partitions = new Partitions(join(settings.userData, "partitions"), {
+    browserPath: settings.browserPath,
+    engineKey: settings.engineKey,
+    isDark: () => theme.isDark(),
+  });
   const app = new DesktopApp(options, settings, {
     browserVersion: () => browser.version,
     registerScheme: (scheme, program) => registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png")),
@@ -71,7 +78,7 @@ export function createShell(options: ShellOptions): Shell {
     ready: () => Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)]),
     async end() {
       services.end();
-      await browser.close();
+      await Promise.all([browser.close(), partitions.close()]);
       updates.installAtQuit();
     },
   });
@@ -207,6 +214,18 @@ export function createShell(options: ShellOptions): Shell {
       open.add(window);
       return window;
     },
+    createView: (viewOptions) =>
+      new WebView(viewOptions, {
+        browser: partitions.browserOf(viewOptions.partition),
+        own,
+        copyText: (text) => void copyText(text),
+        async answerBox(type, message, over) {
+          const buttons = type === "alert" ? ["OK"] : ["Cancel", "OK"];
+          const box = { title: viewOptions.label, message, buttons, defaultId: buttons.length - 1, cancelId: 0 };
+          return (await panels.messageBox(box, over)) === buttons.length - 1;
+        },
+      }),
+    cookies: (partition) => partitions.cookies(partition),
     windows: () => [...open],
     everyPage: {
       isDestroyed: () => !open.size,
@@ -237,8 +256,7 @@ export function createShell(options: ShellOptions): Shell {
     },
     keychain: createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore()),
     workAreaAt: () => [...open].find(({ workArea }) => workArea)?.workArea ?? ANY_SCREEN,
-    clearPartition: (partition) =>
-      rm(join(settings.userData, "partitions", encodeURIComponent(partition)), { recursive: true, force: true }),
+    clearPartition: (partition) => partitions.clear(partition),
     async clearCache() {
       const page = [...open].find(({ opened }) => opened)?.opened?.live;
       await page?.session.send("Network.clearBrowserCache");

@@ -116,6 +116,62 @@ export interface RawImage {
   pixels: Uint8Array;
 }
 
+export interface ViewCookie {
+  url: string;
+  name: string;
+  value: string;
+  isHttpOnly: boolean;
+  isSecure: boolean;
+}
+
+/** The cookies of one storage partition. They last until its browser ends, unless the tool says otherwise. */
+export interface PartitionCookies {
+  set(cookie: ViewCookie): Promise<void>;
+  remove(url: string, name: string): Promise<void>;
+  get(url: string, name: string): Promise<string | null>;
+}
+
+export interface ViewOptions {
+  /** Names the storage that it shares with the views of the same partition, and with nothing else. */
+  partition: string;
+  policy: PagePolicy;
+  /** What it shows, for those who hear the page. */
+  label: string;
+  /** Added to every document of the page. */
+  css?: string;
+  backgroundColor?: string;
+  /** Given to a window that the tool opened: it gets a bar with this title and a cross. */
+  title?: string;
+}
+
+export interface ViewEvents {
+  loading: undefined;
+  /** The answer to a navigation of the main frame. */
+  navigated: { url: string; status: number };
+  loaded: undefined;
+  /** Not for a load that another one replaced. */
+  failed: { code: number; description: string };
+  closed: undefined;
+}
+
+/**
+ * A foreign page without a bridge, laid over a part of a window's page: above its content, below its menus, dialogs and
+ * toasts. F6 leads into it and out again. Detached, it lives on.
+ */
+export interface ShellView {
+  readonly page: ShellPage;
+  attach(window: ShellWindow): void;
+  isAttached(): boolean;
+  detach(): void;
+  setBounds(rect: Rect): void;
+  reload(): void;
+  /** Runs before the scripts of every document from now on, where those cannot see it. */
+  setStartScript(source: string): Promise<void>;
+  evaluate(expression: string): Promise<unknown>;
+  close(): void;
+  on<Name extends keyof ViewEvents>(event: Name, listener: (payload: ViewEvents[Name]) => void): Unsubscribe;
+}
+
 /** The page that sent a request, as the host sees it. */
 export interface RequestEvent {
   page: ShellPage;
@@ -284,6 +340,8 @@ export interface Shell {
   app: ShellApp;
   requests: HandlerRegistry;
   createWindow(options: WindowOptions): ShellWindow;
+  createView(options: ViewOptions): ShellView;
+  cookies(partition: string): PartitionCookies;
   windows(): ShellWindow[];
   /** The pages of all windows as one: what it is sent reaches each of them. */
   readonly everyPage: Pick<ShellPage, "send" | "isDestroyed">;

@@ -9,14 +9,13 @@ const popover = desk.open({ kind: "popover" });
 desk.close();
 
 const requests = new RequestRegistry();
-requests.handle("qor:wiki-view-mount", () => "the real wiki");
+requests.handle("qor:computer-view-open", () => "the real viewer");
 registerAwaitedModules(requests, () => main);
 const ask = (channel: string, window: TestWindow) => requests.answer({ page: window.page, window }, channel, []);
 
 const strange = { ok: false, error: "unauthorized sender" };
 it.each([
-  ["qor:n8n-view-mount", { ok: false, error: "n8n is not part of this version yet." }, strange],
-  ["qor:skarvel-get-seed", "", ""],
+  ["qor:n8n-chat-show", { ok: false, error: "The chat beside n8n is not part of this version yet." }, strange],
   [
     "qor:mailbox-rest",
     { ok: false, code: "error", error: "The mailbox is not part of this version yet." },
@@ -29,5 +28,5 @@ it.each([
 });
 
 it("leaves a channel to the module that has it", async () => {
-  expect(await ask("qor:wiki-view-mount", main)).toBe("the real wiki");
+  expect(await ask("qor:computer-view-open", main)).toBe("the real viewer");
 });

@@ -22,53 +22,22 @@ const awaited = (tool: string) => ({ ok: false, error: `${tool} is not part of t
 const strangeView = { ok: false, error: "unauthorized sender" };
 const strangeBridge = { ok: false, error: "Unauthorized IPC sender." };
 
-const n8n = awaited("n8n");
-const skarvel = awaited("Skarvel");
-const loomcart = awaited("Loomcart");
-const wiki = awaited("The wiki");
+const n8n = awaited("The chat beside n8n");
+const skarvel = awaited("The chat beside Skarvel");
+const loomcart = awaited("The chat beside Loomcart");
 const hestomar = awaited("Hestomar");
 const mailbox = awaited("The mailbox");
-const cloudBrowser = awaited("The cloud browser");
 
 const AWAITED: AwaitedTool[] = [
   {
     refused: strangeView,
     answers: {
-      n8nViewMount: n8n,
-      n8nViewBounds: OK,
-      n8nViewHide: OK,
-      n8nViewLoad: n8n,
-      n8nViewReload: n8n,
       n8nChatShow: n8n,
       n8nChatHide: OK,
-      skarvelViewMount: skarvel,
-      skarvelViewBounds: OK,
-      skarvelViewHide: OK,
-      skarvelViewLoad: skarvel,
-      skarvelViewReload: skarvel,
-      skarvelSetSeed: skarvel,
       skarvelChatShow: skarvel,
       skarvelChatHide: OK,
-      loomcartViewMount: loomcart,
-      loomcartViewBounds: OK,
-      loomcartViewHide: OK,
-      loomcartViewLoad: loomcart,
-      loomcartViewReload: loomcart,
       loomcartChatShow: loomcart,
       loomcartChatHide: OK,
-      loomcartSetLogin: loomcart,
-      wikiViewMount: wiki,
-      wikiViewBounds: OK,
-      wikiViewHide: OK,
-      wikiViewLoad: wiki,
-      wikiViewReload: wiki,
-      computerViewOpen: cloudBrowser,
-      computerViewInput: { ok: false, error: "not connected" },
-      computerViewClose: OK,
-    },
-    toAnyPage: {
-      skarvelGetSeed: "",
-      loomcartLoginStatus: { hasLogin: false, hasSecret: false },
     },
   },
   {

@@ -14,6 +14,8 @@ import { migrateAtBoot } from "../session/admin-token";
 import { APP_USER_MODEL_ID } from "../store/app-settings";
 import { getAuth } from "../store/local-store";
 import { initAutoUpdater, setupUpdaterIpc } from "../updates/auto-updater";
+import { registerComputerViewer } from "../views/computer-viewer";
+import { setupToolViews } from "../views/tool-views";
 import { setupAppMenu } from "../windows/app-menu";
 import { setupContextMenu } from "../windows/context-menu";
 import { applyThemeChrome, createWindow, getMainWindow, registerHotkeys } from "../windows/main-window";
@@ -141,6 +143,8 @@ function openDesktop(): void {
   setupDeepLinks(app, getMainWindow, { registerProtocol: !canary.active });
   registerShellRequests(requests);
   setupExternalLinkGuard(requests, desktop());
+  setupToolViews(requests, getMainWindow);
+  registerComputerViewer(requests, getMainWindow);
   registerAwaitedModules(requests, getMainWindow);
 
   log.info("[qor-desktop] App started");

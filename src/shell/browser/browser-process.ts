@@ -229,6 +229,11 @@ export class BrowserProcess {
     } else session.send(RESUME).catch(() => {});
   }
 
+  /** Starts the browser without a window, which only one without a display can do. Gives its own session. */
+  async wake(): Promise<CDPSession> {
+    return (await this.start({ kind: "view", backgroundColor: "#000000", bounds: {} }, [])).root;
+  }
+
   /** Gives the browser's own session while it runs. */
   async session(): Promise<CDPSession | null> {
     return (await this.running?.catch(() => null))?.root ?? null;

@@ -1,3 +1,5 @@
+import type { ViewLayer } from "../views/view-layer";
+
 /**
  * The part of a page that the shell's own scripts use. They run in a script world of their own, which shares the
  * document with the page and nothing else; the host is compiled without the browser's types.
@@ -6,9 +8,10 @@ export interface PageElement {
   readonly tagName: string;
   readonly isConnected: boolean;
   readonly parentElement: PageElement | null;
-  readonly textContent: string | null;
+  textContent: string | null;
   readonly isContentEditable: boolean;
   readonly dataset: { [name: string]: string | undefined };
+  className: string;
   readonly style: { cssText: string; setProperty(name: string, value: string): void };
   readonly offsetWidth: number;
   readonly offsetHeight: number;
@@ -27,16 +30,32 @@ export interface PageElement {
   remove(): void;
   focus(options?: { preventScroll?: boolean; focusVisible?: boolean }): void;
   matches(selector: string): boolean;
+  setAttribute(name: string, value: string): void;
+  blur(): void;
   select?(): void;
   showModal?(): void;
   closest(selector: string): PageElement | null;
   querySelector(selector: string): PageElement | null;
   querySelectorAll(selector: string): Iterable<PageElement>;
   addEventListener(type: string, listener: (event: PageEvent) => void): void;
+  dispatchEvent(event: unknown): boolean;
+  setPointerCapture(pointerId: number): void;
   attachShadow(options: { mode: "closed" }): PageShadow;
 }
 
-export interface PageShadow extends Pick<PageElement, "innerHTML" | "querySelector" | "querySelectorAll"> {
+export interface PageCanvas extends PageElement {
+  width: number;
+  height: number;
+  getContext(kind: "2d"): PagePainter;
+}
+
+interface PagePainter {
+  drawImage(image: unknown, x: number, y: number): void;
+}
+
+export interface PageShadow extends Pick<PageElement, "innerHTML" | "querySelectorAll"> {
+  querySelector(selector: "canvas"): PageCanvas | null;
+  querySelector(selector: string): PageElement | null;
   adoptedStyleSheets: unknown[];
   readonly activeElement: PageElement | null;
 }
@@ -53,6 +72,20 @@ export interface PageEvent {
   readonly altKey: boolean;
   readonly clientX: number;
   readonly clientY: number;
+  readonly offsetX: number;
+  readonly offsetY: number;
+  readonly buttons: number;
+  readonly detail: number;
+  readonly deltaX: number;
+  readonly deltaY: number;
+  readonly pointerId: number;
+  readonly code: string;
+  readonly keyCode: number;
+  readonly repeat: boolean;
+  readonly isComposing: boolean;
+  /** What an input method or a key wrote. */
+  readonly data?: string | null;
+  readonly clipboardData?: { getData(type: string): string } | null;
   preventDefault(): void;
   stopPropagation(): void;
   composedPath(): PageElement[];
@@ -78,6 +111,7 @@ export interface PageWorld {
   readonly document: {
     readonly activeElement: PageElement | null;
     readonly documentElement: PageElement;
+    readonly body: PageElement;
     readonly visibilityState: "visible" | "hidden";
     hasFocus(): boolean;
     createElement(name: string): PageElement;
@@ -106,11 +140,17 @@ export interface PageWorld {
     width: number,
     height: number,
   ) => {
-    getContext(kind: "2d"): { drawImage(image: unknown, x: number, y: number): void };
+    getContext(kind: "2d"): PagePainter;
     convertToBlob(options: { type: string }): Promise<unknown>;
   };
   getComputedStyle(element: PageElement): { getPropertyValue(name: string): string };
+  readonly devicePixelRatio: number;
+  readonly KeyboardEvent: new (type: string, keys: object) => unknown;
+  createImageBitmap(picture: Blob): Promise<{ width: number; height: number }>;
   addEventListener(type: string, listener: (event: PageEvent) => void): void;
+  removeEventListener(type: string, listener: (event: PageEvent) => void): void;
+  /** By view. */
+  tamberlynViews?: { [id: string]: ViewLayer };
   /** The panel that is open, so that the next one can take its place. */
   tamberlynPanel?: PageElement;
   [binding: `tell${string}`]: ((text: string) => void) | undefined;

@@ -1,4 +1,5 @@
 import type { ContextMenuTarget, Rect } from "../types";
+import type { ViewInput } from "../views/view-input";
 import type { PageElement, PageEvent, PageWorld } from "./page-world";
 
 export type FromPage =
@@ -8,7 +9,9 @@ export type FromPage =
   | ["menu-bar"]
   | ["zoom", step: -1 | 0 | 1]
   | ["quit"]
-  | ["popup", url: string];
+  | ["popup", url: string]
+  /** From the layer of an embedded view. */
+  | ["view", id: string, input: ViewInput];
 
 /**
  * Runs in every frame before its own scripts, as text, so it may use nothing from outside itself. It tells the shell what

@@ -1,0 +1,273 @@
+import { createServer } from "node:http";
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import type { RequestMember } from "../../shared/bridge-requests";
+import type { ShellPage, ShellView, ViewCookie, ViewEvents, ViewOptions } from "../../shell";
+import { RequestRegistry } from "../../shell/requests";
+import { standIn, TestDesktop, type TestWindow } from "../../shell/test-desktop";
+import { TestKeychain } from "../secrets/secret-store/test-keychain";
+
+/** The views' whole wiring with its database, against one server that plays engine and tools, and views without a browser. */
+
+class TestView {
+  loads: string[] = [];
+  reloads = 0;
+  rect: unknown;
+  script = "";
+  shown = false;
+  closed = false;
+  private readonly listeners = new Map<string, (payload: never) => void>();
+  constructor(readonly options: ViewOptions) {}
+  asView(): ShellView {
+    return {
+      page: standIn<ShellPage>({
+        loadUrl: async (url) => {
+          this.loads.push(url);
+          if (url.includes(":9/")) throw new Error(`refused ${url}`);
+        },
+      }),
+      attach: () => {
+        this.shown = true;
+      },
+      isAttached: () => this.shown,
+      detach: () => {
+        this.shown = false;
+      },
+      setBounds: (rect) => {
+        this.rect = rect;
+      },
+      reload: () => void this.reloads++,
+      setStartScript: async (source) => {
+        this.script = source;
+      },
+      evaluate: async () => 0,
+      close: () => {
+        this.closed = true;
+        this.shown = false;
+      },
+      on: (event, listener) => {
+        this.listeners.set(event, listener);
+        return () => {};
+      },
+    };
+  }
+  tell<Name extends keyof ViewEvents>(event: Name, payload: ViewEvents[Name]): void {
+    const listener = this.listeners.get(event);
+    if (listener) Reflect.apply(listener, null, [payload]);
+  }
+}
+
+const views: TestView[] = [];
+/** By partition, address and name. */
+const jar = new Map<string, string>();
+const desk = new TestDesktop({
+  createView(options) {
+    const view = new TestView(options);
+    views.push(view);
+    return view.asView();
+  },
+  cookies: (partition) => ({
+    set: async ({ url, name, value }: ViewCookie) => void jar.set(`${partition} ${url} ${name}`, value),
+    remove: async (url, name) => void jar.delete(`${partition} ${url} ${name}`),
+    get: async (url, name) => jar.get(`${partition} ${url} ${name}`) ?? null,
+  }),
+});
+const main = desk.open();
+const popover = desk.open({ kind: "popover" });
+const requests = new RequestRegistry();
+let store: typeof import("../store/local-store");
+let registry: typeof import("../windows/view-registry");
+let broker: typeof import("../session/app-identity-broker");
+
+const asked: { url: string; body: Record<string, unknown> }[] = [];
+const askedFor = (url: string) => asked.filter((request) => request.url === url).map(({ body }) => body);
+let hold = Promise.resolve();
+let tokens = 0;
+let hasOwner = false;
+let takesLogin = true;
+const server = createServer(async (request, response) => {
+  let text = "";
+  for await (const chunk of request) text += chunk;
+  const url = request.url ?? "";
+  asked.push({ url, body: text ? JSON.parse(text) : {} });
+  const answer = (body: object) => response.end(JSON.stringify(body));
+  if (url === "/api/auth/app-token") {
+    await hold;
+    tokens++;
+    answer({ token: `t${tokens}`, expiresIn: 3600 });
+  } else if (url === "/rest/settings") answer({ data: { userManagement: { showSetupOnFirstLoad: !hasOwner } } });
+  else if (url === "/rest/owner/setup" || (url === "/rest/login" && request.method === "POST")) {
+    hasOwner = true;
+    response.setHeader("set-cookie", ["other=1", "n8n-auth=a%20b; Path=/"]);
+    answer({});
+  } else if (url === "/api/login") answer(takesLogin ? { token: "shop" } : { success: false, token: "no" });
+  else response.writeHead(401).end();
+});
+let base = "";
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const address = server.address();
+  base = `http://127.0.0.1:${typeof address === "object" && address?.port}`;
+  for (const name of ["QOR_ENGINE_URL", "SKARVEL_BASE_URL", "N8N_BASE_URL"]) vi.stubEnv(name, base);
+  store = await import("../store/local-store");
+  store.initDb({ folder: desk.folder, keychain: new TestKeychain() });
+  registry = await import("../windows/view-registry");
+  broker = await import("../session/app-identity-broker");
+  const { setupToolViews } = await import("./tool-views");
+  setupToolViews(requests, () => main);
+});
+afterAll(() => {
+  server.closeAllConnections();
+  server.close();
+  store.getDb().close();
+  desk.close();
+});
+beforeEach(() => {
+  signOut();
+  views.length = 0;
+  jar.clear();
+  asked.length = 0;
+  signIn("ada@x.y");
+});
+
+function signIn(id: string): void {
+  store.setAuth("jwt_token", `token of ${id}`);
+  store.setAuth("user_data", JSON.stringify({ id, email: id }));
+}
+
+function signOut(): void {
+  store.clearUserAuth();
+  broker.clearIdentity();
+  registry.destroyAllViews();
+}
+
+const ask = (member: RequestMember, args: unknown[] = [], from: TestWindow = main) => {
+  const channel = `qor:${member.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`;
+  return requests.answer({ page: from.page, window: from }, channel, args);
+};
+const rect = { x: 10.4, y: 20, width: 300, height: 200 };
+const last = () => views.at(-1) ?? new TestView({ partition: "", label: "", policy: standIn({}) });
+
+it("signs in to Skarvel before its view loads, and loads again only for a reason", async () => {
+  const mount = () => ask("skarvelViewMount", [{ base, rect }]);
+  expect(await ask("skarvelViewMount", [{ base }], popover)).toEqual({ ok: false, error: "unauthorized sender" });
+  expect(await mount()).toEqual({ ok: true, sso: true, reason: "ok" });
+  expect([...jar.keys()]).toEqual([`persist:skarvel:ada_x_y ${base} qor_app_token`]);
+  await ask("skarvelViewHide");
+  expect(last().shown).toBe(false);
+  await mount();
+  expect(last()).toMatchObject({ shown: true, loads: [`${base}/`], rect: { ...rect, x: 10 } });
+
+  last().tell("navigated", { url: base, status: 503 });
+  await mount();
+  await mount();
+  expect(last().loads).toHaveLength(2);
+  await ask("skarvelSetSeed", [" my gateway's token "]);
+  await mount();
+  expect(last().loads).toHaveLength(3);
+  expect(last().script).toContain("my gateway's token");
+  expect(await ask("skarvelGetSeed", [], popover)).toBe("");
+  const [before] = jar.values();
+  await ask("skarvelViewReload");
+  expect([...jar.values()]).not.toEqual([before]);
+  expect(last().loads).toHaveLength(4);
+
+  signOut();
+  expect(last().closed).toBe(true);
+  signIn("bo");
+  await mount();
+  expect(views.map(({ options }) => options.partition)).toEqual(["persist:skarvel:ada_x_y", "persist:skarvel:bo"]);
+  expect(last().script).toBe("");
+});
+
+it("plants nothing and shows nothing for a user who left, or at an address that is not trusted", async () => {
+  const held = () => {
+    let release = () => {};
+    hold = new Promise((resolve) => {
+      release = resolve;
+    });
+    return release;
+  };
+  let release = held();
+  let mounting = ask("skarvelViewMount", [{ base, rect }]);
+  await vi.waitFor(() => expect(askedFor("/api/auth/app-token")).toHaveLength(1));
+  signOut();
+  release();
+  expect(await mounting).toEqual({ ok: false, error: "signed out" });
+  expect([views, jar.size]).toEqual([[], 0]);
+
+  signIn("ada@x.y");
+  release = held();
+  mounting = ask("skarvelViewMount", [{ base, rect }]);
+  const other = await ask("skarvelViewMount", [{ base: "https://other.example", rect }]);
+  expect(other).toEqual({ ok: true, sso: false, reason: "untrusted-origin" });
+  await ask("skarvelViewBounds", [{ ...rect, x: 99 }]);
+  await ask("skarvelViewHide");
+  release();
+  await mounting;
+  expect(jar.size).toBe(0);
+  expect(last()).toMatchObject({ shown: false, rect: { x: 99 } });
+});
+
+it("signs everybody in to n8n as its one owner, and never replaces a password that cannot be read", async () => {
+  const mount = () => ask("n8nViewMount", [{ base, rect, path: "/home?x=1" }]);
+  expect(await mount()).toEqual({ ok: true, sso: true, reason: "ok" });
+  expect(askedFor("/rest/owner/setup")).toMatchObject([{ email: "ada@x.y", firstName: "QOR" }]);
+  expect(last().loads).toEqual([`${base}/home?x=1&theme=dark`]);
+  expect([...jar.values()]).toEqual(["a b"]);
+
+  signOut();
+  signIn("bo");
+  expect(await mount()).toMatchObject({ sso: true });
+  expect(askedFor("/rest/login").at(-1)).toMatchObject({ emailOrLdapLoginId: "ada@x.y" });
+  await mount();
+  expect(last()).toMatchObject({ reloads: 1, loads: [expect.any(String)] });
+
+  store.getDb().prepare("UPDATE auth SET value = 'ENC1:AAAA' WHERE key = 'n8n_embed_pw'").run();
+  const before = asked.length;
+  expect(await mount()).toMatchObject({ sso: false, reason: "no stored n8n password" });
+  expect(asked.slice(before).map(({ url }) => url)).toEqual(["/rest/login", "/rest/settings"]);
+  expect(await ask("n8nViewMount", [{ base: "https://n8n.example" }])).toMatchObject({
+    reason: "untrusted n8n origin",
+  });
+});
+
+it("opens Loomcart with its secret, tells nobody of it, and signs in again once for each opening", async () => {
+  const off = "http://127.0.0.1:9";
+  const mounted = await ask("loomcartViewMount", [{ base: off, secret: "s&cret", route: "orders" }]);
+  expect(mounted).toEqual({ ok: true });
+  expect(last().loads).toEqual([`${off}/api/qor-sso?s=s%26cret&url=%2Forders%3Fembed%3D1`]);
+  last().tell("failed", { code: -102, description: "ERR_CONNECTION_REFUSED" });
+  await ask("loomcartViewMount", [{ base: off, route: "orders" }]);
+  expect(last().loads).toHaveLength(2);
+
+  await ask("loomcartSetLogin", [{ id: " me ", password: "wrong" }]);
+  expect(await ask("loomcartLoginStatus")).toEqual({ hasLogin: true, hasSecret: true });
+  takesLogin = false;
+  await ask("loomcartViewMount", [{ base, secret: "" }]);
+  expect(last().loads).toEqual([`${base}/loomcart?embed=1`]);
+  const bounce = () => last().tell("navigated", { url: `${base}/login?next=x`, status: 200 });
+  bounce();
+  bounce();
+  await vi.waitFor(() => expect(askedFor("/api/login")).toHaveLength(2));
+  expect(jar.size).toBe(0);
+
+  takesLogin = true;
+  await ask("loomcartSetLogin", [{ id: "me", password: "right" }]);
+  bounce();
+  await vi.waitFor(() => expect(last().loads).toHaveLength(2));
+  expect([...jar.values()]).toEqual(["shop"]);
+  expect(await ask("loomcartSetLogin", [{ id: "me", password: "" }])).toEqual({ ok: true, hasLogin: false });
+});
+
+it("opens sign-in pages of the wiki inside the client until the user leaves, and all others outside", async () => {
+  expect(await ask("wikiViewMount", [{ base: `${base}/`, rect }])).toMatchObject({ ok: true, sso: true });
+  expect([...jar.keys()]).toEqual([`persist:wiki:ada_x_y ${base} qor_app_token`]);
+  const wiki = last();
+  for (const url of ["https://acme.slack.com/a", "https://notslack.com/", "mailto:a@b.c"])
+    wiki.options.policy.onPopup(url);
+  expect(views.map(({ options }) => options.title)).toEqual([undefined, "acme.slack.com"]);
+  expect(last()).toMatchObject({ shown: true, options: { partition: "persist:wiki:ada_x_y" } });
+  signOut();
+  expect(views.every(({ closed }) => closed)).toBe(true);
+});

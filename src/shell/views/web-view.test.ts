@@ -1,0 +1,129 @@
+import { createServer, type Server } from "node:http";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { ANY_POLICY, click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import type { ShellView, ShellWindow } from "../types";
+
+/** A tool: a field over the whole page, a link that opens a window, and its colour tells what happened. */
+const TOOL = `<!doctype html><title>Tool</title>
+<style>body{margin:0;background:rgb(0,128,0)}input{position:absolute;left:0;top:50px;width:100%}</style>
+<a id=out target=_blank href="https://elsewhere.example/x" style="position:absolute;left:0;top:0;width:100px;height:30px">x</a>
+<input id=field><script>document.title = typeof qor + " " + document.cookie</script>`;
+
+let test: TestShell;
+let window: ShellWindow;
+let view: ShellView;
+let server: Server;
+let base = "";
+const popups: string[] = [];
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    response.setHeader("content-type", "text/html");
+    if (request.url === "/broken") response.statusCode = 503;
+    response.end(TOOL);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const address = server.address();
+  base = `http://127.0.0.1:${typeof address === "object" && address?.port}`;
+
+  test = startTestShell();
+  window = await test.open(test.page("page.html", `<body><input id=own autofocus><script>own.focus()</script>`));
+  view = test.shell.createView({
+    partition: "persist:tool:a",
+    label: "Tool",
+    policy: { ...ANY_POLICY, allowNavigation: ({ url }) => url.startsWith(base), onPopup: (url) => popups.push(url) },
+  });
+  view.setBounds({ x: 100, y: 100, width: 400, height: 300 });
+  view.attach(window);
+}, 60_000);
+
+afterAll(async () => {
+  await test.end();
+  server.close();
+});
+
+/** The colour of one point of the window, as its user sees it. */
+async function colorAt(x: number, y: number): Promise<string> {
+  const clip = { x, y, width: 1, height: 1, scale: 1 };
+  const { data } = await sessionOf(window).send("Page.captureScreenshot", { format: "png", clip });
+  return inPage(
+    window,
+    `(async () => {
+      const picture = new Image();
+      picture.src = "data:image/png;base64,${data}";
+      await picture.decode();
+      const paint = new OffscreenCanvas(1, 1).getContext("2d");
+      paint.drawImage(picture, 0, 0);
+      return [...paint.getImageData(0, 0, 1, 1).data.slice(0, 3)].map((part) => Math.round(part / 16)).join(" ");
+    })()`,
+  );
+}
+
+const GREEN = "0 8 0";
+
+it("shows a page with cookies of its own and no bridge, and takes clicks, keys and pasted texts to it", async () => {
+  const cookies = test.shell.cookies("persist:tool:a");
+  await cookies.set({ url: base, name: "seen", value: "1", isHttpOnly: false, isSecure: false });
+  await cookies.set({ url: base, name: "gone", value: "1", isHttpOnly: false, isSecure: false });
+  await cookies.remove(base, "gone");
+  expect(await cookies.get(base, "seen")).toBe("1");
+  const statuses: number[] = [];
+  view.on("navigated", ({ status }) => statuses.push(status));
+  await view.page.loadUrl(`${base}/`);
+  expect(await view.evaluate("document.title")).toBe("undefined seen=1");
+  expect(statuses).toEqual([200]);
+  await eventually(async () => expect(await colorAt(300, 300)).toBe(GREEN));
+
+  await click(window, 150, 160);
+  await press(window, "a");
+  await eventually(async () => expect(await view.evaluate("field.value")).toBe("a"));
+  await sessionOf(window).send("Input.insertText", { text: "Việt" });
+  await eventually(async () => expect(await view.evaluate("field.value")).toBe("aViệt"));
+});
+
+it("is left and entered with F6, and the page's own shortcuts work in it", async () => {
+  await inPage(window, `onkeydown = (event) => { if (event.ctrlKey) { event.preventDefault(); title = event.key; } }`);
+  await inPage(window, "own.focus()");
+  await press(window, "F6");
+  expect(await inPage(window, "document.activeElement.localName")).toBe("tamberlyn-view");
+  await press(window, "k", 2);
+  await eventually(async () => expect(await inPage(window, "title")).toBe("k"));
+  await press(window, "F6");
+  expect(await inPage(window, "document.activeElement.id")).toBe("own");
+});
+
+it("lies below the page's menus, and goes and comes back without loading anything", async () => {
+  await inPage(
+    window,
+    `document.body.insertAdjacentHTML("beforeend",
+      "<div id=menu style='position:fixed;z-index:2;left:200px;top:200px;width:50px;height:50px;background:rgb(255,0,0)'>")`,
+  );
+  expect(await colorAt(220, 220)).toBe("16 0 0");
+  await inPage(window, "menu.remove()");
+  const loading = vi.fn();
+  view.on("loading", loading);
+  view.detach();
+  await eventually(async () => expect(await colorAt(300, 300)).not.toBe(GREEN));
+  view.attach(window);
+  await eventually(async () => expect(await colorAt(300, 300)).toBe(GREEN));
+  expect(loading).not.toHaveBeenCalled();
+});
+
+it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {
+  await click(window, 110, 110);
+  await eventually(() => expect(popups).toEqual(["https://elsewhere.example/x"]));
+  await view.evaluate(`location.href = "http://localhost:9/"`);
+  const seen: unknown[] = [];
+  view.on("navigated", ({ status }) => seen.push(status));
+  view.on("failed", ({ code, description }) => seen.push([code, description]));
+  await view.page.loadUrl(`${base}/broken`);
+  await view.page.loadUrl("http://127.0.0.1:9/").catch(() => {});
+  expect(seen[0]).toBe(503);
+  await eventually(() => expect(seen).toHaveLength(2));
+});
+
+it("leaves nothing behind in a partition that was cleared", async () => {
+  view.close();
+  await test.shell.clearPartition("persist:tool:a");
+  expect(await test.shell.cookies("persist:tool:a").get(base, "seen")).toBeNull();
+});

@@ -1,0 +1,247 @@
+import { randomUUID } from "node:crypto";
+import type { CDPSession } from "puppeteer-core";
+import type { BrowserProcess } from "../browser/browser-process";
+import { LivePage, letFail } from "../browser/live-page";
+import { Emitter } from "../emitter";
+import type { Rect, ShellView, ShellWindow, Unsubscribe, ViewEvents, ViewOptions } from "../types";
+import { DesktopPage } from "../windows/desktop-page";
+import type { DesktopWindow } from "../windows/desktop-window";
+import { PageGuard } from "../windows/page-guard";
+import { netErrorCode } from "./net-errors";
+import { copiedText, passOn, type ViewInput } from "./view-input";
+import { drawLayer, openLayer, placeLayer, removeLayer } from "./view-layer";
+
+const PICTURE = { format: "jpeg", quality: 90 } as const;
+const FIRST_SIZE = { width: 1024, height: 768 };
+const ABORTED = "net::ERR_ABORTED";
+const TITLE_HEIGHT = 32;
+
+export interface ViewSurroundings {
+  browser: BrowserProcess;
+  own(window: ShellWindow): DesktopWindow | null;
+  copyText(text: string): void;
+  /** A box that the page itself put up. */
+  answerBox(type: string, message: string, over: DesktopWindow | null): Promise<boolean>;
+}
+
+/** A page of a tool, painted by a browser without a display and shown as a picture over a window's page. */
+export class WebView implements ShellView {
+  readonly page: DesktopPage;
+  private readonly id = randomUUID();
+  private readonly events = new Emitter<ViewEvents>();
+  private opening: Promise<LivePage> | null = null;
+  private window: DesktopWindow | null = null;
+  private stops: Unsubscribe[] = [];
+  private rect: Rect = { x: 0, y: 0, width: 0, height: 0 };
+  private startScript = "";
+  private startScriptId: string | null = null;
+  /** One after the other, as its user made them. */
+  private inputs: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly options: ViewOptions,
+    private readonly around: ViewSurroundings,
+  ) {
+    this.page = new DesktopPage({
+      load: async (url) => (await this.open()).load(url),
+      saveDownload: async () => {},
+    });
+  }
+
+  private open(): Promise<LivePage> {
+    if (this.page.isDestroyed()) return Promise.reject(new Error("The view was closed"));
+    this.opening ??= this.openPage().catch((error) => {
+      this.opening = null;
+      throw error;
+    });
+    return this.opening;
+  }
+
+  private async openPage(): Promise<LivePage> {
+    const { backgroundColor = "#ffffff", policy, css } = this.options;
+    const bounds = { x: 0, y: 0, ...FIRST_SIZE };
+    const { session, targetId, ended } = await this.around.browser.openPage({ kind: "view", backgroundColor, bounds });
+    const guard = new PageGuard(targetId, policy, () => this.page.address(), null);
+    const look = { hasBridge: false, engineUrl: null, backgroundColor };
+    const mayAll = { mayClose: () => true, allowsWorker: (url: string) => !url.startsWith("file:") };
+    const live = new LivePage(session, targetId, { ...look, ...mayAll }, [guard.adopt]);
+    this.page.connect(live);
+    this.watch(session, targetId);
+    void ended.then(() => {
+      live.events.emit("ended", undefined);
+      this.page.disconnect();
+      this.opening = null;
+      if (!this.page.isDestroyed()) this.events.emit("failed", { code: netErrorCode(""), description: "It ended" });
+    });
+    const root = await this.around.browser.session();
+    this.startScriptId = null;
+    await Promise.all([
+      root?.send("Browser.grantPermissions", { permissions: [] }),
+      session.send("Network.enable"),
+      session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
+      this.writeStartScript(session),
+      css && session.send("Page.addScriptToEvaluateOnNewDocument", { source: styled(css), worldName: "Tamberlyn" }),
+      live.start(),
+    ]);
+    if (this.page.isDestroyed()) {
+      letFail(session.send("Page.close"));
+      throw new Error("The view was closed");
+    }
+    if (this.window) await this.film(session);
+    return live;
+  }
+
+  private watch(session: CDPSession, mainFrameId: string): void {
+    let document = "";
+    let hasFailed = false;
+    session.on("Network.requestWillBeSent", ({ requestId, type, frameId }) => {
+      if (type !== "Document" || frameId !== mainFrameId) return;
+      if (requestId !== document) this.events.emit("loading", undefined);
+      document = requestId;
+      hasFailed = false;
+    });
+    session.on("Network.responseReceived", ({ requestId, response }) => {
+      if (requestId === document) this.events.emit("navigated", { url: response.url, status: response.status });
+    });
+    session.on("Network.loadingFailed", ({ requestId, errorText }) => {
+      if (requestId !== document || errorText === ABORTED) return;
+      hasFailed = true;
+      this.events.emit("failed", { code: netErrorCode(errorText), description: errorText.replace("net::", "") });
+    });
+    session.on("Page.loadEventFired", () => {
+      if (document && !hasFailed) this.events.emit("loaded", undefined);
+    });
+    session.on("Page.windowOpen", ({ url }) => this.options.policy.onPopup(url));
+    session.on("Page.javascriptDialogOpening", ({ type, message }) => {
+      if (type === "beforeunload") return;
+      const answer = async () => {
+        const accept = await this.around.answerBox(type, message, this.window).catch(() => false);
+        await session.send("Page.handleJavaScriptDialog", { accept });
+      };
+      letFail(answer());
+    });
+    session.on("Page.screencastFrame", ({ data, sessionId }) => {
+      const show = async () => {
+        // The next picture comes once this one has been drawn.
+        await this.window?.opened?.world.run(drawLayer, this.id, data).catch(() => {});
+        await session.send("Page.screencastFrameAck", { sessionId });
+      };
+      letFail(show());
+    });
+  }
+
+  private async writeStartScript(session: CDPSession): Promise<void> {
+    const before = this.startScriptId;
+    this.startScriptId = null;
+    if (before) await session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier: before });
+    if (!this.startScript) return;
+    const script = { source: this.startScript, worldName: "Tamberlyn" };
+    this.startScriptId = (await session.send("Page.addScriptToEvaluateOnNewDocument", script)).identifier;
+  }
+
+  async setStartScript(source: string): Promise<void> {
+    if (source === this.startScript) return;
+    this.startScript = source;
+    if (this.opening) await this.writeStartScript((await this.opening).session);
+  }
+
+  /** Sizes the page as its place on the screen, and has its pictures come. */
+  private async film(session: CDPSession): Promise<void> {
+    const { world } = this.window?.opened ?? {};
+    if (!world) return;
+    const deviceScaleFactor = await world.run(placeLayer, this.id, this.rect);
+    const width = Math.max(1, this.rect.width);
+    const height = Math.max(1, this.rect.height - (this.options.title === undefined ? 0 : TITLE_HEIGHT));
+    await session.send("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor, mobile: false });
+    await session.send("Page.startScreencast", PICTURE);
+  }
+
+  attach(window: ShellWindow): void {
+    const own = this.around.own(window);
+    if (!own || this.page.isDestroyed() || this.window === own) return;
+    this.detach();
+    this.window = own;
+    const hear = own.opened?.world.events.on("message", ({ message }) => {
+      if (message[0] === "view" && message[1] === this.id) this.take(message[2]);
+    });
+    // The page that it lay on is gone; whoever shows it again asks for it again.
+    this.stops = [own.on("document-started", () => this.detach()), ...(hear ? [hear] : [])];
+    const look = {
+      id: this.id,
+      label: this.options.label,
+      backgroundColor: this.options.backgroundColor ?? "transparent",
+      title: this.options.title ?? null,
+    };
+    letFail(own.opened?.world.run(openLayer, look) ?? Promise.resolve());
+    this.refilm();
+  }
+
+  private refilm(): void {
+    if (this.opening) letFail(this.opening.then((live) => this.film(live.session)));
+    else letFail(this.window?.opened?.world.run(placeLayer, this.id, this.rect) ?? Promise.resolve());
+  }
+
+  isAttached(): boolean {
+    return this.window !== null;
+  }
+
+  detach(): void {
+    const { window } = this;
+    if (!window) return;
+    this.window = null;
+    for (const stop of this.stops.splice(0)) stop();
+    letFail(window.opened?.world.run(removeLayer, this.id) ?? Promise.resolve());
+    letFail(this.opening?.then((live) => live.session.send("Page.stopScreencast")) ?? Promise.resolve());
+  }
+
+  setBounds(rect: Rect): void {
+    this.rect = rect;
+    if (this.window) this.refilm();
+  }
+
+  private take(input: ViewInput): void {
+    if (input[0] === "close") {
+      this.close();
+      return;
+    }
+    const act = async () => {
+      const session = (await this.opening)?.session;
+      if (!session) return;
+      const copied = await copiedText(session, input);
+      if (copied) this.around.copyText(copied);
+      await passOn(session, input);
+    };
+    this.inputs = this.inputs.then(act).catch(() => {});
+  }
+
+  reload(): void {
+    if (this.opening) this.page.reload();
+    else if (this.page.address()) letFail(this.page.loadUrl(this.page.address()));
+  }
+
+  async evaluate(expression: string): Promise<unknown> {
+    const { session } = await this.open();
+    const { result, exceptionDetails } = await session.send("Runtime.evaluate", { expression, returnByValue: true });
+    if (exceptionDetails) throw new Error(exceptionDetails.text);
+    return result.value;
+  }
+
+  close(): void {
+    if (this.page.isDestroyed()) return;
+    this.detach();
+    this.page.destroy();
+    letFail(this.opening?.then((live) => live.session.send("Page.close")) ?? Promise.resolve());
+    this.events.emit("closed", undefined);
+  }
+
+  on<Name extends keyof ViewEvents>(event: Name, listener: (payload: ViewEvents[Name]) => void): Unsubscribe {
+    return this.events.on(event, listener);
+  }
+}
+
+/** The page's own styles come before these, and no policy of the page keeps them out. */
+const styled = (css: string) => `{
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(${JSON.stringify(css)});
+  document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet];
+}`;
