@@ -95,8 +95,7 @@ export function getAgentWorkingState(
   return state;
 }
 
-export const setParkedApproval = (channelSlug: string, key: string, on: boolean, agentSlug?: string): void =>
-  tellIf(parked.set(channelSlug, key, on, agentSlug));
+export const setParkedApproval = (...change: Parameters<ParkedApprovals["set"]>): void => tellIf(parked.set(...change));
 
 export const syncParkedApprovals = (channelSlug: string, approvals: readonly ParkedApproval[]): void =>
   tellIf(parked.sync(channelSlug, approvals));

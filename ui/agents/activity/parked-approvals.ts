@@ -3,7 +3,7 @@ export interface ParkEntry {
   key: string;
   /** Absent when nobody knows which agent waits. */
   agentSlug?: string;
-  /** When this page heard of it. */
+  /** When it was asked; until that is known, when this page heard of it. */
   since: number;
 }
 
@@ -36,13 +36,12 @@ export class ParkedApprovals {
     return this.channels.get(slug) ?? NONE;
   }
 
-  set(slug: string, key: string, on: boolean, agentSlug?: string): boolean {
+  set(slug: string, key: string, on: boolean, agentSlug?: string, since = Date.now()): boolean {
     const entries = this.inChannel(slug);
-    if (on === entries.some((entry) => entry.key === key)) return false;
-    return this.put(
-      slug,
-      on ? [...entries, { key, agentSlug, since: Date.now() }] : entries.filter((entry) => entry.key !== key),
-    );
+    const known = entries.find((entry) => entry.key === key);
+    if (!on) return known !== undefined && this.put(slug, entries.toSpliced(entries.indexOf(known), 1));
+    if (!known) return this.put(slug, [...entries, { key, agentSlug, since }]);
+    return since < known.since && this.put(slug, entries.with(entries.indexOf(known), { ...known, since }));
   }
 
   /** The channel's approvals are now these; its permission requests stay. */

@@ -160,12 +160,17 @@ it.each([
   act(() => clearChannelParks("general"));
 });
 
-it("shows an agent at work that has asked something before", () => {
+it.each([
+  { what: "at work that has asked something before", asked: -60_000, words: /is working…/ },
+  { what: "waiting that asked as soon as it began", asked: -50, words: "waiting for your answer" },
+])("shows an agent $what", ({ asked, words }) => {
+  const now = Date.now();
+  // The page hears of it first, and only then when it was asked.
   setParkedApproval("general", questionParkKey("q1"), true, "almanac");
-  const turn = { agentSlug: "almanac", channelSlug: "general", parentId: null, anchorAt: Date.now() + 10_000 };
-  const rest = { starting: false, connectionLost: false, activity: "thinking", log: [] } as const;
-  show({ workingTurns: [{ ...turn, ...rest, lastSignalAt: Date.now() }] });
-  screen.getByText(/is working…/);
+  setParkedApproval("general", questionParkKey("q1"), true, "almanac", now + asked);
+  const turn = { agentSlug: "almanac", channelSlug: "general", parentId: null, anchorAt: now, lastSignalAt: now };
+  show({ workingTurns: [{ ...turn, starting: false, connectionLost: false, activity: "thinking", log: [] }] });
+  screen.getByText(words);
   act(() => clearChannelParks("general"));
 });
 

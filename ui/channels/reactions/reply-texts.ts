@@ -1,5 +1,5 @@
 import { countText, cutText } from "@core";
-import { type ChannelMessage, withoutAttachmentTokens } from "../record";
+import { type ChannelMessage, withoutAttachmentTokens, withoutFormatting } from "../record";
 
 /** The first authors of a thread by name, each once, and how many more there are. */
 export function distinctReplyAuthors(names: string[], limit = 3): { shown: string[]; extra: number } {
@@ -13,7 +13,7 @@ export const newMessagesPillText = (count: number): string =>
 /** A thread's root in one line. */
 export function broadcastRootPreview(root: ChannelMessage | undefined, limit = 80): string {
   if (!root) return "";
-  const text = withoutAttachmentTokens(root.content).replace(/\s+/g, " ").trim();
+  const text = withoutFormatting(withoutAttachmentTokens(root.content)).replace(/\s+/g, " ").trim();
   if (!text) return "Attachment";
   return text.length > limit ? `${cutText(text, limit - 1).trimEnd()}…` : text;
 }

@@ -24,6 +24,8 @@ it("shows each author of a thread once", () => {
 it.each([
   ["[attachment:att_1]", "Attachment"],
   ["One\n\n  two [attachment:att_1]", "One two"],
+  ["**Frost** at *four*, ~~maybe~~ `t < 0`: [map](https://a.example/b_c_d)", "Frost at four, maybe t < 0: map"],
+  ["3 * 4 * 5 in snake_case_name and _soon_", "3 * 4 * 5 in snake_case_name and soon"],
   ["x".repeat(100), `${"x".repeat(79)}…`],
   [`${"x".repeat(78)}🍇🍇`, `${"x".repeat(78)}…`],
 ])("previews a root %j", (content, text) => {

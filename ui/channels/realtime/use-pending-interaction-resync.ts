@@ -5,6 +5,7 @@ import {
   type PendingPermission,
   parkedApprovalsOfChannel,
   parkKey,
+  questionParkKey,
   setParkedApproval,
 } from "../../agents";
 import { loadUserAgentsCached } from "../members/user-agents";
@@ -58,6 +59,8 @@ export function usePendingInteractionResync({
   useEffect(() => {
     if (loads.detector.observe(connectionState, historyResync)) loads.isDue = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
+    const park = (key: string, agentSlug: string | undefined, askedAt: string | null) =>
+      setParkedApproval(channelSlug, key, true, agentSlug, Date.parse(askedAt ?? "") || undefined);
     const load = async () => {
       if (!loads.isDue || !channelId || loads.running || shown.current !== channelId) return;
       // A question that came since the last load would have nobody see it, so what is due too soon is done later.
@@ -71,6 +74,9 @@ export function usePendingInteractionResync({
       loads.running = false;
       void load();
       if (!pending || shown.current !== channelId) return;
+      for (const { requestId, agentSlug, createdAt, channelId: asked } of pending.asks)
+        if (agentSlug && asked === channelId && !answered.current.has(requestId))
+          park(questionParkKey(requestId), agentSlug, createdAt);
       setPendingAskUsers((asks) => mergePendingAsks(asks, pending.asks, channelId, answered.current));
       askPermissions(pending.permissions);
       const parked = parkedApprovalsOfChannel(pending.approvals, channelId);
@@ -78,8 +84,7 @@ export function usePendingInteractionResync({
       // Without its slug, the approval of one agent would have all others wait as well.
       const agents = await loadUserAgentsCached();
       if (shown.current !== channelId) return;
-      for (const { id, agentId } of parked)
-        setParkedApproval(channelSlug, parkKey(id), true, agents.get(agentId)?.slug);
+      for (const { id, agentId, createdAt } of parked) park(parkKey(id), agents.get(agentId)?.slug, createdAt);
     };
     void load();
     return () => clearTimeout(timer);

@@ -16,3 +16,11 @@ export const cleanMessageText = (content: string): string =>
 
 /** An address in a text without what ends the sentence or the formatting around it. */
 export const withoutTrailingMarks = (address: string): string => address.replace(/(?<![.,;:!?*_~])[.,;:!?*_~]+$/, "");
+
+/** A message without the marks of its formatting, for lists that only hint at it. */
+export const withoutFormatting = (content: string): string =>
+  content
+    .replace(/```\w*/g, " ")
+    .replace(/\[([^[\]]*)\]\([^()\s]*\)/g, "$1")
+    .replace(/(\*\*|~~|\*|`)(?=\S)([^*~`]*)(?<=\S)\1/g, "$2")
+    .replace(/(?<!\w)_(?=\S)([^_]*)(?<=\S)_(?!\w)/g, "$1");
