@@ -48,7 +48,7 @@ export interface ThreadMessage {
   status: ReplyStatus;
   createdAt: number;
   attachments?: readonly SentAttachment[];
-  /** Read from the conversation's record, which holds only the words. */
+  /** Read from the conversation's record, of which only the words and what was proposed are shown. */
   stored?: true;
 }
 

@@ -2,7 +2,7 @@ import type { AgentConfig } from "@core";
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, expect, it, vi } from "vitest";
+import { afterAll, expect, it, onTestFinished, vi } from "vitest";
 import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
@@ -10,6 +10,7 @@ Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { stageChatPrefill } = await import("@core");
 const { AgentConversation } = await import("./agent-conversation");
 const { setViewContext } = await import("../view-context");
+const { missionSlot } = await import("../mission-slot");
 afterAll(engine.stop);
 
 const ALMANAC: AgentConfig = { id: "agt_1", slug: "almanac", name: "Almanac", model: "vantel-llm/default" };
@@ -189,6 +190,26 @@ it("shows what is stored, and begins empty when that cannot be had", async () =>
   engine.answer(({ path }) => (path.includes("/messages") ? { status: 500 } : {}));
   open({ conversationId: "conv_2" });
   expect(await screen.findByRole("textbox", { name: /^Message to/ })).toBeDefined();
+});
+
+it("shows again what was proposed, so that it can still be decided, and no other call", async () => {
+  const result = { ok: true, kind: "mission_delegation_proposal", proposal_id: "p1", goal: "Warm stations" };
+  const tool_calls = JSON.stringify([
+    { tool: "web_fetch", args: {}, result: {} },
+    { tool: "delegate_mission", result },
+  ]);
+  missionSlot.parts = {
+    MissionCard: () => null,
+    MissionsStrip: () => null,
+    proposalCard: (tool) => tool === "delegate_mission" && <b>Start it?</b>,
+  };
+  onTestFinished(() => void delete missionSlot.parts);
+  const messages = [{ id: "m1", role: "assistant", content: "Have a look", tool_calls }];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  open({ conversationId: "conv_1" });
+  await screen.findByText("Start it?");
+  expect(screen.getByText("Have a look")).toBeTruthy();
+  expect(screen.queryByTestId("tool-call")).toBeNull();
 });
 
 it("finds a reply that was still being written when the page was closed", async () => {

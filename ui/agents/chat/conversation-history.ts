@@ -1,19 +1,36 @@
 import { fetchWithTimeout } from "@core";
-import type { ThreadMessage } from "../chat-thread";
+import type { ThreadMessage, ToolCallPart } from "../chat-thread";
 import { parseEngineTime } from "../parse-engine-time";
+import { isProposal } from "../tool-calls/is-proposal";
 import { asFields, asList, isFilled, isText } from "../wire-values";
+
+/** What an agent has proposed can be decided until it expires, so it has to be there when the user comes back. */
+function storedProposals(messageId: string, toolCalls: unknown): ToolCallPart[] {
+  if (!isFilled(toolCalls)) return [];
+  let calls: unknown;
+  try {
+    calls = JSON.parse(toolCalls);
+  } catch {
+    return [];
+  }
+  return asList(calls).flatMap((call, index) => {
+    const { tool, args, result } = asFields(call) ?? {};
+    if (!isFilled(tool) || !isProposal(tool, result)) return [];
+    return [{ type: "tool-call", toolCallId: `${messageId}:${index}`, toolName: tool, args, result }];
+  });
+}
 
 /** The stored messages that a chat shows, in their order. */
 export function threadMessages(rows: readonly unknown[]): ThreadMessage[] {
   return rows.flatMap((row) => {
-    const { id, role, content, created_at: createdAt } = asFields(row) ?? {};
+    const { id, role, content, created_at: createdAt, tool_calls: toolCalls } = asFields(row) ?? {};
     if ((role !== "user" && role !== "assistant") || !isFilled(id) || !isFilled(content)) return [];
     return [
       {
         key: id,
         id,
         role,
-        parts: [{ type: "text", text: content }],
+        parts: [...storedProposals(id, toolCalls), { type: "text", text: content }],
         status: { type: "complete" },
         createdAt: (isText(createdAt) && parseEngineTime(createdAt)) || Date.now(),
         stored: true,

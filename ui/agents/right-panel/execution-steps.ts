@@ -15,8 +15,8 @@ export interface AgentExecutionStep {
 
 export function threadExecutionSteps(messages: readonly ThreadMessage[]): AgentExecutionStep[] {
   const steps: AgentExecutionStep[] = [];
-  for (const { role, parts, status: reply, createdAt: timestamp } of messages) {
-    if (role !== "assistant") continue;
+  for (const { role, parts, status: reply, createdAt: timestamp, stored } of messages) {
+    if (role !== "assistant" || stored) continue;
     for (const part of parts) {
       if (part.type !== "tool-call") continue;
       const status = callOutcome(part, reply);

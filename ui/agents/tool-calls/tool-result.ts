@@ -3,9 +3,8 @@ import type { ApprovalRequiredResult } from "../approvals/parse-approval-record"
 import { type AskUserPayload, fallbackAskPayload, parseAskPayload, readAskPayload } from "../ask-user";
 import { parseConnectionRequired } from "../connection-needed";
 import { missionIdOf } from "../mission-id-of";
-import { missionSlot } from "../mission-slot";
-import { teamNoteProposalOf } from "../team-notes";
 import { asFields, isText } from "../wire-values";
+import { isProposal } from "./is-proposal";
 
 export interface AskResult {
   requestId: string;
@@ -53,8 +52,7 @@ export const needsOwnCard = (toolName: string, result: unknown): boolean => {
     needsApproval === true ||
     parseConnectionRequired(result) !== null ||
     missionIdOf(result) !== null ||
-    teamNoteProposalOf(toolName, result) !== null ||
-    Boolean(missionSlot.parts?.proposalCard(toolName, result)) ||
+    isProposal(toolName, result) ||
     Boolean(appSlot.parts?.suggestionCard(toolName, result, ""))
   );
 };

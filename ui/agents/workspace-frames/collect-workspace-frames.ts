@@ -41,7 +41,7 @@ export type EmitFrame = (id: string, status: WorkspaceFrameStatus, build: () => 
 export function walkWorkspaceFrames(messages: readonly ThreadMessage[], emit: EmitFrame): boolean {
   let running = false;
   for (const message of messages) {
-    if (message.role !== "assistant") continue;
+    if (message.role !== "assistant" || message.stored) continue;
     running ||= message.status.type === "running";
     const ts = message.createdAt;
     let number = 0;

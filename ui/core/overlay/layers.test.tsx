@@ -70,6 +70,31 @@ describe("layers", () => {
     expect(document.activeElement).toBe(button("Settings"));
   });
 
+  it("returns the focus past a dialog that has made way for another", async () => {
+    const user = userEvent.setup();
+    const page = (task: React.ReactNode) => (
+      <>
+        <button type="button">Task</button>
+        {task}
+      </>
+    );
+    const { rerender } = render(page(null));
+    button("Task").focus();
+    const show = (name: string, content: React.ReactNode) =>
+      rerender(
+        page(
+          <OverlayLayer key={name} kind="modal" label={name} onClose={() => rerender(page(null))}>
+            {content}
+          </OverlayLayer>,
+        ),
+      );
+    show("Opening", "Opening…");
+    show("Task 7", <button type="button">Reply</button>);
+    expect(document.activeElement).toBe(button("Reply"));
+    await user.keyboard("{Escape}");
+    expect(document.activeElement).toBe(button("Task"));
+  });
+
   it("lets a second menu take the place of the first", async () => {
     const user = userEvent.setup();
     render(

@@ -73,6 +73,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
     const dialog = content.current;
     if (!modal || !dialog) return;
     closed.current = false;
+    openers.set(dialog, latest.current.returnFocusTo ?? focusedBefore);
     madeInert.current = makeRestInert(dialog);
     if (!dialog.contains(document.activeElement)) {
       const first = dialog.querySelector<HTMLElement>("[data-autofocus]") ?? focusableIn(dialog)[0] ?? dialog;
@@ -151,8 +152,15 @@ export function OverlayLayer(props: OverlayLayerProps) {
   );
 }
 
-function focusAgain(element: Element | null) {
-  if (element instanceof HTMLElement && element.isConnected && element !== document.body) element.focus();
+/** What had the focus before each dialog. */
+const openers = new WeakMap<Element, Element | null>();
+
+function focusAgain(element: Element | null): void {
+  if (!(element instanceof HTMLElement) || element === document.body) return;
+  // It stood in a dialog that this one took the place of, such as one that said that it loads.
+  const gone = !element.isConnected && element.closest(".tq-layer-dialog");
+  if (gone) focusAgain(openers.get(gone) ?? null);
+  else element.focus();
 }
 
 /** Everything on the page but the dialog's own wrapper; gives what it marked, so that only that is lifted again. */

@@ -137,14 +137,19 @@ it("shows the engine's list again once the engine is back", async () => {
     if (isOff) return { status: 503 };
     return { json: path.includes("?") ? { missions: [wireMission()] } : wireRead() };
   });
-  isOff = true;
-  await press("Reload missions");
-  await press("Refresh mission");
-  await screen.findByText("Recently opened on this device");
-  await screen.findByText("Crewline is unreachable. Retrying.");
-  isOff = false;
-  await press("Refresh mission");
-  await screen.findByText("Your missions");
+  // Also when it was away for so short a time that the open mission has not noticed.
+  for (const isNoticed of [true, false]) {
+    isOff = true;
+    await press("Reload missions");
+    await screen.findByText("Recently opened on this device");
+    if (isNoticed) {
+      await press("Refresh mission");
+      await screen.findByText("Crewline is unreachable. Retrying.");
+    }
+    isOff = false;
+    await press("Refresh mission");
+    await screen.findByText("Your missions");
+  }
 });
 
 it("opens what a typed link names, and refuses the rest", async () => {

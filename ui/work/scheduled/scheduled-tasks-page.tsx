@@ -11,6 +11,7 @@ import {
   LinkButton,
   ListWithDetail,
   takeLostFocus,
+  useKeptFocus,
   useLoaded,
   usePaneLayout,
 } from "@core";
@@ -41,7 +42,7 @@ async function loadTasks() {
 
 /** What agents do by themselves for the user, with what came of each time. */
 export function ScheduledTasksPage() {
-  const page = useRef<HTMLDivElement>(null);
+  const page = useKeptFocus<HTMLDivElement>();
   const detail = useRef<HTMLElement>(null);
   const layout = usePaneLayout(page);
   const loaded = useLoaded("all", loadTasks);

@@ -12,10 +12,12 @@ import {
 export function useMissionList(selectedId: string | null) {
   const [source] = useState(createMissionSources);
   const [origin, setOrigin] = useState<MissionListPage["origin"] | null>(null);
+  const mayBeBack = useRef(true);
   const pages = usePages<string, MissionListEntry>(selectedId ?? "", {
     async load(_, cursor) {
       const page = await source.load(cursor ?? undefined);
       if (!cursor) setOrigin(page.origin);
+      if (page.origin === "server") mayBeBack.current = true;
       return { items: page.items, next: page.nextCursor };
     },
     failure: "Could not load your missions.",
@@ -31,13 +33,16 @@ export function useMissionList(selectedId: string | null) {
     if (!items.some(({ id }) => id === readId)) void reload();
   }, [readId, selectedId, loading, items, reload]);
 
-  const wasCutOff = useRef(false);
   const onRead = (result: MissionReadResult) => {
-    const isBack = result.ok && wasCutOff.current;
-    wasCutOff.current = !result.ok;
-    if (!result.ok) return;
-    // The engine can be reached again: its own list takes the place of this device's.
-    if (isBack && origin === "recents") void reload();
+    if (!result.ok) {
+      mayBeBack.current = true;
+      return;
+    }
+    // The engine can be reached: its own list takes the place of this device's. One that has none is asked only once.
+    if (origin === "recents" && !loading && mayBeBack.current) {
+      mayBeBack.current = false;
+      void reload();
+    }
     const summary = missionSummaryOfProjection(result.data.mission);
     setReadId(summary.id);
     const listed = items.find(({ id }) => id === summary.id);
