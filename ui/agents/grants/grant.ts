@@ -1,4 +1,4 @@
-import { cutText } from "@core";
+import { cutText, dateFormat } from "@core";
 import { parseEngineTime } from "../parse-engine-time";
 import { asFields, asList, type Fields, isFilled } from "../wire-values";
 
@@ -145,7 +145,7 @@ export function parseGrantProposal(value: unknown): GrantProposal | null {
   };
 }
 
-const DATE = new Intl.DateTimeFormat("en-US", {
+const DATE = dateFormat("en-US", {
   month: "short",
   day: "numeric",
   year: "numeric",

@@ -1,4 +1,4 @@
-import { cutText } from "@core";
+import { cutText, dateFormat } from "@core";
 import { parseEngineTime } from "../parse-engine-time";
 import { isText } from "../wire-values";
 
@@ -15,7 +15,7 @@ export function cleanReportText(value: unknown, cap: number): string | null {
 export const parseReportTimestamp = (value: unknown): string | null =>
   isText(value) && value.length <= 64 && parseEngineTime(value) !== null ? value : null;
 
-const shownTime = new Intl.DateTimeFormat("en-US", {
+const shownTime = dateFormat("en-US", {
   month: "short",
   day: "numeric",
   hour: "numeric",

@@ -1,3 +1,4 @@
+import { dateFormat } from "@core";
 /** How long a step of a plan took: "940 ms", "8.4 s", "2 min 6 s". */
 export function formatPlanStepDuration(ms: number): string {
   if (ms < 1000) return `${Math.round(ms)} ms`;
@@ -17,6 +18,6 @@ export function formatSegmentDuration(startedAt: string | null, endedAt: string 
   return minutes < 60 ? `${minutes}m ${seconds % 60}s` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
 }
 
-const STEP_TIME = new Intl.DateTimeFormat("en-US", { hour: "2-digit", minute: "2-digit", second: "2-digit" });
+const STEP_TIME = dateFormat("en-US", { hour: "2-digit", minute: "2-digit", second: "2-digit" });
 
 export const formatStepTime = (at: string | null): string | null => (at ? STEP_TIME.format(new Date(at)) : null);

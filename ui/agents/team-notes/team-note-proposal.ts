@@ -1,4 +1,4 @@
-import { cutText, stripControlChars } from "@core";
+import { cutText, dateFormat, stripControlChars } from "@core";
 import { parseEngineTime } from "../parse-engine-time";
 import { asFields, isText } from "../wire-values";
 
@@ -48,7 +48,7 @@ export function parseTeamNoteProposal(result: unknown): TeamNoteProposal | null 
 export const teamNoteProposalOf = (toolName: string, result: unknown): TeamNoteProposal | null =>
   toolName === "remember_for_team" ? parseTeamNoteProposal(result) : null;
 
-const SHORT_DATE = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+const SHORT_DATE = dateFormat("en-US", { month: "short", day: "numeric" });
 
 export function expiryText(expiresMs: number, now: number): string {
   const minutes = Math.ceil((expiresMs - now) / 60_000);

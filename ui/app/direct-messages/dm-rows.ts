@@ -1,3 +1,4 @@
+import { dateFormat } from "@core";
 import type { DirectMessage } from "../../channels";
 import { directMessageName } from "../shell/model/channel-lists";
 
@@ -24,8 +25,8 @@ export function visibleDms<T extends DirectMessage>(
     });
 }
 
-const WEEKDAY = new Intl.DateTimeFormat("en-US", { weekday: "short" });
-const DAY_OF_YEAR = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+const WEEKDAY = dateFormat("en-US", { weekday: "short" });
+const DAY_OF_YEAR = dateFormat("en-US", { month: "short", day: "numeric" });
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 const midnightOf = (time: Date) => new Date(time.getFullYear(), time.getMonth(), time.getDate()).getTime();

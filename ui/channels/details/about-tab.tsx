@@ -1,4 +1,4 @@
-import { Button, useCopied } from "@core";
+import { Button, dateFormat, useCopied } from "@core";
 import { Archive, LogOut } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { timestampMs } from "../files/engine-dates";
@@ -6,7 +6,7 @@ import { type Channel, type ChannelMember, isDirectMessage } from "../record";
 import { DetailsConfirmDialog } from "./details-confirm-dialog";
 import { EditTopicDialog } from "./edit-topic-dialog";
 
-const CREATED = new Intl.DateTimeFormat("en-US", { year: "numeric", month: "short", day: "numeric" });
+const CREATED = dateFormat("en-US", { year: "numeric", month: "short", day: "numeric" });
 
 export interface AboutTabProps {
   channel: Channel & { created_at?: string | null };

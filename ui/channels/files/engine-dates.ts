@@ -1,6 +1,7 @@
+import { dateFormat } from "@core";
 import { parseEngineTime } from "../../agents";
 
-const SHORT_DATE = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+const SHORT_DATE = dateFormat("en-US", { month: "short", day: "numeric" });
 
 /** Milliseconds of a time that the engine wrote; 0 for none. */
 export const timestampMs = (time: unknown): number => parseEngineTime(typeof time === "string" ? time : null) ?? 0;

@@ -1,3 +1,4 @@
+import { dateFormat } from "@core";
 import {
   type ChannelMessage,
   isBroadcastReply,
@@ -10,7 +11,7 @@ import {
 /** A message of the same author within this time continues the one before. */
 export const GROUP_WINDOW_MS = 60_000;
 
-const SHORT_DAY = new Intl.DateTimeFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
+const SHORT_DAY = dateFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
 
 const dayOf = (time: string | number) => new Date(time).toDateString();
 

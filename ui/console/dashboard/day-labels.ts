@@ -1,4 +1,6 @@
-const DAY = new Intl.DateTimeFormat("en-GB", { day: "numeric", month: "short" });
+import { dateFormat } from "@core";
+
+const DAY = dateFormat("en-GB", { day: "numeric", month: "short" });
 
 /** "2025-04-16" as "16 Apr". */
 export function dayLabel(date: string): string {

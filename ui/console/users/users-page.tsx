@@ -3,6 +3,7 @@ import {
   askConfirm,
   Banner,
   Button,
+  dateFormat,
   EmptyState,
   FilterBar,
   Icon,
@@ -24,7 +25,7 @@ import { UserAgentsDialog } from "./user-agents-dialog";
 import { UserDialog } from "./user-dialog";
 import "./users.css";
 
-const day = new Intl.DateTimeFormat("vi-VN", { day: "2-digit", month: "2-digit", year: "numeric" });
+const day = dateFormat("vi-VN", { day: "2-digit", month: "2-digit", year: "numeric" });
 
 function lastLogin({ last_login_at }: AdminUser): string {
   const time = last_login_at ? new Date(last_login_at) : null;

@@ -15,6 +15,7 @@ export * from "./checkbox";
 export * from "./chip";
 export * from "./count";
 export * from "./count-text";
+export { type DateFormat, dateFormat } from "./date-format";
 export * from "./failure-text";
 export * from "./field";
 export * from "./field-note";

@@ -1,19 +1,20 @@
+import { type DateFormat, dateFormat } from "./date-format";
 import { isTwelveHourClock } from "./message-display";
 
 type Time = string | number | Date;
 
 const timeFormat = (twelveHour: boolean) =>
-  new Intl.DateTimeFormat("en-US", {
+  dateFormat("en-US", {
     hour: "2-digit",
     minute: "2-digit",
     hourCycle: twelveHour ? "h12" : "h23",
   });
 const TWELVE_HOURS = timeFormat(true);
 const TWENTY_FOUR_HOURS = timeFormat(false);
-const SHORT_DATE = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", year: "numeric" });
+const SHORT_DATE = dateFormat("en-US", { month: "short", day: "numeric", year: "numeric" });
 
 /** Formats a time, or gives the empty text for one that no date can be made of. */
-const formatted = (format: Intl.DateTimeFormat, time: Time) => {
+const formatted = (format: DateFormat, time: Time) => {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? "" : format.format(date);
 };

@@ -1,3 +1,4 @@
+import { type DateFormat, dateFormat } from "@core";
 import type { LucideIcon } from "lucide-react";
 import type { ActivityRecord } from "./activity-record";
 import { type ActivityBadge, type ActivityTab, activityType, MENTION_ICON, REPLY_ICON } from "./activity-types";
@@ -49,10 +50,10 @@ export function describeActivity(record: ActivityRecord, reader: Reader): Activi
   return activityType(record.activityType);
 }
 
-const LONG_DAY = new Intl.DateTimeFormat("en-US", { weekday: "long", month: "short", day: "numeric" });
-const SHORT_DAY = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+const LONG_DAY = dateFormat("en-US", { weekday: "long", month: "short", day: "numeric" });
+const SHORT_DAY = dateFormat("en-US", { month: "short", day: "numeric" });
 
-const formatted = (format: Intl.DateTimeFormat, time: string) => {
+const formatted = (format: DateFormat, time: string) => {
   const date = Date.parse(time);
   return Number.isNaN(date) ? "" : format.format(date);
 };

@@ -1,4 +1,4 @@
-import { type AgentConfig, buildSafeChatPrompt, ORCHESTRATOR_SLUG, quoteUntrustedText } from "@core";
+import { type AgentConfig, buildSafeChatPrompt, dateFormat, ORCHESTRATOR_SLUG, quoteUntrustedText } from "@core";
 import { handQuestionToAgent } from "../../channels";
 import { artifactKindLabel } from "./artifact-kinds";
 import type { ArtifactSummary } from "./artifact-list";
@@ -11,7 +11,7 @@ export function formatFileListSize(bytes: number): string {
   return bytes < MB ? `${Math.round(bytes / KB)} KB` : `${(bytes / MB).toFixed(1)} MB`;
 }
 
-const FILE_TIME = new Intl.DateTimeFormat(undefined, {
+const FILE_TIME = dateFormat(undefined, {
   month: "short",
   day: "numeric",
   hour: "numeric",

@@ -1,4 +1,4 @@
-import { buildSafeChatPrompt, type SavedItem, type SavedItemStatus } from "@core";
+import { buildSafeChatPrompt, dateFormat, type SavedItem, type SavedItemStatus } from "@core";
 
 interface LaterTab {
   value: SavedItemStatus;
@@ -55,7 +55,7 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const WEEK = 7 * DAY;
 
-const SHORT_DAY = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+const SHORT_DAY = dateFormat("en-US", { month: "short", day: "numeric" });
 
 export function relativeSavedTime(time: string, now = Date.now()): string {
   const then = Date.parse(time);

@@ -1,12 +1,13 @@
+import { dateFormat } from "@core";
 import { parseEngineTime, type RunRecord } from "../../agents";
 
-const DATE_TIME = new Intl.DateTimeFormat("en-US", {
+const DATE_TIME = dateFormat("en-US", {
   month: "short",
   day: "numeric",
   hour: "2-digit",
   minute: "2-digit",
 });
-const CLOCK = new Intl.DateTimeFormat("en-US", { hour: "numeric", minute: "2-digit" });
+const CLOCK = dateFormat("en-US", { hour: "numeric", minute: "2-digit" });
 
 /** "Mar 5, 10:00 PM"; null for what is no time. */
 export function runTime(time: string | null): string | null {

@@ -1,3 +1,5 @@
+import { dateFormat } from "@core";
+
 const DAY = /^(\d{4})-(\d{2})-(\d{2})/;
 const DAY_MS = 86_400_000;
 
@@ -18,6 +20,6 @@ export const addDays = (day: Date, count: number): Date =>
 
 export const daysBetween = (from: Date, to: Date): number => Math.round((to.getTime() - from.getTime()) / DAY_MS);
 
-const shortDay = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric" });
+const shortDay = dateFormat(undefined, { month: "short", day: "numeric" });
 
 export const shortDayText = (day: Date): string => shortDay.format(day);

@@ -1,4 +1,4 @@
-import { quoteUntrustedText } from "@core";
+import { dateFormat, quoteUntrustedText } from "@core";
 
 /** A text of the engine's or of an agent's, as a screen may show it. */
 export const cleanText = (value: unknown, max = 2000, multiline = false): string =>
@@ -13,7 +13,7 @@ export function humanizeCode(code: unknown): string {
 export const countText = (count: number, one: string, many = `${one}s`): string =>
   `${count} ${count === 1 ? one : many}`;
 
-const MISSION_TIME = new Intl.DateTimeFormat("en-US", {
+const MISSION_TIME = dateFormat("en-US", {
   month: "short",
   day: "numeric",
   hour: "numeric",
