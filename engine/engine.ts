@@ -10,6 +10,7 @@ import { ChannelHub } from "./channels/channel-hub";
 import { Channels } from "./channels/channels";
 import { Chats } from "./chats/chats";
 import { Conversations } from "./chats/conversations";
+import { CloudBrowsers } from "./cloud-browser/cloud-browsers";
 import { Figures } from "./console/figures";
 import { Effort } from "./core/effort";
 import type { EventStream } from "./core/event-stream";
@@ -60,6 +61,7 @@ export class Engine {
   /** Agents at work: in channels, in conversations and on tasks. */
   readonly turns: AgentTurns;
   readonly chats: Chats;
+  readonly cloudBrowsers: CloudBrowsers;
   readonly taskWork: TaskWork;
   readonly missions: Missions;
   readonly scheduler: Scheduler;
@@ -105,6 +107,7 @@ export class Engine {
     this.mind = this.hosted;
     this.turns = new AgentTurns(this);
     this.chats = new Chats(this);
+    this.cloudBrowsers = new CloudBrowsers(this);
     this.taskWork = new TaskWork(this);
     this.scheduler = new Scheduler(this.store, clockAhead);
     this.scheduledTasks = new ScheduledTasks(this);
@@ -124,6 +127,7 @@ export class Engine {
 
   async close(): Promise<void> {
     this.scheduler.close();
+    this.cloudBrowsers.close();
     this.ending.abort(new Error("the engine ends"));
     await Promise.all([
       this.turns.close(),

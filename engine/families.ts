@@ -40,6 +40,7 @@ import { registerHomeConversations } from "./chats/home-conversation";
 import { registerModels } from "./chats/models";
 import { registerProjects } from "./chats/projects";
 import { registerWorkObjects } from "./chats/work-objects";
+import { registerCloudBrowsers } from "./cloud-browser/cloud-browser-routes";
 import { registerAgentStudio } from "./console/agent-routes";
 import { registerFigures } from "./console/figure-routes";
 import { registerInbox } from "./console/inbox-routes";
@@ -129,4 +130,5 @@ const families: ((api: Api, engine: Engine) => void)[] = [
 export function registerFamilies(api: Api, sockets: Sockets, engine: Engine): void {
   for (const register of families) register(api, engine);
   registerChannelSocket(api, sockets, engine);
+  registerCloudBrowsers(api, sockets, engine);
 }

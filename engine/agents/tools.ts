@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { appTools } from "../apps/app-tools";
+import { cloudBrowserTools } from "../cloud-browser/cloud-browser-tools";
 import type { Engine } from "../engine";
 import type { Phase } from "../runs/run";
 import type { ToolOutcome } from "./agent-mind";
@@ -105,6 +106,7 @@ export const tools: Record<string, Tool> = {
   ...workTools,
   ...teamNoteTools,
   ...appTools,
+  ...cloudBrowserTools,
 };
 
 export const isReading = (name: string): boolean => tools[name]?.scope === "read-only";

@@ -37,9 +37,19 @@ const order: Script = {
   },
 };
 
+const shop: Script = {
+  when: /\b(shop|basket|browser?)\b/i,
+  async run(stage) {
+    await stage.callTool("browser_open", { url: "https://feldmann-lohse.example/tf-40" });
+    await say(stage, "Forty cost **€ 748.00** at € 18.70 each. ");
+    await stage.callTool("browser_click", { on: "Add to basket" });
+    await say(stage, "They are in the basket; I have not ordered yet.");
+  },
+};
+
 /** The agents that deal with orders, letters and who does what. */
 export const officeAgents: Record<string, Script[]> = {
-  porter: [order],
+  porter: [shop, order],
   stockroom: [
     {
       when: /runs? out|left|shelf|stock/i,

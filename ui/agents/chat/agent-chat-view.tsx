@@ -1,4 +1,4 @@
-import { Banner, Button, ORCHESTRATOR_SLUG } from "@core";
+import { Banner, Button, latePart, ORCHESTRATOR_SLUG } from "@core";
 import { Eye } from "lucide-react";
 import { lazy, Suspense, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
@@ -17,6 +17,8 @@ import { useChatPrefill } from "./use-chat-prefill";
 import { useChatThreadTurns } from "./use-chat-thread-turns";
 import { useKeptDraft } from "./use-kept-draft";
 import "./agent-chat.css";
+
+const CloudBrowserLiveView = latePart(() => import("../cloud-browser").then((module) => module.CloudBrowserLiveView));
 
 const AgentSettingsTabBody = lazy(async () => ({
   default: (await import("../agent-header/agent-settings-tab-body")).AgentSettingsTabBody,
@@ -38,11 +40,10 @@ export interface AgentChatViewProps extends AgentConversationProps {
 function AboveThread({ conversationId }: { conversationId: string }) {
   const { MissionsStrip } = missionSlot.parts ?? {};
   return (
-    MissionsStrip && (
-      <div className="chat-above scroll" data-testid="chat-above-thread">
-        <MissionsStrip conversationId={conversationId} />
-      </div>
-    )
+    <div className="chat-above scroll" data-testid="chat-above-thread">
+      <CloudBrowserLiveView conversationId={conversationId} />
+      {MissionsStrip && <MissionsStrip conversationId={conversationId} />}
+    </div>
   );
 }
 

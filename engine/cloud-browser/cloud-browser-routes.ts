@@ -1,0 +1,60 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { notFound, Refusal } from "../core/refusal";
+import type { Sockets } from "../core/sockets";
+import { Tickets } from "../core/tickets";
+import type { Engine } from "../engine";
+
+/** Watching an agent's browser, and steering it with leave. */
+export function registerCloudBrowsers(api: Api, sockets: Sockets, { cloudBrowsers, agents, turns }: Engine): void {
+  const tickets = new Tickets<string>(30);
+
+  api.user("GET /api/user/computer/lease", ({ person, query }) => {
+    const lease = cloudBrowsers.ofConversation(person, query({ conversation_id: z.string() }).conversation_id);
+    return { lease: lease ? cloudBrowsers.shown(lease) : null };
+  });
+
+  api.user("POST /api/user/computer/leases/:id/stop", ({ person, params }) => {
+    cloudBrowsers.stop(cloudBrowsers.own(person, params.id));
+    return { lease: null };
+  });
+
+  api.user("POST /api/user/computer/leases/:id/hand-back", ({ person, params }) => {
+    const lease = cloudBrowsers.own(person, params.id);
+    cloudBrowsers.handBack(lease);
+    return { lease: cloudBrowsers.shown(lease) };
+  });
+
+  api.user("POST /api/user/computer/leases/:id/take-control", ({ person, params }) => {
+    const lease = cloudBrowsers.own(person, params.id);
+    const agent = agents.find(lease.agentId);
+    if (!agent) throw notFound("agent");
+    if (lease.control === "human") return { approval: { error: "You have control already.", code: "control_held" } };
+    // It belongs to no run: the agent goes on until somebody has decided.
+    const caller = { agent, startedBy: person.id, channelId: null, parentId: null, conversationId: null, traceId: "" };
+    const approval = turns.approvals.request(caller, "browser_take_control", { lease_id: lease.id }, newId("call"), {
+      minutes: 5,
+    });
+    return {
+      approval: {
+        ...{ approval_required: true, approval_id: approval.id, tool_name: approval.tool_name },
+        ...{ message: approval.message, expires_at: approval.expires_at },
+        on_behalf_of_label: approval.on_behalf_of_label,
+      },
+    };
+  });
+
+  api.user("POST /api/user/computer/leases/:id/view-ticket", ({ person, params }) => ({
+    ticket: tickets.issue(cloudBrowsers.own(person, params.id).id),
+  }));
+
+  sockets.add({
+    path: /^\/api\/computer\/view\/(?<id>[^/]+)$/,
+    admit({ id }, query) {
+      const lease = cloudBrowsers.byId(tickets.use(query.get("ticket") ?? "") ?? "");
+      if (!lease || lease.id !== id) throw new Refusal(401, "This ticket is not good any more.");
+      return (socket) => cloudBrowsers.attach(lease, socket);
+    },
+  });
+}

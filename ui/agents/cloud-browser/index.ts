@@ -1,0 +1,1 @@
+export { CloudBrowserLiveView, type CloudBrowserLiveViewProps } from "./cloud-browser-live-view";
