@@ -5,15 +5,13 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { pathToFileURL } from "node:url";
-import react from "@vitejs/plugin-react";
-import { build } from "vite";
 import WebSocket from "ws";
-import { root } from "../scripts/setup.mjs";
-import { onStage, openBare, pageMemory, quantile, wait, whole } from "./stage.mjs";
+import { bareList } from "./bare-page.mjs";
+import { onStage, openBare, pageMemory, quantile, scrollThrough, wait, whole } from "./stage.mjs";
 
 const rounds = Number(process.argv[2] ?? 7);
 const live = Number(process.argv[3] ?? 5000);
+const LIST = "[data-message-list]";
 /** Nobody may write more than a hundred messages at once. */
 const EACH = 90;
 const me = { email: "me@bench.example", password: "many messages here", name: "Me" };
@@ -43,27 +41,6 @@ async function openRoom(name) {
   }
 }
 
-/** Runs in the page: from the end of the list to its beginning and back, as fast as frames come. */
-async function scrollThrough(step) {
-  const list = document.querySelector("[data-message-list]");
-  const gaps = [];
-  let last = await new Promise(requestAnimationFrame);
-  const go = async (by) => {
-    for (let at = Number.NaN; at !== list.scrollTop; ) {
-      at = list.scrollTop;
-      list.scrollTop += by;
-      const now = await new Promise(requestAnimationFrame);
-      gaps.push(now - last);
-      last = now;
-    }
-  };
-  list.scrollTop = list.scrollHeight;
-  await go(-step);
-  await go(step);
-  const ms = gaps.reduce((sum, gap) => sum + gap, 0);
-  return { rate: (gaps.length / ms) * 1000, late: gaps.filter((gap) => gap > 25).length / gaps.length };
-}
-
 async function write(ask, url, writer) {
   const { token } = await ask("/api/auth/login", null, writer);
   const { ticket } = await ask("/api/channels/live/ws-ticket", token, {});
@@ -75,20 +52,6 @@ async function write(ask, url, writer) {
     socket.send(JSON.stringify({ type: "message", content: `${writer.name} reads ${message / 10} °C in the row.` }));
   await wait(500);
   socket.close();
-}
-
-/** Builds the page with the bare list and gives its address. */
-async function bareList(outDir) {
-  const input = join(root, "bench/bare-list.html");
-  await build({
-    configFile: false,
-    root: join(root, "bench"),
-    base: "./",
-    logLevel: "error",
-    plugins: [react()],
-    build: { outDir, rolldownOptions: { input } },
-  });
-  return `${pathToFileURL(join(outDir, "bare-list.html"))}?rows=${live}`;
 }
 
 const report = (name, { rate, late }, memory) =>
@@ -129,13 +92,13 @@ await onStage({ extra: { people: [me, ...writers], channels } }, async ({ engine
   await wait(3000);
   report(
     `${whole(writers.length * EACH)} live messages`,
-    await page.evaluate(scrollThrough, 800),
+    await page.evaluate(scrollThrough, 800, LIST),
     await pageMemory(browser),
   );
 
   const folder = mkdtempSync(join(tmpdir(), "tamberlyn-bench-list-"));
-  const bare = await openBare(await bareList(join(folder, "page")), join(folder, "profile"));
-  report("The bare list", await bare.page.evaluate(scrollThrough, 800), await pageMemory(bare.browser));
+  const bare = await openBare(await bareList(join(folder, "page"), live), join(folder, "profile"));
+  report("The bare list", await bare.page.evaluate(scrollThrough, 800, LIST), await pageMemory(bare.browser));
   await bare.browser.close();
   rmSync(folder, { recursive: true, force: true });
 });

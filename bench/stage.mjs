@@ -90,6 +90,27 @@ export async function openBare(address, userDataDir) {
   return { browser, page };
 }
 
+/** Runs in the page: from the end of the list to its beginning and back, as fast as frames come. */
+export async function scrollThrough(step, selector) {
+  const list = document.querySelector(selector);
+  const gaps = [];
+  let last = await new Promise(requestAnimationFrame);
+  const go = async (by) => {
+    for (let at = Number.NaN; at !== list.scrollTop; ) {
+      at = list.scrollTop;
+      list.scrollTop += by;
+      const now = await new Promise(requestAnimationFrame);
+      gaps.push(now - last);
+      last = now;
+    }
+  };
+  list.scrollTop = list.scrollHeight;
+  await go(-step);
+  await go(step);
+  const ms = gaps.reduce((sum, gap) => sum + gap, 0);
+  return { rate: (gaps.length / ms) * 1000, late: gaps.filter((gap) => gap > 25).length / gaps.length };
+}
+
 /** Runs the benchmark with an engine and clients that end with it, however it ends. */
 export async function onStage(engineOptions, run) {
   const { startEngine } = await source("engine/index.ts");

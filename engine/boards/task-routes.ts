@@ -24,12 +24,12 @@ const fields = {
   columnId: optionalId,
 };
 
-const usualColumns: [string, Board["columns"][number]["mapsToStatus"]][] = [
-  ["Next", "todo"],
-  ["In work", "in_progress"],
-  ["Waiting", "blocked"],
-  ["Review", "review"],
-  ["Done", "done"],
+const usualColumns: Omit<Board["columns"][number], "id" | "position">[] = [
+  { name: "Next", mapsToStatus: "todo" },
+  { name: "In work", color: "blue", mapsToStatus: "in_progress" },
+  { name: "Waiting", color: "red", mapsToStatus: "blocked" },
+  { name: "Review", color: "yellow", mapsToStatus: "review" },
+  { name: "Done", color: "green", mapsToStatus: "done" },
 ];
 
 export function registerBoards(api: Api, engine: Engine): void {
@@ -41,12 +41,7 @@ export function registerBoards(api: Api, engine: Engine): void {
 
   on("POST /api/crewline/boards", ({ body }) => {
     const { name } = body({ name: z.string().trim().min(1).max(200) });
-    const columns = usualColumns.map(([title, mapsToStatus], position) => ({
-      id: newId("col"),
-      name: title,
-      position,
-      mapsToStatus,
-    }));
+    const columns = usualColumns.map((column, position) => ({ id: newId("col"), position, ...column }));
     const board: Board = { id: newId("board"), name, columns };
     boards.boards.put("", board);
     return board;

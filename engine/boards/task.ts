@@ -4,6 +4,7 @@ export interface Column {
   id: string;
   name: string;
   position: number;
+  color?: string;
   wipLimit?: number;
   mapsToStatus: TaskStatus;
 }

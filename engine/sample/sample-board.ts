@@ -7,10 +7,10 @@ import { addRun, sampleRun } from "./sample-runs";
 
 const columns: Column[] = [
   { id: "col_next", name: "Next", position: 0, mapsToStatus: "todo" },
-  { id: "col_work", name: "In work", position: 1, wipLimit: 3, mapsToStatus: "in_progress" },
-  { id: "col_waiting", name: "Waiting outside", position: 2, mapsToStatus: "blocked" },
-  { id: "col_review", name: "Review", position: 3, wipLimit: 4, mapsToStatus: "review" },
-  { id: "col_done", name: "Done", position: 4, mapsToStatus: "done" },
+  { id: "col_work", name: "In work", position: 1, color: "blue", wipLimit: 3, mapsToStatus: "in_progress" },
+  { id: "col_waiting", name: "Waiting outside", position: 2, color: "red", mapsToStatus: "blocked" },
+  { id: "col_review", name: "Review", position: 3, color: "yellow", wipLimit: 4, mapsToStatus: "review" },
+  { id: "col_done", name: "Done", position: 4, color: "green", mapsToStatus: "done" },
 ];
 
 interface SampleTask extends Partial<Pick<Task, "description" | "labels" | "priority" | "storyPoints">> {

@@ -1,4 +1,4 @@
-import { IconButton, mergeClassNames } from "@core";
+import { IconButton, mergeClassNames, takeLostFocus } from "@core";
 import { useDroppable } from "@dnd-kit/core";
 import { Plus } from "lucide-react";
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef } from "react";
@@ -29,10 +29,17 @@ export const KanbanLane = memo(function KanbanLane(props: KanbanLaneProps) {
   const movedAt = movedId ? keys.indexOf(movedId) : -1;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when a card has come in
   useEffect(() => {
-    if (movedAt >= 0) reveal(movedAt);
+    if (movedAt < 0) return;
+    reveal(movedAt);
+    // Its old place is gone, and with it the focus.
+    const frame = requestAnimationFrame(() => {
+      takeLostFocus(list.current?.querySelector<HTMLElement>(`[data-index="${movedAt}"] > .task-card`) ?? null);
+    });
+    return () => cancelAnimationFrame(frame);
   }, [movedId, movedAt >= 0]);
 
-  const onKeyDown = ({ key, target, ...event }: KeyboardEvent<HTMLElement>) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const { key, target } = event;
     const step = STEPS[key];
     const card = target instanceof Element && target.closest<HTMLElement>("[data-index]");
     if (!step || !card || event.defaultPrevented) return;

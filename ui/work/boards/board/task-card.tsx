@@ -23,6 +23,8 @@ export const TaskCard = memo(function TaskCard({ onSelect, ...card }: TaskCardPr
   const { task } = card;
   const { attributes, listeners, setNodeRef, isDragging } = useDraggable({ id: task.id });
   const press = (event: KeyboardEvent) => {
+    // What ends the move must not open the card.
+    if (isDragging) return;
     if (event.key === "Enter" || event.key === " ") {
       event.preventDefault();
       onSelect(task);

@@ -5,14 +5,12 @@ import {
   type CrewlineTask,
   createCrewlineBoard,
   createCrewlineTask,
-  getCrewlineBoardColumns,
-  listCrewlineAgents,
   listCrewlineBoards,
-  listCrewlineTasks,
   mergeAgentAssignees,
   type TaskFields,
   updateCrewlineTask,
 } from "../../../crewline";
+import { useTaskDataSource } from "../../tasks";
 import { useBoardLoad, useBoardPage, useQuietRefresh } from "../frame/use-board-page";
 import { applyTaskPatch, withReopen } from "./apply-task-patch";
 import { taskChanges } from "./task-changes";
@@ -25,6 +23,7 @@ const NO_TASKS: readonly CrewlineTask[] = [];
 /** One board of the workspace, and what is done on it. `isWriting`: a dialog is open, and nothing may change below it. */
 export function useBoard(isWriting: boolean) {
   const page = useBoardPage();
+  const source = useTaskDataSource();
   // What was loaded is worth nothing once the service answers for somebody else.
   const { warning } = page.workspace;
   const boards = useBoardLoad(page, { warning }, listCrewlineBoards, { failure: "Failed to load boards" });
@@ -32,13 +31,13 @@ export function useBoard(isWriting: boolean) {
   const boardId = (boards.value?.find(({ id }) => id === chosenId) ?? boards.value?.[0])?.id ?? null;
 
   const choice = boards.value ? { boardId, warning } : null;
-  const tasks = useBoardLoad(page, choice, (chosen) => listCrewlineTasks(chosen.boardId ?? undefined), {
+  const tasks = useBoardLoad(page, choice, (chosen) => source.listTasks(chosen.boardId ?? undefined), {
     failure: "Failed to load tasks",
   });
   const columns = useBoardLoad(page, boardId ? { boardId, warning } : null, (chosen) =>
-    getCrewlineBoardColumns(chosen.boardId),
+    source.getBoardColumns(chosen.boardId),
   );
-  const agents = useBoardLoad(page, { warning }, () => listCrewlineAgents());
+  const agents = useBoardLoad(page, { warning }, () => source.listAgents());
   const known = agents.value ?? [];
   // Shown before its columns are known, the board would be laid out twice.
   const isLaidOut = boards.value !== undefined && (boardId === null || columns.value !== undefined || !columns.loading);

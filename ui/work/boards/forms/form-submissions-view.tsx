@@ -12,7 +12,7 @@ const timeText = (time: string | undefined) => {
 };
 
 const columnsOf = ({ createsTask, fields }: CrewlineForm): TableColumn<CrewlineSubmission>[] => [
-  { title: "Submitted At", cell: ({ submittedAt }) => timeText(submittedAt) },
+  { title: "Submitted At", className: "form-time", cell: ({ submittedAt }) => timeText(submittedAt) },
   { title: "By", kind: "name", cell: ({ submittedBy }) => submittedBy ?? "Anonymous" },
   ...(createsTask ? [{ title: "Task", cell: TaskCell }] : []),
   ...fields.map(({ id, label }) => ({
@@ -29,7 +29,11 @@ const columnsOf = ({ createsTask, fields }: CrewlineForm): TableColumn<CrewlineS
   })),
 ];
 
-const TaskCell = ({ taskId }: CrewlineSubmission) => <span className="mono">{taskId ?? "—"}</span>;
+const TaskCell = ({ taskId }: CrewlineSubmission) => (
+  <span className="form-answer mono cut" title={taskId}>
+    {taskId ?? "—"}
+  </span>
+);
 
 /** What people have handed in through a form. */
 export function FormSubmissionsView({ form, onClose }: { form: CrewlineForm; onClose: () => void }) {

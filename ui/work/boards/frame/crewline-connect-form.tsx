@@ -25,8 +25,10 @@ export function CrewlineConnectForm({ onConnected }: { onConnected: () => void }
 
   return (
     <form className="board-connect" noValidate onSubmit={submit}>
-      <Icon icon={Plug} className="mark" />
-      <h1>Connect the Crewline board</h1>
+      <h1 className="on-edge">
+        <Icon icon={Plug} className="gut" />
+        Connect the Crewline board
+      </h1>
       <p className="meta">Point QOR at your AI Crewline backend.</p>
       <Labelled label="API base URL (include /api)">
         <Field
