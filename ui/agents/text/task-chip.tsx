@@ -1,5 +1,6 @@
 import { mergeClassNames, useLoaded } from "@core";
-import { crewlineStatusLabel, TASKS_BY_KEY } from "../../crewline";
+import { useEffect } from "react";
+import { crewlineStatusLabel, followTasks, TASKS_BY_KEY } from "../../crewline";
 
 const DOT_TONES: ReadonlyMap<string, string> = new Map([
   ["in_progress", "tone-working"],
@@ -15,6 +16,7 @@ export interface TaskChipProps {
 /** A task that a sentence names, with how it stands as soon as that is known. */
 export function TaskChip({ taskKey, onTaskOpen }: TaskChipProps) {
   const task = useLoaded(taskKey.toUpperCase(), TASKS_BY_KEY).value;
+  useEffect(followTasks, []);
   if (!task) {
     return (
       <button

@@ -124,6 +124,18 @@ it("forgets everything with the user, also what is still on its way", async () =
   expect(engine.requests).toHaveLength(2);
 });
 
+it("shows how a task that a sentence names stands now", async () => {
+  let status = "todo";
+  engine.answer(() => ({ json: { data: { id: "task_0002", taskKey: "TASK-2", title: "Mast", status } } }));
+  render(<ChannelMarkdown content="Is TASK-2 done?" onTaskOpen={() => undefined} />);
+  await screen.findByText("To Do");
+  status = "done";
+  act(() =>
+    host.push("onChannelEvent", { slug: "x", type: "work_object.invalidate", entity_type: "task", id: "TASK-2" }),
+  );
+  expect(await screen.findByText("Done")).toBeTruthy();
+});
+
 // The last one: from here on the page knows that this engine has no common path.
 it("asks an engine without the common path by type", async () => {
   engine.answer(({ path }) => {

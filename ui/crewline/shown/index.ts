@@ -1,3 +1,3 @@
 export * from "./known-tasks";
 export * from "./shown-task";
-export { useTaskChanges } from "./task-changes";
+export { followTasks, useTaskChanges } from "./task-changes";

@@ -5,7 +5,8 @@ import { TASKS_BY_KEY } from "./known-tasks";
 const listeners = new Set<(idOrKey: string) => void>();
 let isListening = false;
 
-function listen(): void {
+/** Keeps the tasks that messages name up to date, for as long as the page lives. */
+export function followTasks(): void {
   const subscribe = bridge()?.onChannelEvent;
   if (isListening || !subscribe) return;
   isListening = true;
@@ -23,7 +24,7 @@ export function useTaskChanges(onChange: (idOrKey: string) => void): void {
     latest.current = onChange;
   });
   useEffect(() => {
-    listen();
+    followTasks();
     const tell = (idOrKey: string) => latest.current(idOrKey);
     listeners.add(tell);
     return () => void listeners.delete(tell);

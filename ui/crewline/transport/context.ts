@@ -134,7 +134,7 @@ function findWarning(body: unknown, response: Answer, context: CrewlineContext |
 }
 
 /** Null when the answer may be trusted; the first that may not spoils all that follow, until a reset. */
-export function judgeContext(body: unknown, response: Answer, isProxied: boolean): CrewlineContextError | null {
+export function checkCrewlineContext(body: unknown, response: Answer, isProxied: boolean): CrewlineContextError | null {
   const context = readCrewlineContext(body, response);
   const warning = findWarning(body, response, context, isProxied);
   state.setState(warning ? { context: state.getState().context, warning } : { context, warning: null }, true);

@@ -2,8 +2,8 @@ import { fetchWithTimeout, readableError, recordOf, textOf } from "@core";
 import {
   type CrewlineContext,
   CrewlineContextError,
+  checkCrewlineContext,
   getCrewlineContextSnapshot,
-  judgeContext,
   resetContextOfOtherUser,
 } from "./context";
 import { getCrewlineSettings, isCrewlineProxyEnabled, moveOldToken } from "./settings";
@@ -64,7 +64,7 @@ export async function checkCrewlineResponse(response: Response, path: string, me
   const text = response.ok ? await response.text() : await response.text().catch(() => "");
   const body = parseJson(text);
   if (!response.ok) throw refusal(response, text, body, method, path);
-  const violation = judgeContext(body, response, isCrewlineProxyEnabled());
+  const violation = checkCrewlineContext(body, response, isCrewlineProxyEnabled());
   if (violation) throw violation;
   return body;
 }

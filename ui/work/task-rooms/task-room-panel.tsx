@@ -55,7 +55,9 @@ function ReadyRoom({ room, state }: ReadyRoomProps) {
       {room.cwlTaskId && (
         <section>
           <h3 className="rule">Run evidence</h3>
-          <RunEvidence room={room} state={state} />
+          <div className="room-runs">
+            <RunEvidence room={room} state={state} />
+          </div>
         </section>
       )}
       {traceId && (

@@ -160,3 +160,30 @@ it("closes with Escape, but first what is open inside", async () => {
   fireEvent.keyDown(window, { key: "Escape" });
   expect(onClose).toHaveBeenCalledTimes(1);
 });
+
+it("tries once more with the agent that failed, whatever is being answered, and edits only one's own words", async () => {
+  const failed = "**@Solder** couldn't complete this: it hit an error.";
+  held["comments"] = [
+    comment("c1", { content: "@[agent:a1|Solder] and @[agent:a2|Porter], look" }),
+    comment("c2", { authorId: null, authorName: "Crewline", authorType: "system", content: failed }),
+    comment("c3", { authorId: "usr_me", content: "Mine" }),
+  ];
+  open();
+  await screen.findByTestId("mention-dispatch-actions");
+  const [reply] = screen.getAllByRole("button", { name: "Reply" });
+  fireEvent.click(reply as HTMLElement);
+  await press("Retry");
+  await waitFor(() => expect(posted()).toHaveLength(1));
+  expect(posted()[0]).toMatchObject({ content: "@[agent:a1|Solder] and @Porter, look" });
+  expect(posted()[0]).not.toHaveProperty("parentId");
+  expect(screen.getByText("Replying to Ines")).toBeTruthy();
+
+  fireEvent.click(
+    within(screen.getByText("Mine").closest("article") as HTMLElement).getByRole("button", { name: "Edit comment" }),
+  );
+  fireEvent.change(screen.getByRole("textbox", { name: "Comment" }), { target: { value: " Changed " } });
+  serve((method) => (method === "PUT" ? 403 : undefined));
+  await press("Save");
+  expect(await screen.findByText(/^Edit failed: /)).toBeTruthy();
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Comment" }).value).toBe(" Changed ");
+});
