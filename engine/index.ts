@@ -8,6 +8,7 @@ import { createApp, type Listener, listen } from "./core/server";
 import { Sockets } from "./core/sockets";
 import { Engine } from "./engine";
 import { registerFamilies } from "./families";
+import { type OutsideTool, startOutsideTools, type ToolPorts } from "./outside/outside-tools";
 import { fillWorkspace } from "./sample/fill-workspace";
 import { addWorkspace, type ExtraWorkspace } from "./sample/test-workspace";
 
@@ -29,6 +30,8 @@ export interface EngineOptions {
   clockAhead?: number;
   /** How long a conversation stays open for the reply of an agent on somebody's machine. */
   hostPatienceMs?: number;
+  /** Also starts stand-ins of the tools that the client works with, each at a port of its own; 0 takes any free one. */
+  tools?: ToolPorts;
   /** Does not print where it listens and who can sign in. */
   quiet?: boolean;
 }
@@ -41,6 +44,8 @@ export interface RunningEngine {
   /** Who can sign in with a password that is known. */
   people: { email: string; password: string; name: string; role: string }[];
   adminSecret: string;
+  /** Where the stand-ins of the embedded tools are. */
+  tools: { [Tool in OutsideTool]?: string };
   /** Lets time pass for all that is scheduled, as far as tests want. */
   passTime(ms: number): Promise<void>;
   close(): Promise<void>;
@@ -71,6 +76,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     listeners.push(https);
     engine.addresses.https = `https://127.0.0.1:${https.port}`;
 
+    const outside = options.tools ? await startOutsideTools(engine, options.tools) : null;
     engine.scheduler.start();
 
     const running: RunningEngine = {
@@ -79,11 +85,12 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
       certificate: certificate.cert,
       people: await signInsOf(engine, options.extra),
       adminSecret: engine.secrets.adminSecret,
+      tools: outside?.urls ?? {},
       passTime: (ms) => engine.scheduler.pass(ms),
       async close() {
         engine.sayFarewell();
         sockets.close();
-        await Promise.all(listeners.map((listener) => listener.close()));
+        await Promise.all([...listeners.map((listener) => listener.close()), outside?.close()]);
         await app.close();
         await engine.close();
       },

@@ -3,6 +3,7 @@ import { diskTrouble } from "../src/shared/disk-trouble";
 import { DamagedSecrets } from "./core/secrets";
 import { DamagedDatabase, NewerDatabase } from "./core/store";
 import { type RunningEngine, startEngine } from "./index";
+import { USUAL_TOOL_PORTS } from "./outside/outside-tools";
 
 const usage = "Usage: engine --data FOLDER [--port N] [--https-port N]";
 /** The same at each start, so that a client finds a restarted engine again. */
@@ -55,11 +56,11 @@ function readArguments() {
 async function start(wanted: ReturnType<typeof readArguments>): Promise<RunningEngine> {
   const { port = usualPorts.http, httpsPort = usualPorts.https, dataDir } = wanted;
   try {
-    return await startEngine({ dataDir, port, httpsPort });
+    return await startEngine({ dataDir, port, httpsPort, tools: USUAL_TOOL_PORTS });
   } catch (error) {
     // Ports that nobody asked for are no reason to fail.
     if (codeOf(error) !== "EADDRINUSE" || wanted.port !== undefined || wanted.httpsPort !== undefined) throw error;
-    return startEngine({ dataDir });
+    return startEngine({ dataDir, tools: USUAL_TOOL_PORTS });
   }
 }
 

@@ -8,6 +8,10 @@ export const PRODUCTION_ENGINE_URL = "https://engine.tamberlyn.example";
 export const PRODUCTION_SKARVEL_URL = "https://skarvel.tamberlyn.example";
 export const PRODUCTION_WIKI_URL = "https://wiki.tamberlyn.example";
 
+/** The team's mail, and the domain of all its addresses. */
+export const PRODUCTION_MAILBOX_URL = "https://mailbox.tamberlyn.example";
+export const PRODUCTION_MAIL_DOMAIN = "tamberlyn.example";
+
 /** Owns a local n8n that was set up for somebody without an address. */
 export const PRODUCTION_ADMIN_EMAIL = "admin@tamberlyn.example";
 

@@ -14,18 +14,13 @@ registerAwaitedModules(requests, () => main);
 const ask = (channel: string, window: TestWindow) => requests.answer({ page: window.page, window }, channel, []);
 
 const strange = { ok: false, error: "unauthorized sender" };
-it.each([
-  ["qor:n8n-chat-show", { ok: false, error: "The chat beside n8n is not part of this version yet." }, strange],
-  [
-    "qor:mailbox-rest",
-    { ok: false, code: "error", error: "The mailbox is not part of this version yet." },
-    { ok: false, code: "forbidden", error: "Unauthorized IPC sender." },
-  ],
-  ["qor:mailbox-token-status", { hasToken: false }, { hasToken: false }],
-])("%s answers the main window %j and any other page %j", async (channel, toMain, toOthers) => {
-  expect(await ask(channel, main)).toEqual(toMain);
-  expect(await ask(channel, popover)).toEqual(toOthers);
-});
+it.each([["qor:n8n-chat-show", { ok: false, error: "The chat beside n8n is not part of this version yet." }, strange]])(
+  "%s answers the main window %j and any other page %j",
+  async (channel, toMain, toOthers) => {
+    expect(await ask(channel, main)).toEqual(toMain);
+    expect(await ask(channel, popover)).toEqual(toOthers);
+  },
+);
 
 it("leaves a channel to the module that has it", async () => {
   expect(await ask("qor:computer-view-open", main)).toBe("the real viewer");

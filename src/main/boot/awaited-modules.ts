@@ -11,8 +11,6 @@ interface AwaitedTool {
   /** For every page but the main window's. */
   refused: unknown;
   answers: Answers;
-  /** What any page may be told, since it only says that nothing is there. */
-  toAnyPage?: Answers;
 }
 
 type Answers = { [Member in RequestMember]?: Awaited<ReturnType<RequestMembers[Member]>> };
@@ -20,13 +18,10 @@ type Answers = { [Member in RequestMember]?: Awaited<ReturnType<RequestMembers[M
 const OK = { ok: true } as const;
 const awaited = (tool: string) => ({ ok: false, error: `${tool} is not part of this version yet.` }) as const;
 const strangeView = { ok: false, error: "unauthorized sender" };
-const strangeBridge = { ok: false, error: "Unauthorized IPC sender." };
 
 const n8n = awaited("The chat beside n8n");
 const skarvel = awaited("The chat beside Skarvel");
 const loomcart = awaited("The chat beside Loomcart");
-const hestomar = awaited("Hestomar");
-const mailbox = awaited("The mailbox");
 
 const AWAITED: AwaitedTool[] = [
   {
@@ -40,27 +35,6 @@ const AWAITED: AwaitedTool[] = [
       loomcartChatHide: OK,
     },
   },
-  {
-    refused: strangeBridge,
-    answers: {
-      hestomarAutoConnect: hestomar,
-      hestomarAutoConnectDisable: OK,
-      hestomarTunnelStop: OK,
-      hestomarTunnelConfigure: hestomar,
-      mailboxSetToken: mailbox,
-    },
-    toAnyPage: {
-      hestomarAutoConnectStatus: { enabled: false, durable: false },
-      mailboxTokenStatus: { hasToken: false },
-    },
-  },
-  {
-    refused: { ...strangeBridge, code: "forbidden" },
-    answers: {
-      hestomarRest: { ...hestomar, code: "error" },
-      mailboxRest: { ...mailbox, code: "error" },
-    },
-  },
 ];
 
 /** Called after every other registration: a channel that has a handler by then keeps it. */
@@ -72,8 +46,5 @@ export function registerAwaitedModules(registry: HandlerRegistry, getMainWindow:
       if (channel && !taken.has(channel)) registry.handle(channel, (event) => turnAway(event) ?? answer);
     }
   };
-  for (const { answers, refused, toAnyPage = {} } of AWAITED) {
-    register(answers, refuseOthers(getMainWindow, refused));
-    register(toAnyPage, () => undefined);
-  }
+  for (const { answers, refused } of AWAITED) register(answers, refuseOthers(getMainWindow, refused));
 }

@@ -15,6 +15,8 @@ import { APP_USER_MODEL_ID } from "../store/app-settings";
 import { getAuth } from "../store/local-store";
 import { initAutoUpdater, setupUpdaterIpc } from "../updates/auto-updater";
 import { registerComputerViewer } from "../views/computer-viewer";
+import { setupHestomarAutoConnect } from "../views/hestomar-autoconnect";
+import { registerMailboxRest } from "../views/mailbox-rest";
 import { setupToolViews } from "../views/tool-views";
 import { setupAppMenu } from "../windows/app-menu";
 import { setupContextMenu } from "../windows/context-menu";
@@ -145,6 +147,8 @@ function openDesktop(): void {
   setupExternalLinkGuard(requests, desktop());
   setupToolViews(requests, getMainWindow);
   registerComputerViewer(requests, getMainWindow);
+  registerMailboxRest(requests, getMainWindow);
+  setupHestomarAutoConnect(requests, getMainWindow);
   registerAwaitedModules(requests, getMainWindow);
 
   log.info("[qor-desktop] App started");

@@ -29,9 +29,10 @@ export function createAppTokenCookie({ tag, appId, scopes, url, isSecure }: AppT
         const token = await mintAppToken(appId, scopes, LIFETIME_SECONDS, isFresh);
         if (!mayPlant(place)) return "ok";
         if (!token) {
+          const reason = currentUser() ? "mint-failed" : "signed-out";
           planted = "";
           await place.cookies.remove(url(place), NAME);
-          return currentUser() ? "mint-failed" : "signed-out";
+          return reason;
         }
         await plantCookie(place, { url: url(place), name: NAME, value: token, isHttpOnly: true, isSecure });
         if (mayPlant(place)) planted = token;

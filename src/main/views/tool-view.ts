@@ -12,7 +12,6 @@ export interface Tool {
   label: string;
   defaultBase: string;
   css: string;
-  backgroundColor?: string;
   /** Runs when a document of the tool is there, after its colours. */
   readyScript?: string;
   /** Gives the address to mount, or raises. */
@@ -44,6 +43,8 @@ interface Mount {
 }
 
 const OK = { ok: true } as const;
+/** Of the tools in the client's colours, so that nothing flashes while one starts. */
+const BACKGROUND = "#252525";
 const SIGNED_OUT: Refusal = { ok: false, error: "signed out" };
 /** A page with less than that shows nothing but its frame. */
 const FEW_LETTERS = 20;
@@ -158,9 +159,9 @@ export class ToolView {
     const key = tool.viewKey(base, partition);
     if (this.view && this.viewKey === key) return this.view;
     this.closeView();
-    const { label, css, backgroundColor } = tool;
+    const { label, css } = tool;
     const policy = tool.policy(base, (url) => this.openWindow(url));
-    const view = desktop().createView({ partition, label, css, backgroundColor, policy });
+    const view = desktop().createView({ partition, label, css, backgroundColor: BACKGROUND, policy });
     this.view = view;
     this.viewKey = key;
     this.watch(view);

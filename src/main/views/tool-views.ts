@@ -1,7 +1,6 @@
 import type { EmbeddedViewState } from "../../shared/bridge";
 import { BRIDGE_SUBSCRIPTIONS } from "../../shared/bridge-channels";
 import { messageOf } from "../../shared/message-of";
-import { PRODUCTION_SKARVEL_URL, PRODUCTION_WIKI_URL } from "../../shared/origins";
 import type { HandlerRegistry } from "../../shell";
 import { sendToRenderer } from "../egress/egress";
 import { answerPages } from "../ipc-handlers/answer-pages";
@@ -15,9 +14,9 @@ import { loginStatus, loomcartTarget, refreshLoomcartLogin, storeLogin, storeSec
 import { ensureN8nAuth } from "./n8n-auth";
 import { LOOMCART_CSS, N8N_CSS, SKARVEL_CSS, WIKI_CSS } from "./re-skins";
 import { hardenRemoteView, normalizeRemoteBase } from "./remote-view-policy";
-import { forgetSkarvel, signInToSkarvel } from "./skarvel-sign-in";
+import { forgetSkarvel, SKARVEL_URL, signInToSkarvel } from "./skarvel-sign-in";
 import { type Tool, ToolView } from "./tool-view";
-import { forgetWiki, opensInWiki, signInToWiki } from "./wiki-sign-in";
+import { forgetWiki, opensInWiki, signInToWiki, WIKI_URL } from "./wiki-sign-in";
 
 const STRANGER = { ok: false, error: "unauthorized sender" };
 const openOutside = (url: string) => void openExternalGuarded(url);
@@ -73,7 +72,7 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
 
   const skarvel = start("skarvel", {
     label: "Skarvel",
-    defaultBase: PRODUCTION_SKARVEL_URL,
+    defaultBase: SKARVEL_URL,
     css: SKARVEL_CSS,
     readyScript: `document.documentElement.setAttribute("data-theme-mode", "dark")`,
     readBase: normalizeRemoteBase,
@@ -172,9 +171,8 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
 
   const wiki = start("wiki", {
     label: "Wiki",
-    defaultBase: PRODUCTION_WIKI_URL,
+    defaultBase: WIKI_URL,
     css: WIKI_CSS,
-    backgroundColor: "#252525",
     readBase: webBase,
     partition: (uid) => `persist:wiki:${uid}`,
     viewKey: (_base, partition) => partition,

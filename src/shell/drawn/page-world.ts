@@ -40,7 +40,7 @@ export interface PageElement {
   addEventListener(type: string, listener: (event: PageEvent) => void): void;
   dispatchEvent(event: unknown): boolean;
   setPointerCapture(pointerId: number): void;
-  attachShadow(options: { mode: "closed" }): PageShadow;
+  attachShadow(options: { mode: "closed"; delegatesFocus?: boolean }): PageShadow;
 }
 
 export interface PageCanvas extends PageElement {

@@ -30,7 +30,7 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
   const host = document.createElement("tamberlyn-view");
   host.style.cssText = "all: initial; position: fixed; z-index: 1; overflow: hidden;";
   host.style.setProperty("background", look.backgroundColor);
-  const root = host.attachShadow({ mode: "closed" });
+  const root = host.attachShadow({ mode: "closed", delegatesFocus: true });
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(`
     :host { display: flex !important; flex-direction: column; }

@@ -1,0 +1,44 @@
+import { PRODUCTION_MAIL_DOMAIN } from "../../src/shared/origins";
+import { isExpired } from "../core/tokens";
+import type { Engine } from "../engine";
+import { startHestomar, startMailbox } from "./services";
+import type { SmallServer } from "./small-server";
+import { startLoomcart, startN8n, startSkarvel, startWiki } from "./tool-pages";
+
+/** Where the client looks for each when nothing else is entered. */
+export const USUAL_TOOL_PORTS = { skarvel: 7412, n8n: 5678, loomcart: 3010, wiki: 7413, mailbox: 7414, hestomar: 3456 };
+
+export type OutsideTool = keyof typeof USUAL_TOOL_PORTS;
+export type ToolPorts = { [Tool in OutsideTool]?: number };
+
+/** Starts those that have a port. One that is in use belongs to the real tool, which then serves by itself. */
+export async function startOutsideTools(engine: Engine, ports: ToolPorts) {
+  const { password } = engine.secrets;
+  const nameOf = (text: string) => {
+    const token = engine.tokens.read(text);
+    return token?.kind === "app" && !isExpired(token) ? (engine.people.byId(token.sub)?.name ?? null) : null;
+  };
+  const starts: { [Tool in OutsideTool]: (port: number) => Promise<SmallServer> } = {
+    skarvel: (port) => startSkarvel(port, nameOf),
+    n8n: startN8n,
+    loomcart: (port) => startLoomcart(port, password, { id: "shop", password }),
+    wiki: startWiki,
+    mailbox: (port) => startMailbox(port, password, PRODUCTION_MAIL_DOMAIN),
+    hestomar: (port) => startHestomar(port, password),
+  };
+  const urls: { [Tool in OutsideTool]?: string } = {};
+  const running: SmallServer[] = [];
+  const start = async (tool: OutsideTool) => {
+    const port = ports[tool];
+    const server = port === undefined ? null : await starts[tool](port).catch(() => null);
+    if (!server) return;
+    running.push(server);
+    urls[tool] = server.url;
+  };
+  await Promise.all(
+    Object.keys(starts)
+      .filter((name): name is OutsideTool => name in starts)
+      .map(start),
+  );
+  return { urls, close: () => Promise.all(running.map((server) => server.close())) };
+}

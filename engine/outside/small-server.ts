@@ -1,0 +1,75 @@
+import { createServer, type IncomingMessage, type Server } from "node:http";
+
+export interface Visit {
+  method: string;
+  path: string;
+  query: URLSearchParams;
+  cookies: Map<string, string>;
+  headers: IncomingMessage["headers"];
+  body: Record<string, unknown>;
+}
+
+export interface Reply {
+  status?: number;
+  headers?: Record<string, string>;
+  /** A page as text, anything else as JSON. */
+  content?: unknown;
+}
+
+function cookiesOf(header = ""): Map<string, string> {
+  const pairs = header.split("; ").flatMap((pair): [string, string][] => {
+    const [name, ...value] = pair.split("=");
+    return name ? [[name, decodeURIComponent(value.join("="))]] : [];
+  });
+  return new Map(pairs);
+}
+
+async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+  const parts: Buffer[] = [];
+  for await (const part of request) parts.push(part);
+  try {
+    const body: unknown = JSON.parse(Buffer.concat(parts).toString());
+    return typeof body === "object" && body ? { ...body } : {};
+  } catch {
+    return {};
+  }
+}
+
+export interface SmallServer {
+  url: string;
+  close(): Promise<void>;
+}
+
+/** A service at an address of its own on this machine. */
+export async function startSmallServer(port: number, answer: (visit: Visit) => Reply): Promise<SmallServer> {
+  const server: Server = createServer(async (request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? "/", "http://localhost");
+    const { status, headers, content } = answer({
+      method: request.method ?? "GET",
+      path: pathname,
+      query: searchParams,
+      cookies: cookiesOf(request.headers.cookie),
+      headers: request.headers,
+      body: await readBody(request),
+    });
+    const isPage = typeof content === "string";
+    response.writeHead(status ?? 200, {
+      "content-type": isPage ? "text/html; charset=utf-8" : "application/json",
+      ...headers,
+    });
+    response.end(isPage ? content : JSON.stringify(content ?? {}));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, "127.0.0.1", resolve);
+  });
+  const address = server.address();
+  return {
+    url: `http://127.0.0.1:${typeof address === "object" && address ? address.port : port}`,
+    close: () =>
+      new Promise((resolve) => {
+        server.closeAllConnections();
+        server.close(() => resolve());
+      }),
+  };
+}

@@ -1,0 +1,96 @@
+import { randomUUID } from "node:crypto";
+import { type Reply, type SmallServer, startSmallServer, type Visit } from "./small-server";
+
+/**
+ * Small stand-ins of the tools that the client shows as views of their own, with real sign-ins that can end. Any page's
+ * address with `?status=503` shows how one that fails looks.
+ */
+
+const escaped = (text: string) => text.replace(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
+
+const page = (title: string, text: string, more = ""): Reply => ({
+  content: `<!doctype html><meta charset="utf-8"><title>${escaped(title)}</title>
+<style>body{font:15px/1.5 system-ui;margin:32px;max-width:40em}input,button{font:inherit;padding:4px 8px;margin:4px 4px 4px 0}</style>
+<h1>${escaped(title)}</h1><p>${escaped(text)}</p>${more}`,
+});
+
+const failing = ({ query }: Visit): Reply | null =>
+  Number(query.get("status")) >= 400
+    ? { ...page("Out of service", "This tool is being repaired."), status: Number(query.get("status")) }
+    : null;
+
+const NOTES = `<label>Note <input aria-label="Note"></label><p><a href="/second">Another page</a></p>`;
+
+/** `nameOf` gives who an app token was made for, when it still holds. */
+export function startSkarvel(port: number, nameOf: (token: string) => string | null): Promise<SmallServer> {
+  return startSmallServer(port, (visit) => {
+    const name = nameOf(visit.cookies.get("qor_app_token") ?? "");
+    const seeded = `<p id="seed"></p><script>
+      const key = "openclaw.control.token.v1:" + (location.protocol === "https:" ? "wss:" : "ws:") + "//" + location.host;
+      if (sessionStorage.getItem(key)) seed.textContent = "A gateway token was handed over.";</script>`;
+    const signedIn = name ? page("Control", `Signed in as ${name}. All agents are at rest.`, NOTES + seeded) : null;
+    return failing(visit) ?? signedIn ?? page("Connect", "Enter the token of this gateway to go on.", seeded);
+  });
+}
+
+export function startN8n(port: number): Promise<SmallServer> {
+  let owner: { email: unknown; password: unknown } | null = null;
+  const sessions = new Set<string>();
+  const signedIn = (): Reply => {
+    const session = randomUUID();
+    sessions.add(session);
+    return { headers: { "set-cookie": `n8n-auth=${session}; Path=/; HttpOnly; SameSite=Lax` }, content: { data: {} } };
+  };
+  return startSmallServer(port, (visit) => {
+    const { method, path, body, cookies } = visit;
+    const isSignedIn = sessions.has(cookies.get("n8n-auth") ?? "");
+    switch (`${method} ${path}`) {
+      case "GET /rest/login":
+        return isSignedIn ? {} : { status: 401 };
+      case "GET /rest/settings":
+        return { content: { data: { userManagement: { showSetupOnFirstLoad: !owner } } } };
+      case "POST /rest/owner/setup":
+        if (owner) return { status: 400 };
+        owner = { email: body.email, password: body.password };
+        return signedIn();
+      case "POST /rest/login":
+        return owner && owner.email === body.emailOrLdapLoginId && owner.password === body.password
+          ? signedIn()
+          : { status: 401 };
+      default:
+        if (!isSignedIn) return page("Sign in to n8n", "Enter the e-mail address and password of the owner.");
+        return failing(visit) ?? page("Workflows", "Three workflows are active. The last one ran this morning.", NOTES);
+    }
+  });
+}
+
+export function startLoomcart(port: number, secret: string, login: { id: string; password: string }) {
+  const sessions = new Set<string>();
+  const session = () => {
+    const token = randomUUID();
+    sessions.add(token);
+    return token;
+  };
+  return startSmallServer(port, (visit) => {
+    const { method, path, query, body, cookies } = visit;
+    if (path === "/api/qor-sso") {
+      const url = query.get("url") ?? "/";
+      if (query.get("s") !== secret || !/^\/(?!\/)/.test(url)) return { status: 302, headers: { location: "/login" } };
+      return { status: 302, headers: { location: url, "set-cookie": `token=${session()}; Path=/; SameSite=Lax` } };
+    }
+    if (method === "POST" && path === "/api/login") {
+      const isRight = body.id === login.id && body.password === login.password;
+      return { content: isRight ? { success: true, token: session() } : { success: false } };
+    }
+    if (path === "/login") return page("Sign in", "Enter the id and password of your shop.");
+    if (!sessions.has(cookies.get("token") ?? "")) return { status: 302, headers: { location: "/login" } };
+    return failing(visit) ?? page("Orders", "Twelve orders wait to be printed, two of them since yesterday.", NOTES);
+  });
+}
+
+export function startWiki(port: number): Promise<SmallServer> {
+  return startSmallServer(
+    port,
+    (visit) => failing(visit) ?? page("Handbook", "How we work: where things are, and whom to ask about them.", NOTES),
+  );
+}
