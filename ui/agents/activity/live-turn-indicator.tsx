@@ -1,4 +1,4 @@
-import { Button, mergeClassNames } from "@core";
+import { Button, mergeClassNames, thenWriteOn } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { Fragment, useId, useState } from "react";
 import type { AgentActivity, ToolLogEntry } from "./agent-turns";
@@ -99,7 +99,7 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
           </Button>
         )}
         {onStop && (
-          <Button small title="Stop this run" onClick={onStop}>
+          <Button small title="Stop this run" onClick={thenWriteOn(onStop)}>
             Stop
           </Button>
         )}

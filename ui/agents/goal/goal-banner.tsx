@@ -1,4 +1,4 @@
-import { Banner, Button } from "@core";
+import { Banner, Button, thenWriteOn } from "@core";
 import { Target } from "lucide-react";
 import { useId, useState } from "react";
 import { useStore } from "zustand";
@@ -20,7 +20,7 @@ export function GoalBanner({ runner }: { runner: GoalRunner }) {
     <>
       <Banner
         icon={Target}
-        onDismiss={active ? undefined : () => runner.dismiss()}
+        onDismiss={active ? undefined : thenWriteOn(() => runner.dismiss())}
         action={
           <>
             {history.length > 0 && (
@@ -36,7 +36,12 @@ export function GoalBanner({ runner }: { runner: GoalRunner }) {
               </Button>
             )}
             {active && (
-              <Button kind="quiet" small title="Clear goal (/goal clear)" onClick={() => runner.setGoal(null)}>
+              <Button
+                kind="quiet"
+                small
+                title="Clear goal (/goal clear)"
+                onClick={thenWriteOn(() => runner.setGoal(null))}
+              >
                 Stop
               </Button>
             )}

@@ -7,6 +7,8 @@ import {
   DialogError,
   DialogLine,
   Icon,
+  isComposingKeyEvent,
+  moveSelectionByKey,
   Row,
   SearchField,
   TextArea,
@@ -14,7 +16,7 @@ import {
   useWrites,
 } from "@core";
 import { Check, Forward, Hash, Lock, PencilLine } from "lucide-react";
-import { useEffect, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { sendElsewhere } from "../realtime/send-elsewhere";
 import type { ChannelMessage } from "../record";
 import { type ForwardDestination, findDestinations, loadForwardDestinations } from "./forward-destinations";
@@ -39,7 +41,7 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
   const { value: destinations } = useLoaded("destinations", loadForwardDestinations);
   const [query, setQuery] = useState("");
   const [note, setNote] = useState("");
-  const [chosen, setChosen] = useState<ForwardDestination | null>(null);
+  const [chosenSlug, setChosenSlug] = useState<string | null>(null);
   const [outcome, setOutcome] = useState<string | null>(null);
   const writes = useWrites();
   useEffect(() => {
@@ -61,7 +63,23 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
       },
     );
   };
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (chosenSlug) list.current?.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
+  }, [chosenSlug]);
   const found = findDestinations(destinations ?? [], query);
+  /** Nothing goes to a place that the search has hidden meanwhile. */
+  const chosen = found.find(({ slug }) => slug === chosenSlug);
+  const canForward = outcome === null && !writes.running();
+  /** The arrows choose, and Enter too as long as nothing is chosen. */
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!["ArrowDown", "ArrowUp", "Enter"].includes(event.key) || isComposingKeyEvent(event.nativeEvent)) return;
+    event.preventDefault();
+    if (event.key !== "Enter" || !chosen) {
+      const slugs = found.map(({ slug }) => slug);
+      setChosenSlug(moveSelectionByKey(slugs, chosen?.slug ?? null, event.key === "ArrowUp" ? "ArrowUp" : "ArrowDown"));
+    } else if (canForward) forward(chosen);
+  };
 
   return (
     <Dialog icon={Forward} title="Forward message" onClose={onClose} className="forward-dialog">
@@ -82,10 +100,11 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
           placeholder="Search channels or recipients…"
           value={query}
           onChange={setQuery}
+          onKeyDown={onKeyDown}
           data-autofocus
         />
       </DialogLine>
-      <div className="scroll forward-list">
+      <div ref={list} className="scroll forward-list">
         {!destinations && <Bones />}
         {found.map((destination) => (
           <Row
@@ -93,8 +112,8 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
             mark={<DestinationMark destination={destination} />}
             label={destination.name}
             trailing={destination.isDm && <span className="meta">DM</span>}
-            active={destination.slug === chosen?.slug}
-            onClick={() => setChosen(destination)}
+            active={destination === chosen}
+            onClick={() => setChosenSlug(destination.slug)}
           />
         ))}
         {destinations && found.length === 0 && <p className="dialog-words meta">No destinations found</p>}

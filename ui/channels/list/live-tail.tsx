@@ -1,3 +1,4 @@
+import { thenWriteOn } from "@core";
 import { type AgentTurnView, ApprovalCard, type AskUserAnswer, AskUserCard, ConnectionNeededCard } from "../../agents";
 import { StopEffectsNotice } from "../reactions";
 import {
@@ -68,7 +69,7 @@ export function LiveTail(props: LiveTailProps) {
           key={key}
           agentSlug={agentSlug}
           view={view}
-          onDismiss={() => dismissConnectionCard(slug, key)}
+          onDismiss={thenWriteOn(() => dismissConnectionCard(slug, key))}
         />
       ))}
       {onRespondToClaudePermission &&
@@ -95,7 +96,7 @@ export function LiveTail(props: LiveTailProps) {
           <StopEffectsNotice
             key={`${card.traceId} ${card.agentSlug}`}
             state={card}
-            onDismiss={(key) => dismissStoppedEffects(slug, key)}
+            onDismiss={thenWriteOn((key) => dismissStoppedEffects(slug, key))}
           />
         ))}
       <TypingLine

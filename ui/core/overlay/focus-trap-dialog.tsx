@@ -7,6 +7,7 @@ import {
   useRef,
 } from "react";
 import { isComposingKeyEvent } from "./composition";
+import { focusAgain } from "./focus-again";
 import { focusableIn, isInSelectList, wrappedTab } from "./focusable";
 import { enterLayer, isFrontLayer, isFrontTrap, leaveLayer } from "./layer-order";
 
@@ -56,9 +57,7 @@ export function FocusTrapDialog(props: FocusTrapDialogProps) {
       const inFront = isFrontTrap(id);
       leaveLayer(id);
       trap.current = null;
-      if (latest.current.restoreFocus && inFront && returnTo instanceof HTMLElement && returnTo.isConnected) {
-        returnTo.focus({ preventScroll: true });
-      }
+      if (latest.current.restoreFocus && inFront) focusAgain(returnTo);
     };
   }, [active]);
 

@@ -170,6 +170,28 @@ describe("layers", () => {
     expect(document.activeElement).toBe(button("Edit"));
   });
 
+  it("leaves the keyboard in the message box when what opened a dialog is gone", () => {
+    const page = (open: boolean) => (
+      <main>
+        {open ? (
+          <OverlayLayer kind="modal" label="Delete message" onClose={() => undefined}>
+            <button type="button">Delete</button>
+          </OverlayLayer>
+        ) : (
+          <button type="button">Message</button>
+        )}
+        <div className="composer">
+          <textarea />
+        </div>
+      </main>
+    );
+    const { rerender } = render(page(false));
+    button("Message").focus();
+    rerender(page(true));
+    rerender(page(false));
+    expect(document.activeElement).toBe(screen.getByRole("textbox"));
+  });
+
   it("gives Escape to a question in front of a dialog", async () => {
     const user = userEvent.setup();
     render(

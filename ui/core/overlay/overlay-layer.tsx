@@ -12,6 +12,7 @@ import {
 } from "react";
 import { mergeClassNames } from "../look/merge-class-names";
 import { isFront, type LayerKind, pushEscapeLayer } from "./escape-stack";
+import { focusAgain, openers } from "./focus-again";
 import { focusableIn, wrappedTab } from "./focusable";
 import { OverlayPortal } from "./overlay-portal";
 import { getOverlayRoot } from "./overlay-root";
@@ -150,17 +151,6 @@ export function OverlayLayer(props: OverlayLayerProps) {
       </LayerCloseContext>
     </OverlayPortal>
   );
-}
-
-/** What had the focus before each dialog. */
-const openers = new WeakMap<Element, Element | null>();
-
-function focusAgain(element: Element | null): void {
-  if (!(element instanceof HTMLElement) || element === document.body) return;
-  // It stood in a dialog that this one took the place of, such as one that said that it loads.
-  const gone = !element.isConnected && element.closest(".tq-layer-dialog");
-  if (gone) focusAgain(openers.get(gone) ?? null);
-  else element.focus();
 }
 
 /** Everything on the page but the dialog's own wrapper; gives what it marked, so that only that is lifted again. */

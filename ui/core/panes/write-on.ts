@@ -11,3 +11,11 @@ export function writeOn(from: Element | null): boolean {
   }
   return false;
 }
+
+/** For a button that goes away with what it does, and would take the keyboard along. */
+export const thenWriteOn =
+  <Given extends unknown[]>(act: (...given: Given) => void) =>
+  (...given: Given): void => {
+    writeOn(document.activeElement);
+    act(...given);
+  };

@@ -1,0 +1,14 @@
+import { writeOn } from "../panes/write-on";
+
+/** What had the focus before each dialog. */
+export const openers = new WeakMap<Element, Element | null>();
+
+/** Gives the focus back to what had it; where that is gone meanwhile, the keyboard goes on in the message box. */
+export function focusAgain(element: Element | null): void {
+  // It stood in a dialog that this one took the place of, such as one that said that it loads.
+  const gone = !element?.isConnected && element?.closest(".tq-layer-dialog");
+  if (gone) focusAgain(openers.get(gone) ?? null);
+  else if (element instanceof HTMLElement && element.isConnected && element !== document.body)
+    element.focus({ preventScroll: true });
+  else writeOn(document.querySelector("main"));
+}
