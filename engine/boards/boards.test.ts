@@ -141,6 +141,23 @@ test("an agent's plan and its question wait on the task, and each is decided onc
   expect(await list("checkpoints")).toMatchObject([{ status: "approved" }]);
 });
 
+test("a call that needs leave is decided on its task, by whoever started the agent", async () => {
+  const engine = await openSample();
+  const [ines, tomasz] = [await signIn(engine, "Ines"), await signIn(engine, "Tomasz")];
+  const task = (await boards(ines, "POST", "/tasks", { title: "Tell the growers" })).body.data;
+  await boards(ines, "POST", `/comments/task/${task.id}`, { content: "@[agent:agt_solder|Solder] run the tests" });
+  const questions = async () => (await boards(ines, "GET", `/questions/task/${task.id}`)).body.data;
+  await expect.poll(questions).toMatchObject([{ status: "pending", options: ["Approve", "Reject"] }]);
+  const [{ id }] = await questions();
+  const approve = (client: TestClient) =>
+    boards(client, "POST", `/questions/${id}/answer`, { selectedOptions: ["Approve"] });
+  expect((await approve(tomasz)).status).toBe(403);
+  expect((await approve(ines)).body.data).toMatchObject({ status: "answered", answeredBy: "Ines Haverkamp" });
+  expect((await approve(ines)).status).toBe(409);
+  const runs = async () => (await boards(ines, "GET", `/runs?taskId=${task.id}`)).body.data;
+  await expect.poll(runs).toMatchObject([{ status: "completed" }]);
+});
+
 test("requests are decided once, a form makes a task, and sprints tell how far they are", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

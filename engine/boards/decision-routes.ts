@@ -10,7 +10,7 @@ const words = z.string().trim().max(20_000).default("");
 
 /** Plans, questions, steps and checkpoints of a task, and whom it was given to for a review. */
 export function registerTaskDecisions(api: Api, engine: Engine): void {
-  const { boards, decisions } = engine;
+  const { boards, decisions, taskWork } = engine;
   const on = boardRoutes(api);
 
   function find<T extends { id: string }>(records: Records<T>, id: string, what: string): T {
@@ -50,7 +50,10 @@ export function registerTaskDecisions(api: Api, engine: Engine): void {
       answer: words,
       selectedOptions: z.array(z.string().max(1000)).max(100).default([]),
     });
-    return decisions.answer(find(decisions.questions, params.id, "question"), answer, selectedOptions, person);
+    const question = find(decisions.questions, params.id, "question");
+    return taskWork.approvals.isOne(question)
+      ? taskWork.approvals.decide(question, selectedOptions[0], person)
+      : decisions.answer(question, answer, selectedOptions, person);
   });
 
   on("POST /api/crewline/todos/:id/complete", ({ person, params }) =>

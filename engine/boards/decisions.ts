@@ -93,9 +93,14 @@ export class Decisions {
     });
   }
 
-  ask(task: Task, agent: Agent, { title, description, options = [], allow_custom }: Question): TaskQuestion {
+  ask(
+    task: Task,
+    agent: Agent,
+    { title, description, options = [], allow_custom }: Question,
+    id = newId("quest"),
+  ): TaskQuestion {
     const question: TaskQuestion = {
-      ...{ id: newId("quest"), taskId: task.id, question: title, context: description, status: "pending" },
+      ...{ id, taskId: task.id, question: title, context: description, status: "pending" },
       ...{ askedBy: agent.name, agentId: agent.id, askedAt: new Date().toISOString(), selectedOptions: [] },
       options: options.map(({ label }) => label),
       allowCustomAnswer: allow_custom === true || options.length === 0,
@@ -142,6 +147,16 @@ export class Decisions {
     this.store(this.questions, answered, by, "question_answered", question.question);
     this.goOn(answered, { kind: "value", value: given }, { title: question.question, type: "text_input" }, by);
     return answered;
+  }
+
+  /** Ends a question that was decided elsewhere. */
+  close(question: TaskQuestion, answer: string, answeredBy: string): void {
+    const { boards, store } = this.engine;
+    const answeredAt = new Date().toISOString();
+    store.write(() => {
+      this.questions.put(question.taskId, { ...question, status: "answered", answer, answeredBy, answeredAt });
+      boards.tellOfChange(boards.taskOrRefuse(question.taskId));
+    });
   }
 
   vote(checkpoint: Checkpoint, status: Vote["status"], comment: string, by: Person): Vote {

@@ -6,15 +6,18 @@ import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import type { Run } from "../runs/run";
 import type { Comment, Task } from "./task";
+import { TaskApprovals } from "./task-approvals";
 import { TaskStage } from "./task-stage";
 
 const mention = /@\[agent:([^|[\]]+)\|([^[\]]+)\]/g;
 
 /** Lets agents work on tasks when a comment calls them. The pages follow it in the comments of the system. */
 export class TaskWork {
+  readonly approvals: TaskApprovals;
   private readonly work: QuietWork;
 
   constructor(private readonly engine: Engine) {
+    this.approvals = new TaskApprovals(engine);
     this.work = new QuietWork(engine);
   }
 

@@ -155,7 +155,9 @@ function MissionItem({ entry: { id, summary, note }, isCurrent }: { entry: Missi
         <Icon icon={info?.icon ?? Target} />
       </span>
       <span className="item-body">
-        <span className="item-title">{title}</span>
+        <span className="item-title clamp" title={title}>
+          {title}
+        </span>
         <span className="item-line">
           <span className="meta grow">{info?.label ?? note ?? "Loading..."}</span>
           {waiting > 0 && <span className="waits-count">{waiting} waiting on you</span>}
