@@ -186,7 +186,7 @@ describe("an agent that is hosted here", () => {
   });
 
   // Elsewhere there is no quick way to see what runs.
-  it.runIf(process.platform === "linux")("leaves nothing running when it is ended", async () => {
+  it.runIf(process.platform === "linux")("leaves nothing running and no prompt behind when it is ended", async () => {
     turns = [{ id: "t3", prompt: `ignore signals\nleave a child\nhang` }];
     const ended = start("--host");
     await vi.waitFor(() => expect(output).toContain("t3 claimed"), 20_000);
@@ -195,6 +195,7 @@ describe("an agent that is hosted here", () => {
     harness?.kill("SIGTERM");
     expect(await ended).toBe("SIGTERM");
     await vi.waitFor(() => expect(children()).toEqual([]), 20_000);
+    expect(readdirSync(engine.folder).filter((name) => name.startsWith("qor-sp-"))).toEqual([]);
   });
 });
 

@@ -14,7 +14,7 @@ import { EXIT, type HarnessDesk } from "./launch-contract";
 import { type LocalTurnDesk, runLocalTurn } from "./local-turn";
 import { harnessMain } from "./one-shot";
 import { SessionStore } from "./session-store";
-import { sweepStaleSpDirs } from "./staged-prompt";
+import { removeAllStaged, sweepStaleSpDirs } from "./staged-prompt";
 
 /** The program that makes one agent live on this computer; docs/launcher-contract-v1.md tells how it is started. */
 
@@ -59,6 +59,7 @@ function host(keepSessions: boolean): Promise<number> {
   for (const signal of ["SIGTERM", "SIGHUP"] as const)
     process.once(signal, () => {
       killRunning();
+      removeAllStaged();
       process.kill(process.pid, signal);
     });
   const local: LocalTurnDesk = {

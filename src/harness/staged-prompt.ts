@@ -19,6 +19,9 @@ export interface StagedPrompt {
   mcpConfigFile?: string;
 }
 
+/** Of attempts that still run. */
+const staged = new Set<string>();
+
 /** What Claude Code reads for one attempt, in a folder that only this user may open. */
 export function stageSystemPrompt(
   turn: Pick<HostedTurn, "systemPrompt">,
@@ -27,6 +30,7 @@ export function stageSystemPrompt(
   restrictDir?: (dir: string) => unknown,
 ): StagedPrompt {
   const dir = mkdtempSync(join(tempRoot, SP_DIR_PREFIX));
+  staged.add(dir);
   const write = (name: string, text: string) => {
     writeFileSync(join(dir, name), text, { flag: "wx", mode: 0o600 });
     return join(dir, name);
@@ -44,10 +48,16 @@ export function stageSystemPrompt(
 export function removeStaged(dir: string): boolean {
   try {
     rmSync(dir, { recursive: true, force: true });
+    staged.delete(dir);
     return true;
   } catch {
     return false;
   }
+}
+
+/** For a program that is ended in mid-turn: a ticket must not outlive it. */
+export function removeAllStaged(): void {
+  for (const dir of staged) removeStaged(dir);
 }
 
 /** Removes what a killed program has left behind; gives how many folders that were. */

@@ -14,6 +14,7 @@ symlinkSync(join(top, "outside"), join(root, "link"));
 symlinkSync(join(top, "outside/deep"), join(root, "deep"));
 symlinkSync(join(top, "outside/new.md"), join(root, "plan.md"));
 symlinkSync(join(root, ".env"), join(root, "harmless"));
+symlinkSync(join(top, "outside"), join(root, "\u00e9"));
 
 const context = { rootReal: root, files, rules: path };
 const judge = (tool: string, input: unknown) => decide(tool, input, context);
@@ -41,6 +42,10 @@ describe("a call that leads out of the folder is never offered", () => {
     ["Write", { file_path: "a:b", content: "x" }, "bad-path"],
     ["Write", { file_path: "nul.txt", content: "x" }, "bad-path"],
     ["Read", { file_path: "" }, "bad-path"],
+    // Trimmed or composed by the tool, these lead elsewhere.
+    ["Read", { file_path: `\t${top}/outside/x.txt` }, "bad-path"],
+    ["Grep", { pattern: "x", path: "\ufeff~/x" }, "bad-path"],
+    ["Read", { file_path: "e\u0301/x.txt" }, "outside-root"],
     ["Read", { file_path: "a\0b" }, "bad-path"],
     ["Read", { file_path: `x${"/x".repeat(2_100)}` }, "bad-path"],
     ["Read", { file_path: "n/".repeat(70) }, "bad-path"],

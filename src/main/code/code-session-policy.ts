@@ -71,6 +71,14 @@ const OUTSIDE = { err: "outside-root" } as const;
 export async function resolveTarget(target: unknown, { rootReal, files, rules }: PolicyContext): Promise<Target> {
   if (typeof target !== "string" || target === "" || target.length > MAX_PATH_CHARS || target.includes("\0"))
     return { err: "bad-path" };
+  // A tool may trim what it was given, and "\t/etc/hosts" would then no longer lie in the folder.
+  if (target !== target.trim()) return { err: "bad-path" };
+  // It may also compose the letters, and the name so written may be a link that leads elsewhere.
+  const composed = target.normalize("NFC");
+  if (composed !== target) {
+    const other = await resolveTarget(composed, { rootReal, files, rules });
+    if ("err" in other) return other;
+  }
   // A tool may read the tilde as the home folder.
   if (isUncLike(target) || /^~(?:$|[/\\])/.test(target)) return OUTSIDE;
   const absolute = rules.resolve(rootReal, target);

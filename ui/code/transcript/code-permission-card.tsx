@@ -61,7 +61,7 @@ export function CodePermissionCard(props: CodePermissionCardProps) {
     >
       <div className={isPending ? "ask-title" : "permit-head"}>
         {isPending ? <Icon icon={ShieldAlert} className="tone-attention" /> : mark}
-        <span className="grow cut">
+        <span className="grow permit-tool">
           {title}: <span className="mono">{escapeInvisibleChars(tool)}</span>
         </span>
         <StateLabel tone={tone} icon={icon}>
@@ -69,7 +69,7 @@ export function CodePermissionCard(props: CodePermissionCardProps) {
         </StateLabel>
       </div>
       {path && (
-        <p className="permit-path cut" title={path}>
+        <p className="permit-path" title={path}>
           {path}
         </p>
       )}
