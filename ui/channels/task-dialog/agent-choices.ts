@@ -11,6 +11,10 @@ export const assigneeOptions = (agents: readonly Assignee[], current: string): S
     const facts = [agent.name, agent.status, !isFree && nonAssignableLabel(agent)];
     return { value: agent.id, label: facts.filter(Boolean).join(" · "), disabled: !isFree && agent.id !== current };
   }),
+  // Else the list would show another one as chosen, whom nobody could then choose.
+  ...(current && !agents.some(({ id }) => id === current)
+    ? [{ value: current, label: "No longer a member", disabled: true }]
+    : []),
 ];
 
 /** The people who can answer for a task. */

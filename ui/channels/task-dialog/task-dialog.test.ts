@@ -53,4 +53,9 @@ it("offers an agent that cannot take a task only to the task that it has", () =>
     { value: "a2", label: "Solder", disabled: false },
   ]);
   expect(assigneeOptions([off], "a1")[1]?.disabled).toBe(false);
+  expect(assigneeOptions([ready], "gone").at(-1)).toEqual({
+    value: "gone",
+    label: "No longer a member",
+    disabled: true,
+  });
 });

@@ -53,7 +53,13 @@ export function useBoard(isWriting: boolean) {
   /** Says why something did not work; until the next change, whatever is loaded meanwhile. */
   const attempt = async (otherwise: string, change: () => Promise<unknown>) => {
     setError(null);
-    await change().catch((failure: unknown) => setError(failureText(failure, otherwise)));
+    try {
+      await change();
+    } catch (failure) {
+      setError(failureText(failure, otherwise));
+      // Its column, its assignee or the task itself may be gone.
+      for (const load of loads) void load.reload({ quiet: true });
+    }
   };
   const refresh = () => {
     setError(null);

@@ -13,7 +13,7 @@ const timeText = (time: string | undefined) => {
 
 const columnsOf = ({ createsTask, fields }: CrewlineForm): TableColumn<CrewlineSubmission>[] => [
   { title: "Submitted At", className: "form-time", cell: ({ submittedAt }) => timeText(submittedAt) },
-  { title: "By", kind: "name", cell: ({ submittedBy }) => submittedBy ?? "Anonymous" },
+  { title: "By", kind: "name", cell: ({ submittedBy }) => <span className="cut">{submittedBy ?? "Anonymous"}</span> },
   ...(createsTask ? [{ title: "Task", cell: TaskCell }] : []),
   ...fields.map(({ id, label }) => ({
     title: label,
@@ -39,6 +39,7 @@ const TaskCell = ({ taskId }: CrewlineSubmission) => (
 export function FormSubmissionsView({ form, onClose }: { form: CrewlineForm; onClose: () => void }) {
   const loaded = useLoaded(form.id, listCrewlineFormSubmissions, { failure: "Failed to load submissions" });
   const submissions = loaded.value ?? [];
+  const columns = columnsOf(form);
   const save = () =>
     saveText(`${formFileSlug(form.name)}-submissions.csv`, submissionsCsv(form, submissions), "text/csv");
   return (
@@ -56,14 +57,16 @@ export function FormSubmissionsView({ form, onClose }: { form: CrewlineForm; onC
       onClose={onClose}
     >
       <div className="scroll form-body">
-        <Table
-          label="Submissions"
-          columns={columnsOf(form)}
-          rows={submissions}
-          keyOf={({ id }) => id}
-          loaded={loaded}
-          empty={<EmptyState icon={Inbox}>No submissions yet.</EmptyState>}
-        />
+        <div className="form-table" style={{ "--columns": columns.length }}>
+          <Table
+            label="Submissions"
+            columns={columns}
+            rows={submissions}
+            keyOf={({ id }) => id}
+            loaded={loaded}
+            empty={<EmptyState icon={Inbox}>No submissions yet.</EmptyState>}
+          />
+        </div>
       </div>
     </FormWindow>
   );

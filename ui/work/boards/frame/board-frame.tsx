@@ -1,4 +1,4 @@
-import { Banner, Icon, IconButton, mergeClassNames } from "@core";
+import { Banner, Icon, IconButton, mergeClassNames, useKeptFocus } from "@core";
 import { type LucideIcon, Plug, RefreshCw } from "lucide-react";
 import type { ReactNode } from "react";
 import { CrewlineConnectForm } from "./crewline-connect-form";
@@ -28,9 +28,10 @@ export interface BoardFrameProps {
 /** A page of the task boards: its head, and the way to the service in its place while there is none. */
 export function BoardFrame(props: BoardFrameProps) {
   const { page, icon, title, topic, view, next, hasWorkspace, isLoading, onRefresh, error, children } = props;
+  const region = useKeptFocus<HTMLElement>();
   if (!page.isConnected) return <CrewlineConnectForm onConnected={() => page.setConnected(true)} />;
   return (
-    <section className="screen board-page" aria-label={title}>
+    <section ref={region} className="screen board-page" aria-label={title}>
       <header className="screen-head">
         <h1 className="head-title">
           <Icon icon={icon} />

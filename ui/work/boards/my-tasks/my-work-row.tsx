@@ -37,7 +37,7 @@ export function MyWorkRow({ task, now, onToggleComplete, onCycleStatus }: MyWork
         <Icon icon={isDone ? CircleCheck : Circle} />
       </button>
       <span className="my-work-title">
-        {priority && <PriorityMark priority={priority} />}
+        <PriorityMark priority={priority} />
         <span className="cut" title={title}>
           {title}
         </span>

@@ -1,7 +1,17 @@
-import { Bones, Button, EmptyState, failureText, getUserData, IconButton, ListStates, Tabs } from "@core";
+import {
+  Bones,
+  Button,
+  EmptyState,
+  failureText,
+  getUserData,
+  IconButton,
+  ListStates,
+  Tabs,
+  takeLostFocus,
+} from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ChartColumn, Inbox, Plus } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import {
   type CrewlineTriageItem,
   createCrewlineTriageItem,
@@ -41,6 +51,11 @@ export function TriagePage(_: { skin?: UiMode }) {
   const openDialog = useRef(dialog);
   openDialog.current = dialog;
   const close = () => setDialog(null);
+  const list = useRef<HTMLDivElement>(null);
+  // An item that was dealt with is gone, and with it the button that has opened the dialog.
+  useEffect(() => {
+    if (!dialog) takeLostFocus(list.current?.querySelector("button") ?? list.current);
+  }, [dialog]);
   const email = getUserData()?.email;
   const all = items.value ?? [];
   const { holds } = TRIAGE_TABS.find(({ value }) => value === tab) ?? TRIAGE_TABS[0];
@@ -121,7 +136,7 @@ export function TriagePage(_: { skin?: UiMode }) {
           value={tab}
           onChange={setTab}
         />
-        <div className="scroll">
+        <div ref={list} className="scroll" tabIndex={-1}>
           <ListStates
             loaded={items}
             isEmpty={shown.length === 0}
