@@ -219,6 +219,7 @@ export function createShell(options: ShellOptions): Shell {
         browser: partitions.browserOf(viewOptions.partition),
         own,
         copyText: (text) => void copyText(text),
+        downloads: () => app.folder("downloads"),
         async answerBox(type, message, over) {
           const buttons = type === "alert" ? ["OK"] : ["Cancel", "OK"];
           const box = { title: viewOptions.label, message, buttons, defaultId: buttons.length - 1, cancelId: 0 };

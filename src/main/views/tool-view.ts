@@ -71,6 +71,7 @@ export class ToolView {
   /** As the panel last asked for it, also while a sign-in is under way. */
   private rect: ViewBounds = { x: 0, y: 0, width: 0, height: 0 };
   private isWanted = false;
+  private state: EmbeddedViewState | null = null;
   private check: NodeJS.Timeout | undefined;
   /** Windows that the tool opened. */
   private readonly opened = new Set<ShellView>();
@@ -120,6 +121,8 @@ export class ToolView {
       if (view === this.view) {
         if (needsLoad) this.load(target, stamp);
         else if (stamp !== this.loadedStamp) this.loadAnew(target, stamp);
+        // Whoever shows the view again has heard nothing of it yet.
+        else if (this.state) tool.tell?.(this.state);
       }
       if (!signedIn || tool.signsIn === "before-load") return OK;
       return { ok: true, sso: signedIn.sso, reason: signedIn.reason };
@@ -172,7 +175,7 @@ export class ToolView {
     const { tool } = this;
     view.on("loading", () => {
       clearTimeout(this.check);
-      tool.tell?.({ status: "loading" });
+      this.tell({ status: "loading" });
     });
     view.on("navigated", ({ url, status }) => {
       this.lastStatus = status;
@@ -181,7 +184,7 @@ export class ToolView {
     view.on("failed", ({ code, description }) => {
       clearTimeout(this.check);
       this.hasFailed = true;
-      tool.tell?.({ status: "failed", code, desc: description });
+      this.tell({ status: "failed", code, desc: description });
     });
     view.on("loaded", () => {
       this.hasFailed = false;
@@ -196,7 +199,12 @@ export class ToolView {
     const letters = await view.evaluate(TEXT_LENGTH).catch(() => null);
     if (view !== this.view || check !== this.check) return;
     const isEmpty = typeof letters === "number" && letters <= FEW_LETTERS;
-    this.tool.tell?.({ status: isEmpty ? "empty" : "ready" });
+    this.tell({ status: isEmpty ? "empty" : "ready" });
+  }
+
+  private tell(state: EmbeddedViewState): void {
+    this.state = state;
+    this.tool.tell?.(state);
   }
 
   /** For a sign-in page, which the tool's own storage has to hear of. It lies over the tool, with a cross. */
@@ -277,6 +285,7 @@ export class ToolView {
     for (const view of [...this.opened, this.view]) view?.close();
     this.opened.clear();
     this.view = null;
+    this.state = null;
     this.loadedUrl = "";
     this.loadedStamp = "";
     this.lastStatus = 0;

@@ -153,9 +153,12 @@ it("signs in to Skarvel before its view loads, and loads again only for a reason
   expect(await ask("skarvelViewMount", [{ base }], popover)).toEqual({ ok: false, error: "unauthorized sender" });
   expect(await mount()).toEqual({ ok: true, sso: true, reason: "ok" });
   expect([...jar.keys()]).toEqual([`persist:skarvel:ada_x_y ${base} qor_app_token`]);
+  last().tell("loading", undefined);
   await ask("skarvelViewHide");
   expect(last().shown).toBe(false);
+  main.pushes.length = 0;
   await mount();
+  expect(main.pushes).toEqual([["qor:skarvel-view-state", { status: "loading" }]]);
   expect(last()).toMatchObject({ shown: true, loads: [`${base}/`], rect: { ...rect, x: 10 } });
 
   last().tell("navigated", { url: base, status: 503 });

@@ -88,6 +88,7 @@ export interface PageEvent {
   readonly clipboardData?: { getData(type: string): string } | null;
   preventDefault(): void;
   stopPropagation(): void;
+  stopImmediatePropagation(): void;
   composedPath(): PageElement[];
 }
 

@@ -18,7 +18,7 @@ export type ViewInput =
   /** Its user closed a window that the tool had opened. */
   | ["close"];
 
-interface Point {
+export interface Point {
   x: number;
   y: number;
   modifiers: number;
@@ -47,6 +47,21 @@ export async function copiedText(session: CDPSession, [kind, type, keys]: ViewIn
   if (!(keys.modifiers & (CONTROL | META)) || !/^[cx]$/i.test(keys.key)) return "";
   const { result } = await session.send("Runtime.evaluate", { expression: SELECTED_TEXT, returnByValue: true });
   return String(result.value ?? "");
+}
+
+/** The browser without a display shows no pointer, so its page is asked what it would be. */
+const cursorAt = (x: number, y: number) => `(() => {
+  const element = document.elementFromPoint(${x}, ${y});
+  const cursor = element ? getComputedStyle(element).cursor : "auto";
+  if (cursor !== "auto") return cursor.replace(/url\\([^)]*\\)[^,]*,/g, "").trim();
+  return element.matches("input:not([type=button],[type=submit],[type=checkbox],[type=radio]),textarea,[contenteditable]")
+    ? "text" : "default";
+})()`;
+
+export async function cursorFor(session: CDPSession, at: Point): Promise<string> {
+  const expression = cursorAt(Number(at.x), Number(at.y));
+  const { result } = await session.send("Runtime.evaluate", { expression, returnByValue: true });
+  return typeof result.value === "string" ? result.value : "default";
 }
 
 export async function passOn(session: CDPSession, input: ViewInput): Promise<void> {

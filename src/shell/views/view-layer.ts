@@ -15,6 +15,8 @@ export interface LayerLook {
 export interface ViewLayer {
   place(rect: Rect): void;
   draw(jpeg: string): Promise<void>;
+  /** As the tool wants it where the pointer is. */
+  point(cursor: string): void;
   remove(): void;
 }
 
@@ -107,9 +109,13 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
     isPointed = false;
   });
   const comeOrGo = (event: PageEvent) => {
-    if (event.key !== "F6" || !event.isTrusted || !host.isConnected) return;
-    event.preventDefault();
-    if (root.activeElement === field) return leave();
+    const isInside = root.activeElement === field;
+    // Of several, the one on top.
+    const isNext = !isInside && Object.keys(page.tamberlynViews ?? {}).at(-1) === look.id;
+    const isElsewhere = !isInside && document.activeElement?.tagName === host.tagName;
+    if (event.key !== "F6" || !event.isTrusted || isElsewhere || !(isInside || isNext)) return;
+    event.stopImmediatePropagation();
+    if (isInside) return leave();
     before = document.activeElement;
     field.focus({ preventScroll: true });
   };
@@ -175,6 +181,9 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
       canvas.height = picture.height;
       context.drawImage(picture, 0, 0);
     },
+    point(cursor) {
+      field.style.setProperty("cursor", cursor);
+    },
     remove() {
       if (root.activeElement) leave();
       page.removeEventListener("keydown", comeOrGo);
@@ -193,6 +202,10 @@ export function placeLayer(page: PageWorld, id: string, rect: Rect): number {
 
 export async function drawLayer(page: PageWorld, id: string, jpeg: string): Promise<void> {
   await page.tamberlynViews?.[id]?.draw(jpeg);
+}
+
+export function pointOnLayer(page: PageWorld, id: string, cursor: string): void {
+  page.tamberlynViews?.[id]?.point(cursor);
 }
 
 export function removeLayer(page: PageWorld, id: string): void {

@@ -1,4 +1,6 @@
+import { existsSync } from "node:fs";
 import { createServer, type Server } from "node:http";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { ANY_POLICY, click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellView, ShellWindow } from "../types";
@@ -107,6 +109,23 @@ it("lies below the page's menus, and goes and comes back without loading anythin
   view.attach(window);
   await eventually(async () => expect(await colorAt(300, 300)).toBe(GREEN));
   expect(loading).not.toHaveBeenCalled();
+});
+
+/** The shell's own layer is closed to the page, so the browser is asked. */
+async function cursorOfView(): Promise<string> {
+  const { root } = await sessionOf(window).send("DOM.getDocument", { depth: -1, pierce: true });
+  return /cursor: (?!initial)([^;]+);/.exec(JSON.stringify(root))?.[1] ?? "";
+}
+
+it("shows the pointer that the tool wants, and saves what it hands over", async () => {
+  const moveTo = (x: number, y: number) =>
+    sessionOf(window).send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y });
+  await moveTo(110, 110);
+  await eventually(async () => expect(await cursorOfView()).toBe("pointer"));
+  await moveTo(110, 160);
+  await eventually(async () => expect(await cursorOfView()).toBe("text"));
+  await view.evaluate(`Object.assign(document.createElement("a"), { href: "data:,x", download: "plan.txt" }).click()`);
+  await eventually(() => expect(existsSync(join(test.folder, "Downloads", "plan.txt"))).toBe(true));
 });
 
 it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {

@@ -8,8 +8,8 @@ import { DesktopPage } from "../windows/desktop-page";
 import type { DesktopWindow } from "../windows/desktop-window";
 import { PageGuard } from "../windows/page-guard";
 import { netErrorCode } from "./net-errors";
-import { copiedText, passOn, type ViewInput } from "./view-input";
-import { drawLayer, openLayer, placeLayer, removeLayer } from "./view-layer";
+import { copiedText, cursorFor, type Point, passOn, type ViewInput } from "./view-input";
+import { drawLayer, openLayer, placeLayer, pointOnLayer, removeLayer } from "./view-layer";
 
 const PICTURE = { format: "jpeg", quality: 90 } as const;
 const FIRST_SIZE = { width: 1024, height: 768 };
@@ -20,6 +20,8 @@ export interface ViewSurroundings {
   browser: BrowserProcess;
   own(window: ShellWindow): DesktopWindow | null;
   copyText(text: string): void;
+  /** The folder for what a tool hands to its user. */
+  downloads(): string;
   /** A box that the page itself put up. */
   answerBox(type: string, message: string, over: DesktopWindow | null): Promise<boolean>;
 }
@@ -35,6 +37,9 @@ export class WebView implements ShellView {
   private rect: Rect = { x: 0, y: 0, width: 0, height: 0 };
   private startScript = "";
   private startScriptId: string | null = null;
+  private pointer: Point | null = null;
+  private cursor = "";
+  private isAskingCursor = false;
   /** One after the other, as its user made them. */
   private inputs: Promise<unknown> = Promise.resolve();
 
@@ -77,6 +82,7 @@ export class WebView implements ShellView {
     this.startScriptId = null;
     await Promise.all([
       root?.send("Browser.grantPermissions", { permissions: [] }),
+      root?.send("Browser.setDownloadBehavior", { behavior: "allow", downloadPath: this.around.downloads() }),
       session.send("Network.enable"),
       session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       this.writeStartScript(session),
@@ -161,6 +167,7 @@ export class WebView implements ShellView {
     if (!own || this.page.isDestroyed() || this.window === own) return;
     this.detach();
     this.window = own;
+    this.cursor = "";
     const hear = own.opened?.world.events.on("message", ({ message }) => {
       if (message[0] === "view" && message[1] === this.id) this.take(message[2]);
     });
@@ -210,8 +217,28 @@ export class WebView implements ShellView {
       const copied = await copiedText(session, input);
       if (copied) this.around.copyText(copied);
       await passOn(session, input);
+      if (input[0] === "mouse") letFail(this.showCursor(session, input[2]));
     };
     this.inputs = this.inputs.then(act).catch(() => {});
+  }
+
+  /** One question at a time; the last place that was passed meanwhile is asked for next. */
+  private async showCursor(session: CDPSession, at: Point): Promise<void> {
+    this.pointer = at;
+    if (this.isAskingCursor) return;
+    this.isAskingCursor = true;
+    try {
+      while (this.pointer) {
+        const { pointer } = this;
+        this.pointer = null;
+        const cursor = await cursorFor(session, pointer);
+        if (cursor === this.cursor) continue;
+        this.cursor = cursor;
+        await this.window?.opened?.world.run(pointOnLayer, this.id, cursor);
+      }
+    } finally {
+      this.isAskingCursor = false;
+    }
   }
 
   reload(): void {
