@@ -1,4 +1,4 @@
-import { Button, Field, Labelled, Select } from "@core";
+import { Button, Field, Labelled, Select, writeOn } from "@core";
 import { type FormEvent, useMemo, useState } from "react";
 import { type BlockAction, wasSent } from "./block-action";
 import type { BlockElement, RichBlock } from "./parse-rich-blocks";
@@ -53,9 +53,10 @@ export function FormBlock({ block, onAction }: FormBlockProps) {
   const currentValue = (name: string) => entered.get(name) ?? initial.get(name) ?? "";
   const enter = (name: string, value: string) => setEntered((known) => new Map(known).set(name, value));
 
-  const submit = async (event: FormEvent) => {
+  const submit = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (isClosed) return;
+    writeOn(event.currentTarget);
     setSubmitted(true);
     const values = Object.fromEntries(fields.map(({ name }) => [name, currentValue(name)]));
     if (!(await wasSent(onAction("submit", { _blockId: attributes.id || id, ...values })))) setSubmitted(false);
