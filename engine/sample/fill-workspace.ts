@@ -12,7 +12,7 @@ import { directMessages, officeChannels } from "./channels-of-the-office";
 import { idOf, momentOf, withDayNames } from "./moments";
 import { fillAccounts } from "./sample-accounts";
 import { sampleAgents } from "./sample-agents";
-import { fillApps } from "./sample-apps";
+import { fillApps, fillToolApps } from "./sample-apps";
 import { fillBoards } from "./sample-board";
 import { fillChats } from "./sample-chats";
 import { fillConnectors } from "./sample-connectors";
@@ -45,6 +45,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   planning: fillPlanning,
   hosting: fillHosting,
   apps: fillApps,
+  "tool-apps": fillToolApps,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

@@ -58,3 +58,19 @@ export function fillApps({ store, agents }: Engine, now: number): void {
     system_prompt: "You are {{agent_name}}. You look things up in the team's pages and say where they stand.",
   });
 }
+
+/** The tools that come with the client, and who knows the shop's. */
+export function fillToolApps({ store, agents }: Engine, now: number): void {
+  const { installs } = appsIn(store);
+  const updatedAt = momentOf("12d 09:00", now);
+  for (const tool of ["wiki", "n8n", "loomcart", "skarvel"])
+    installs.put("", { id: `dev.tamberlyn.${tool}`, version: "1.0.0", status: "enabled", updatedAt });
+  const slug = appAgentSlug("dev.tamberlyn.loomcart", "assistant");
+  agents.save({
+    ...usualAgent,
+    ...{ id: `agt_${slug}`, slug, name: "Loomcart", source: "app", tool_count: 0, mcp_count: 1 },
+    description: "Knows what the print shop sells",
+    suggested_prompts: JSON.stringify(["What sold best since the frost night?"]),
+    system_prompt: "You are {{agent_name}}. You know the orders of the print shop.",
+  });
+}

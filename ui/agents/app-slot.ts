@@ -7,6 +7,8 @@ export interface AppParts {
   ResultHeader: ComponentType<{ toolName: string; agentSlug: string }>;
   /** Shows a tool's result as the app wants it shown; nothing for all other tools. */
   ResultWidget: ComponentType<{ toolName: string; agentSlug: string; result: unknown; args: unknown }>;
+  /** Leads from an agent's chat to the tool that it works with; nothing for agents without one. */
+  OpenToolButton: ComponentType<{ agentSlug: string }>;
   /** Whether the agent belongs to this app and to no other. */
   isAgentOf: (agentSlug: string, appId: string) => boolean;
   /** Whether an app has this type of rich blocks besides the usual ones. */

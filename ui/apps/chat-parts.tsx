@@ -1,13 +1,16 @@
-import { latePart } from "@core";
+import { Button, Icon, latePart, openPlace } from "@core";
+import { ArrowUpRight } from "lucide-react";
 import type { AppParts } from "../agents";
 import {
   AppRegistry,
   appsOwningAgent,
+  findAppRailItemForAgent,
   findConversationResultSurface,
   findInlineWidget,
   useActiveApps,
 } from "./registry/app-registry";
 import { parseAppSuggestion } from "./suggestions/app-suggestion";
+import { surfaceForApp } from "./tools/tool-views";
 
 const AppSuggestionCard = latePart(() =>
   import("./suggestions/app-suggestion-card").then((module) => module.AppSuggestionCard),
@@ -36,6 +39,24 @@ export const appParts: AppParts = {
     const found = findInlineWidget(toolName, agentSlug);
     return (
       found && <ToolResultWidget appId={found.app.id} resourceUri={found.resourceUri} result={result} args={args} />
+    );
+  },
+  OpenToolButton({ agentSlug }) {
+    useActiveApps();
+    const entry = findAppRailItemForAgent(agentSlug);
+    if (!entry || !surfaceForApp(entry.appId)) return null;
+    const label = `Open ${entry.title}`;
+    return (
+      <Button
+        kind="quiet"
+        small
+        icon={entry.Icon}
+        title={label}
+        onClick={() => openPlace({ kind: "app", appId: entry.appId })}
+      >
+        {label}
+        <Icon icon={ArrowUpRight} size="sm" />
+      </Button>
     );
   },
   isAgentOf(agentSlug, appId) {

@@ -101,6 +101,13 @@ export const officeAgents: Record<string, Script[]> = {
       },
     },
   ],
+  "app-dev-tamberlyn-loomcart-assistant": [
+    {
+      when: /sold|sell|best|order|shop/i,
+      run: (stage) =>
+        say(stage, "**The mug “−1.9 °C and still here”**, 23 times. Most went to Bernau, where it happened."),
+    },
+  ],
   "app-knowledge-librarian": [
     {
       when: /\S/,

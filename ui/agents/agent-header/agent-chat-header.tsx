@@ -11,6 +11,7 @@ import {
 } from "@core";
 import { Brain, Check, Cpu, Link, PanelRight, Pencil, Wrench } from "lucide-react";
 import { useState } from "react";
+import { appSlot } from "../app-slot";
 import { AgentSettingsDialog } from "../models/agent-settings-dialog";
 import { AgentFace } from "../ossen/ossen-mark";
 import "./agent-settings.css";
@@ -35,6 +36,7 @@ export function AgentChatHeader(props: AgentChatHeaderProps) {
   const [editing, setEditing] = useState(false);
   const isAdmin = canActAsAdmin();
   const model = modelDisplayName(agent.model);
+  const { OpenToolButton } = appSlot.parts ?? {};
   const hasTabs = isAdmin && onSettingsTabChange !== undefined;
   return (
     <>
@@ -57,6 +59,7 @@ export function AgentChatHeader(props: AgentChatHeaderProps) {
           </span>
         )}
         <span className="head-tools">
+          {OpenToolButton && <OpenToolButton agentSlug={agent.slug} />}
           {skin === "new" && <CopyConversationLink slug={agent.slug} conversationId={props.conversationId ?? null} />}
           {isAdmin && (
             <IconButton

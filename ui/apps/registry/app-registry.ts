@@ -1,4 +1,4 @@
-import { type AppRailEntry, setAppRailItems } from "@core";
+import { type AppRailEntry, listAppRailItems, setAppRailItems } from "@core";
 import { useSyncExternalStore } from "react";
 import { appIcon } from "./app-icons";
 import type { AppCommand, AppManifest, AppRailItem } from "./app-manifest";
@@ -64,6 +64,12 @@ export const appAgentSlug = (appId: string, externalId: string): string =>
 
 export const appsOwningAgent = (slug: string, among = apps): readonly AppManifest[] =>
   among.filter(({ id, agents }) => agents.some(({ externalId }) => appAgentSlug(id, externalId) === slug));
+
+/** The first entry, in the order of the shell, whose app owns the agent. */
+export function findAppRailItemForAgent(slug: string): AppRailEntry | null {
+  const owners = new Set(appsOwningAgent(slug).map(({ id }) => id));
+  return listAppRailItems().find(({ appId }) => owners.has(appId)) ?? null;
+}
 
 /** What the engine calls an app's tool. */
 export const appToolName = (tool: string): string => `mcp_${tool.replace(/[^A-Za-z0-9_-]/g, "_")}`.slice(0, 128);

@@ -2,6 +2,8 @@ import { Button, EmptyState, Icon } from "@core";
 import { MessageSquare, Puzzle } from "lucide-react";
 import { appIcon } from "../registry/app-icons";
 import { appAgentSlug, useActiveApps } from "../registry/app-registry";
+import { ToolPanel } from "../tools/tool-panel";
+import { surfaceForApp } from "../tools/tool-views";
 import { McpAppSurface } from "../widgets/mcp-app-surface";
 
 export interface AppSurfacePageProps {
@@ -14,23 +16,28 @@ export interface AppSurfacePageProps {
 export function AppSurfacePage({ appId, onOpenChat }: AppSurfacePageProps) {
   const app = useActiveApps().find(({ id }) => id === appId);
   const [agent] = app?.agents ?? [];
+  const tool = app && surfaceForApp(appId);
+  const icon = app ? appIcon(app.rail[0]?.icon) : Puzzle;
+  const askAgent = app && agent && (
+    <Button kind="quiet" small icon={MessageSquare} onClick={() => onOpenChat(appAgentSlug(app.id, agent.externalId))}>
+      Ask agent
+    </Button>
+  );
+  if (tool) {
+    return (
+      <ToolPanel key={appId} surface={tool} icon={icon}>
+        {askAgent}
+      </ToolPanel>
+    );
+  }
   return (
     <main className="screen">
       <header className="screen-head">
         <h1 className="head-title grow">
-          <Icon icon={app ? appIcon(app.rail[0]?.icon) : Puzzle} />
+          <Icon icon={icon} />
           <span className="cut">{app?.name ?? "App"}</span>
         </h1>
-        {app && agent && (
-          <Button
-            kind="quiet"
-            small
-            icon={MessageSquare}
-            onClick={() => onOpenChat(appAgentSlug(app.id, agent.externalId))}
-          >
-            Ask agent
-          </Button>
-        )}
+        {askAgent}
       </header>
       {app ? (
         <McpAppSurface

@@ -1,0 +1,55 @@
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { Workflow } from "lucide-react";
+import { beforeAll, expect, it, vi } from "vitest";
+import { installFakeHost } from "../../core/session/testing/fake-host";
+import { ToolPanel } from "./tool-panel";
+import { surfaceForApp } from "./tool-views";
+
+beforeAll(() => {
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+});
+
+function open(mounted: object = { ok: true, sso: true, reason: "ok" }) {
+  const wikiViewMount = vi.fn(async () => mounted as { ok: true });
+  const wikiViewHide = vi.fn(async () => ({ ok: true }) as const);
+  const wikiViewLoad = vi.fn(async () => ({ ok: true }) as const);
+  const host = installFakeHost({ wikiViewMount, wikiViewHide, wikiViewLoad });
+  const tell = (state: { status: "ready" | "failed"; desc?: string; code?: number }) =>
+    act(async () => host.push("onWikiViewState", state));
+  const view = render(<ToolPanel surface={surfaceForApp("dev.tamberlyn.wiki")!} icon={Workflow} />);
+  return { host, tell, wikiViewMount, wikiViewHide, wikiViewLoad, ...view };
+}
+
+it("takes a failed tool away from above the words that say so, and brings it back", async () => {
+  const { tell, wikiViewMount, wikiViewHide } = open();
+  await tell({ status: "failed", desc: "ERR_CONNECTION_REFUSED", code: -102 });
+  expect(screen.getByRole("alert").textContent).toContain("The wiki could not be loadedERR_CONNECTION_REFUSED (-102)");
+  expect(wikiViewHide).toHaveBeenCalledOnce();
+  fireEvent.click(screen.getAllByRole("button", { name: "Retry" })[1]!);
+  expect(wikiViewMount).toHaveBeenCalledTimes(2);
+  await tell({ status: "ready" });
+  expect(screen.queryByRole("alert")).toBeNull();
+});
+
+it("says what the host refuses, and when the user has to sign in", async () => {
+  const { unmount } = open({ ok: false, error: "invalid remote app URL" });
+  await screen.findByText("invalid remote app URL");
+  unmount();
+  open({ ok: true, sso: false, reason: "untrusted-origin" });
+  await screen.findByText("This address is not approved for your sign-in. Sign in to it directly.");
+});
+
+it("goes when the panel goes", async () => {
+  const { host, unmount, wikiViewHide, wikiViewLoad } = open();
+  fireEvent.click(screen.getByRole("radio", { name: "Drafts" }));
+  expect(wikiViewLoad).toHaveBeenCalledWith("/drafts");
+  unmount();
+  await waitFor(() => expect(wikiViewHide).toHaveBeenCalledOnce());
+  expect(host.listening("onWikiViewState")).toBe(0);
+});

@@ -1,0 +1,125 @@
+import { Banner, Button, bridge, EmptyState, Icon, IconButton, mergeClassNames, Segmented, StateLabel } from "@core";
+import { CircleAlert, CircleHelp, ExternalLink, KeyRound, type LucideIcon, RotateCw } from "lucide-react";
+import { type ReactNode, useRef, useState } from "react";
+import { ToolSettings } from "./tool-settings";
+import { type ToolSurface, toolAddress } from "./tool-views";
+import { type EmbeddedTool, useEmbeddedTool } from "./use-embedded-tool";
+import "./tools.css";
+
+export interface ToolPanelProps {
+  surface: ToolSurface;
+  icon: LucideIcon;
+  /** What the app adds to the bar. */
+  children?: ReactNode;
+}
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** A tool from outside, signed in, inside the window. The host draws it over the area below the bar. */
+export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
+  const { tool, title, name, pages } = surface;
+  const area = useRef<HTMLDivElement>(null);
+  const embedded = useEmbeddedTool(tool, area);
+  const [page, setPage] = useState(pages?.[0]?.route ?? "");
+  const [hasSettings, setSettings] = useState(false);
+  const { status, retry } = embedded;
+  const openOutside = () => void bridge()?.openExternalLink?.(toolAddress(tool), title);
+  return (
+    <main className="screen tool-panel">
+      <header className="screen-head">
+        <h1 className="head-title">
+          <Icon icon={icon} />
+          {title}
+        </h1>
+        {pages && (
+          <Segmented
+            label={title}
+            quiet
+            options={pages.map(({ label, route }) => ({ value: route, label }))}
+            value={page}
+            onChange={(route) => {
+              setPage(route);
+              embedded.show(route);
+            }}
+          />
+        )}
+        <span className="grow" />
+        {status === "loading" && <StateLabel busy>Loading…</StateLabel>}
+        {children}
+        <span className="head-tools">
+          <IconButton
+            icon={KeyRound}
+            label="Sign-in"
+            aria-pressed={hasSettings}
+            onClick={() => setSettings(!hasSettings)}
+          />
+          <IconButton icon={RotateCw} label="Retry" onClick={retry} />
+          <IconButton icon={ExternalLink} label="Open in browser" onClick={openOutside} />
+        </span>
+      </header>
+      <SignInBanner embedded={embedded} title={title} />
+      {status === "empty" && (
+        <Banner
+          icon={CircleHelp}
+          tone="waits"
+          action={
+            <>
+              <Button small onClick={retry}>
+                Retry
+              </Button>
+              <Button small kind="quiet" onClick={openOutside}>
+                Open in browser
+              </Button>
+            </>
+          }
+        >
+          {capital(name)} opened an empty page. Sign in in the frame, retry, or open it in the browser.
+        </Banner>
+      )}
+      <div className="panes">
+        <div ref={area} className={mergeClassNames("tool-place", status === "failed" && "failed")}>
+          {status === "failed" && (
+            <EmptyState
+              icon={CircleAlert}
+              role="alert"
+              title={`${capital(name)} could not be loaded`}
+              action={
+                <span className="acts">
+                  <Button onClick={retry}>Retry</Button>
+                  <Button kind="quiet" onClick={openOutside}>
+                    Open in browser
+                  </Button>
+                </span>
+              }
+            >
+              {embedded.failure}
+            </EmptyState>
+          )}
+        </div>
+        {hasSettings && <ToolSettings tool={tool} onClose={() => setSettings(false)} onSaved={embedded.open} />}
+      </div>
+    </main>
+  );
+}
+
+function SignInBanner({ embedded, title }: { embedded: EmbeddedTool; title: string }) {
+  const { signInReason, status, retry } = embedded;
+  if (signInReason === null || status === "failed") return null;
+  if (signInReason === "untrusted-origin") {
+    return <Banner tone="waits">This address is not approved for your sign-in. Sign in to it directly.</Banner>;
+  }
+  return (
+    <Banner
+      tone="waits"
+      icon={KeyRound}
+      title={signInReason}
+      action={
+        <Button small onClick={retry}>
+          Sign in
+        </Button>
+      }
+    >
+      Your sign-in to {title} could not be renewed. Please sign in again.
+    </Banner>
+  );
+}

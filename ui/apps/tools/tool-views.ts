@@ -1,0 +1,94 @@
+import { bridge, IS_DEVELOPMENT, localStore } from "@core";
+import type { EmbeddedViewState, ViewBounds, ViewMountResult } from "@shared/bridge";
+import { toolAddresses } from "@shared/tool-addresses";
+
+/** The tools that the host shows as views of their own, over the place that a panel keeps free for them. */
+export type ToolName = "wiki" | "n8n" | "loomcart" | "skarvel";
+
+export interface ToolSurface {
+  tool: ToolName;
+  title: string;
+  /** In the middle of a sentence. */
+  name: string;
+  /** Pages of the tool that its bar leads to. */
+  pages?: readonly { label: string; route: string }[];
+}
+
+const SURFACES: ReadonlyMap<string, ToolSurface> = new Map(
+  Object.entries({
+    "dev.tamberlyn.wiki": {
+      tool: "wiki",
+      title: "Wiki",
+      name: "the wiki",
+      pages: [
+        { label: "Home", route: "/home" },
+        { label: "Search", route: "/search" },
+        { label: "Drafts", route: "/drafts" },
+      ],
+    },
+    "dev.tamberlyn.n8n": { tool: "n8n", title: "n8n", name: "n8n" },
+    "dev.tamberlyn.loomcart": { tool: "loomcart", title: "Loomcart", name: "Loomcart" },
+    "dev.tamberlyn.skarvel": { tool: "skarvel", title: "Skarvel", name: "Skarvel" },
+  }),
+);
+
+/** The panel of an embedded tool, by the app that stands for it. */
+export const surfaceForApp = (appId: string): ToolSurface | undefined => SURFACES.get(appId);
+
+const addressKey = (tool: ToolName) => `qor:tool-address:${tool}`;
+
+const usualAddress = (tool: ToolName): string => toolAddresses(IS_DEVELOPMENT)[tool];
+
+export const toolAddress = (tool: ToolName): string => localStore.get(addressKey(tool)) || usualAddress(tool);
+
+/** An empty address goes back to the usual one. */
+export function setToolAddress(tool: ToolName, address: string): boolean {
+  const entered = address.trim();
+  return localStore.set(addressKey(tool), entered && entered !== usualAddress(tool) ? entered : null);
+}
+
+const NO_HOST: ViewMountResult = { ok: false, error: "Open the desktop app to use this tool." };
+
+export async function mountTool(
+  tool: ToolName,
+  options: { rect: ViewBounds; route?: string; secret?: string },
+): Promise<ViewMountResult> {
+  const { rect, route, secret } = options;
+  const place = { base: toolAddress(tool), rect };
+  const host = bridge();
+  const answer =
+    tool === "n8n"
+      ? host?.n8nViewMount?.({ ...place, path: route })
+      : tool === "loomcart"
+        ? host?.loomcartViewMount?.({ ...place, route, secret })
+        : host?.[`${tool}ViewMount`]?.({ ...place, route });
+  try {
+    return (await answer) ?? NO_HOST;
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : "The host did not answer." };
+  }
+}
+
+const ignore = () => undefined;
+
+export const placeTool = (tool: ToolName, rect: ViewBounds): void =>
+  void bridge()?.[`${tool}ViewBounds`]?.(rect).catch(ignore);
+export const hideTool = (tool: ToolName): void => void bridge()?.[`${tool}ViewHide`]?.().catch(ignore);
+export const showToolPage = (tool: ToolName, route: string): void =>
+  void bridge()?.[`${tool}ViewLoad`]?.(route).catch(ignore);
+export const reloadTool = async (tool: ToolName): Promise<ViewMountResult> =>
+  (await bridge()
+    ?.[`${tool}ViewReload`]?.()
+    .catch(() => null)) ?? NO_HOST;
+
+/** How the tool's page loads. n8n's host says nothing of it. */
+export function onToolState(tool: ToolName, hear: (state: EmbeddedViewState) => void): () => void {
+  const host = bridge();
+  const subscribe = {
+    n8n: undefined,
+    wiki: host?.onWikiViewState,
+    loomcart: host?.onLoomcartViewState,
+    skarvel: host?.onSkarvelViewState,
+  }[tool];
+  return subscribe?.(hear) ?? ignore;
+}

@@ -1,0 +1,100 @@
+import type { ViewBounds, ViewMountResult } from "@shared/bridge";
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { hideTool, mountTool, onToolState, placeTool, reloadTool, showToolPage, type ToolName } from "./tool-views";
+
+export interface EmbeddedTool {
+  status: "loading" | "ready" | "empty" | "failed";
+  /** Why it failed. */
+  failure: string;
+  /** Why the user has to sign in by themselves; null when they are signed in. */
+  signInReason: string | null;
+  retry: () => void;
+  /** Opens another page of the tool. */
+  show: (route: string) => void;
+  /** Opens it anew, where its address or the way to sign in has changed. */
+  open: (secret?: string) => void;
+}
+
+type Shown = Pick<EmbeddedTool, "status" | "failure" | "signInReason">;
+
+const LOADING: Shown = { status: "loading", failure: "", signInReason: null };
+
+function boundsOf(place: HTMLElement | null): ViewBounds {
+  const { x, y, width, height } = place?.getBoundingClientRect() ?? { x: 0, y: 0, width: 0, height: 0 };
+  return { x, y, width, height };
+}
+
+/** Keeps a tool's view over its place in the page, for as long as the panel stands. */
+export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | null>): EmbeddedTool {
+  const [shown, setShown] = useState(LOADING);
+  /** Grows with each wish, so that the answer to an earlier one changes nothing. */
+  const wishes = useRef(0);
+  /** The host has said so. */
+  const isLoading = useRef(false);
+
+  const take = useCallback(
+    async (answer: Promise<ViewMountResult>) => {
+      const wish = ++wishes.current;
+      const result = await answer;
+      if (wish !== wishes.current) return;
+      if (!result.ok) {
+        hideTool(tool);
+        setShown({ status: "failed", failure: result.error ?? "", signInReason: null });
+        return;
+      }
+      const signInReason = result.sso === false ? (result.reason ?? "") : null;
+      setShown((now) => ({
+        ...now,
+        // A page that is still there from the last time is shown at once, and nothing is said of it.
+        status: now.status === "loading" && !isLoading.current ? "ready" : now.status,
+        signInReason,
+      }));
+    },
+    [tool],
+  );
+  const open = useCallback(
+    (secret?: string) => {
+      isLoading.current = false;
+      setShown(LOADING);
+      void take(mountTool(tool, { rect: boundsOf(place.current), secret }));
+    },
+    [tool, place, take],
+  );
+
+  useEffect(() => {
+    const stop = onToolState(tool, ({ status, code, desc }) => {
+      // It would lie over the words that say so.
+      if (status === "failed") hideTool(tool);
+      isLoading.current = status === "loading";
+      const failure = [desc, code !== undefined && `(${code})`].filter(Boolean).join(" ");
+      setShown((now) => ({ ...now, status, failure }));
+    });
+    open();
+    return () => {
+      wishes.current++;
+      stop();
+      hideTool(tool);
+    };
+  }, [tool, open]);
+
+  useLayoutEffect(() => {
+    const element = place.current;
+    if (!element) return;
+    const follow = () => placeTool(tool, boundsOf(element));
+    const observer = new ResizeObserver(follow);
+    observer.observe(element);
+    window.addEventListener("resize", follow);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener("resize", follow);
+    };
+  }, [tool, place]);
+
+  const retry = useCallback(() => {
+    if (shown.status === "failed") return open();
+    setShown((now) => ({ ...LOADING, signInReason: now.signInReason }));
+    void take(reloadTool(tool));
+  }, [shown.status, tool, open, take]);
+
+  return { ...shown, open, retry, show: (route) => showToolPage(tool, route) };
+}
