@@ -16,6 +16,8 @@ interface FormProps<T> {
   acts?: ReactNode;
   /** Why the form cannot be sent as it is. The first field that lacks something takes the focus. */
   check?: () => string | null;
+  /** Said of a failure without words of its own. */
+  failure?: string;
   /** Raises when the change was refused; the form then stays, and says why. */
   send: () => Promise<T>;
   /** Follows a success, when the dialog has closed. */
@@ -26,8 +28,8 @@ export interface FormDialogProps<T> extends Omit<DialogProps, "children">, FormP
 
 /** A form in a dialog. It is sent once however often it is pressed, and closes only after a success. */
 export function FormDialog<T>(props: FormDialogProps<T>) {
-  const { children, submitLabel, busyLabel, isReady, acts, check, send, onDone, ...dialog } = props;
-  const form = { children, submitLabel, busyLabel, isReady, acts, check, send, onDone };
+  const { children, submitLabel, busyLabel, isReady, acts, check, failure, send, onDone, ...dialog } = props;
+  const form = { children, submitLabel, busyLabel, isReady, acts, check, failure, send, onDone };
   return (
     <Dialog {...dialog}>
       <DialogForm {...form} />
@@ -36,10 +38,10 @@ export function FormDialog<T>(props: FormDialogProps<T>) {
 }
 
 function DialogForm<T>(props: FormProps<T>) {
-  const { children, submitLabel, busyLabel, isReady = true, acts, check, send, onDone } = props;
+  const { children, submitLabel, busyLabel, isReady = true, acts, check, failure, send, onDone } = props;
   const form = useRef<HTMLFormElement>(null);
   const layer = useLayerClose();
-  const { error, running, write } = useWrites();
+  const { error, running, write } = useWrites(failure);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     const checked = async () => {

@@ -93,7 +93,7 @@ it("changes a task in the table, and takes back what is refused with the reason 
   expect(await screen.findByText(/Solder has the task open/)).toBeTruthy();
   expect(screen.getByRole("button", { name: "To Do" })).toBeTruthy();
   fireEvent(document, new Event("visibilitychange"));
-  await waitFor(() => expect(sent("GET").filter(({ path }) => path.endsWith("/tasks"))).toHaveLength(2));
+  await waitFor(() => expect(sent("GET").filter(({ path }) => path.endsWith("/tasks"))).toHaveLength(3));
   expect(screen.getByText(/Solder has the task open/)).toBeTruthy();
 });
 

@@ -76,7 +76,7 @@ export function CrewlineTaskTable({ tasks, agents, skin, openId, onUpdate, onSel
   const columns: TableColumn<CrewlineTask>[] = [
     {
       title: "Key",
-      className: "task-key",
+      className: "task-id",
       sortBy: taskSortValue.Key,
       cell: (task) => (
         <button type="button" title="Open task" onClick={() => onSelect(task)}>
@@ -134,7 +134,7 @@ export function CrewlineTaskTable({ tasks, agents, skin, openId, onUpdate, onSel
     },
     {
       title: "Assignee",
-      className: "task-assignee",
+      className: "task-member",
       yields: true,
       sortBy: taskSortValue.Assignee,
       cell: (task) =>
@@ -152,7 +152,7 @@ export function CrewlineTaskTable({ tasks, agents, skin, openId, onUpdate, onSel
   ];
 
   return (
-    <div className="scroll">
+    <div className="scroll task-table">
       <Table
         label="Tasks"
         columns={columns}

@@ -16,6 +16,7 @@ export function NewBoardDialog({ onCreate, onClose }: NewBoardDialogProps) {
       submitLabel="Create board"
       busyLabel="Creating…"
       isReady={name.trim() !== ""}
+      failure="Failed to create board"
       send={() => onCreate(name.trim())}
       onClose={onClose}
     >

@@ -1,10 +1,11 @@
-import { AgentRing, Avatar, type CueKind, Icon, mergeClassNames, StatusCue } from "@core";
+import { AgentRing, Avatar, type CueKind, Icon, Kbd, mergeClassNames, StatusCue } from "@core";
 import { useDraggable } from "@dnd-kit/core";
 import type { UiMode } from "@shared/bridge";
 import { Bot, User } from "lucide-react";
 import { type ComponentProps, type KeyboardEvent, memo } from "react";
 import { type CrewlineTask, isClosedStatus } from "../../../crewline";
 import { PriorityMark, TaskKey } from "../frame/task-signs";
+import { LIFT_KEY } from "./drag-by-key";
 
 export interface TaskCardProps {
   task: CrewlineTask;
@@ -41,7 +42,12 @@ export const TaskCard = memo(function TaskCard({ onSelect, ...card }: TaskCardPr
       aria-label={`Open task ${task.key || task.title}`}
       onClick={() => onSelect(task)}
       onKeyDown={press}
-    />
+      aria-keyshortcuts={LIFT_KEY}
+    >
+      <span className="task-lift" aria-hidden>
+        <Kbd>{LIFT_KEY}</Kbd> moves it
+      </span>
+    </TaskCardFace>
   );
 });
 
@@ -50,7 +56,17 @@ interface TaskCardFaceProps extends Omit<TaskCardProps, "onSelect">, ComponentPr
 }
 
 /** How a card looks, also while it is carried. */
-export function TaskCardFace({ task, laneLabel, cue, skin, isOpen, isLifted, className, ...rest }: TaskCardFaceProps) {
+export function TaskCardFace({
+  task,
+  laneLabel,
+  cue,
+  skin,
+  isOpen,
+  isLifted,
+  className,
+  children,
+  ...rest
+}: TaskCardFaceProps) {
   const { key, title, priority, activeRun, coordinatorMode, storyPoints, labels } = task;
   const isRunning = activeRun?.status === "running";
   return (
@@ -90,6 +106,7 @@ export function TaskCardFace({ task, laneLabel, cue, skin, isOpen, isLifted, cla
         ))}
       </div>
       <Assignee task={task} skin={skin} />
+      {children}
     </article>
   );
 }
@@ -110,7 +127,11 @@ export function Assignee({ task, skin }: { task: CrewlineTask; skin: UiMode }) {
   }
   return (
     <>
-      {skin === "classic" && <Icon icon={isAgent ? Bot : User} size="sm" className="mark" />}
+      {skin === "classic" && (
+        <span className="mark">
+          <Icon icon={isAgent ? Bot : User} size="sm" />
+        </span>
+      )}
       {skin === "new" && isAgent && <AgentRing id={id} name={name} size="sm" state={ring} done={progress} />}
       {skin === "new" && !isAgent && <Avatar id={id} name={name} size="sm" />}
       <span className={mergeClassNames("task-who cut", isAgent && "mono")}>{name}</span>

@@ -45,6 +45,7 @@ export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
       submitLabel={form ? "Save changes" : "Create form"}
       busyLabel="Saving…"
       check={() => formLack(draft)}
+      failure="Failed to save the form."
       send={() => onSave(formSaveInput(draft, form === null))}
       onClose={onClose}
     >

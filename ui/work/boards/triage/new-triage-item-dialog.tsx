@@ -1,9 +1,9 @@
-import { Button, DialogLine, Field, FormDialog, Labelled, Select, TextArea } from "@core";
+import { Button, DialogLine, FormDialog } from "@core";
 import { Inbox } from "lucide-react";
 import { useState } from "react";
 import { type NewTriageItem, TRIAGE_SOURCES } from "../../../crewline";
-import { PRIORITY_CHOICES } from "./triage-process-dialog";
-import { labelsOf } from "./triage-rules";
+import { Choice, TextLine } from "./triage-lines";
+import { labelsOf, PRIORITY_CHOICES } from "./triage-rules";
 
 export interface NewTriageItemDialogProps {
   email: string | undefined;
@@ -11,6 +11,7 @@ export interface NewTriageItemDialogProps {
   onClose: () => void;
 }
 
+const SOURCES = TRIAGE_SOURCES.map((value) => ({ value, label: value }));
 const EMPTY = { title: "", description: "", source: "manual", priority: "", sourceUrl: "", labels: "" };
 
 export function NewTriageItemDialog({ email, onCreate, onClose }: NewTriageItemDialogProps) {
@@ -38,65 +39,47 @@ export function NewTriageItemDialog({ email, onCreate, onClose }: NewTriageItemD
       busyLabel="Adding…"
       isReady={isReady}
       check={() => (isReady ? null : "Title and description are required.")}
+      failure="Failed to create the item."
       send={() => onCreate(item)}
       onClose={onClose}
     >
+      <TextLine
+        data-autofocus
+        required
+        label="Title"
+        placeholder="What came in?"
+        value={fields.title}
+        onChange={(value) => set({ title: value })}
+      />
+      <TextLine
+        required
+        rows={3}
+        label="Description"
+        placeholder="Detail / context for triage…"
+        value={fields.description}
+        onChange={(value) => set({ description: value })}
+      />
       <DialogLine>
-        <Labelled label="Title">
-          <Field
-            data-autofocus
-            required
-            placeholder="What came in?"
-            value={fields.title}
-            onChange={(event) => set({ title: event.target.value })}
-          />
-        </Labelled>
+        <Choice label="Source" options={SOURCES} value={fields.source} onChange={(source) => set({ source })} />
+        <Choice
+          label="Priority"
+          options={[{ value: "", label: "—" }, ...PRIORITY_CHOICES]}
+          value={fields.priority}
+          onChange={(priority) => set({ priority })}
+        />
       </DialogLine>
-      <DialogLine>
-        <Labelled label="Description">
-          <TextArea
-            required
-            rows={3}
-            placeholder="Detail / context for triage…"
-            value={fields.description}
-            onChange={(event) => set({ description: event.target.value })}
-          />
-        </Labelled>
-      </DialogLine>
-      <DialogLine>
-        <Labelled label="Source">
-          <Select
-            options={TRIAGE_SOURCES.map((value) => ({ value, label: value }))}
-            value={fields.source}
-            onChange={(source) => set({ source })}
-          />
-        </Labelled>
-        <Labelled label="Priority">
-          <Select
-            options={[{ value: "", label: "—" }, ...PRIORITY_CHOICES]}
-            value={fields.priority}
-            onChange={(priority) => set({ priority })}
-          />
-        </Labelled>
-      </DialogLine>
-      <DialogLine>
-        <Labelled label="Source URL (optional)">
-          <Field
-            placeholder="https://…"
-            value={fields.sourceUrl}
-            onChange={(event) => set({ sourceUrl: event.target.value })}
-          />
-        </Labelled>
-      </DialogLine>
-      <DialogLine>
-        <Labelled label="Labels (optional)">
-          <Field
-            placeholder="comma, separated"
-            value={fields.labels}
-            onChange={(event) => set({ labels: event.target.value })}
-          />
-        </Labelled>
-      </DialogLine>
+      <TextLine
+        label="Source URL (optional)"
+        placeholder="https://…"
+        value={fields.sourceUrl}
+        onChange={(sourceUrl) => set({ sourceUrl })}
+      />
+      <TextLine
+        label="Labels (optional)"
+        placeholder="comma, separated"
+        value={fields.labels}
+        onChange={(value) => set({ labels: value })}
+      />
     </FormDialog>
   );
 }

@@ -1,16 +1,12 @@
-import { Button, DialogLine, Field, FieldNote, FormDialog, Labelled, Select, TextArea } from "@core";
+import { Button, DialogLine, FieldNote, FormDialog } from "@core";
 import { AlarmClock, Check, Copy, type LucideIcon, X } from "lucide-react";
 import { useState } from "react";
 import { assigneeOptions } from "../../../channels";
-import {
-  type CrewlineAgent,
-  type CrewlineTriageItem,
-  isAssignableAgent,
-  TASK_PRIORITIES,
-  type TriageAction,
-} from "../../../crewline";
+import { type CrewlineAgent, type CrewlineTriageItem, isAssignableAgent, type TriageAction } from "../../../crewline";
+import { Choice, TextLine } from "./triage-lines";
 import {
   assigneeHint,
+  PRIORITY_CHOICES,
   SNOOZE_CHOICES,
   TRIAGE_ACTIONS,
   type TriageFields,
@@ -26,8 +22,6 @@ const ICONS: Readonly<Record<TriageStep, LucideIcon>> = {
   duplicate: Copy,
   snooze: AlarmClock,
 };
-
-export const PRIORITY_CHOICES = TASK_PRIORITIES.map((value) => ({ value, label: value }));
 
 export interface TriageProcessDialogProps {
   action: TriageStep;
@@ -66,6 +60,7 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
       busyLabel="Working…"
       isReady={isReady}
       check={() => (isReady ? null : "A duplicate-of task id is required.")}
+      failure="Failed to process the item."
       send={() => onProcess(triageAnswer(action, fields, email))}
       onClose={onClose}
     >
@@ -73,32 +68,28 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
       {action === "accept" && (
         <>
           <DialogLine>
-            <Labelled label="Assign to" note={assigneeHint(hints?.suggestedAssignee)}>
-              <Select
-                options={assigneeOptions(agents, "")}
-                value={fields.assignee}
-                onChange={(assignee) => set({ assignee })}
-              />
-            </Labelled>
+            <Choice
+              label="Assign to"
+              note={assigneeHint(hints?.suggestedAssignee)}
+              options={assigneeOptions(agents, "")}
+              value={fields.assignee}
+              onChange={(assignee) => set({ assignee })}
+            />
           </DialogLine>
           <DialogLine>
-            <Labelled label="Priority">
-              <Select
-                options={[{ value: "", label: "Keep current" }, ...PRIORITY_CHOICES]}
-                value={fields.priority}
-                onChange={(priority) => set({ priority })}
-              />
-            </Labelled>
+            <Choice
+              label="Priority"
+              options={[{ value: "", label: "Keep current" }, ...PRIORITY_CHOICES]}
+              value={fields.priority}
+              onChange={(priority) => set({ priority })}
+            />
           </DialogLine>
-          <DialogLine>
-            <Labelled label="Additional labels">
-              <Field
-                placeholder="comma, separated"
-                value={fields.labels}
-                onChange={(event) => set({ labels: event.target.value })}
-              />
-            </Labelled>
-          </DialogLine>
+          <TextLine
+            label="Additional labels"
+            placeholder="comma, separated"
+            value={fields.labels}
+            onChange={(labels) => set({ labels })}
+          />
           {suggestedLabels.length > 0 && (
             <div className="dialog-words acts triage-picks">
               {suggestedLabels.map((label) => (
@@ -116,29 +107,23 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
         </>
       )}
       {action === "decline" && (
-        <DialogLine>
-          <Labelled label="Reason (optional)">
-            <TextArea
-              rows={3}
-              placeholder="Why is this being declined?"
-              value={fields.reason}
-              onChange={(event) => set({ reason: event.target.value })}
-            />
-          </Labelled>
-        </DialogLine>
+        <TextLine
+          rows={3}
+          label="Reason (optional)"
+          placeholder="Why is this being declined?"
+          value={fields.reason}
+          onChange={(reason) => set({ reason })}
+        />
       )}
       {action === "duplicate" && (
         <>
-          <DialogLine>
-            <Labelled label="Duplicate of task id">
-              <Field
-                required
-                placeholder="TASK-12 / task id"
-                value={fields.duplicateOf}
-                onChange={(event) => set({ duplicateOf: event.target.value })}
-              />
-            </Labelled>
-          </DialogLine>
+          <TextLine
+            required
+            label="Duplicate of task id"
+            placeholder="TASK-12 / task id"
+            value={fields.duplicateOf}
+            onChange={(duplicateOf) => set({ duplicateOf })}
+          />
           {duplicates.length > 0 && (
             <div className="dialog-words triage-picks">
               <FieldNote>AI possible duplicates:</FieldNote>
@@ -154,19 +139,19 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
       {action === "snooze" && (
         <>
           <DialogLine>
-            <Labelled label="Snooze for">
-              <Select options={SNOOZE_CHOICES} value={fields.hours} onChange={(hours) => set({ hours })} />
-            </Labelled>
+            <Choice
+              label="Snooze for"
+              options={SNOOZE_CHOICES}
+              value={fields.hours}
+              onChange={(hours) => set({ hours })}
+            />
           </DialogLine>
-          <DialogLine>
-            <Labelled label="Note (optional)">
-              <Field
-                placeholder="Waiting on…"
-                value={fields.note}
-                onChange={(event) => set({ note: event.target.value })}
-              />
-            </Labelled>
-          </DialogLine>
+          <TextLine
+            label="Note (optional)"
+            placeholder="Waiting on…"
+            value={fields.note}
+            onChange={(note) => set({ note })}
+          />
         </>
       )}
     </FormDialog>

@@ -1,4 +1,4 @@
-import type { CrewlineTriageItem, TriageAction, TriageSuggestions } from "../../../crewline";
+import { type CrewlineTriageItem, TASK_PRIORITIES, type TriageAction, type TriageSuggestions } from "../../../crewline";
 
 /** What can be done with an item. */
 export type TriageStep = TriageAction["action"];
@@ -16,6 +16,8 @@ export const TRIAGE_ACTIONS: Readonly<Record<TriageStep, TriageActionRecord>> = 
   duplicate: { title: "Mark as duplicate", submit: "Mark duplicate", status: "duplicate" },
   snooze: { title: "Snooze item", submit: "Snooze", status: "snoozed" },
 };
+
+export const PRIORITY_CHOICES = TASK_PRIORITIES.map((value) => ({ value, label: value }));
 
 /** In hours. */
 export const SNOOZE_CHOICES = [
