@@ -70,6 +70,7 @@ export function createShell(options: ShellOptions): Shell {
     browserPath: settings.browserPath,
     engineKey: settings.engineKey,
     isDark: () => theme.isDark(),
+    pixelRatio: () => Math.max(1, ...[...open].map((window) => window.pixelRatio)),
   });
   const app = new DesktopApp(options, settings, {
     browserVersion: () => browser.version,

@@ -21,6 +21,8 @@ export interface BrowserOptions {
   browserPath: string | null;
   engineKey: string | null;
   isDark(): boolean;
+  /** Of the screen on which its pictures are shown; asked when it starts. */
+  pixelRatio?(): number;
   /** A page asked for a window of its own, which is closed again. */
   onPopup(openerId: string, url: string): void;
   /** Its user asked the browser itself for a window, which is closed again. */
@@ -143,12 +145,16 @@ export class BrowserProcess {
     if (this.deaths.length > DEATHS_BORNE) throw trouble ?? new Error("The browser keeps ending by itself");
     const isDark = this.options.isDark();
     const path = this.path();
-    const child = spawn(path, [...launchFlags({ ...this.options, isDark }), ...flags], {
-      env: launchEnvironment(isDark),
-      // A Ctrl+C meant for the host must not end it under the open windows.
-      detached: process.platform !== "win32",
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-    });
+    const child = spawn(
+      path,
+      [...launchFlags({ ...this.options, isDark, pixelRatio: this.options.pixelRatio?.() }), ...flags],
+      {
+        env: launchEnvironment(isDark),
+        // A Ctrl+C meant for the host must not end it under the open windows.
+        detached: process.platform !== "win32",
+        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      },
+    );
     const browser = await this.connect(child).catch((cause) => {
       child.kill("SIGKILL");
       if (trouble) throw trouble;

@@ -39,6 +39,7 @@ export interface LaunchOptions {
   debugPort: number | null;
   engineKey: string | null;
   isDark: boolean;
+  pixelRatio?: number;
 }
 
 /**
@@ -49,7 +50,14 @@ export function sandboxFlags(): string[] {
   return process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 }
 
-export function launchFlags({ profile, isHeadless, debugPort, engineKey, isDark }: LaunchOptions): string[] {
+export function launchFlags({
+  profile,
+  isHeadless,
+  debugPort,
+  engineKey,
+  isDark,
+  pixelRatio,
+}: LaunchOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
     "--remote-debugging-pipe",
@@ -63,6 +71,8 @@ export function launchFlags({ profile, isHeadless, debugPort, engineKey, isDark 
     ...(process.platform === "linux" ? ["--class=Tamberlyn"] : []),
     // A window shows the browser's own colours before it shows any page.
     ...(isDark ? ["--force-dark-mode"] : []),
+    // Without a display it would paint for a coarse one.
+    ...(pixelRatio ? [`--force-device-scale-factor=${pixelRatio}`] : []),
     ...QUIET,
     ...AWAKE,
     ...KEYLESS,

@@ -117,6 +117,8 @@ export interface WindowReport {
   isVisible: boolean;
   /** What taskbars leave of the screen that the window is on. */
   workArea: Rect;
+  /** Of the screen, for one of the page's. */
+  pixelRatio: number;
 }
 
 /** Runs in the top frame, since only it knows whether one of its frames has the focus. */
@@ -130,5 +132,6 @@ export function reportWindow(page: PageWorld): WindowReport {
       width: page.screen.availWidth,
       height: page.screen.availHeight,
     },
+    pixelRatio: page.devicePixelRatio,
   };
 }

@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Protocol } from "puppeteer-core";
-import { BrowserProcess } from "../browser/browser-process";
+import { type BrowserOptions, BrowserProcess } from "../browser/browser-process";
 import type { PartitionCookies, ViewCookie } from "../types";
 
 /** A browser without a display for each storage partition: nothing that a tool stores meets another tool or the client. */
@@ -10,7 +10,7 @@ export class Partitions {
 
   constructor(
     private readonly folder: string,
-    private readonly options: { browserPath: string | null; engineKey: string | null; isDark(): boolean },
+    private readonly options: Pick<BrowserOptions, "browserPath" | "engineKey" | "isDark" | "pixelRatio">,
   ) {}
 
   browserOf(partition: string): BrowserProcess {

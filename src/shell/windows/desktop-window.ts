@@ -60,6 +60,7 @@ export class DesktopWindow implements ShellWindow {
   readonly page: DesktopPage;
   opened: Opened | null = null;
   workArea: Rect | null = null;
+  pixelRatio = 1;
   private readonly events = new Emitter<WindowEvents>();
   private place: Partial<Rect> & { width: number; height: number };
   private backgroundColor: string;
@@ -177,7 +178,8 @@ export class DesktopWindow implements ShellWindow {
     void page.ended.then((how) => this.pageEnded(how));
   }
 
-  private async reported({ hasFocus, isVisible, workArea }: WindowReport): Promise<void> {
+  private async reported({ hasFocus, isVisible, workArea, pixelRatio }: WindowReport): Promise<void> {
+    this.pixelRatio = pixelRatio;
     const { isHeadless } = this.around.browser;
     const { state, place } = (await this.opened?.frame.look()) ?? {};
     if (!place || this.isGone) return;
