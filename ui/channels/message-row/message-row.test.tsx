@@ -40,6 +40,12 @@ function show(message: Partial<ChannelMessage>, props: Partial<MessageRowProps> 
 }
 
 const article = () => screen.getByRole("article", { name: "Message from Jonas Ekdahl" });
+const addMessageBox = () => {
+  const composer = document.createElement("div");
+  composer.className = "composer";
+  article().parentElement?.append(composer);
+  return composer.appendChild(document.createElement("textarea"));
+};
 const chosen = async (user: ReturnType<typeof userEvent.setup>, item: string) => {
   act(() => article().focus());
   await user.click(screen.getByRole("button", { name: "More actions" }));
@@ -73,15 +79,12 @@ describe("the row's keys", () => {
 describe("editing", () => {
   it("changes the text of a picture and leaves the picture, and what is typed next goes into the message box", async () => {
     const { onEdit, onOpenThread, user } = show({ content: "Roof\n[attachment:att_1]" });
-    const composer = document.createElement("div");
-    composer.className = "composer";
-    composer.append(document.createElement("textarea"));
-    article().parentElement?.append(composer);
+    const box = addMessageBox();
     await chosen(user, "Edit message");
     expect(screen.getByRole("textbox", { name: "Edit message" })).toHaveProperty("value", "Roof");
     await user.keyboard(" open{Enter}to all");
     expect(onEdit).toHaveBeenCalledWith("cmsg_1", "Roof open\n[attachment:att_1]");
-    expect([composer.querySelector("textarea")?.value, onOpenThread.mock.calls.length]).toEqual(["to all", 0]);
+    expect([box.value, onOpenThread.mock.calls.length]).toEqual(["to all", 0]);
   });
 
   it("sends a changed text only, and brings it back when it could not be sent", async () => {
@@ -188,4 +191,13 @@ it("gives the focus back to the classic toolbar after a dialog of its menu", asy
   await user.keyboard("{Enter}");
   await user.type(await screen.findByLabelText("Search channels or recipients"), "{Escape}");
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "More actions" }));
+});
+
+it("leaves the keyboard in the message box after a dialog of the toolbar", async () => {
+  const { user } = show({});
+  const box = addMessageBox();
+  act(() => article().focus());
+  await user.click(screen.getByRole("button", { name: "Forward message" }));
+  await user.type(await screen.findByLabelText("Search channels or recipients"), "{Escape}");
+  expect(document.activeElement).toBe(box);
 });

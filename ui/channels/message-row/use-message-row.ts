@@ -33,11 +33,14 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
     setPopup(null);
     task.cancel();
   };
-  const hadDialog = useRef(false);
+  const lastDialog = useRef<RowDialog["kind"] | null>(null);
   useEffect(() => {
-    // The dialog has given the focus back by then.
-    if (hadDialog.current && !dialog && document.activeElement === row.current) writeOn(row.current);
-    hadDialog.current = dialog !== null;
+    const closed = dialog ? null : lastDialog.current;
+    // The dialog has given the focus back by then. A picture or a profile was only looked at, and its button keeps it.
+    const wasLook = closed === "image" || closed === "profile";
+    const focused = document.activeElement;
+    if (closed && (wasLook ? focused === row.current : row.current?.contains(focused))) writeOn(row.current);
+    lastDialog.current = dialog?.kind ?? null;
   }, [dialog]);
 
   /** What floats at the row goes first and gives the focus back, so that the dialog can do the same in its turn. */
