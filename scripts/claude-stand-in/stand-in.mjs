@@ -47,25 +47,18 @@ async function answerOnce() {
   const resumed = optionOf("--resume");
   const transcript = openTranscript(resumed ?? optionOf("--session-id"));
   if (resumed && !transcript.exists()) process.exit(1);
+  const before = transcript.turns();
+  transcript.add({ prompt });
   const config = optionOf("--mcp-config");
   const allowed = (optionOf("--allowedTools") ?? "").split(",");
-  const said = [];
-  const say = (piece) =>
-    new Promise((resolve) => {
-      said.push(piece);
-      process.stdout.write(piece, resolve);
-    });
+  const say = (piece) => new Promise((resolve) => process.stdout.write(piece, resolve));
   const steps = readSteps(prompt);
   for (const { act, rest, tool, input } of steps) {
     if (act) await ACTS[act](rest, say);
     else if (!config || !allowed.includes(tool)) await say(`I may not use ${tool}. `);
     else await say(await callWorkspaceTool(JSON.parse(readFileSync(config, "utf8")), tool, input));
   }
-  if (steps.length === 0) {
-    const before = transcript.turns();
-    await say(`${before ? `(${before} earlier) ` : ""}You wrote: ${prompt.trim()}`);
-  }
-  transcript.add({ prompt, reply: said.join("") });
+  if (steps.length === 0) await say(`${before ? `(${before} earlier) ` : ""}You wrote: ${prompt.trim()}`);
 }
 
 /** Conversation mode: lines of JSON both ways, and nothing is done before the host has been asked. */

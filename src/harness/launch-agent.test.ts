@@ -186,17 +186,21 @@ describe("an agent that is hosted here", () => {
   });
 
   // Elsewhere there is no quick way to see what runs.
-  it.runIf(process.platform === "linux")("leaves nothing running and no prompt behind when it is ended", async () => {
-    turns = [{ id: "t3", prompt: `ignore signals\nleave a child\nhang` }];
-    const ended = start("--host");
-    await vi.waitFor(() => expect(output).toContain("t3 claimed"), 20_000);
-    const children = () => processesIn(engine.folder);
-    await vi.waitFor(() => expect(children()).toHaveLength(2), 20_000);
-    harness?.kill("SIGTERM");
-    expect(await ended).toBe("SIGTERM");
-    await vi.waitFor(() => expect(children()).toEqual([]), 20_000);
-    expect(readdirSync(engine.folder).filter((name) => name.startsWith("qor-sp-"))).toEqual([]);
-  });
+  it.runIf(process.platform === "linux")(
+    "leaves nothing running and nothing that was said when it is ended",
+    async () => {
+      turns = [{ id: "t3", prompt: `ignore signals\nleave a child\nhang`, channel_id: "c" }];
+      const ended = start("--host", "--sessions");
+      await vi.waitFor(() => expect(output).toContain("t3 claimed"), 20_000);
+      const children = () => processesIn(engine.folder);
+      await vi.waitFor(() => expect(children()).toHaveLength(2), 20_000);
+      harness?.kill("SIGTERM");
+      expect(await ended).toBe("SIGTERM");
+      await vi.waitFor(() => expect(children()).toEqual([]), 20_000);
+      const isLeft = (name: string) => /qor-sp-|jsonl/.test(name);
+      expect(readdirSync(engine.folder, { recursive: true, encoding: "utf8" }).filter(isLeft)).toEqual([]);
+    },
+  );
 });
 
 /** Those that work in one of the harness's own folders. */

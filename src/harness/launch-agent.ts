@@ -28,7 +28,7 @@ process.stdout.on("error", () => {});
 const desk: HarnessDesk = { env, log, fetch, sleep, onSigint: (handler) => void process.on("SIGINT", handler) };
 
 /** Where the turns run, and what is remembered of them. */
-function openWorkspace(keepSessions: boolean): Pick<LocalTurnDesk, "workspaceDir" | "sessions"> {
+function openWorkspace(keepSessions: boolean): { workspaceDir: string; sessions?: SessionStore } {
   const stateDir = hostStateDir(homedir(), env.QOR_AGENT_ID);
   const claudeConfigDir = claudeConfigDirOf(env, homedir());
   if (!keepSessions) {
@@ -55,15 +55,17 @@ function host(keepSessions: boolean): Promise<number> {
       aclToolOutput(tool, spawnSync(tool, args, { ...ACL_TOOL_OPTIONS, env: sanitizeSpawnEnv(env) })),
   });
   const { spawnClaude, killRunning } = makeClaudeSpawn(env);
+  const workspace = openWorkspace(keepSessions);
   // Off Windows a child outlives its parent, and would go on calling the agent's tools.
   for (const signal of ["SIGTERM", "SIGHUP"] as const)
     process.once(signal, () => {
       killRunning();
       removeAllStaged();
+      workspace.sessions?.abandon();
       process.kill(process.pid, signal);
     });
   const local: LocalTurnDesk = {
-    ...openWorkspace(keepSessions),
+    ...workspace,
     tempRoot: tmpdir(),
     restrictDir: (dir) => acl.restrictPath(dir, { directory: true }),
     log,

@@ -64,7 +64,8 @@ function isEntry(value: unknown): value is HostSessionEntry {
 /** Which of an agent's conversations go on where they left off. Its file outlives the program. */
 export class SessionStore {
   private readonly entries = new Map<string, HostSessionEntry>();
-  private readonly inFlight = new Set<string>();
+  /** The session of each conversation that has a turn at work. */
+  private readonly inFlight = new Map<string, string>();
   /** Each reset counts on; a turn that spans one leaves nothing behind. */
   private epoch = 0;
   private readonly now: () => number;
@@ -90,20 +91,30 @@ export class SessionStore {
     if (!key || this.inFlight.has(key)) return null;
     const promptHash = sha256(systemPrompt).slice(0, 16);
     const entry = this.entries.get(key);
-    this.inFlight.add(key);
     if (entry && entry.promptHash === promptHash && entry.turns < SESSION_MAX_TURNS)
-      return { key, sessionId: entry.sessionId, mode: "resume", promptHash, epoch: this.epoch };
+      return this.take({ key, sessionId: entry.sessionId, mode: "resume", promptHash, epoch: this.epoch });
     if (entry) {
       this.drop(key);
       this.persist();
     }
-    return { key, sessionId: randomUUID(), mode: "new", promptHash, epoch: this.epoch };
+    return this.take({ key, sessionId: randomUUID(), mode: "new", promptHash, epoch: this.epoch });
+  }
+
+  private take(plan: SessionPlan): SessionPlan {
+    this.inFlight.set(plan.key, plan.sessionId);
+    return plan;
   }
 
   /** For a session that Claude Code no longer knows. */
   restart(plan: SessionPlan): SessionPlan {
     this.drop(plan.key);
-    return { ...plan, sessionId: randomUUID(), mode: "new" };
+    return this.take({ ...plan, sessionId: randomUUID(), mode: "new" });
+  }
+
+  /** For a program that is ended in mid-turn: no list names a session that has only begun, so nobody else would find it. */
+  abandon(): void {
+    for (const [key, sessionId] of this.inFlight)
+      if (this.entries.get(key)?.sessionId !== sessionId) this.dropTranscript(sessionId);
   }
 
   finish({ key, sessionId, promptHash, epoch }: SessionPlan, outcome: TurnOutcome): void {

@@ -11,6 +11,9 @@ const MAX_ENTRIES_PER_ROOT = 20_000;
 /** Opening a pipe would wait for somebody who writes into it. Windows has neither. */
 const READ = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
+/** Linux tells where something lies that is open. Elsewhere a link that comes and goes could still deceive. */
+const heldPath = ({ fd }: FileHandle) => `/proc/self/fd/${fd}`;
+
 type EntryKind = CodeDirEntry["kind"];
 interface Entry {
   rel: string;
@@ -80,13 +83,14 @@ export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot
       logRefusal("fs-list", folder.err);
       return refuse(folder.err);
     }
-    let found: Dirent[];
+    let found: Dirent[] | null;
     try {
       if (!(await files.stat(folder.real)).isDirectory()) return refuse("not-a-directory");
-      found = await files.readdir(folder.real, { withFileTypes: true });
+      found = await readFolder(folder.real);
     } catch {
       return refuse("io");
     }
+    if (!found) return refuse("outside-root");
     const described = await Promise.all(
       found.map((entry) => describe(root.rootReal, folder.real, rules.join(rel, entry.name), entry)),
     );
@@ -104,6 +108,19 @@ export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot
     };
   }
 
+  /** Null when a link has taken the folder's place since it was checked. */
+  async function readFolder(real: string): Promise<Dirent[] | null> {
+    // Elsewhere a folder can't be held open.
+    if (desk.platform !== "linux") return files.readdir(real, { withFileTypes: true });
+    const handle = await files.open(real, READ);
+    try {
+      const held = heldPath(handle);
+      return (await files.realpath(held)) === real ? await files.readdir(held, { withFileTypes: true }) : null;
+    } finally {
+      await handle.close().catch(() => undefined);
+    }
+  }
+
   /**
    * Between the check and the opening, a link may have taken the file's place. So the path is resolved once more, and what
    * lies there now must be what was opened. Both numbers come from handles: Windows gives a path others than a handle.
@@ -111,6 +128,7 @@ export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot
   async function isWhereItShouldBe(handle: FileHandle, rootReal: string, rel: string, real: string): Promise<boolean> {
     const again = await resolveWithin(rootReal, rel, desk);
     if (!("real" in again) || again.real !== real) return false;
+    if (desk.platform === "linux") return (await files.realpath(heldPath(handle))) === real;
     const other = await files.open(again.real, READ);
     try {
       const [opened, there] = await Promise.all([handle.stat({ bigint: true }), other.stat({ bigint: true })]);

@@ -127,9 +127,10 @@ describe("the way out of a folder", () => {
       renameSync(join(root, "kept.txt"), join(root, "a.txt"));
     };
     for (const after of [() => {}, swapBack]) {
-      let opened = 0;
+      let isReady = false;
       const open: WorkspaceDesk["files"]["open"] = async (...args) => {
-        if (opened++ > 0) return files.open(...args);
+        if (!isReady) return files.open(...args);
+        isReady = false;
         swap();
         const handle = await files.open(...args);
         after();
@@ -139,11 +140,38 @@ describe("the way out of a folder", () => {
       const racing = createCodeWorkspace({ ...desk, files: { ...files, open } });
       const listed = await racing.listDir("p1", rootId);
       const id = listed.ok && listed.entries.find(({ name }) => name === "a.txt")?.id;
+      isReady = true;
       expect(await racing.readFile("p1", rootId, id || "")).toEqual({ ok: false, code: "outside-root" });
       if (existsSync(join(root, "kept.txt"))) swapBack();
     }
     swap();
     expect(await workspace.readFile("p1", rootId, entryId)).toEqual({ ok: false, code: "outside-root" });
+  });
+
+  it.runIf(process.platform === "linux")("stays closed while a link comes and goes", async () => {
+    put("outside/main.ts", "SECRET");
+    const rootId = await bind();
+    let isSwapping = false;
+    const open: WorkspaceDesk["files"]["open"] = async (...args) => {
+      if (!isSwapping) return files.open(...args);
+      renameSync(join(root, "src"), join(root, "kept"));
+      symlinkSync(join(top, "outside"), join(root, "src"));
+      const handle = await files.open(...args);
+      rmSync(join(root, "src"));
+      renameSync(join(root, "kept"), join(root, "src"));
+      return handle;
+    };
+    const racing = createCodeWorkspace({ ...desk, files: { ...files, open } });
+    const idIn = async (name: string, folder?: string) => {
+      const listed = await racing.listDir("p1", rootId, folder);
+      return (listed.ok && listed.entries.find((entry) => entry.name === name)?.id) || "";
+    };
+    const folder = await idIn("src");
+    const file = await idIn("main.ts", folder);
+    isSwapping = true;
+    const refused = { ok: false, code: "outside-root" };
+    expect(await racing.readFile("p1", rootId, file)).toEqual(refused);
+    expect(await racing.listDir("p1", rootId, folder)).toEqual(refused);
   });
 
   it.runIf(process.platform !== "win32")("is not waited at when a pipe has taken the file's place", async () => {

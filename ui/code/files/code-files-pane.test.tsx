@@ -9,7 +9,7 @@ import { CodeFilesPane } from "./code-files-pane";
 const ENTRIES: CodeDirEntry[] = [
   { id: "e1", name: "src", kind: "dir" },
   { id: "e2", name: "a.c", kind: "file" },
-  { id: "e3", name: "b.c", kind: "file" },
+  { id: "e3", name: "b\u202egnp.exe", kind: "file" },
 ];
 
 function Files() {
@@ -35,6 +35,7 @@ it("shows the file that was opened last, and lists a folder once", async () => {
   const user = userEvent.setup();
   render(<Files />);
   await user.click(await screen.findByRole("treeitem", { name: "a.c" }));
+  expect(screen.getByRole("treeitem", { name: "b\\u202egnp.exe" })).toBeTruthy();
   await user.keyboard("{ArrowDown}{Enter}");
   await act(async () => reads.get("e3")?.("int b;"));
   await act(async () => reads.get("e2")?.("int a;"));

@@ -3,6 +3,7 @@ import type { CodeDirEntry } from "@shared/bridge";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { answerOf } from "../folder/code-root";
 import { codeWorkspaceErrorText } from "../folder/code-workspace-error-text";
+import { escapeInvisibleChars } from "../transcript/shown-text";
 
 /** The folder itself, in place of an entry's id. */
 export const ROOT_LISTING = "root";
@@ -37,14 +38,16 @@ async function listDir(projectId: string, rootId: string, key: string): Promise<
   const entryId = key === ROOT_LISTING ? undefined : key;
   const listed = await answerOf(bridge()?.codeFsList?.(projectId, rootId, entryId));
   if (!listed?.ok) return { status: "error", message: codeWorkspaceErrorText(listed?.code) };
-  return { status: "ready", entries: listed.entries, truncated: listed.truncated };
+  // A folder that somebody else made may pass a program off as a picture.
+  const entries = listed.entries.map((entry) => ({ ...entry, name: escapeInvisibleChars(entry.name) }));
+  return { status: "ready", entries, truncated: listed.truncated };
 }
 
 async function readFile(projectId: string, rootId: string, { id, name }: CodeDirEntry): Promise<CodeViewerState> {
   const read = await answerOf(bridge()?.codeFsRead?.(projectId, rootId, id));
   if (!read?.ok) return { kind: "error", name, message: codeWorkspaceErrorText(read?.code) };
-  if (read.kind === "text") return { kind: "text", name: read.name, size: read.size, text: read.text ?? "" };
-  return { kind: read.kind, name: read.name, size: read.size };
+  const about = { name: escapeInvisibleChars(read.name), size: read.size };
+  return read.kind === "text" ? { kind: "text", ...about, text: read.text ?? "" } : { kind: read.kind, ...about };
 }
 
 /** What somebody sees of a bound folder. Another folder begins anew; late answers of the one before are dropped. */
