@@ -10,7 +10,14 @@ export * from "./realtime";
 export * from "./record";
 export * from "./scheduled-tasks";
 export * from "./search";
-export { assigneeOptions, CrewlineTaskModal, type CrewlineTaskModalProps, taskOriginLine } from "./task-dialog";
+export {
+  assigneeOptions,
+  CrewlineTaskModal,
+  type CrewlineTaskModalProps,
+  taskFieldsOf,
+  taskFormOf,
+  taskOriginLine,
+} from "./task-dialog";
 export {
   bindTaskRoom,
   closeTaskRoom,

@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
+import { taskFieldsOf, taskFormOf } from "../../channels";
 import { parseBoardColumns, parseCrewlineAgent, parseCrewlineTask, parseTriageSuggestions } from "../../crewline";
-import { applyTaskPatch, withReopen } from "./board/apply-task-patch";
+import { applyTaskPatch, changedFields, withReopen } from "./board/apply-task-patch";
 import { buildKanbanColumns, columnCue, moveInto, wipCountLabel } from "./board/kanban-columns";
 import { taskChanges } from "./board/task-changes";
 import { changeGate } from "./frame/change-gate";
@@ -46,6 +47,15 @@ it("moves a card dropped on a status out of its old column, and not one that lie
   expect(places([applyTaskPatch(dropped, { status: "cancelled" }, [])])).toContain("status:cancelled a");
   expect(withReopen(task("d", { status: "done" }), { status: "todo" })).toEqual({ status: "todo", reopen: true });
   expect(withReopen(task("d", { status: "done" }), { columnId: "next" })).toEqual({ columnId: "next" });
+});
+
+it("sends only what the user has changed in the dialog, since others may have changed the rest", () => {
+  const edited = task("a", { title: "Old", description: "Words", priority: "low", assignedAgentId: "solder" });
+  const form = taskFormOf(edited, {});
+  const sent = (change: Partial<typeof form>) =>
+    JSON.parse(JSON.stringify(changedFields(edited, taskFieldsOf({ ...form, ...change }, edited))));
+  expect(sent({ priority: "high" })).toEqual({ priority: "high" });
+  expect(sent({ assignedAgentId: "" })).toEqual({ assignedAgentId: null });
 });
 
 it("shows who gets a task before the service has answered", () => {

@@ -110,6 +110,19 @@ it("shows at once what somebody else has changed", async () => {
   expect(screen.getByRole("button", { name: "Solder" })).toBeTruthy();
 });
 
+it("says so when somebody else changes the description that is being written", async () => {
+  open();
+  await press("No description — click to add.");
+  fireEvent.change(screen.getByRole("textbox", { name: "Description" }), { target: { value: "My words" } });
+  held["task"] = { ...TASK, description: "Words of Ines" };
+  expect(screen.queryByText(/Saving replaces/)).toBeNull();
+  act(() =>
+    host.push("onChannelEvent", { slug: "x", type: "work_object.invalidate", entity_type: "task", id: TASK.id }),
+  );
+  expect(await screen.findByText(/Saving replaces what they wrote/)).toBeTruthy();
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Description" }).value).toBe("My words");
+});
+
 it("gives a refused assignment back and says why", async () => {
   held["agents"] = [
     { id: "a1", name: "Solder" },

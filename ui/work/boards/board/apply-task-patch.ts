@@ -1,3 +1,4 @@
+import { taskFieldsOf, taskFormOf } from "../../../channels";
 import { type CrewlineAgent, type CrewlineTask, isClosedStatus, isPerson, type TaskFields } from "../../../crewline";
 
 /** Says so where a change takes a closed task up again; the service refuses it otherwise. */
@@ -5,6 +6,24 @@ export const withReopen = (task: CrewlineTask | undefined, patch: TaskFields): T
   task && isClosedStatus(task.status) && patch.status && !isClosedStatus(patch.status)
     ? { ...patch, reopen: true }
     : patch;
+
+const EDITED = [
+  "title",
+  "description",
+  "priority",
+  "storyPoints",
+  "dueDate",
+  "assignedAgentId",
+  "ownerId",
+] as const satisfies (keyof TaskFields)[];
+
+/** What a user has changed in the dialog. The rest may have been changed by somebody else since it was opened. */
+export function changedFields(task: CrewlineTask, fields: TaskFields): TaskFields {
+  const untouched = taskFieldsOf(taskFormOf(task, {}), task);
+  const changed = { ...fields };
+  for (const name of EDITED) if (fields[name] === untouched[name]) delete changed[name];
+  return changed;
+}
 
 function assigneeOf(id: string | null, agents: readonly CrewlineAgent[]): Partial<CrewlineTask> {
   const agent = agents.find((known) => known.id === id);

@@ -6,6 +6,7 @@ import { CrewlineTaskModal } from "../../../channels";
 import type { CrewlineTask } from "../../../crewline";
 import { TaskInspector } from "../../tasks";
 import { BoardFrame } from "../frame/board-frame";
+import { changedFields } from "./apply-task-patch";
 import { CrewlineKanban } from "./crewline-kanban";
 import { CrewlineTaskTable } from "./crewline-task-table";
 import type { KanbanColumn } from "./kanban-columns";
@@ -108,7 +109,7 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
           task={dialog.task}
           agents={agents}
           onClose={close}
-          onSubmit={(fields) => board.update(dialog.task, fields)}
+          onSubmit={(fields) => board.update(dialog.task, changedFields(dialog.task, fields))}
         />
       )}
     </>

@@ -1,4 +1,4 @@
-import { Button, IconButton, LinkButton } from "@core";
+import { Button, FieldNote, IconButton, LinkButton } from "@core";
 import { Pencil } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
@@ -17,6 +17,8 @@ export interface TaskDescriptionProps {
 
 export function TaskDescription({ text, readOnly, onSave }: TaskDescriptionProps) {
   const [draft, setDraft] = useState<string | null>(null);
+  /** The text that the draft began with. */
+  const [start, setStart] = useState(text);
   const [isSaving, setSaving] = useState(false);
   useEscape(draft !== null, () => setDraft(null));
 
@@ -37,6 +39,9 @@ export function TaskDescription({ text, readOnly, onSave }: TaskDescriptionProps
           value={draft}
           onChange={setDraft}
         />
+        {text !== start && !isSaving && (
+          <FieldNote error>Somebody has changed the description meanwhile. Saving replaces what they wrote.</FieldNote>
+        )}
         <div className="acts">
           <Button small busy={isSaving} onClick={() => void save()}>
             Save
@@ -48,7 +53,10 @@ export function TaskDescription({ text, readOnly, onSave }: TaskDescriptionProps
       </div>
     );
   }
-  const edit = () => setDraft(text);
+  const edit = () => {
+    setStart(text);
+    setDraft(text);
+  };
   if (!text.trim())
     return (
       <div className="task-words task-about meta">
