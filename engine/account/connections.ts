@@ -4,7 +4,7 @@ import { escapeHtml, sendPage } from "../core/browser-page";
 import { elapsed } from "../core/clock";
 import { newId, newSecret } from "../core/ids";
 import { recordsOf } from "../core/records";
-import { Refusal } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import { Tickets } from "../core/tickets";
 import type { Engine } from "../engine";
 
@@ -42,6 +42,17 @@ export function registerConnections(api: Api, engine: Engine): void {
   const states = new Tickets<Leave>(10 * 60);
   const tickets = new Map<string, Leave & { account: string; endsAt: number; isUsed: boolean }>();
   const starts = new Map<string, number[]>();
+
+  api.user("GET /api/user/connections", ({ person }) => ({
+    providers: providers.filter(({ enabled }) => enabled).map(({ slug, name }) => ({ slug, name })),
+    connections: connections.list(person.id),
+  }));
+
+  api.user("DELETE /api/user/connections/:id", ({ person, params }) => {
+    if (!connections.list(person.id).some(({ id }) => id === params.id)) throw notFound("connection");
+    connections.remove(params.id);
+    return {};
+  });
 
   api.user("POST /api/connections/start", ({ person, body }) => {
     const wanted = body({ provider_slug: z.string(), return_to: z.string() });

@@ -6,5 +6,6 @@ export { refreshEnabledApps } from "./registry/refresh-enabled-apps";
 /** The pages themselves come when they are first opened. */
 export const APP_PAGES = {
   apps: () => import("./surfaces/apps-screen"),
+  library: () => import("./library/library-host"),
   surface: () => import("./surfaces/app-surface-page"),
 };

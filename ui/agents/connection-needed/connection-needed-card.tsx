@@ -1,4 +1,4 @@
-import { Button, bridge, Icon, IconButton } from "@core";
+import { Button, bridge, Icon, IconButton, onConnectionEvent } from "@core";
 import { Plug, X } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { ConnectionRequired } from "./connection-required";
@@ -35,10 +35,11 @@ function useConnect(provider: string | null) {
   const [step, setStep] = useState<Step>("idle");
   useEffect(() => {
     if (!provider) return;
-    return bridge()?.onConnectionsEvent?.((event) => {
-      if (event.provider !== provider) return;
+    return onConnectionEvent((event) => {
+      if (event.provider !== provider) return false;
       if (event.kind === "connected") setStep("connected");
       if (event.kind === "error") setStep("failed");
+      return true;
     });
   }, [provider]);
   const connect = async () => {

@@ -1,5 +1,6 @@
 import { IS_DEVELOPMENT, LoginGate, latePart, PageSpinner, SkinnedHost } from "@core";
 import { Navigate, type RouteObject, useParams, useRoutes } from "react-router";
+import { APP_PAGES } from "../../apps";
 import { CONSOLE_PAGES, type ConsoleRecord } from "../../console";
 import { PERSONAL_PAGES } from "../../personal";
 import { WORK_PAGES } from "../../work";
@@ -20,6 +21,7 @@ const PeopleDirectoryHost = latePart(
   <PageSpinner />,
 );
 const ScheduledHost = latePart(() => WORK_PAGES.scheduled().then((module) => module.ScheduledHost), <PageSpinner />);
+const LibraryHost = latePart(() => APP_PAGES.library().then((module) => module.LibraryHost), <PageSpinner />);
 const RunHost = latePart(() => WORK_PAGES.runs().then((module) => module.RunHost), <PageSpinner />);
 const FilesHost = latePart(() => PERSONAL_PAGES.files().then((module) => module.FilesHost), <PageSpinner />);
 
@@ -67,7 +69,7 @@ export const APP_ROUTES: RouteObject[] = [
   redirect("/", "/chat"),
   { element: <ConsoleFrame />, children: CONSOLE_ROUTES },
   comingAlone("/apps/build", "bld-host", "App Builder", "Where you put an app together out of agents and tools."),
-  comingAlone("/library", "lib-host", "Library", "Apps, plug-ins, skills and connections to add to your agents."),
+  { path: "/library", element: <LibraryHost /> },
   redirect("/console/marketplace", "/library?view=store"),
   redirect("/console/marketplace/agent-plugins", "/library?kind=plugin&source=agent-mcp-tools"),
   { path: "/later", element: <LaterHost /> },

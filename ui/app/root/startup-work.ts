@@ -1,3 +1,4 @@
+import { routeConnectionsEvents } from "@core";
 import { refreshEnabledApps } from "../../apps";
 import { type AppTokenDeps, materializeLegacyAppTokens } from "./legacy-app-tokens";
 
@@ -12,7 +13,7 @@ export interface StartupWork {
   routeConnectionsEvents?: (navigate: (route: string) => void) => () => void;
 }
 
-export const startupWork: StartupWork = { refreshEnabledApps };
+export const startupWork: StartupWork = { refreshEnabledApps, routeConnectionsEvents };
 
 /**
  * Syncs the installed apps. Tokens of earlier versions are taken over once a page, and only after a sync that reached the

@@ -4,6 +4,7 @@ export { API_BASE, IS_DEVELOPMENT } from "./api-base";
 export * from "./auth-verified";
 export * from "./boot-marks";
 export { bridge } from "./bridge";
+export * from "./connection-events";
 export * from "./early-channel-events";
 export { buildRequestHeaders, fetchWithTimeout, type RequestOptions, readableError } from "./fetch-with-timeout";
 export * from "./idempotent-fetch";

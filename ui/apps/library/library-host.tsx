@@ -1,0 +1,146 @@
+import {
+  agentChat,
+  Button,
+  EmptyState,
+  FEATURE_FLAG_EVENT,
+  Icon,
+  IconButton,
+  isFeatureEnabled,
+  openPlace,
+  Row,
+  SearchField,
+  SkinnedHost,
+  setFeatureFlag,
+  Tabs,
+  takeLostFocus,
+  useMyAgents,
+} from "@core";
+import { ArrowLeft, Bot, Library, type LucideIcon } from "lucide-react";
+import { useEffect, useState } from "react";
+import { useNavigate, useSearchParams } from "react-router";
+import { openApp } from "../open-app";
+import { appIcon } from "../registry/app-icons";
+import { useActiveApps } from "../registry/app-registry";
+import { ConnectionsView } from "./connections-view";
+import "./library.css";
+
+const FLAG = "capability-library";
+const TABS = [
+  { value: "browse", label: "Browse" },
+  { value: "connections", label: "Connections" },
+] as const;
+
+function useIsOn(): boolean {
+  const [isOn, setOn] = useState(() => isFeatureEnabled(FLAG));
+  useEffect(() => {
+    const read = () => setOn(isFeatureEnabled(FLAG));
+    window.addEventListener(FEATURE_FLAG_EVENT, read);
+    return () => window.removeEventListener(FEATURE_FLAG_EVENT, read);
+  }, []);
+  return isOn;
+}
+
+/** What agents and people can use in this workspace. */
+export function LibraryHost() {
+  const navigate = useNavigate();
+  const [query, setQuery] = useSearchParams();
+  const isOn = useIsOn();
+  const view = query.get("view") === "connections" ? "connections" : "browse";
+  const turnOff = () => {
+    setFeatureFlag(FLAG, false);
+    void navigate("/chat");
+  };
+  return (
+    <SkinnedHost name="lib-host">
+      <main className="screen library">
+        <header className="screen-head">
+          <IconButton icon={ArrowLeft} label="Back to chat" onClick={() => void navigate("/chat")} />
+          <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
+            <Icon icon={Library} />
+            <span className="cut">Capability Library</span>
+          </h1>
+          {isOn && (
+            <Button kind="quiet" small onClick={turnOff}>
+              Turn off Capability Library
+            </Button>
+          )}
+        </header>
+        {isOn ? (
+          <>
+            <Tabs label="Library" tabs={TABS} value={view} onChange={(next) => setQuery({ view: next })} />
+            <div className="scroll grow">
+              {view === "browse" ? <Capabilities /> : <ConnectionsView wanted={query.get("provider")} />}
+            </div>
+          </>
+        ) : (
+          <EmptyState
+            title="The Capability Library is turned off"
+            action={<Button onClick={() => setFeatureFlag(FLAG, true)}>Turn on Capability Library</Button>}
+          >
+            It is off on this computer only.
+          </EmptyState>
+        )}
+      </main>
+    </SkinnedHost>
+  );
+}
+
+interface Capability {
+  key: string;
+  kind: "Agent" | "App";
+  name: string;
+  about: string;
+  icon: LucideIcon;
+  open: () => void;
+}
+
+function Capabilities() {
+  const [words, setWords] = useState("");
+  const apps = useActiveApps();
+  const agents = useMyAgents();
+  const all: Capability[] = [
+    ...apps.map(
+      ({ id, name, description, rail }): Capability => ({
+        ...{ key: `app:${id}`, kind: "App", name, about: description },
+        ...{ icon: appIcon(rail[0]?.icon), open: () => openApp(id) },
+      }),
+    ),
+    ...(agents ?? []).map(
+      ({ slug, name, description }): Capability => ({
+        ...{ key: `agent:${slug}`, kind: "Agent", name, about: description ?? "", icon: Bot },
+        open: () => void openPlace(agentChat(slug)),
+      }),
+    ),
+  ];
+  const wanted = words.trim().toLowerCase();
+  const found = all.filter(({ name, about }) => `${name} ${about}`.toLowerCase().includes(wanted));
+  return (
+    <>
+      <div className="library-search">
+        <SearchField
+          label="Search agents and apps"
+          placeholder="Search agents and apps..."
+          value={words}
+          onChange={setWords}
+        />
+      </div>
+      {found.length === 0 && agents && <EmptyState>Nothing fits these words.</EmptyState>}
+      <ul aria-label="Agents and apps">
+        {found.map(({ key, kind, name, about, icon, open }) => (
+          <li key={key}>
+            <Row
+              icon={icon}
+              label={
+                <>
+                  <span className="strong">{name}</span> <span className="meta">{about}</span>
+                </>
+              }
+              trailing={<span className="meta">{kind}</span>}
+              onClick={open}
+            />
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
