@@ -4,6 +4,8 @@ import { focusableIn } from "../overlay/focusable";
 /** What was around the focused element and is still there, from the inside out. */
 export type FocusHeir = (around: readonly HTMLElement[]) => HTMLElement | null | undefined;
 
+const KEEPS_FOCUS = "data-keeps-focus";
+
 /** A part that takes the focus itself, or the first control of the smallest one that has any. */
 const nearest: FocusHeir = (around) => {
   for (const part of around) {
@@ -22,6 +24,7 @@ export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nea
   useEffect(() => {
     const outermost = region.current;
     if (!outermost) return;
+    outermost.setAttribute(KEEPS_FOCUS, "");
     let path: HTMLElement[] = [];
     const remember = ({ target }: FocusEvent) => {
       path = [];
@@ -34,8 +37,11 @@ export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nea
       const [focused, ...around] = path;
       if (!focused || focused.isConnected) return;
       path = [];
-      if (document.activeElement !== document.body) return;
-      heirOf(around.filter((part) => part.isConnected))?.focus({ preventScroll: true });
+      const left = around.filter((part) => part.isConnected);
+      // A region within this one looks after its own.
+      const keeper = left.find((part) => part.hasAttribute(KEEPS_FOCUS));
+      if (keeper !== outermost || document.activeElement !== document.body) return;
+      (heirOf(left) ?? nearest(left))?.focus({ preventScroll: true });
     });
     outermost.addEventListener("focusin", remember);
     removals.observe(outermost, { childList: true, subtree: true });

@@ -1,3 +1,4 @@
+import { type FocusHeir, useKeptFocus } from "@core";
 import {
   DndContext,
   type DragEndEvent,
@@ -38,6 +39,14 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
   const lanes = useMemo(() => buildKanbanColumns(tasks, columns), [tasks, columns]);
   const [carriedId, setCarried] = useState<string | null>(null);
   const [movedId, setMoved] = useState<string | null>(null);
+  const moved = useRef(movedId);
+  moved.current = movedId;
+  // A card takes the focus along, also back when the move is refused.
+  const [toMovedCard] = useState(
+    (): FocusHeir => (around) =>
+      moved.current ? around.at(-1)?.querySelector(`[data-task="${CSS.escape(moved.current)}"]`) : null,
+  );
+  const region = useKeptFocus<HTMLDivElement>(toMovedCard);
   const sensors = useSensors(
     useSensor(MouseSensor, { activationConstraint: { distance: 5 } }),
     useSensor(TouchSensor, { activationConstraint: { delay: 250, tolerance: 8 } }),
@@ -88,7 +97,7 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
       onDragCancel={() => setCarried(null)}
       onDragEnd={drop}
     >
-      <div className="lanes scroll">
+      <div ref={region} className="lanes scroll">
         {lanes.map((lane) => (
           <KanbanLane
             key={lane.key}

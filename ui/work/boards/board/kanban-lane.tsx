@@ -1,4 +1,4 @@
-import { IconButton, mergeClassNames, takeLostFocus } from "@core";
+import { IconButton, mergeClassNames } from "@core";
 import { useDroppable } from "@dnd-kit/core";
 import { Plus } from "lucide-react";
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef } from "react";
@@ -29,13 +29,7 @@ export const KanbanLane = memo(function KanbanLane(props: KanbanLaneProps) {
   const movedAt = movedId ? keys.indexOf(movedId) : -1;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when a card has come in
   useEffect(() => {
-    if (movedAt < 0) return;
-    reveal(movedAt);
-    // Its old place is gone, and with it the focus.
-    const frame = requestAnimationFrame(() => {
-      takeLostFocus(list.current?.querySelector<HTMLElement>(`[data-index="${movedAt}"] > .task-card`) ?? null);
-    });
-    return () => cancelAnimationFrame(frame);
+    if (movedAt >= 0) reveal(movedAt);
   }, [movedId, movedAt >= 0]);
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {

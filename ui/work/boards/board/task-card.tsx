@@ -38,6 +38,7 @@ export const TaskCard = memo(function TaskCard({ onSelect, ...card }: TaskCardPr
       {...listeners}
       ref={setNodeRef}
       isLifted={isDragging}
+      data-task={task.id}
       aria-roledescription={undefined}
       aria-label={`Open task ${task.key || task.title}`}
       onClick={() => onSelect(task)}
