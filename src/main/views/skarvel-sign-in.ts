@@ -1,4 +1,4 @@
-import { PRODUCTION_SKARVEL_URL } from "../../shared/origins";
+import { toolAddresses } from "../../shared/tool-addresses";
 import { isPackagedApp } from "../egress/engine-url";
 import { currentUser } from "../session/app-identity-broker";
 import { getClawSeed } from "../store/local-store";
@@ -6,10 +6,10 @@ import { createAppTokenCookie } from "./app-token-cookie";
 import type { MountPlace, SignedIn } from "./mount-place";
 import { isTrustedRemoteOrigin, trustedOriginSet } from "./remote-view-policy";
 
-/** The local engine brings a stand-in for a client that runs from its source. */
-export const SKARVEL_URL = isPackagedApp() ? PRODUCTION_SKARVEL_URL : "http://127.0.0.1:7412";
-
-const TRUSTED = trustedOriginSet([SKARVEL_URL, process.env.SKARVEL_BASE_URL], process.env.QOR_SKARVEL_TRUSTED_ORIGINS);
+const TRUSTED = trustedOriginSet(
+  [toolAddresses(!isPackagedApp()).skarvel, process.env.SKARVEL_BASE_URL],
+  process.env.QOR_SKARVEL_TRUSTED_ORIGINS,
+);
 
 const cookie = createAppTokenCookie({
   tag: "skarvel",

@@ -1,8 +1,10 @@
 import type { EmbeddedViewState } from "../../shared/bridge";
 import { BRIDGE_SUBSCRIPTIONS } from "../../shared/bridge-channels";
 import { messageOf } from "../../shared/message-of";
+import { toolAddresses } from "../../shared/tool-addresses";
 import type { HandlerRegistry } from "../../shell";
 import { sendToRenderer } from "../egress/egress";
+import { isPackagedApp } from "../egress/engine-url";
 import { answerPages } from "../ipc-handlers/answer-pages";
 import { openExternalGuarded } from "../links/external-link-guard";
 import { currentUser } from "../session/app-identity-broker";
@@ -14,9 +16,9 @@ import { loginStatus, loomcartTarget, refreshLoomcartLogin, storeLogin, storeSec
 import { ensureN8nAuth } from "./n8n-auth";
 import { LOOMCART_CSS, N8N_CSS, SKARVEL_CSS, WIKI_CSS } from "./re-skins";
 import { hardenRemoteView, normalizeRemoteBase } from "./remote-view-policy";
-import { forgetSkarvel, SKARVEL_URL, signInToSkarvel } from "./skarvel-sign-in";
+import { forgetSkarvel, signInToSkarvel } from "./skarvel-sign-in";
 import { type Tool, ToolView } from "./tool-view";
-import { forgetWiki, opensInWiki, signInToWiki, WIKI_URL } from "./wiki-sign-in";
+import { forgetWiki, opensInWiki, signInToWiki } from "./wiki-sign-in";
 
 const STRANGER = { ok: false, error: "unauthorized sender" };
 const openOutside = (url: string) => void openExternalGuarded(url);
@@ -41,10 +43,11 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
   };
   const answer = answerPages(registry, refuseOthers(getMainWindow, STRANGER));
 
+  const usual = toolAddresses(!isPackagedApp());
   let issuedLogins = 0;
   const n8n = start("n8n", {
     label: "n8n",
-    defaultBase: "http://localhost:5678",
+    defaultBase: usual.n8n,
     css: N8N_CSS,
     readyScript: `document.body?.setAttribute("data-theme", "dark")`,
     readBase: normalizeRemoteBase,
@@ -72,7 +75,7 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
 
   const skarvel = start("skarvel", {
     label: "Skarvel",
-    defaultBase: SKARVEL_URL,
+    defaultBase: usual.skarvel,
     css: SKARVEL_CSS,
     readyScript: `document.documentElement.setAttribute("data-theme-mode", "dark")`,
     readBase: normalizeRemoteBase,
@@ -115,7 +118,7 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
     "loomcart",
     {
       label: "Loomcart",
-      defaultBase: "http://localhost:3010",
+      defaultBase: usual.loomcart,
       css: LOOMCART_CSS,
       readBase: webBase,
       partition: () => "persist:loomcart",
@@ -171,7 +174,7 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
 
   const wiki = start("wiki", {
     label: "Wiki",
-    defaultBase: WIKI_URL,
+    defaultBase: usual.wiki,
     css: WIKI_CSS,
     readBase: webBase,
     partition: (uid) => `persist:wiki:${uid}`,

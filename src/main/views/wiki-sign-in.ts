@@ -1,10 +1,6 @@
-import { PRODUCTION_WIKI_URL } from "../../shared/origins";
-import { ENGINE_URL, isPackagedApp } from "../egress/engine-url";
+import { ENGINE_URL } from "../egress/engine-url";
 import { createAppTokenCookie } from "./app-token-cookie";
 import type { MountPlace, SignedIn } from "./mount-place";
-
-/** The local engine brings a stand-in for a client that runs from its source. */
-export const WIKI_URL = isPackagedApp() ? PRODUCTION_WIKI_URL : "http://127.0.0.1:7413";
 
 /** Their sign-in pages may open a window inside the client; every other window goes to the browser. */
 const SIGN_IN_HOSTS = [

@@ -83,6 +83,20 @@ it("shows a page with cookies of its own and no bridge, and takes clicks, keys a
   await eventually(async () => expect(await view.evaluate("field.value")).toBe("aViệt"));
 });
 
+it("copies out of the tool and pastes into it", async () => {
+  const edit = (key: string, commands: string[] = []) =>
+    sessionOf(window).send("Input.dispatchKeyEvent", {
+      ...{ type: "keyDown", key, code: `Key${key.toUpperCase()}`, modifiers: 2, commands },
+      windowsVirtualKeyCode: key.toUpperCase().charCodeAt(0),
+    });
+  await edit("a");
+  await edit("c");
+  await eventually(async () => expect(await inPage(window, "navigator.clipboard.readText()")).toBe("aViệt"));
+  await press(window, "x");
+  await edit("v", ["paste"]);
+  await eventually(async () => expect(await view.evaluate("field.value")).toBe("xaViệt"));
+});
+
 it("is left and entered with F6, and the page's own shortcuts work in it", async () => {
   await inPage(window, `onkeydown = (event) => { if (event.ctrlKey) { event.preventDefault(); title = event.key; } }`);
   await inPage(window, "own.focus()");
