@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { askHost, freePort, seesText, signIn, signOut } from "./client";
@@ -20,7 +20,9 @@ test("tools open beside each other, signed in, below the search, and the next pe
   await page.evaluate(() => {
     const seen: string[] = [];
     Reflect.set(globalThis, "seen", seen);
-    Reflect.get(globalThis, "qor").onSkarvelViewState(({ status }: { status: string }) => seen.push(status));
+    const host = Reflect.get(globalThis, "qor");
+    host.onSkarvelViewState(({ status }: { status: string }) => seen.push(status));
+    host.onLoomcartViewState(({ status }: { status: string }) => seen.push(`shop ${status}`));
   });
   const at = (x: number, y: number) => ({ x, y, width: 440, height: 300 });
   const { skarvel = "", n8n = "", loomcart = "", wiki = "" } = stage.engine.tools;
@@ -28,7 +30,10 @@ test("tools open beside each other, signed in, below the search, and the next pe
   expect(await askHost(page, "skarvelViewMount", { base: skarvel, rect: at(300, 90) })).toEqual(signedIn);
   expect(await askHost(page, "n8nViewMount", { base: n8n, rect: at(750, 90) })).toEqual(signedIn);
   await askHost(page, "loomcartSetLogin", { id: "shop", password: "wrong" });
-  expect(await askHost(page, "loomcartViewMount", { base: loomcart, rect: at(300, 400) })).toEqual({ ok: true });
+  const secret = "only-for-the-shop";
+  expect(await askHost(page, "loomcartViewMount", { base: loomcart, rect: at(300, 400), secret })).toEqual({
+    ok: true,
+  });
   expect(await askHost(page, "wikiViewMount", { base: wiki, rect: at(750, 400) })).toEqual(signedIn);
   await eventually(async () => expect(await page.evaluate(() => Reflect.get(globalThis, "seen"))).toContain("ready"));
 
@@ -40,6 +45,15 @@ test("tools open beside each other, signed in, below the search, and the next pe
   await eventually(async () => expect(await hasFocus()).toBe("input"));
   await page.keyboard.press("Escape");
   await eventually(async () => expect(await hasFocus()).toBe("tamberlyn-view"));
+
+  await eventually(async () =>
+    expect(await page.evaluate(() => Reflect.get(globalThis, "seen"))).toContain("shop ready"),
+  );
+  // The browser's list of open pages goes when it ends.
+  const cached = readdirSync(join(client.dataFolder, "partitions"), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !entry.parentPath.endsWith("Sessions"))
+    .map(({ parentPath, name }) => join(parentPath, name));
+  expect(cached.filter((path) => readFileSync(path).includes(secret))).toEqual([]);
 
   const stored = () => readdirSync(join(client.dataFolder, "partitions")).length;
   expect(stored()).toBe(4);

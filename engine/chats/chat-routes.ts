@@ -22,6 +22,8 @@ const part = z.looseObject({ type: z.string(), text: z.string().optional() });
 const threadMessage = z.object({ id: z.string().max(200), role: z.string(), parts: z.array(part).default([]) });
 type ThreadMessage = z.infer<typeof threadMessage>;
 
+const longestGoal = 10_000;
+
 const turnBody = {
   messages: z.array(threadMessage).min(1),
   id: z.string().max(200).nullish(),
@@ -32,7 +34,7 @@ const turnBody = {
   model: z.string().max(200).nullish(),
   planMode: z.boolean().nullish(),
   agenticMode: z.enum(["autonomous", "plan_execute"]).nullish().catch(null),
-  goal: z.string().max(10_000).nullish(),
+  goal: z.string().max(longestGoal).nullish(),
   mentions: z.array(z.string().max(200)).max(100).nullish(),
   attachments: z.array(z.object({ id: z.string() })).nullish(),
   view_context: viewContext.nullish(),
@@ -106,9 +108,9 @@ export function registerChat(api: Api, engine: Engine): void {
 
   /** What a person gives with a message: only their own files. */
   const filesFor = (person: Person, attachments: { id: string }[]): { name: string; text: string }[] =>
-    uploads(engine.store)
-      .list(person.id)
-      .filter(({ id }) => attachments.some((attachment) => attachment.id === id))
+    // One by one: somebody who has uploaded for years would else wait for all of it with each message.
+    [...new Set(attachments.map(({ id }) => id))]
+      .flatMap((id) => uploads(engine.store).get(id, person.id) ?? [])
       .map(({ name, mimeType, content }) => {
         const [, data] = /^data:[^,]*;base64,(.*)$/s.exec(content) ?? [];
         if (data === undefined) return { name, text: content };
@@ -229,7 +231,7 @@ export function registerChat(api: Api, engine: Engine): void {
   });
 
   api.user("POST /api/goal/evaluate", ({ body }) => {
-    const { goal, transcript } = body({ goal: z.string().min(1), transcript: z.string() });
+    const { goal, transcript } = body({ goal: z.string().min(1).max(longestGoal), transcript: z.string() });
     return judgeGoal(goal, transcript);
   });
 

@@ -29,10 +29,10 @@ function statedByAgent(transcript: string): string {
 export function judgeGoal(goal: string, transcript: string): { met: boolean; reason: string } {
   const stated = stemsOf(statedByAgent(transcript));
   const wanted = [...stemsOf(goal)];
-  const missing = wanted.filter((word) => !stated.has(word));
-  if (stated.size && missing.length <= wanted.length / 3)
+  const missing = new Set(wanted.filter((word) => !stated.has(word)));
+  if (stated.size && missing.size <= wanted.length / 3)
     return { met: true, reason: "The agent has dealt with what the goal names." };
   const words = goal.match(/[\p{L}\p{N}]+/gu) ?? [];
-  const named = words.filter((word) => missing.includes(stem(word.toLowerCase())));
+  const named = words.filter((word) => missing.has(stem(word.toLowerCase())));
   return { met: false, reason: named.length ? `Nothing came yet of: ${named.join(", ")}.` : "Nothing was done yet." };
 }

@@ -1,6 +1,8 @@
 import { connect } from "node:net";
 import { expect, test, vi } from "vitest";
-import { openEngine, signIn, TestClient } from "../test-client";
+import type { AgentMind } from "../agents/agent-mind";
+import { judgeGoal } from "../chats/goal";
+import { openEngine, openSample, signIn, TestClient, userMessage } from "../test-client";
 
 const mebibyte = 1024 * 1024;
 
@@ -12,6 +14,13 @@ test("a search of a million words ends at once", async () => {
   const started = performance.now();
   socket.send({ type: "search", query: "the frost ".repeat(50_000), limit: 30 });
   expect((await socket.next("search_results")).total).toBe(1);
+  expect(performance.now() - started).toBeLessThan(2000);
+});
+
+test("a goal of many words is judged at once", () => {
+  const words = (start: string) => Array.from({ length: 100_000 }, (_, at) => `${at}${start}`).join(" ");
+  const started = performance.now();
+  expect(judgeGoal(words("1"), `assistant: ${words("2")}`).met).toBe(false);
   expect(performance.now() - started).toBeLessThan(2000);
 });
 
@@ -31,6 +40,29 @@ test("a stranger's body is small, wherever it goes, and a member's has its limit
   expect(statuses.map(({ status }) => status)).toEqual([413, 413, 413, 413, 413]);
   const picture = `data:image/png;base64,${"A".repeat(3 * mebibyte)}`;
   expect((await bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture })).status).toBe(200);
+});
+
+test("a message reads only the files that it brings, and nobody else's", async () => {
+  const minds: (string | undefined)[][] = [];
+  const mind: AgentMind = {
+    async answer({ files = [] }, stage) {
+      minds.push(files.map(({ text }) => text));
+      stage.write("Read.");
+    },
+  };
+  const engine = await openSample({ mind });
+  const [ines, jonas] = await Promise.all([signIn(engine, "Ines"), signIn(engine, "Jonas")]);
+  const upload = async (person: TestClient, content: string) =>
+    (await person.post("/api/uploads", { name: "a.txt", content })).body.id;
+  const [own, foreign] = [await upload(ines, "mine"), await upload(jonas, "his")];
+  await upload(ines, "another");
+  const read = vi.spyOn(JSON, "parse");
+  const attachments = [own, own, foreign].map((id) => ({ id }));
+  await ines.chat("almanac", { id: "page", messages: [userMessage("m1", "Read this")], attachments });
+  const parsed = read.mock.calls.map(([text]) => text);
+  read.mockRestore();
+  expect(minds.flat()).toEqual(["mine"]);
+  expect(parsed.filter((text) => text.includes('"another"'))).toEqual([]);
 });
 
 test("long frames soon end a socket, and a person has only so many", async () => {

@@ -5,7 +5,8 @@ import type { Store } from "./store";
  * it belongs to (a user, a channel, an agent) in the order of `position`, oldest first.
  */
 export interface Records<T extends { id: string }> {
-  get(id: string): T | undefined;
+  /** With a scope, only when it belongs there. */
+  get(id: string, scope?: string): T | undefined;
   /** Those of one scope, or all. */
   list(scope?: string): T[];
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
@@ -16,8 +17,11 @@ export interface Records<T extends { id: string }> {
 export function recordsOf<T extends { id: string }>(store: Store, kind: string): Records<T> {
   const parse = (row: { data: string }): T => JSON.parse(row.data);
   return {
-    get(id) {
-      const row = store.get<{ data: string }>("SELECT data FROM records WHERE kind = ? AND id = ?", kind, id);
+    get(id, scope) {
+      const row = store.get<{ data: string }>(
+        "SELECT data FROM records WHERE kind = :kind AND id = :id AND (:scope IS NULL OR scope = :scope)",
+        { kind, id, scope: scope ?? null },
+      );
       return row && parse(row);
     },
     list(scope) {

@@ -59,6 +59,7 @@ export function createShell(options: ShellOptions): Shell {
     profile: join(settings.userData, "browser"),
     isHeadless: settings.isHeadless,
     debugPort: settings.debugPort,
+    hasDiskCache: true,
     browserPath: settings.browserPath,
     engineKey: settings.engineKey,
     isDark: () => theme.isDark(),

@@ -20,6 +20,7 @@ export interface BrowserOptions {
   /** Null: the first installed one. */
   browserPath: string | null;
   engineKey: string | null;
+  hasDiskCache: boolean;
   isDark(): boolean;
   /** Of the screen on which its pictures are shown; asked when it starts. */
   pixelRatio?(): number;

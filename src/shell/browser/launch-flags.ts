@@ -1,3 +1,4 @@
+import { devNull } from "node:os";
 import { childEnvironment } from "../system/child-environment";
 
 /** What a browser does for its own sake and a client must not: updates, sync, prompts, background traffic. */
@@ -39,6 +40,8 @@ export interface LaunchOptions {
   debugPort: number | null;
   engineKey: string | null;
   isDark: boolean;
+  /** Whether answers may lie on the disk, under the addresses that they came from. */
+  hasDiskCache: boolean;
   pixelRatio?: number;
 }
 
@@ -50,14 +53,8 @@ export function sandboxFlags(): string[] {
   return process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 }
 
-export function launchFlags({
-  profile,
-  isHeadless,
-  debugPort,
-  engineKey,
-  isDark,
-  pixelRatio,
-}: LaunchOptions): string[] {
+export function launchFlags(options: LaunchOptions): string[] {
+  const { profile, isHeadless, debugPort, engineKey, isDark, hasDiskCache, pixelRatio } = options;
   return [
     `--user-data-dir=${profile}`,
     "--remote-debugging-pipe",
@@ -65,6 +62,8 @@ export function launchFlags({
     ...(engineKey ? [`--ignore-certificate-errors-spki-list=${engineKey}`] : []),
     // The built pages are files whose modules and frames are files too.
     "--allow-file-access-from-files",
+    // No switch turns the cache off; where it cannot write, the browser goes on without.
+    ...(hasDiskCache ? [] : [`--disk-cache-dir=${devNull}`]),
     // Nothing could watch which files such a worker reads.
     "--disable-shared-workers",
     // Ties the windows to the program's entry in the desktop's menus, and so to its icon.

@@ -21,6 +21,8 @@ export class Partitions {
       profile: this.folderOf(partition),
       isHeadless: true,
       debugPort: null,
+      // A tool may take its secret in an address.
+      hasDiskCache: false,
       // The page that asks for a window is heard by its view; the window itself never comes.
       onPopup: () => {},
       onBlankWindow: () => {},
