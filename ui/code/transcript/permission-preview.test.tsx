@@ -39,6 +39,7 @@ it("shows the beginning of a long text, and the rest on request", async () => {
 
 it("lets nothing hide in a text", () => {
   expect(escapeInvisibleChars("a\x1b[2J\r\nb\rc\td\uFEFF")).toBe("a\\u001b[2J\r\nb\\u000dc\td\\ufeff");
+  expect(escapeInvisibleChars("a\u3164 = \u{e0041}b")).toBe("a\\u3164 = \\udb40\\udc41b");
   expect(escapeInvisibleChars(null)).toBe("");
   expect(escapeInvisibleChars(`e${"\u0301".repeat(32)}`)).toBe(`e${"\u0301".repeat(30)}\\u0301\\u0301`);
   expect([299_000, 6_001, -5].map(formatCountdown)).toEqual(["4:59", "0:07", "0:00"]);

@@ -1,5 +1,6 @@
-/** A lone carriage return, too, would let a text write over itself. */
-const INVISIBLE = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]|\r(?!\n)/g;
+/** A lone carriage return, too, would let a text write over itself; tags spell out what only a model reads. */
+const INVISIBLE =
+  /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f\xad\u061c\u115f\u1160\u180e\u200b-\u200f\u2028-\u202e\u2060-\u2069\u3164\ufeff\uffa0\u{e0000}-\u{e007f}]|\r(?!\n)/gu;
 /** No script piles up so many on one character. The browser takes minutes to lay thousands of them out. */
 const PILED_MARKS = /(?<=\p{M}{30})\p{M}/gu;
 
