@@ -112,6 +112,9 @@ test("a person's own work is cut at their midnight", async () => {
   const today = await work(0);
   expect(today.buckets.overdue.items).toMatchObject([{ taskKey: "TASK-193", relation: "assigned to you" }]);
   expect(today.openTotal).toBeGreaterThan(10);
+  const { data: tasks } = (await boards(jonas, "GET", "/tasks")).body;
+  for (const { id } of tasks) await boards(jonas, "POST", `/tasks/${id}/watchers`, {});
+  expect((await work(0)).openTotal).toBe(today.openTotal);
   // A day further east, what is due today here is late.
   expect((await work(1440)).buckets.overdue.total).toBeGreaterThan(today.buckets.overdue.total);
 });

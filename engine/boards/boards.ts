@@ -223,10 +223,6 @@ export class Boards {
     this.watchers.put(task.id, { id: `${task.id}.${userId}`, userId });
   }
 
-  isWatching(task: Task, userId: string): boolean {
-    return this.watchers.get(`${task.id}.${userId}`) !== undefined;
-  }
-
   /** Tells who follows a task, does it or answers for it, but not who acted. */
   notify(task: Task, by: Actor, type: string, message: string, metadata: Notification["metadata"] = {}): void {
     const concerned = new Set([task.assignedAgentId, task.ownerId]);

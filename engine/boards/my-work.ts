@@ -43,8 +43,8 @@ export function registerMyWork(api: Api, engine: Engine): void {
     const relation = (task: Task): string | null => {
       if (task.assignedAgentId === person.id) return "assigned to you";
       if (task.ownerId === person.id) return task.status === "review" ? "you review it" : "you answer for it";
-      if (task.createdBy === person.id) return "created by you";
-      return boards.isWatching(task, person.id) ? "you follow it" : null;
+      // Whoever has opened a task follows it; that alone makes it nobody's work.
+      return task.createdBy === person.id ? "created by you" : null;
     };
     const waiting = new Set(
       runs

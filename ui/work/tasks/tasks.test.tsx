@@ -68,6 +68,18 @@ it("keeps what is typed while a comment is on its way, and a draft for the next 
   expect(sessionStorage.getItem("qor:cwl-comment-draft:task_0001")).toBe("Second");
 });
 
+it("shows nobody what another user of the window has begun to write", async () => {
+  const { unmount } = render(<TaskInspector task={parseCrewlineTask(TASK)} onClose={vi.fn()} />);
+  await screen.findByText("Words of c1");
+  type("Between us");
+  unmount();
+  clearUserAuth();
+  setUserData({ id: "usr_leila", name: "Leila", email: "leila@weather.example", role: "user" });
+  open();
+  await screen.findByText("Words of c1");
+  expect(box().value).toBe("");
+});
+
 it("sends a failed reply once more to whom it was meant for", async () => {
   held["comments"] = [comment("c1"), comment("c2")];
   serve((method, path) => (method === "POST" && path.includes("/comments/") ? 500 : undefined));
@@ -136,6 +148,10 @@ it("gives a refused assignment back and says why", async () => {
   fireEvent.click(menu.getByRole("menuitemradio", { name: /Solder/ }));
   expect(await screen.findByText(/^Assign failed: Crewline API 400/)).toBeTruthy();
   expect(screen.getByRole("button", { name: "Assign" })).toBeTruthy();
+  serve();
+  await press("Assign");
+  fireEvent.click(await screen.findByRole("menuitemradio", { name: /Solder/ }));
+  await waitFor(() => expect(screen.queryByText(/^Assign failed/)).toBeNull());
 });
 
 it("says that something is missing instead of that nothing waits", async () => {

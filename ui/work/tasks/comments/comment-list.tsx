@@ -31,24 +31,19 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
     const { id } = edited;
     const text = edited.text.trim();
     if (!text) return setEdited(null);
-    void writes.write(id, async () => {
-      try {
-        comments.put(await editCrewlineComment(id, text));
-        setEdited((now) => (now?.id === id ? null : now));
-      } catch (error) {
-        sending.fail(error, "Edit failed");
-      }
-    });
+    const edit = async () => {
+      comments.put(await editCrewlineComment(id, text));
+      setEdited((now) => (now?.id === id ? null : now));
+    };
+    void writes.write(id, () => sending.attempt("Edit failed", edit));
   };
-  const remove = ({ id }: CrewlineComment) =>
-    void writes.write(id, async () => {
-      try {
-        await deleteCrewlineComment(id);
-        comments.remove(id);
-      } catch (error) {
-        sending.fail(error, "Delete failed");
-      }
-    });
+  const remove = ({ id }: CrewlineComment) => {
+    const drop = async () => {
+      await deleteCrewlineComment(id);
+      comments.remove(id);
+    };
+    void writes.write(id, () => sending.attempt("Delete failed", drop));
+  };
 
   const row = (comment: CrewlineComment, at?: number) => {
     const isOwn = !readOnly && isOwnComment(comment);

@@ -1,6 +1,7 @@
-import { failureText, windowStore } from "@core";
+import { failureText } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { postCrewlineComment } from "../../../crewline";
+import { commentDraft, keepCommentDraft } from "./comment-drafts";
 import { hasAgentMention } from "./mentions";
 import type { TaskComments } from "./use-task-comments";
 
@@ -22,8 +23,7 @@ export interface ReplyTarget {
 
 /** What is being written under a task, and how it gets there. What is not sent stays for the next time. */
 export function useCommentSending(taskId: string, comments: TaskComments) {
-  const draftKey = `qor:cwl-comment-draft:${taskId}`;
-  const [text, setText] = useState(() => windowStore.get(draftKey) ?? "");
+  const [text, setText] = useState(() => commentDraft(taskId));
   const [replyTo, setReplyTo] = useState<ReplyTarget | null>(null);
   const [isPosting, setPosting] = useState(false);
   const [failure, setFailure] = useState<PaneFailure | null>(null);
@@ -39,7 +39,7 @@ export function useCommentSending(taskId: string, comments: TaskComments) {
   const write = (next: string) => {
     latestText.current = next;
     setText(next);
-    windowStore.set(draftKey, next || null);
+    keepCommentDraft(taskId, next);
   };
 
   const post = async (sent: string, parentId: string | undefined, isFromComposer: boolean): Promise<void> => {
@@ -84,12 +84,18 @@ export function useCommentSending(taskId: string, comments: TaskComments) {
     isPosting,
     postedId,
     failure,
-    /** For the other things that can go wrong in the pane. */
-    fail: (error: unknown, what: string) =>
-      setFailure({
-        heading: "Action failed.",
-        message: error instanceof Error && error.message ? `${what}: ${error.message}` : what,
-      }),
+    /** Does one of the pane's other things. Why it did not work stands there until the next one; false then. */
+    async attempt(what: string, action: () => Promise<unknown>): Promise<boolean> {
+      setFailure((shown) => (shown?.retry ? shown : null));
+      try {
+        await action();
+        return true;
+      } catch (error) {
+        const message = error instanceof Error && error.message ? `${what}: ${error.message}` : what;
+        setFailure({ heading: "Action failed.", message });
+        return false;
+      }
+    },
     dismiss: () => setFailure(null),
     send: () => post(text, replyTo?.id, true),
     /** Stands by itself, whatever is being answered. */

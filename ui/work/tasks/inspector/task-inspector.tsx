@@ -78,7 +78,7 @@ function OpenTask({
 
   const comments = useTaskComments(id);
   const sending = useCommentSending(id, comments);
-  const inspected = useInspectedTask(given, readOnly, sending.fail);
+  const inspected = useInspectedTask(given, readOnly, sending.attempt);
   const { task } = inspected;
   const members = useLoaded(availableAgents ? null : "members", () => source.listAgents().catch(() => []));
   const agents = availableAgents ?? members.value;

@@ -10,11 +10,12 @@ import {
   updateCrewlineTask,
   watchCrewlineTask,
 } from "../../../crewline";
+import type { CommentSending } from "../comments/use-comment-sending";
 import { useTaskDataSource } from "../source/task-data-source";
 import type { Assignee } from "./assignee-menu";
 
 /** The task as it stands now, whoever changes it, and the way to change it here. */
-export function useInspectedTask(given: CrewlineTask, readOnly: boolean, fail: (error: unknown, what: string) => void) {
+export function useInspectedTask(given: CrewlineTask, readOnly: boolean, attempt: CommentSending["attempt"]) {
   const source = useTaskDataSource();
   const loaded = useLoaded(given.id, source.getTask);
   const task = loaded.value ?? given;
@@ -45,23 +46,10 @@ export function useInspectedTask(given: CrewlineTask, readOnly: boolean, fail: (
     isAssigning: assigning !== null,
     async assign(agent: CrewlineAgent | null) {
       setAssigning({ id: agent?.id, name: agent?.name });
-      try {
-        await change({ assignedAgentId: agent?.id ?? null });
-      } catch (error) {
-        fail(error, "Assign failed");
-      } finally {
-        setAssigning(null);
-      }
+      await attempt("Assign failed", () => change({ assignedAgentId: agent?.id ?? null }));
+      setAssigning(null);
     },
-    async describe(description: string): Promise<boolean> {
-      try {
-        await change({ description });
-        return true;
-      } catch (error) {
-        fail(error, "Description save failed");
-        return false;
-      }
-    },
+    describe: (description: string) => attempt("Description save failed", () => change({ description })),
   };
 }
 
