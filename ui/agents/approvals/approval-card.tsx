@@ -64,12 +64,17 @@ export function ApprovalCard(props: ApprovalCardProps) {
       if (!writeOn(card.current)) card.current?.focus();
       props.onDecision?.(action, scope);
     });
-  const { details, unfold } = useCallDetails(props);
+  const { details, unfold, isFolded } = useCallDetails(props);
   return (
     <section
       ref={card}
       tabIndex={-1}
-      className={mergeClassNames("ask approval", isPending && isExternal && "waits", compact && "compact")}
+      className={mergeClassNames(
+        "ask approval",
+        isPending && isExternal && "waits",
+        compact && "compact",
+        isFolded && "folded",
+      )}
       aria-label="Approval"
       data-approval-id={id}
       data-approval-visibility={record.visibility}
@@ -128,34 +133,43 @@ export function ApprovalCard(props: ApprovalCardProps) {
 /** As much as three lines hold beside a thread. */
 const FOLDED_LENGTH = 100;
 
-/** What runs, with what. A card in a conversation shows its beginning, so that the conversation stays in sight. */
+/**
+ * What runs, with what. A card in a conversation shows its beginning, so that the conversation stays in sight. Where that
+ * has little height, the style sheet folds the sentence and the facts too.
+ */
 function useCallDetails({ record, compact }: ApprovalCardProps) {
-  const { resolvedCall, argsPreview } = record;
+  const { resolvedCall, argsPreview, description } = record;
   const [isOpen, setOpen] = useState(false);
   const call = shownText(resolvedCallText(resolvedCall));
   const hasArguments = argsPreview !== undefined && argsPreview !== null;
   const text = shownText(hasArguments ? formatArgsPreview(argsPreview) : "").replace(/\s*\n\s*/g, " ");
   const folded = [call, text].filter(Boolean).join(" ");
-  const isLong = Boolean(compact) && folded.length > FOLDED_LENGTH;
-  const details =
-    compact && !isOpen ? (
-      folded && <pre className="output folded">{folded}</pre>
-    ) : (
-      <>
-        {call && (
-          <div className="ask-call mono cut" title={call}>
-            {call}
-          </div>
-        )}
-        {hasArguments && <Json value={argsPreview} />}
-      </>
-    );
-  const unfold = isLong && (
-    <Button kind="quiet" small aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+  const isLong = folded.length > FOLDED_LENGTH;
+  const isFolded = Boolean(compact) && !isOpen;
+  const details = isFolded ? (
+    folded && <pre className="output folded">{folded}</pre>
+  ) : (
+    <>
+      {call && (
+        <div className="ask-call mono cut" title={call}>
+          {call}
+        </div>
+      )}
+      {hasArguments && <Json value={argsPreview} />}
+    </>
+  );
+  const unfold = compact && (folded || description) && (
+    <Button
+      kind="quiet"
+      small
+      className={isLong ? undefined : "unfold-short"}
+      aria-expanded={isOpen}
+      onClick={() => setOpen(!isOpen)}
+    >
       {isOpen ? "Show less" : "Show all"}
     </Button>
   );
-  return { details, unfold };
+  return { details, unfold, isFolded };
 }
 
 const Json = ({ value }: { value: unknown }) => (

@@ -55,6 +55,8 @@ export function useFollowEnd(
     const list = scroller.current;
     if (list && behavior === "smooth") scrollNear(list, list.scrollHeight - list.clientHeight);
     list?.scrollTo?.({ top: list.scrollHeight, behavior });
+    // A list that has shrunk ends further up, which is no way that the reader took.
+    if (list) state.current.top = list.scrollTop;
   }, []);
   const smoothlyToEnd = useCallback(() => {
     if (isMotionOff()) return toEnd("instant");
