@@ -6,6 +6,7 @@ import { pathToFileURL } from "node:url";
 import type { CDPSession } from "puppeteer-core";
 import { vi } from "vitest";
 import { createShell } from "./create-shell";
+import type { ShellOptions } from "./shell-settings";
 import type { PagePolicy, Shell, ShellWindow, WindowOptions } from "./types";
 import { DesktopWindow } from "./windows/desktop-window";
 
@@ -26,7 +27,7 @@ export const ANY_POLICY: PagePolicy = {
   allowPermission: () => true,
 };
 
-export function startTestShell(env: NodeJS.ProcessEnv = {}): TestShell {
+export function startTestShell(env: NodeJS.ProcessEnv = {}, options: Partial<ShellOptions> = {}): TestShell {
   const folder = mkdtempSync(join(tmpdir(), "shell-"));
   const notices: string[] = [];
   let hasEnded = () => {};
@@ -40,6 +41,7 @@ export function startTestShell(env: NodeJS.ProcessEnv = {}): TestShell {
     onNotice: (sentence) => notices.push(sentence),
     env: { PATH: process.env.PATH, HOME: folder, QOR_USER_DATA: join(folder, "data"), QOR_HEADLESS: "1", ...env },
     exit: hasEnded,
+    ...options,
   });
   return {
     shell,

@@ -11,6 +11,7 @@ import { openExternalConfirmed } from "../links/external-link-guard";
 import { assertMigrationSettled } from "../session/admin-token";
 import { assetPath, devServerUrl, rendererEntryPath } from "../store/app-settings";
 import { appPagePolicy } from "./main-window-policy";
+import { MAIN_WINDOW_SIZE } from "./main-window-size";
 import { TITLEBAR, WINDOW_BG } from "./theme-chrome";
 import { currentChromeKey } from "./theme-chrome-mode";
 import { applyPopoverTheme } from "./tray-popover";
@@ -33,8 +34,7 @@ export function createWindow({ onFocus }: { onFocus: () => void }): ShellWindow 
   const window = desktop().createWindow({
     kind: "main",
     title: "Tamberlyn",
-    width: 1200,
-    height: 800,
+    ...MAIN_WINDOW_SIZE,
     minWidth: 800,
     minHeight: 600,
     backgroundColor: WINDOW_BG[chromeKey],
