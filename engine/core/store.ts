@@ -5,11 +5,14 @@ import { migrations } from "./schema";
 type Value = string | number | bigint | Buffer | null;
 type Values = Value[] | [Record<string, Value>];
 
+/** More than the engine has texts of; only those with a list of values in them are ever new. */
+const mostPrepared = 1000;
 const quicklyRead = 64 * 1024 * 1024;
 
 /** The engine's one SQLite file. Whoever changes something does it inside `write`. */
 export class Store {
   private readonly db: Database.Database;
+  private readonly prepared = new Map<string, Database.Statement<unknown[], never>>();
   private afterCommit: (() => void)[] = [];
 
   constructor(file: string) {
@@ -45,17 +48,27 @@ export class Store {
     }
   }
 
+  /** Reading a statement's text takes longer than what most of them do. */
+  private prepare(sql: string): Database.Statement<unknown[], never> {
+    const known = this.prepared.get(sql);
+    if (known) return known;
+    if (this.prepared.size >= mostPrepared) this.prepared.clear();
+    const statement = this.db.prepare<unknown[], never>(sql);
+    this.prepared.set(sql, statement);
+    return statement;
+  }
+
   all<Row>(sql: string, ...values: Values): Row[] {
-    return this.db.prepare<unknown[], Row>(sql).all(...values);
+    return this.prepare(sql).all(...values);
   }
 
   get<Row>(sql: string, ...values: Values): Row | undefined {
-    return this.db.prepare<unknown[], Row>(sql).get(...values);
+    return this.prepare(sql).get(...values);
   }
 
   /** Answers how many rows it changed. */
   run(sql: string, ...values: Values): number {
-    return this.db.prepare(sql).run(...values).changes;
+    return this.prepare(sql).run(...values).changes;
   }
 
   /** The same statement for many rows, prepared once. */

@@ -259,3 +259,14 @@ test("an agent proposes; once its person agrees, all that has to hold is planned
   await vi.waitFor(async () => expect((await read()).status).toBe("ready"));
   expect((await read()).runs.map(({ attempt }: { attempt: number }) => attempt)).toEqual([1, 1, 2]);
 });
+
+test("one person can't have agents work on any number of missions", async () => {
+  const jonas = await signIn(await openSample({ agentSpeed: 1 }), "Jonas");
+  const { send, status } = await begin(jonas, [order]);
+  expect(status).toBe(201);
+  const others = [];
+  for (let index = 0; index < 60; index++) others.push((await send(`other-${index}`)).status);
+  expect(others.indexOf(400)).toBeGreaterThan(40);
+  expect(others.at(-1)).toBe(400);
+  expect((await send("new-1")).status).toBe(200);
+});
