@@ -177,6 +177,22 @@ it("answers a question with its options in the order in which they were pressed"
   );
 });
 
+it("presses nothing with what is typed on after somebody else has answered", async () => {
+  const [mine, other] = [
+    { id: "q1", question: "Who drives?", options: [], allowCustomAnswer: true },
+    { id: "q2", question: "Install it?", options: ["Approve", "Reject"], allowCustomAnswer: false },
+  ];
+  held["questions"] = [mine, other];
+  open();
+  fireEvent.click(screen.getByRole("tab", { name: "Approvals" }));
+  (await screen.findByRole("textbox", { name: /^Answer/ })).focus();
+  held["questions"] = [{ ...mine, status: "answered", answer: "Wim" }, other];
+  const event = { slug: "x", type: "work_object.invalidate", entity_type: "task", id: TASK.id };
+  act(() => host.push("onChannelEvent", event));
+  await screen.findByText("answered");
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("tabpanel")));
+});
+
 it("closes with Escape, but first what is open inside", async () => {
   const onClose = open();
   expect(document.activeElement?.getAttribute("aria-label")).toBe("Close");

@@ -153,3 +153,13 @@ export function formSaveInput(draft: FormDraft, isNew: boolean) {
 }
 
 export type FormSaveInput = ReturnType<typeof formSaveInput>;
+
+const PARTS = ["name", "description", "createsTask", "defaultPriority", "defaultLabels", "fields"] as const;
+
+/** What was changed in the builder. Somebody else may have changed the rest since it was opened. */
+export function changedParts(form: CrewlineForm, input: FormSaveInput): Partial<FormSaveInput> {
+  const untouched = formSaveInput(draftOf(form), false);
+  const changed: Partial<FormSaveInput> = { ...input };
+  for (const part of PARTS) if (JSON.stringify(input[part]) === JSON.stringify(untouched[part])) delete changed[part];
+  return changed;
+}

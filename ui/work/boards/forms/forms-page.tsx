@@ -15,7 +15,7 @@ import { BoardFrame } from "../frame/board-frame";
 import { useBoardLoad, useBoardPage, useQuietRefresh } from "../frame/use-board-page";
 import { FormBuilder } from "./form-builder";
 import { FormCard } from "./form-card";
-import type { FormSaveInput } from "./form-draft";
+import { changedParts, type FormSaveInput } from "./form-draft";
 import { FormRunner } from "./form-runner";
 import { FormSubmissionsView } from "./form-submissions-view";
 import "./forms.css";
@@ -46,7 +46,7 @@ export function FormsPage(_: { skin?: UiMode }) {
     try {
       await page.changes.run(async () => {
         if (form) {
-          const saved = await updateCrewlineForm(form.id, input);
+          const saved = await updateCrewlineForm(form.id, changedParts(form, input));
           replace(form.id, () => saved);
         } else {
           const made = await createCrewlineForm(input);

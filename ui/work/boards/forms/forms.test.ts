@@ -1,7 +1,16 @@
 import { expect, it } from "vitest";
 import { parseCrewlineForm, parseCrewlineFormField, parseCrewlineSubmission } from "../../../crewline";
 import { isFieldVisible, validateFieldAnswer } from "./form-answers";
-import { draftOf, formLack, formSaveInput, moved, newField, newOption, renamedOption } from "./form-draft";
+import {
+  changedParts,
+  draftOf,
+  formLack,
+  formSaveInput,
+  moved,
+  newField,
+  newOption,
+  renamedOption,
+} from "./form-draft";
 import { csvQuote, formFileSlug, submissionsCsv } from "./submissions-csv";
 
 const field = (fields: object) => parseCrewlineFormField({ id: "f", label: "Rows", ...fields });
@@ -94,4 +103,17 @@ it("stores a form as it was written", () => {
     ["b", "a"],
     ["a", "b"],
   ]);
+});
+
+it("sends only what was changed of a form, since others may have changed the rest", () => {
+  const form = parseCrewlineForm({
+    id: "f1",
+    name: "Frost",
+    description: "Words",
+    fields: [{ id: "a", label: "Row" }],
+  });
+  const sent = (change: object) => changedParts(form, formSaveInput({ ...draftOf(form), ...change }, false));
+  expect(sent({})).toEqual({});
+  expect(sent({ name: "Hail" })).toEqual({ name: "Hail" });
+  expect(sent({ description: " " })).toEqual({ description: null });
 });

@@ -17,6 +17,9 @@ export function useKeptFocus(inPane: RefObject<HTMLElement | null>): void {
     };
     const goOn = () => {
       if (document.activeElement !== document.body || way[0]?.isConnected !== false) return;
+      // Somebody else has decided what an answer was being typed to. Its next letters must not press a button.
+      const still = way[0] instanceof HTMLInputElement && way.find((at) => at.isConnected && at.tabIndex >= 0);
+      if (still) return still.focus({ preventScroll: true });
       const place = way.find(({ isConnected }) => isConnected) ?? pane;
       (focusableIn(place)[0] ?? focusableIn(pane)[0])?.focus({ preventScroll: true });
     };
