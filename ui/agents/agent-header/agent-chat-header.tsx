@@ -6,6 +6,7 @@ import {
   IconButton,
   modelDisplayName,
   placeLink,
+  TabStrip,
   Tabs,
   useCopied,
 } from "@core";
@@ -91,12 +92,14 @@ export function AgentChatHeader(props: AgentChatHeaderProps) {
         </span>
       </header>
       {hasTabs && (
-        <Tabs
-          label="Agent"
-          tabs={AGENT_SETTINGS_TABS.map(({ value, label }) => ({ value, label }))}
-          value={props.activeSettingsTab ?? "chat"}
-          onChange={onSettingsTabChange}
-        />
+        <TabStrip count={AGENT_SETTINGS_TABS.length}>
+          <Tabs
+            label="Agent"
+            tabs={AGENT_SETTINGS_TABS.map(({ value, label }) => ({ value, label }))}
+            value={props.activeSettingsTab ?? "chat"}
+            onChange={onSettingsTabChange}
+          />
+        </TabStrip>
       )}
       {editing && isAdmin && (
         <AgentSettingsDialog

@@ -201,3 +201,10 @@ it("leaves the keyboard in the message box after a dialog of the toolbar", async
   await user.type(await screen.findByLabelText("Search channels or recipients"), "{Escape}");
   expect(document.activeElement).toBe(box);
 });
+
+it("shows an agent that was called into a thread as an agent, and a person who has left as a person", async () => {
+  engine.answer([{ json: { agents: [{ id: "agt_1", slug: "almanac", name: "Almanac" }] } }]);
+  show({ replyCount: 2, replyAuthors: ["Almanac", "Wim"] }, { members: [] });
+  await vi.waitFor(() => expect(screen.getByTitle("Almanac").classList).toContain("agent"));
+  expect(screen.getByTitle("Wim").classList).not.toContain("agent");
+});

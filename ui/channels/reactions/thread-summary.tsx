@@ -1,4 +1,4 @@
-import { AgentRing, Avatar, formatReplyAge } from "@core";
+import { type AgentRecord, AgentRing, Avatar, formatReplyAge, textOf, useAgentRecords } from "@core";
 import type { ChannelMember, ChannelMessage } from "../record";
 import { replyCountText } from "../thread/thread-replies";
 import { distinctReplyAuthors } from "./reply-texts";
@@ -12,8 +12,19 @@ export interface ThreadSummaryProps {
 
 function Face({ name, members }: { name: string; members: ChannelMember[] | undefined }) {
   const member = members?.find((candidate) => candidate.name === name);
-  const Kind = member?.member_type === "agent" ? AgentRing : Avatar;
-  return <Kind id={member?.member_id} name={name} size="sm" title={name} />;
+  if (!member) return <GuestFace name={name} />;
+  const Kind = member.member_type === "agent" ? AgentRing : Avatar;
+  return <Kind id={member.member_id} name={name} size="sm" title={name} />;
+}
+
+const idsByName = (records: readonly AgentRecord[]) =>
+  new Map(records.map((record) => [textOf(record["name"]), textOf(record["id"])]));
+
+/** Somebody who is no member: an agent that was called in, or a person who has left. */
+function GuestFace({ name }: { name: string }) {
+  const [agents] = useAgentRecords(idsByName);
+  const Kind = agents.has(name) ? AgentRing : Avatar;
+  return <Kind id={agents.get(name)} name={name} size="sm" title={name} />;
 }
 
 /** The thread under a message: who answers there, how often and since when. */

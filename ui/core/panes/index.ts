@@ -4,6 +4,7 @@ export * from "./move-selection-by-key";
 export * from "./pane-escape";
 export * from "./scroll-near";
 export * from "./side-pane";
+export * from "./tab-strip";
 export * from "./take-lost-focus";
 export * from "./use-detail-selection";
 export * from "./use-follow-end";

@@ -125,7 +125,9 @@ it("keeps the conversation and the files of a project while the other is shown, 
       onOpenSession={() => undefined}
       onRemoveSession={() => undefined}
     >
-      <input aria-label="Message" />
+      <main>
+        <input aria-label="Message" />
+      </main>
     </ProjectShell>
   );
   const { rerender } = render(shown("conversations"));
@@ -138,8 +140,10 @@ it("keeps the conversation and the files of a project while the other is shown, 
 
   rerender(shown("code"));
   expect(screen.queryByRole("textbox")).toBeNull();
+  expect(screen.getByRole("main")).toBe(screen.getByTestId("project-shell"));
   const files = await screen.findByText("This folder is empty.");
   rerender(shown("conversations"));
+  expect(screen.getByRole("main")).toBe(screen.getByRole("textbox").parentElement);
   expect(screen.getByRole("textbox")).toHaveProperty("value", "half a sentence");
   expect(files.closest("[hidden]")).toBeTruthy();
   expect(await screen.findByRole("button", { name: "Tables" })).toBeTruthy();

@@ -43,8 +43,15 @@ export function ProjectShell(props: ProjectShellProps) {
     } as const,
     ...(codeEnabled ? [{ value: "code", label: "Files" } as const] : []),
   ];
+  // An open conversation is the page's main part itself.
+  const isMain = !conversationOpen || session !== undefined || tab !== "conversations";
   return (
-    <section className="screen project" data-testid="project-shell" aria-label={name}>
+    <section
+      className="screen project"
+      data-testid="project-shell"
+      role={isMain ? "main" : undefined}
+      aria-label={name}
+    >
       <header className="screen-head">
         <nav className="head-title grow" aria-label="Project location">
           <Icon icon={root.state.kind === "ready" ? FolderGit2 : Folder} />
