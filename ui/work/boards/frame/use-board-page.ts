@@ -45,19 +45,27 @@ export function useQuietRefresh(
   pause = false,
 ) {
   const running = useRef(false);
+  const latest = useRef(loads);
+  latest.current = loads;
+  const isBusy = () => running.current || changes.isBusy();
   const refresh = async () => {
-    if (running.current || changes.isBusy()) return;
+    if (isBusy()) return;
     running.current = true;
-    await Promise.all(loads.map(({ loading, reload }) => !loading && reload({ quiet: true })));
+    await Promise.all(latest.current.map(({ loading, reload }) => !loading && reload({ quiet: true })));
     running.current = false;
   };
   const isFollowing = isConnected && !pause;
   useVisibleInterval(() => void refresh(), CREWLINE_REFRESH_MS, isFollowing);
   // Changes come in groups: one look shows them all.
   const next = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useTaskChanges(() => {
+  const lookSoon = () => {
     clearTimeout(next.current);
-    if (isFollowing) next.current = setTimeout(() => void refresh(), CHANGES_SETTLE_MS);
-  });
+    next.current = setTimeout(() => {
+      // What is being loaded may have been asked for before the change.
+      if (isBusy() || latest.current.some(({ loading }) => loading)) lookSoon();
+      else void refresh();
+    }, CHANGES_SETTLE_MS);
+  };
+  useTaskChanges(() => isFollowing && lookSoon());
   useEffect(() => () => clearTimeout(next.current), []);
 }
