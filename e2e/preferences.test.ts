@@ -56,7 +56,7 @@ test("a muted channel, the accent and the text size are as they were after a res
 
   client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
   const { page } = client;
-  await seesText(page, "greenhouse");
+  await seesText(page, "1 muted");
   await openPreferences(page);
   expect(await isChecked(page, "rose")).toBe("true");
   await showSection(page, "Accessibility");

@@ -50,10 +50,17 @@ export async function clickIn(element: ElementHandle<Element>, selector: string)
   await found?.asLocator().click();
 }
 
-/** Presses a button that the row of a message offers while the pointer is on it. */
+/**
+ * Presses a button that the row of a message offers while the pointer is on it. Where the list moved meanwhile, the
+ * pointer stands on another row and is brought back, as a person would do.
+ */
 export async function pressOn(row: ElementHandle<Element>, label: string): Promise<void> {
-  await row.asLocator().hover();
-  await clickIn(row, `[aria-label="${label}"]`);
+  const selector = `[aria-label="${label}"]`;
+  for (let tries = 0; tries < 10; tries++) {
+    await row.asLocator().hover();
+    if (await row.waitForSelector(selector, { timeout: 2000 }).catch(() => null)) break;
+  }
+  await clickIn(row, selector);
 }
 
 export async function choose(page: Page, item: string): Promise<void> {
