@@ -2,10 +2,11 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineRequest, startFakeEngine } from "../../core/session/testing/fake-engine";
-import { tokenOf } from "../../core/session/testing/fake-host";
+import { installFakeHost, tokenOf } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const host = installFakeHost();
 const { CrewlineTabs } = await import(".");
 const { openPlace } = await import("@core");
 const { resetCrewlineContext } = await import("../../crewline");
@@ -70,6 +71,22 @@ it("reads the boards before anything else, and says nothing of none until it has
   press("Refresh");
   expect(await screen.findByText("Mend the mast")).toBeTruthy();
   expect(screen.getByRole("button", { name: "Board" }).textContent).toBe("Hull");
+});
+
+it("shows what others change while the board is being read", async () => {
+  open();
+  await screen.findByText("Mend the mast");
+  const tell = () =>
+    act(() =>
+      host.push("onChannelEvent", { slug: "x", type: "work_object.invalidate", entity_type: "task", id: "mast" }),
+    );
+  answers["GET /boards/b1/tasks"] = () => {
+    answers["GET /boards/b1/tasks"] = () => ({ data: [{ ...tasks[0], title: "Mend the sail" }] });
+    tell();
+    return { data: tasks };
+  };
+  tell();
+  expect(await screen.findByText("Mend the sail", {}, { timeout: 3000 })).toBeTruthy();
 });
 
 it("leaves no card of one board under the name of another", async () => {
