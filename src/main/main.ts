@@ -5,7 +5,6 @@ import { diskTrouble } from "../shared/disk-trouble";
 import { PRODUCTION_UPDATE_FEED } from "../shared/origins";
 import { createShell, desktop, installDesktop } from "../shell";
 import { log } from "./egress/log";
-import { MAIN_WINDOW_SIZE } from "./windows/main-window-size";
 
 /** Two folders above this file, whether it runs from its source or built. */
 const appRoot = resolve(fileURLToPath(import.meta.url), "../../..");
@@ -33,12 +32,9 @@ try {
       isPackaged,
       updateFeed: isPackaged ? PRODUCTION_UPDATE_FEED : undefined,
       version: String(JSON.parse(readFileSync(join(appRoot, "package.json"), "utf8")).version),
-      firstWindow: MAIN_WINDOW_SIZE,
       onNotice: (sentence) => log.info("[qor-desktop]", sentence),
     }),
   );
-  // The browser takes longest to start, so it does while the host's modules load; another instance already has its own.
-  await desktop().app.requestSingleInstanceLock();
   // The host's modules read the packaged flag and the engine's address when they load, so the desktop comes first.
   const { boot } = await import("./boot/boot");
   await boot();

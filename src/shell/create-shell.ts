@@ -37,7 +37,7 @@ const THEME_PATIENCE_MS = 500;
 const FAREWELL_MS = 1_000;
 const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
 
-/** The desktop that the host runs on. Nothing is shown, and no browser runs, before the first window is, or is sure to come. */
+/** The desktop that the host runs on. Nothing is shown, and no browser runs, before the first window is. */
 export function createShell(options: ShellOptions): Shell {
   const settings = readSettings(options);
   const open = new Set<DesktopWindow>();
@@ -76,7 +76,6 @@ export function createShell(options: ShellOptions): Shell {
   const app = new DesktopApp(options, settings, {
     browserVersion: () => browser.version,
     registerScheme: (scheme, program) => registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png")),
-    isAlone: () => options.firstWindow && browser.startAhead({ kind: "main", bounds: options.firstWindow }),
     // The first window is already in the system's colours.
     ready: () => Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)]),
     async end() {

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { DesktopApp } from "./shell-app";
 import { readSettings } from "./shell-settings";
 
@@ -20,11 +20,8 @@ const program = `
   import { runnerImport } from "vite";
   const { module } = await runnerImport(${JSON.stringify(fileURLToPath(new URL("index.ts", import.meta.url)))}, { logLevel: "error" });
   const { app } = module.createShell({ isPackaged: false, appRoot: ".", version: "1" });
-  console.log(await app.requestSingleInstanceLock() ? "first" : "second");
-  // The host's modules load meanwhile.
-  await new Promise((resolve) => setTimeout(resolve, 300));
   app.on("second-instance", (argv) => console.log("launched again with " + argv.at(-1)));
-  await app.requestSingleInstanceLock();
+  console.log(await app.requestSingleInstanceLock() ? "first" : "second");
   setInterval(() => {}, 1000);
 `;
 
@@ -72,19 +69,11 @@ test("a launch that comes while the first one ends takes its place", async () =>
   const ending = new Promise<void>((resolve) => {
     end = resolve;
   });
-  const isAlone = vi.fn();
-  const parts = {
-    ready: async () => {},
-    isAlone,
-    browserVersion: () => "",
-    registerScheme: () => true,
-    end: () => ending,
-  };
+  const parts = { ready: async () => {}, browserVersion: () => "", registerScheme: () => true, end: () => ending };
   const [first, second] = [1, 2].map(
     () => new DesktopApp({ ...options, exit: () => {} }, readSettings(options), parts),
   );
   expect(await first?.requestSingleInstanceLock()).toBe(true);
-  expect(isAlone).toHaveBeenCalledOnce();
   first?.quit();
   setTimeout(end, 300);
   expect(await second?.requestSingleInstanceLock()).toBe(true);

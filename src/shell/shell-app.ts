@@ -19,8 +19,6 @@ export const OPEN_URL_ARGUMENT = "--open-url=";
 
 export interface AppParts {
   ready(): Promise<void>;
-  /** No other instance runs on the data folder, and none will. */
-  isAlone(): void;
   browserVersion(): string;
   registerScheme(scheme: string, program: string[]): boolean;
   /** Runs after the listeners of "before-quit": what the shell itself has to end. */
@@ -35,9 +33,6 @@ export class DesktopApp implements ShellApp {
   private readonly events = new Emitter<AppEvents>();
   private readonly folders: Record<FolderName, string>;
   private lock: InstanceLock | null = null;
-  private locking: Promise<boolean> | null = null;
-  /** Launches that came before anybody listened. */
-  private readonly earlyLaunches: string[][] = [];
   private earlyUrl: string | null = null;
 
   constructor(
@@ -73,19 +68,10 @@ export class DesktopApp implements ShellApp {
     this.appUserModelId = id;
   }
 
-  /** Whoever asks again gets the same answer, and the other instance the arguments only once. */
-  requestSingleInstanceLock(): Promise<boolean> {
-    this.locking ??= this.takeLock();
-    return this.locking;
-  }
-
-  private async takeLock(): Promise<boolean> {
-    this.lock = await lockInstance(this.folder("userData"), process.argv, (argv) => {
-      if (this.takeLaunch(argv)) return;
-      if (this.events.hasListeners("second-instance")) this.events.emit("second-instance", argv);
-      else this.earlyLaunches.push(argv);
+  async requestSingleInstanceLock(): Promise<boolean> {
+    this.lock ??= await lockInstance(this.folder("userData"), process.argv, (argv) => {
+      if (!this.takeLaunch(argv)) this.events.emit("second-instance", argv);
     });
-    if (this.lock && !this.isQuitting) this.parts.isAlone();
     return this.lock !== null;
   }
 
@@ -132,9 +118,6 @@ export class DesktopApp implements ShellApp {
   }
 
   on<Name extends keyof AppEvents>(event: Name, listener: (payload: AppEvents[Name]) => void): Unsubscribe {
-    const stop = this.events.on(event, listener);
-    if (event === "second-instance")
-      for (const argv of this.earlyLaunches.splice(0)) this.events.emit("second-instance", argv);
-    return stop;
+    return this.events.on(event, listener);
   }
 }

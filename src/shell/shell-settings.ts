@@ -15,8 +15,6 @@ export interface ShellOptions {
   version: string;
   /** Where the release host describes the newest version; see update-client. */
   updateFeed?: string;
-  /** The size of the main window, where the browser shall start before that is asked for. */
-  firstWindow?: { width: number; height: number };
   /** Told once for each service that this desktop lacks. */
   onNotice?: (sentence: string) => void;
   env?: NodeJS.ProcessEnv;

@@ -6,7 +6,6 @@ import { pathToFileURL } from "node:url";
 import type { CDPSession } from "puppeteer-core";
 import { vi } from "vitest";
 import { createShell } from "./create-shell";
-import type { ShellOptions } from "./shell-settings";
 import type { PagePolicy, Shell, ShellWindow, WindowOptions } from "./types";
 import { DesktopWindow } from "./windows/desktop-window";
 
@@ -27,7 +26,7 @@ export const ANY_POLICY: PagePolicy = {
   allowPermission: () => true,
 };
 
-export function startTestShell(env: NodeJS.ProcessEnv = {}, options: Partial<ShellOptions> = {}): TestShell {
+export function startTestShell(env: NodeJS.ProcessEnv = {}): TestShell {
   const folder = mkdtempSync(join(tmpdir(), "shell-"));
   const notices: string[] = [];
   let hasEnded = () => {};
@@ -41,7 +40,6 @@ export function startTestShell(env: NodeJS.ProcessEnv = {}, options: Partial<She
     onNotice: (sentence) => notices.push(sentence),
     env: { PATH: process.env.PATH, HOME: folder, QOR_USER_DATA: join(folder, "data"), QOR_HEADLESS: "1", ...env },
     exit: hasEnded,
-    ...options,
   });
   return {
     shell,

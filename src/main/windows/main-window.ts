@@ -11,7 +11,6 @@ import { openExternalConfirmed } from "../links/external-link-guard";
 import { assertMigrationSettled } from "../session/admin-token";
 import { assetPath, devServerUrl, rendererEntryPath } from "../store/app-settings";
 import { appPagePolicy } from "./main-window-policy";
-import { MAIN_WINDOW_SIZE } from "./main-window-size";
 import { TITLEBAR, WINDOW_BG } from "./theme-chrome";
 import { currentChromeKey } from "./theme-chrome-mode";
 import { applyPopoverTheme } from "./tray-popover";
@@ -34,7 +33,8 @@ export function createWindow({ onFocus }: { onFocus: () => void }): ShellWindow 
   const window = desktop().createWindow({
     kind: "main",
     title: "Tamberlyn",
-    ...MAIN_WINDOW_SIZE,
+    width: 1200,
+    height: 800,
     minWidth: 800,
     minHeight: 600,
     backgroundColor: WINDOW_BG[chromeKey],

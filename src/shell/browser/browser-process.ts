@@ -7,14 +7,7 @@ import { childEnvironment } from "../system/child-environment";
 import { speakOverPipe } from "./browser-pipe";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
-import {
-  type FirstPlace,
-  type FirstWindow,
-  forgetTypedTexts,
-  keepColours,
-  lastColours,
-  writePreferences,
-} from "./preferences";
+import { type FirstWindow, forgetTypedTexts, writePreferences } from "./preferences";
 
 const OPEN_TRIES = 2;
 const START_TIMEOUT_MS = 30_000;
@@ -62,8 +55,6 @@ export class BrowserProcess {
   version = "";
   pid: number | null = null;
   private running: Promise<Running> | null = null;
-  /** The colours in which the browser was started ahead, until its first window is wanted. */
-  private aheadIn: { isDark: boolean } | null = null;
   private closing = Promise.resolve();
   private deaths: number[] = [];
   private readonly expected = new Map<string, (page: OpenedPage | null) => void>();
@@ -75,20 +66,7 @@ export class BrowserProcess {
     return this.options.isHeadless;
   }
 
-  /** Starts the browser while nobody may open a window yet; the first one then opens in it, if the colours are right. */
-  startAhead(window: FirstPlace): void {
-    const colours = lastColours(this.options.profile);
-    if (!colours) return;
-    const isDark = colours === "dark";
-    this.aheadIn = { isDark };
-    // What went wrong is told when the first window is wanted.
-    this.start(window, this.options.isHeadless ? [] : ["--no-startup-window"], isDark).catch(() => {});
-  }
-
   async openPage(window: FirstWindow): Promise<OpenedPage> {
-    const { aheadIn } = this;
-    this.aheadIn = null;
-    if (aheadIn && aheadIn.isDark !== this.options.isDark()) await this.close();
     for (let tries = 0; tries < OPEN_TRIES; tries++) {
       const page = await this.tryToOpen(window);
       if (page) return page;
@@ -150,9 +128,9 @@ export class BrowserProcess {
     );
   }
 
-  private start(window: FirstPlace, flags: string[], isDark = this.options.isDark()): Promise<Running> {
+  private start(window: FirstWindow, flags: string[]): Promise<Running> {
     if (!this.running) {
-      this.running = this.launch(window, flags, isDark);
+      this.running = this.launch(window, flags);
       this.running.catch(() => {
         this.running = null;
       });
@@ -160,12 +138,13 @@ export class BrowserProcess {
     return this.running;
   }
 
-  private async launch(window: FirstPlace, flags: string[], isDark: boolean): Promise<Running> {
+  private async launch(window: FirstWindow, flags: string[]): Promise<Running> {
     await this.closing;
     const own = this.running;
     this.deaths = this.deaths.filter((at) => performance.now() - at < DEATHS_WITHIN_MS);
-    const trouble = this.prepareProfile(window, isDark);
+    const trouble = this.prepareProfile(window);
     if (this.deaths.length > DEATHS_BORNE) throw trouble ?? new Error("The browser keeps ending by itself");
+    const isDark = this.options.isDark();
     const path = this.path();
     const child = spawn(
       path,
@@ -208,11 +187,10 @@ export class BrowserProcess {
   }
 
   /** A browser that has run before may start without it, so what went wrong is only told if it does not. */
-  private prepareProfile(window: FirstPlace, isDark: boolean): unknown {
+  private prepareProfile(window: FirstWindow): unknown {
     try {
       forgetTypedTexts(this.options.profile);
       writePreferences(this.options.profile, window, !this.options.isHeadless);
-      keepColours(this.options.profile, isDark);
       return null;
     } catch (error) {
       return error;
@@ -260,7 +238,7 @@ export class BrowserProcess {
 
   /** Starts the browser without a window, which only one without a display can do. Gives its own session. */
   async wake(): Promise<CDPSession> {
-    return (await this.start({ kind: "view", bounds: {} }, [])).root;
+    return (await this.start({ kind: "view", backgroundColor: "#000000", bounds: {} }, [])).root;
   }
 
   /** Gives the browser's own session while it runs. */

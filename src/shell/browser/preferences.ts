@@ -31,18 +31,15 @@ const fileShape = z.looseObject({
   browser: z.looseObject({ app_window_placement: z.record(z.string(), placeShape).default({}) }).prefault({}),
 });
 
-export interface FirstPlace {
-  kind: string;
+export interface FirstWindow extends FirstLook {
   bounds: Partial<Rect>;
 }
-
-export interface FirstWindow extends FirstLook, FirstPlace {}
 
 /**
  * The browser keeps the file itself while it runs. It opens each window where the last one of its name stood, so the place
  * of the first one is written down beforehand, and nobody sees it jump.
  */
-export function writePreferences(profile: string, { kind, bounds }: FirstPlace, asksWhereToSave: boolean): void {
+export function writePreferences(profile: string, { kind, bounds }: FirstWindow, asksWhereToSave: boolean): void {
   const path = join(profile, "Default", "Preferences");
   const preferences = readPreferences(path) ?? {
     ...FIRST,
@@ -75,22 +72,6 @@ function readPreferences(path: string): z.infer<typeof fileShape> | null {
   } catch {
     return null;
   }
-}
-
-const coloursFile = (profile: string) => join(profile, "colours");
-
-/** Those of the last start, since a browser that starts early cannot know them yet; null before the first one. */
-export function lastColours(profile: string): "dark" | "light" | null {
-  try {
-    return readFileSync(coloursFile(profile), "utf8") === "dark" ? "dark" : "light";
-  } catch {
-    return null;
-  }
-}
-
-export function keepColours(profile: string, isDark: boolean): void {
-  const colours = isDark ? "dark" : "light";
-  if (lastColours(profile) !== colours) writeFileSync(coloursFile(profile), colours);
 }
 
 /** The browser keeps what was typed into each page, to restore it after a crash. The next user must not find it. */

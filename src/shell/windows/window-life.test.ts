@@ -1,4 +1,4 @@
-import { mkdirSync, readlinkSync, writeFileSync } from "node:fs";
+import { readlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
@@ -17,9 +17,9 @@ let desk: TestShell;
 let entry: string;
 
 /** The browser marks its profile with a link that names its process. */
-const browserPid = (of = desk) =>
+const browserPid = () =>
   Number(
-    readlinkSync(join(of.folder, "data", "browser", "SingletonLock"))
+    readlinkSync(join(desk.folder, "data", "browser", "SingletonLock"))
       .split("-")
       .pop(),
   );
@@ -113,21 +113,4 @@ test("a load that fails is told, and quitting ends the browser", async () => {
   const pid = browserPid();
   await desk.end();
   expect(() => process.kill(pid, 0)).toThrow();
-});
-
-test.each([
-  ["in the one that was started ahead", "light", true],
-  ["in a new one when that has other colours", "dark", false],
-] as const)("the first window opens %s", async (_where, colours, isSame) => {
-  const early = startTestShell({}, { firstWindow: MAIN });
-  const profile = join(early.folder, "data", "browser");
-  mkdirSync(profile, { recursive: true });
-  writeFileSync(join(profile, "colours"), colours);
-  await early.shell.app.requestSingleInstanceLock();
-  await eventually(() => expect(early.shell.app.componentVersions.browser).not.toBe(""));
-  const pid = browserPid(early);
-  const window = await early.open(early.page("first.html", "<h1>first</h1>"));
-  expect(await inPage(window, "document.title")).toBe("first.html");
-  expect(browserPid(early) === pid).toBe(isSame);
-  await early.end();
 });
