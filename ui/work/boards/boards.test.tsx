@@ -13,7 +13,7 @@ const { resetCrewlineContext } = await import("../../crewline");
 const user = await import("../../core/session/user-auth");
 afterAll(engine.stop);
 
-type Answer = { status?: number; data?: unknown; headers?: Record<string, string> } | "hang";
+type Answer = { status?: number; data?: unknown; headers?: Record<string, string>; afterMs?: number } | "hang";
 
 let answers: Record<string, (body: Record<string, unknown>) => Answer>;
 let tasks: Record<string, unknown>[];
@@ -28,8 +28,8 @@ function reply({ method, path, body }: EngineRequest) {
     JSON.parse(body || "{}"),
   );
   if (answer === "hang") return answer;
-  const { status = 200, data = [], headers } = answer ?? {};
-  return { status, headers, json: status === 200 ? { data } : { error: data } };
+  const { status = 200, data = [], ...rest } = answer ?? {};
+  return { status, ...rest, json: status === 200 ? { data } : { error: data } };
 }
 
 beforeEach(() => {
@@ -83,7 +83,7 @@ it("shows what others change while the board is being read", async () => {
   answers["GET /boards/b1/tasks"] = () => {
     answers["GET /boards/b1/tasks"] = () => ({ data: [{ ...tasks[0], title: "Mend the sail" }] });
     tell();
-    return { data: tasks };
+    return { data: tasks, afterMs: 700 };
   };
   tell();
   expect(await screen.findByText("Mend the sail", {}, { timeout: 3000 })).toBeTruthy();

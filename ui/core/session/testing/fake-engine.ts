@@ -1,4 +1,5 @@
 import { createServer } from "node:http";
+import { setTimeout as sleep } from "node:timers/promises";
 
 export interface EngineRequest {
   method: string;
@@ -13,6 +14,8 @@ export interface EngineAnswer {
   /** In place of `json`, as it is. */
   text?: string;
   headers?: Record<string, string>;
+  /** How long the answer takes. */
+  afterMs?: number;
 }
 
 /** "drop" breaks the connection, "hang" never answers. */
@@ -44,7 +47,8 @@ export async function startFakeEngine() {
     const answer = answering(request);
     if (answer === "hang") return;
     if (answer === "drop") return void incoming.socket.destroy();
-    const { status = 200, json = {}, text = JSON.stringify(json), headers } = answer;
+    const { status = 200, json = {}, text = JSON.stringify(json), headers, afterMs } = answer;
+    if (afterMs) await sleep(afterMs);
     const context = request.path.startsWith("/api/crewline") ? CREWLINE_HEADERS : undefined;
     outgoing.writeHead(status, { "content-type": "application/json", connection: "close", ...context, ...headers });
     outgoing.end(status === 204 ? undefined : text);
