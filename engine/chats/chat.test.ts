@@ -188,11 +188,15 @@ test("plan mode only reads, and a view is told to the agent only as far as the p
   const turn = (text: string, more: object) => ({ id: "page", messages: [userMessage(`${text}`, text)], ...more });
   const reply = await jonas.chat("dispatch", turn("tell the growers", { planMode: true }));
   expect(reply.events.find(({ type }) => type === "tool-output-error")?.errorText).toContain("only reading");
-  const look = (slug: string) =>
-    ines.chat("almanac", turn("what am I looking at?", { view_context: { channelSlug: slug } }));
-  const [seen, hidden] = [await look("firmware"), await look("payroll")];
-  expect([seen, hidden].map(({ headers }) => headers.get("x-view-context"))).toEqual(["applied", "skipped"]);
+  const look = (view: object) => ines.chat("almanac", turn("what am I looking at?", { view_context: view }));
+  const task = (await ines.post("/api/crewline/tasks", { title: "Oil the hinges" })).body.data;
+  const seen = await look({ channelSlug: "firmware" });
+  const hidden = await look({ channelSlug: "payroll" });
+  const onBoard = await look({ taskId: task.id });
+  const answers = [seen, hidden, onBoard].map(({ headers }) => headers.get("x-view-context"));
+  expect(answers).toEqual(["applied", "skipped", "applied"]);
   expect(wordsOf(seen)).toContain("#firmware");
+  expect(wordsOf(onBoard)).toContain(`${task.taskKey} “Oil the hinges”`);
   expect(wordsOf(hidden)).not.toContain("payroll");
 });
 

@@ -9,6 +9,7 @@ Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const host = installFakeHost({});
 const { clearUserAuth, setUserData } = await import("@core");
 const { parseCrewlineTask } = await import("../../crewline");
+const { getViewContextIds } = await import("../../agents/view-context");
 const { TaskInspector } = await import(".");
 afterAll(engine.stop);
 
@@ -78,6 +79,16 @@ it("shows nobody what another user of the window has begun to write", async () =
   open();
   await screen.findByText("Words of c1");
   expect(box().value).toBe("");
+});
+
+it("is what the next question to an agent is about, also once the pane no longer covers the chat", async () => {
+  const { unmount } = render(<TaskInspector task={parseCrewlineTask(TASK)} onClose={vi.fn()} />);
+  await screen.findByText("Words of c1");
+  expect(getViewContextIds()).toEqual({ taskId: "task_0001" });
+  unmount();
+  expect(getViewContextIds()).toEqual({ taskId: "task_0001" });
+  clearUserAuth();
+  expect(getViewContextIds()).toBeNull();
 });
 
 it("sends a failed reply once more to whom it was meant for", async () => {
