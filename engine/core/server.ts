@@ -1,6 +1,8 @@
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { Duplex } from "node:stream";
+import { promisify } from "node:util";
+import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { Refusal } from "./refusal";
 
@@ -21,6 +23,11 @@ export const crossOriginHeaders = {
 
 /** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
 export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
+
+/** From this many characters on a text is sent compressed: long lists repeat their field names in every row. */
+const longText = 16 * 1024;
+const compress = promisify(gzip);
+const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
 export function createApp(): FastifyInstance {
   const app = Fastify({
@@ -45,6 +52,15 @@ export function createApp(): FastifyInstance {
       })
       .code(204)
       .send();
+  });
+
+  app.addHook("onSend", async (request, reply, payload) => {
+    if (typeof payload !== "string" || payload.length < longText) return payload;
+    reply.header("Vary", "Accept-Encoding");
+    if (!takesGzip.test(request.headers["accept-encoding"] ?? "")) return payload;
+    const compressed = await compress(payload, { level: constants.Z_BEST_SPEED });
+    reply.header("Content-Encoding", "gzip");
+    return compressed;
   });
 
   // JSON whatever its content type says, and an empty body is an empty record.
