@@ -13,7 +13,7 @@ export interface AppManifest {
   agents: { externalId: string }[];
   rail: { id: string; title: string; path: string; icon?: string; section?: string; order?: number }[];
   commands: { id: string; title: string; path?: string; hint?: string }[];
-  surface?: { kind: "mcp-app"; resourceUri: string; conversationResults: string[] };
+  surface?: { kind: "mcp-app"; resourceUri: string; conversationResults: string[]; targets?: string[] };
 }
 
 /** An app in this workspace. */

@@ -15,7 +15,12 @@ const frostDiary: AppManifest = {
   agents: [],
   rail: [{ id: "home", title: "Frost diary", path: "/apps/frost-diary", icon: "ListChecks" }],
   commands: [{ id: "open", title: "Frost nights of this year", path: "/apps/frost-diary", hint: "Frost diary" }],
-  surface: { kind: "mcp-app", resourceUri: "ui://frost-diary/home", conversationResults: [] },
+  surface: {
+    kind: "mcp-app",
+    resourceUri: "ui://frost-diary/home",
+    conversationResults: [],
+    targets: ["task.inspector"],
+  },
 };
 const barrelBook: AppManifest = {
   ...frostDiary,

@@ -14,6 +14,7 @@ const { BUILT_IN_APPS } = await import("./registry/built-in-apps");
 const { refreshEnabledApps } = await import("./registry/refresh-enabled-apps");
 const { parseAppSuggestion } = await import("./suggestions/app-suggestion");
 const { AppSuggestionCard } = await import("./suggestions/app-suggestion-card");
+const { TaskInspectorSurfaces } = await import("./surfaces/task-inspector-surfaces");
 const { ToolResultWidget } = await import("./widgets/tool-result-widget");
 afterAll(engine.stop);
 beforeEach(() => {
@@ -107,6 +108,43 @@ it("talks with the widget's own frame alone, gives it the results and says good-
   });
   unmount();
   expect(posted.mock.lastCall?.[0]).toMatchObject({ method: "ui/resource-teardown" });
+});
+
+it("shows beside a task the apps that ask for it, and tells them which task it is", async () => {
+  const surface = { kind: "mcp-app", resourceUri: "ui://diary", targets: ["task.inspector"] };
+  const screenOf = { ...resource, appId: "diary", appName: "Diary", resourceUri: "ui://diary" };
+  engine.answer(({ path }) => {
+    if (path.endsWith("/ui-resource")) return { json: { resource: screenOf } };
+    if (path.endsWith("/catalog")) return { json: { apps: [{ ...DIARY, surface }] } };
+    return {
+      json: { installs: ["diary", "knowledge"].map((appId) => ({ appId, status: "enabled", manifestHash: "h1" })) },
+    };
+  });
+  const strip = () => <TaskInspectorSurfaces task={{ id: "t1", key: "TASK-1" }} />;
+  const { rerender } = render(strip());
+  expect(screen.queryByTestId("task-inspector-surface")).toBeNull();
+  await act(refreshEnabledApps);
+  const { contentWindow: source } = await screen.findByTitle<HTMLIFrameElement>("Diary app");
+  expect(screen.queryByTitle("Knowledge app")).toBeNull();
+  const posted = vi.spyOn(source!, "postMessage").mockImplementation(() => undefined);
+  const say = (data: object) =>
+    act(() => {
+      const message = { jsonrpc: "2.0", ...data };
+      window.dispatchEvent(new MessageEvent("message", { data: message, source, origin: "null" }));
+    });
+  say({ id: 1, method: "ui/initialize", params: { protocolVersion: "2026-01-26", appCapabilities: {} } });
+  expect(posted.mock.lastCall?.[0]).toMatchObject({
+    result: {
+      hostContext: {
+        surface: { target: "task.inspector", app: { id: "diary", name: "Diary" }, task: { id: "t1", key: "TASK-1" } },
+      },
+    },
+  });
+  // The task is read again all the time; the talk goes on.
+  rerender(strip());
+  say({ method: "ui/notifications/initialized" });
+  say({ id: 2, method: "ping" });
+  expect(posted.mock.lastCall?.[0]).toMatchObject({ id: 2, result: {} });
 });
 
 it("removes the frame of a widget that floods it, and says why", async () => {

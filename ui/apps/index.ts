@@ -2,6 +2,7 @@
 export { appParts } from "./chat-parts";
 export { listAppCommands } from "./registry/app-registry";
 export { refreshEnabledApps } from "./registry/refresh-enabled-apps";
+export { TaskInspectorSurfaces } from "./surfaces/task-inspector-surfaces";
 
 /** The pages themselves come when they are first opened. */
 export const APP_PAGES = {

@@ -48,6 +48,8 @@ export interface AppSurface {
   kind: "mcp-app";
   resourceUri: string;
   conversationResults: readonly string[];
+  /** The places besides its own page in which it shows. */
+  targets: readonly string[];
 }
 
 const APP_ID = /^[a-z0-9]+([._-][a-z0-9]+)*$/i;
@@ -74,13 +76,14 @@ const given = <T extends object>(fields: T): T =>
   );
 
 function parseSurface(value: unknown): AppSurface | null {
-  const { kind, resourceUri, conversationResults } = recordOf(value);
+  const { kind, resourceUri, conversationResults, targets } = recordOf(value);
   const address = canonicalUiAddress(resourceUri);
   if (kind !== "mcp-app" || !address) return null;
   return {
     kind,
     resourceUri: address,
     conversationResults: listOf(conversationResults).flatMap((tool) => textOf(tool) ?? []),
+    targets: listOf(targets).flatMap((target) => textOf(target) ?? []),
   };
 }
 

@@ -25,7 +25,12 @@ export const BUILT_IN_APPS: readonly AppManifest[] = [
     description: "Finds what the team has written down.",
     agents: [{ externalId: "librarian" }],
     rail: [{ id: "knowledge:home", title: "Knowledge", path: "/apps/knowledge", icon: "BookOpen" }],
-    surface: { kind: "mcp-app", resourceUri: "ui://knowledge/results", conversationResults: ["knowledge_search"] },
+    surface: {
+      kind: "mcp-app",
+      resourceUri: "ui://knowledge/results",
+      conversationResults: ["knowledge_search"],
+      targets: [],
+    },
   },
   toolApp("dev.tamberlyn.wiki", "Wiki", "BookText", "The team's pages."),
   toolApp("dev.tamberlyn.n8n", "n8n", "Workflow", "Automations that run on this computer."),

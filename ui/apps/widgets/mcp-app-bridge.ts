@@ -13,6 +13,13 @@ export interface McpAppBridgeState {
 
 export const createMcpAppBridgeState = (): McpAppBridgeState => ({ phase: "new", messageTimestamps: [] });
 
+/** The task beside which an app shows. */
+export interface TaskSurfaceTarget {
+  target: "task.inspector";
+  app: { id: string; name: string };
+  task: { id: string; key?: string };
+}
+
 /** What a widget may know of the place in which it stands. */
 export interface McpAppContext {
   theme: "light" | "dark";
@@ -21,6 +28,7 @@ export interface McpAppContext {
   maxWidth: number;
   maxHeight: number;
   minHeight?: number;
+  surface?: TaskSurfaceTarget;
 }
 
 export type McpAppOutcome =
@@ -58,7 +66,7 @@ function initialize(id: Id, params: unknown, state: McpAppBridgeState, context: 
     return refuse(id, -32602, `MCP Apps protocol ${MCP_APP_PROTOCOL_VERSION} is required`);
   }
   state.phase = "initialize-responded";
-  const { theme, locale, timeZone, maxWidth, maxHeight } = context;
+  const { theme, locale, timeZone, maxWidth, maxHeight, surface } = context;
   return answer(id, {
     protocolVersion: MCP_APP_PROTOCOL_VERSION,
     hostCapabilities: {
@@ -80,6 +88,7 @@ function initialize(id: Id, params: unknown, state: McpAppBridgeState, context: 
         maxWidth: Math.max(320, Math.round(maxWidth)),
         maxHeight: held(Math.round(maxHeight), HEIGHT.usualMin, HEIGHT.max),
       },
+      ...(surface && { surface }),
     },
   });
 }

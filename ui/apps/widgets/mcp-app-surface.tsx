@@ -3,6 +3,7 @@ import { ShieldAlert, ShieldCheck } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { SANDBOX_FRAME_SRC, useSandboxDocument } from "../../agents";
 import { loadMcpApp, type VerifiedMcpApp } from "./load-mcp-app";
+import type { TaskSurfaceTarget } from "./mcp-app-bridge";
 import type { ResultPayload } from "./tool-result-payload";
 import { useWidgetBridge, type WidgetVariant } from "./use-widget-bridge";
 import "./widgets.css";
@@ -16,6 +17,8 @@ export interface McpAppSurfaceProps {
   variant?: WidgetVariant;
   /** What an inline widget shows. */
   data?: ResultPayload;
+  /** Beside what an inline widget stands; the same object for as long as it does. */
+  surface?: TaskSurfaceTarget;
   /** Takes the place of an app's page that the app does not publish. */
   fallback?: ReactNode;
   fallbackOnNotFound?: boolean;
@@ -23,13 +26,13 @@ export interface McpAppSurfaceProps {
 
 /** A signed screen of an app, in a frame from which it reaches nothing but this program's few answers. */
 export function McpAppSurface(props: McpAppSurfaceProps) {
-  const { appId, expectedResourceUri, variant = "page", data, fallback, fallbackOnNotFound = false } = props;
+  const { appId, expectedResourceUri, variant = "page", data, surface, fallback, fallbackOnNotFound = false } = props;
   const { value, error } = useLoaded({ appId, expectedResourceUri, variant }, loadMcpApp, {
     failure: "The MCP App UI could not be loaded.",
   });
   const app = value ?? null;
   const frame = useRef<HTMLIFrameElement>(null);
-  const { fatal, isConnected, height } = useWidgetBridge(frame, app, variant, data);
+  const { fatal, isConnected, height } = useWidgetBridge(frame, app, variant, data, surface);
   useSandboxDocument(frame, app && !fatal ? app.document : null);
   const isInline = variant === "inline";
 
@@ -38,6 +41,13 @@ export function McpAppSurface(props: McpAppSurfaceProps) {
   }
   if (!app || fatal) {
     const reason = fatal ?? error;
+    if (surface) {
+      return (
+        <WidgetNote>
+          {surface.app.name} cannot be shown. {reason ?? "This app does not publish a signed UI."}
+        </WidgetNote>
+      );
+    }
     if (isInline) return <WidgetUnavailable>{reason ?? "This app does not publish a signed UI."}</WidgetUnavailable>;
     if (!reason && fallbackOnNotFound && fallback) return fallback;
     return (
@@ -62,7 +72,10 @@ export function McpAppSurface(props: McpAppSurfaceProps) {
     return (
       <figure className="widget">
         {screen}
-        <figcaption className="facts">Signed first-party widget · sandboxed, no network</figcaption>
+        <figcaption className="facts">
+          {surface ? `${app.resource.appName} · ${app.resource.publisherId}` : "Signed first-party widget"} · sandboxed,
+          no network
+        </figcaption>
       </figure>
     );
   }

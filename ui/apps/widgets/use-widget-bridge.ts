@@ -1,6 +1,11 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { VerifiedMcpApp } from "./load-mcp-app";
-import { createMcpAppBridgeState, handleMcpAppMessage, type McpAppContext } from "./mcp-app-bridge";
+import {
+  createMcpAppBridgeState,
+  handleMcpAppMessage,
+  type McpAppContext,
+  type TaskSurfaceTarget,
+} from "./mcp-app-bridge";
 import { type ResultPayload, toolResultNotification } from "./tool-result-payload";
 
 export type WidgetVariant = "page" | "inline";
@@ -45,6 +50,7 @@ export function useWidgetBridge(
   app: VerifiedMcpApp | null,
   variant: WidgetVariant,
   data: ResultPayload | undefined,
+  surface: TaskSurfaceTarget | undefined,
 ): Talk {
   const bridge = useRef(createMcpAppBridgeState());
   const [kept, setTalk] = useState(() => newTalk(app, variant));
@@ -59,7 +65,7 @@ export function useWidgetBridge(
     const hear = ({ source, origin, data: message }: MessageEvent) => {
       const element = frame.current;
       if (!element || source !== element.contentWindow || origin !== "null") return;
-      const outcome = handleMcpAppMessage(message, state, contextOf(element, variant), Date.now());
+      const outcome = handleMcpAppMessage(message, state, { ...contextOf(element, variant), surface }, Date.now());
       switch (outcome?.kind) {
         case "fatal":
           window.removeEventListener("message", hear);
@@ -75,7 +81,7 @@ export function useWidgetBridge(
     };
     window.addEventListener("message", hear);
     return () => window.removeEventListener("message", hear);
-  }, [app, variant, frame]);
+  }, [app, variant, surface, frame]);
 
   const { isConnected, fatal } = talk;
   useEffect(() => {

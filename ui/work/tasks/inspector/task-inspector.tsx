@@ -12,6 +12,7 @@ import {
 } from "@core";
 import { Maximize2, Minimize2, RefreshCw, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { TaskInspectorSurfaces } from "../../../apps";
 import {
   type CrewlineAgent,
   type CrewlineTask,
@@ -161,6 +162,7 @@ function OpenTask({
         <IconButton icon={X} label="Close" data-autofocus onClick={onClose} />
       </header>
       {!isFocused && <TaskDetails inspected={inspected} agents={agents} readOnly={readOnly} onClose={onClose} />}
+      {!isFocused && !readOnly && <TaskInspectorSurfaces task={task} />}
       <Tabs
         id="task-detail"
         label="Task detail"
