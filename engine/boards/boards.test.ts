@@ -25,6 +25,19 @@ test("every answer names the same workspace, and a refusal has its code and its 
   expect((await boards(jonas, "GET", "/tasks/key/TASK-99999")).status).toBe(404);
 });
 
+test("a list carries the beginning of a long description and says so, the task itself all of it", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const description = "Oil ".repeat(20_000);
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges", description })).body.data;
+  const listed = (await boards(jonas, "GET", "/tasks")).body.data;
+  const task = listed.find((one: { id: string }) => one.id === id);
+  expect(task.isDescriptionCut).toBe(true);
+  expect(description.startsWith(task.description) && task.description.length < 5000).toBe(true);
+  expect(listed.filter(({ isDescriptionCut }: { isDescriptionCut?: boolean }) => isDescriptionCut)).toHaveLength(1);
+  const whole = (await boards(jonas, "GET", `/tasks/${id}`)).body.data;
+  expect([whole.description === description, whole.isDescriptionCut]).toEqual([true, undefined]);
+});
+
 test("status and column move together, a closed task opens only when asked, and who acted is not told", async () => {
   const engine = await openSample();
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];

@@ -4,7 +4,7 @@ import type { Engine } from "../engine";
 import { hasEnded } from "../runs/run";
 import { boardRoutes } from "./board-api";
 import { isClosed, type Task } from "./task";
-import { taskView } from "./task-view";
+import { listedTasks } from "./task-view";
 
 const bucketNames = [
   "overdue",
@@ -58,7 +58,7 @@ export function registerMyWork(api: Api, engine: Engine): void {
       const isMine = task.ownerId === person.id || task.assignedAgentId === person.id;
       const isWaiting = isMine && (waiting.has(task.id) || (task.status === "review" && task.ownerId === person.id));
       const bucket = why && bucketOf(task, isWaiting, today, tzOffsetMinutes);
-      if (bucket) buckets.get(bucket)?.push({ ...taskView(engine, task), relation: why });
+      if (bucket) buckets.get(bucket)?.push({ ...listedTasks(engine, [task])[0], relation: why });
     }
     const open = [...buckets].filter(([name]) => name !== "done_today");
     return {

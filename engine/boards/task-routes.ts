@@ -7,7 +7,7 @@ import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import { membersOf } from "./members";
 import type { Board } from "./task";
-import { boardRun, taskView, taskViews } from "./task-view";
+import { boardRun, listedTasks, taskView } from "./task-view";
 
 const optionalId = z.string().max(64).nullable().optional();
 
@@ -57,13 +57,13 @@ export function registerBoards(api: Api, engine: Engine): void {
 
   on("GET /api/crewline/boards/:id/tasks", ({ params }) => {
     const { id } = findBoard(params.id);
-    return taskViews(
+    return listedTasks(
       engine,
       boards.allTasks().filter(({ boardId }) => boardId === id),
     );
   });
 
-  on("GET /api/crewline/tasks", () => taskViews(engine, boards.allTasks()));
+  on("GET /api/crewline/tasks", () => listedTasks(engine, boards.allTasks()));
   on("GET /api/crewline/tasks/key/:key", ({ params }) => view(boards.taskOrRefuse(params.key)));
   on("GET /api/crewline/tasks/:id", ({ params }) => view(boards.taskOrRefuse(params.id)));
 

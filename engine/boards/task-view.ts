@@ -51,7 +51,7 @@ export function boardRun(engine: Engine, run: Run) {
 }
 
 /** Tasks with all that the pages show of them. */
-export function taskViews(engine: Engine, tasks: readonly Task[]) {
+function taskViews(engine: Engine, tasks: readonly Task[]) {
   const { boards, runs } = engine;
   // Each of these would else be asked for once a task.
   const names = new Map<string, string | null>();
@@ -83,5 +83,15 @@ export function taskViews(engine: Engine, tasks: readonly Task[]) {
     };
   });
 }
+
+const mostListed = 2000;
+
+/** Tasks as a list carries them: of a long description its beginning, and that there is more to read in the task. */
+export const listedTasks = (engine: Engine, tasks: readonly Task[]) =>
+  taskViews(engine, tasks).map((task) =>
+    task.description.length > mostListed
+      ? { ...task, description: task.description.slice(0, mostListed), isDescriptionCut: true }
+      : task,
+  );
 
 export const taskView = (engine: Engine, task: Task) => taskViews(engine, [task])[0];

@@ -5,7 +5,7 @@ import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import { membersOf } from "./members";
 import { isClosed } from "./task";
-import { taskViews } from "./task-view";
+import { listedTasks } from "./task-view";
 
 const text = z.string().max(200).optional();
 
@@ -32,7 +32,7 @@ export function registerWorkload(api: Api, engine: Engine): void {
     });
     return {
       agents: agents.slice(0, wanted.limitAgents),
-      tasks: taskViews(engine, tasks.slice(0, wanted.limitTasks)),
+      tasks: listedTasks(engine, tasks.slice(0, wanted.limitTasks)),
       summary: {
         totalAgents: agents.length,
         totalTasks: tasks.length,

@@ -59,6 +59,8 @@ export function parseCrewlineTask(value: unknown) {
     key: task.text("taskKey"),
     title: stripControlChars(task.text("title")) || "Untitled",
     description: task.text("description") ?? "",
+    /** From a list, which carries only the beginning of a long one. Saved, it would replace the whole. */
+    isDescriptionCut: task.flag("isDescriptionCut"),
     /** One of the six that all boards have, or the service's own. */
     status: task.text("status") ?? "todo",
     priority: task.text("priority"),

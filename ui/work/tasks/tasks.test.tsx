@@ -1,6 +1,6 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
-import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
@@ -131,6 +131,26 @@ it("shows at once what somebody else has changed", async () => {
   expect(await screen.findByText("Words of c2")).toBeTruthy();
   expect(await screen.findByText("Done")).toBeTruthy();
   expect(screen.getByRole("button", { name: "Solder" })).toBeTruthy();
+});
+
+it("lets nobody edit the beginning of a description before all of it is here", async () => {
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  held["task"] = { ...TASK, description: "Beginning and end" };
+  const onEdit = vi.fn();
+  open({ task: parseCrewlineTask({ ...TASK, description: "Beginning", isDescriptionCut: true }), onEdit });
+  const edit = screen.getByRole<HTMLButtonElement>("button", { name: "Edit" });
+  expect([edit.disabled, screen.queryByRole("button", { name: "Edit description" })]).toEqual([true, null]);
+  await press("Edit description");
+  expect(screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Description" }).value).toBe("Beginning and end");
+  fireEvent.click(edit);
+  expect(onEdit.mock.lastCall?.[0].description).toBe("Beginning and end");
 });
 
 it("says so when somebody else changes the description that is being written", async () => {

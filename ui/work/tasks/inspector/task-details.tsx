@@ -42,7 +42,7 @@ export function TaskDetails({ inspected, agents, readOnly, onClose }: TaskDetail
         />
         <TaskOriginLink description={description} onOpen={onClose} />
       </div>
-      <TaskDescription text={description} readOnly={readOnly} onSave={describe} />
+      <TaskDescription text={description} readOnly={readOnly || task.isDescriptionCut} onSave={describe} />
     </div>
   );
 }

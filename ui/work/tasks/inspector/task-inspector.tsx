@@ -155,7 +155,7 @@ function OpenTask({
           }}
         />
         {onEdit && !readOnly && (
-          <Button kind="quiet" small onClick={() => onEdit(task)}>
+          <Button kind="quiet" small disabled={task.isDescriptionCut} onClick={() => onEdit(task)}>
             Edit
           </Button>
         )}
