@@ -4,6 +4,10 @@ import { afterEach } from "vitest";
 // Only how long to wait for what does come: a loaded machine takes more than the usual second.
 configure({ asyncUtilTimeout: 8000 });
 
+// jsdom has none.
+if (!("CSS" in globalThis))
+  Reflect.set(globalThis, "CSS", { escape: (text: string) => text.replace(/[^\w-]/g, "\\$&") });
+
 afterEach(() => {
   cleanup();
   localStorage.clear();

@@ -516,8 +516,15 @@ describe("a page that sends something else than it should", () => {
   });
 });
 
-it("leave no channel of the bridge without an answer but those of the updater and the shell", () => {
-  registerAwaitedModules(requests, getMainWindow);
+it("leave no channel of the bridge without an answer but those of the updater and the shell", async () => {
+  const tools = [
+    (await import("../views/tool-views")).setupToolViews,
+    (await import("../views/computer-viewer")).registerComputerViewer,
+    (await import("../views/mailbox-rest")).registerMailboxRest,
+    (await import("../views/hestomar-autoconnect")).setupHestomarAutoConnect,
+    registerAwaitedModules,
+  ];
+  for (const register of tools) register(requests, getMainWindow);
   const handled = requests.channels();
   expect(EXPECTED_INVOKE_CHANNELS.filter((channel) => !handled.includes(channel)).sort()).toEqual([
     "app-version",

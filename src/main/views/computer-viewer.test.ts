@@ -40,7 +40,7 @@ const start = (apiBase = "https://engine.example") =>
       pushes.push(payload);
       return isThere;
     },
-    fetch,
+    request: fetch,
     openSocket(url) {
       const socket = new Socket(url);
       sockets.push(socket);

@@ -5,7 +5,7 @@ import { messageOf } from "../../shared/message-of";
 import type { HandlerRegistry, ShellPage, ShellWindow } from "../../shell";
 import { endsAtQuit, endsAtSignOut } from "../boot/lifetimes";
 import { discardBody } from "../egress/discard-body";
-import { netFetch, openWebSocket, type SocketFrame, sendToRenderer, WS_OPEN, wsSend } from "../egress/egress";
+import { netFetch, openWebSocket, sendToRenderer, WS_OPEN, wsSend } from "../egress/egress";
 import { readRecordOrNothing } from "../egress/engine-requests";
 import { ENGINE_URL, toWsUrl } from "../egress/engine-url";
 import { log } from "../egress/log";
@@ -26,22 +26,21 @@ const REJECT_WHY = ["control-off", "stale-epoch", "stale-viewer"] as const;
 
 const { onComputerFrame, onComputerState, onComputerStatus } = BRIDGE_SUBSCRIPTIONS;
 
-export interface ViewerSocket {
+export type ViewerSocket = Parameters<typeof wsSend>[0] & {
   readonly readyState: number;
   on(event: "open", listener: () => void): unknown;
   on(event: "message", listener: (data: unknown, isBinary: boolean) => void): unknown;
   on(event: "close", listener: (code: number, reason: unknown) => void): unknown;
   on(event: "error", listener: (error: Error) => void): unknown;
-  send(data: SocketFrame): void;
   close(code: number, reason: string): void;
-}
+};
 
 export interface ViewerNeeds {
   apiBase: string;
   getToken(): string | null;
   /** False when the page is gone. */
   emit(channel: PushChannel, payload: unknown, page: ShellPage): boolean;
-  fetch?: typeof netFetch;
+  request?: typeof netFetch;
   openSocket?(url: string): ViewerSocket;
 }
 
@@ -65,7 +64,7 @@ type InputAnswer = { ok: true } | { ok: false; error: string };
  * remote content ever runs here, and the page learns neither token nor ticket.
  */
 export function createComputerViewer(needs: ViewerNeeds) {
-  const { apiBase, getToken, fetch = netFetch, openSocket = openWebSocket } = needs;
+  const { apiBase, getToken, request = netFetch, openSocket = openWebSocket } = needs;
   const leases = new Map<string, Lease>();
   /** The latest wish to watch each lease; one that was overtaken or taken back opens nothing. */
   const wishes = new Map<string, symbol>();
@@ -118,7 +117,7 @@ export function createComputerViewer(needs: ViewerNeeds) {
 
   async function mintTicket(id: string, token: string): Promise<string | Exclude<OpenAnswer, { ok: true }>> {
     try {
-      const response = await fetch(`${apiBase}/api/user/computer/leases/${id}/view-ticket`, {
+      const response = await request(`${apiBase}/api/user/computer/leases/${id}/view-ticket`, {
         method: "POST",
         headers: { Authorization: `Bearer ${token}`, Accept: "application/json" },
         redirect: "manual",

@@ -1,9 +1,10 @@
-import type { ChildProcess } from "node:child_process";
 import type { HestomarTunnelDown } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
 import { type SpawnSanitizedOptions, spawnSanitized } from "../egress/egress";
 import { log } from "../egress/log";
 import { HESTOMAR_BASE } from "./hestomar-rest";
+
+type Program = ReturnType<typeof spawnSanitized>;
 
 const READY_TIMEOUT_MS = 30_000;
 const MOST_SELF_HEALS = 5;
@@ -48,7 +49,7 @@ export interface TunnelNeeds {
 
 /** The one tunnel through which the agents' tools reach Hestomar on this computer. It ends with the host. */
 export function createTunnel({ spawn = spawnSanitized, tellDown, isConnecting, dropped }: TunnelNeeds) {
-  let child: ChildProcess | null = null;
+  let child: Program | null = null;
   let selfHeals = 0;
   let healing: NodeJS.Timeout | undefined;
 
@@ -70,7 +71,7 @@ export function createTunnel({ spawn = spawnSanitized, tellDown, isConnecting, d
   function start({ args, env, find, words }: Launch): Promise<string> {
     kill();
     return new Promise((resolve, reject) => {
-      let started: ChildProcess;
+      let started: Program;
       try {
         started = spawn("cloudflared", args, { ...env, stdio: ["ignore", "pipe", "pipe"], windowsHide: true });
       } catch (error) {

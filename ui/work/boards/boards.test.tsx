@@ -135,13 +135,12 @@ it("shows a task that is opened from elsewhere, whichever tab is open", async ()
 });
 
 it("empties the page when the service answers for another workspace, and comes back by connecting anew", async () => {
-  open("My Tasks");
-  answers["GET /me/work"] = () => ({
+  const work = (): Answer => ({
     data: { openTotal: 1, buckets: { overdue: { total: 12, truncated: true, items: tasks } } },
   });
-  press("Refresh");
+  answers["GET /me/work"] = work;
+  open("My Tasks");
   expect(await screen.findByText("showing 1")).toBeTruthy();
-  const work = answers["GET /me/work"];
   answers["GET /me/work"] = () => ({ headers: { "X-Crewline-Workspace-Id": "another" } });
   press("Refresh");
   expect((await screen.findAllByText(/workspace changed during this session/)).length).toBeGreaterThan(0);

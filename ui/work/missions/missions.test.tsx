@@ -140,8 +140,11 @@ it("shows the engine's list again once the engine is back", async () => {
   // Also when it was away for so short a time that the open mission has not noticed.
   for (const isNoticed of [true, false]) {
     isOff = true;
-    await press("Reload missions");
-    await screen.findByText("Recently opened on this device");
+    // A press while the list still loads does nothing.
+    await waitFor(async () => {
+      await press("Reload missions");
+      expect(screen.queryByText("Recently opened on this device")).toBeTruthy();
+    });
     if (isNoticed) {
       await press("Refresh mission");
       await screen.findByText("Crewline is unreachable. Retrying.");
