@@ -5,7 +5,7 @@ import { afterEach } from "vitest";
 configure({ asyncUtilTimeout: 8000 });
 
 // jsdom has none.
-if (!("CSS" in globalThis))
+if (!Reflect.get(globalThis, "CSS"))
   Reflect.set(globalThis, "CSS", { escape: (text: string) => text.replace(/[^\w-]/g, "\\$&") });
 
 afterEach(() => {
