@@ -1,5 +1,5 @@
 import type { UserData } from "@shared/bridge";
-import { render, screen, waitFor, within } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -101,6 +101,18 @@ it("sends of an account only what was changed", async () => {
   await user.click(screen.getByRole("button", { name: "Update" }));
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
   expect(sent("PUT").at(-1)).toEqual(["/api/admin/users/b%2Fo", '{"role":"admin"}']);
+});
+
+it("flips a status once for a double click, however quick the answer", async () => {
+  answers["PUT /api/admin/users/b%2Fo"] = {};
+  render(<UsersPage />);
+  const bos = await inRow("Bo");
+  fireEvent.click(bos.getByRole("button", { name: "active" }), { detail: 1 });
+  await waitFor(() => expect(sent("PUT")).toHaveLength(1));
+  await waitFor(() => expect(bos.getByRole("button", { name: "Edit" })).toHaveProperty("disabled", false));
+  fireEvent.click(bos.getByRole("button", { name: "active" }), { detail: 2 });
+  expect(bos.getByRole("button", { name: "Edit" })).toHaveProperty("disabled", false);
+  expect(sent("PUT")).toEqual([["/api/admin/users/b%2Fo", '{"status":"disabled"}']]);
 });
 
 it("says why a status stayed, and asks until a deletion has worked", async () => {

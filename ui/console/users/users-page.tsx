@@ -103,7 +103,8 @@ export function UsersPage() {
           className={mergeClassNames("cell user-status", user.status !== "active" && "tone-danger")}
           aria-busy={running(user.id) || undefined}
           title={user.status === "active" ? "Disable" : "Enable"}
-          onClick={() => void write(user.id, () => flipStatus(user), reload)}
+          // The second press of a double click would undo the first, which has signed the person out by then.
+          onClick={({ detail }) => detail < 2 && void write(user.id, () => flipStatus(user), reload)}
         >
           <span className="dot" />
           {user.status}
