@@ -19,7 +19,8 @@ function open(mounted: object = { ok: true, sso: true, reason: "ok" }) {
   const wikiViewMount = vi.fn(async () => mounted as { ok: true });
   const wikiViewHide = vi.fn(async () => ({ ok: true }) as const);
   const wikiViewLoad = vi.fn(async () => ({ ok: true }) as const);
-  const host = installFakeHost({ wikiViewMount, wikiViewHide, wikiViewLoad });
+  const wikiViewReload = () => Promise.reject(new Error("The view is gone."));
+  const host = installFakeHost({ wikiViewMount, wikiViewHide, wikiViewLoad, wikiViewReload });
   const tell = (state: { status: "ready" | "failed"; desc?: string; code?: number }) =>
     act(async () => host.push("onWikiViewState", state));
   const view = render(<ToolPanel surface={surfaceForApp("dev.tamberlyn.wiki")!} icon={Workflow} />);
@@ -43,6 +44,13 @@ it("says what the host refuses, and when the user has to sign in", async () => {
   unmount();
   open({ ok: true, sso: false, reason: "untrusted-origin" });
   await screen.findByText("This address is not approved for your sign-in. Sign in to it directly.");
+});
+
+it("says why a page could not be loaded again", async () => {
+  open();
+  await waitFor(() => expect(screen.queryByText("Loading…")).toBeNull());
+  fireEvent.click(screen.getByRole("button", { name: "Retry" }));
+  expect(await screen.findByText("The view is gone.")).toBeTruthy();
 });
 
 it("goes when the panel goes", async () => {

@@ -49,6 +49,14 @@ export function setToolAddress(tool: ToolName, address: string): boolean {
 
 const NO_HOST: ViewMountResult = { ok: false, error: "Open the desktop app to use this tool." };
 
+async function orFailure(answer: Promise<ViewMountResult> | undefined): Promise<ViewMountResult> {
+  try {
+    return (await answer) ?? NO_HOST;
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : "The host did not answer." };
+  }
+}
+
 export async function mountTool(
   tool: ToolName,
   options: { rect: ViewBounds; route?: string; secret?: string },
@@ -62,11 +70,7 @@ export async function mountTool(
       : tool === "loomcart"
         ? host?.loomcartViewMount?.({ ...place, route, secret })
         : host?.[`${tool}ViewMount`]?.({ ...place, route });
-  try {
-    return (await answer) ?? NO_HOST;
-  } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : "The host did not answer." };
-  }
+  return orFailure(answer);
 }
 
 const ignore = () => undefined;
@@ -76,10 +80,7 @@ export const placeTool = (tool: ToolName, rect: ViewBounds): void =>
 export const hideTool = (tool: ToolName): void => void bridge()?.[`${tool}ViewHide`]?.().catch(ignore);
 export const showToolPage = (tool: ToolName, route: string): void =>
   void bridge()?.[`${tool}ViewLoad`]?.(route).catch(ignore);
-export const reloadTool = async (tool: ToolName): Promise<ViewMountResult> =>
-  (await bridge()
-    ?.[`${tool}ViewReload`]?.()
-    .catch(() => null)) ?? NO_HOST;
+export const reloadTool = (tool: ToolName): Promise<ViewMountResult> => orFailure(bridge()?.[`${tool}ViewReload`]?.());
 
 /** How the tool's page loads. n8n's host says nothing of it. */
 export function onToolState(tool: ToolName, hear: (state: EmbeddedViewState) => void): () => void {

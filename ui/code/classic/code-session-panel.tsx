@@ -21,7 +21,7 @@ export function CodeSessionPanel({ ctl, projectId, rootId, label, flags, onFlags
   return (
     <CodeSessionView
       ctl={ctl}
-      onStart={(text) => void ctl.start(projectId, rootId, text)}
+      onStart={(text) => ctl.start(projectId, rootId, text)}
       head={
         <CodeModeBar
           projectId={projectId}

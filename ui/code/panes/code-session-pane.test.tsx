@@ -86,6 +86,16 @@ it("starts nothing without Claude Code, and lets a session go on that runs", asy
   expect(screen.queryByRole("textbox")).toBeNull();
 });
 
+it("gives back the words of a session that did not start", async () => {
+  session.host.codeSessionStart.mockResolvedValueOnce({ ok: false, code: "claude-needs-login" });
+  const { user } = await openSession();
+  await user.type(screen.getByRole("textbox"), "Run the tests{Enter}");
+  expect(await screen.findByText(/^Claude Code is not signed in\./)).toBeTruthy();
+  await waitFor(() => expect(screen.getByRole("textbox")).toHaveProperty("value", "Run the tests"));
+  await user.keyboard("{Enter}");
+  expect(await screen.findByRole("textbox", { name: "Message to Claude Code" })).toHaveProperty("value", "");
+});
+
 it("starts in no other folder than the one it was made for", async () => {
   await openSession(handleOf({ ...FOLDER, rootId: "other", label: "gateway" }));
   expect(screen.getByText("The project folder changed. Start a new Claude Code session for gateway.")).toBeTruthy();

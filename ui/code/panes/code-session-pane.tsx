@@ -52,7 +52,7 @@ export function CodeSessionPane({ projectId, entry, root }: CodeSessionPaneProps
   const label = folder.kind === "ready" ? folder.label : startedIn;
   const start = (text: string) => {
     titleCodeSession(key, text);
-    void ctl.start(projectId, rootId, text);
+    return ctl.start(projectId, rootId, text);
   };
   return (
     <CodeSessionView

@@ -16,7 +16,7 @@ const ignore = () => undefined;
 export interface CodeSessionViewProps {
   ctl: CodeSessionController;
   /** Starts a session with its first prompt. */
-  onStart: (text: string) => void;
+  onStart: (text: string) => Promise<void>;
   /** What stands there before the first prompt. */
   intro: ReactNode;
   /** Names of the text box and of its button before the session runs. */
@@ -45,12 +45,14 @@ export function CodeSessionView(props: CodeSessionViewProps) {
   const canSend = text.trim() !== "" && !isStarting && !isBlocked;
   const readinessText = isLive ? undefined : READINESS_NOTICE_TEXTS[readiness];
 
-  const submit = () => {
+  const submit = async () => {
     if (!canSend) return;
     setText("");
     follow.scrollToEnd();
-    if (isLive) void ctl.send(text);
-    else onStart(text);
+    if (isLive) return ctl.send(text);
+    await onStart(text);
+    // No transcript keeps the words of a session that did not start.
+    if (ctl.getState().phase === "idle") setText(text);
   };
 
   return (
@@ -85,7 +87,7 @@ export function CodeSessionView(props: CodeSessionViewProps) {
         <PromptBox
           value={text}
           onChange={setText}
-          onSubmit={submit}
+          onSubmit={() => void submit()}
           disabled={isStarting || isBlocked}
           // A question that waits is looked at first.
           isFirst={phase === "idle"}

@@ -83,8 +83,18 @@ export function crewlineContextMismatch(body: unknown, response: Answer): string
   return Object.entries(HEADERS).find(disagrees)?.[0] ?? null;
 }
 
-const state = createStore<CrewlineContextSnapshot>(() => ({ context: null, warning: null }));
+/** What the answers to its requests have shown. */
+interface CrewlineConnection {
+  known: CrewlineContextSnapshot;
+}
+
+const newConnection = (): CrewlineConnection => ({ known: { context: null, warning: null } });
+
+let connection = newConnection();
+const state = createStore<CrewlineContextSnapshot>(() => connection.known);
 let rememberedToken: string | null = null;
+
+export const currentConnection = (): CrewlineConnection => connection;
 
 export const getCrewlineContextSnapshot = (): CrewlineContextSnapshot => ({ ...state.getState() });
 
@@ -105,7 +115,8 @@ export const useCrewlineContext = (): CrewlineContextSnapshot => useStore(state)
 
 export function resetCrewlineContext(): void {
   rememberedToken = getUserToken();
-  state.setState({ context: null, warning: null }, true);
+  connection = newConnection();
+  state.setState(connection.known, true);
 }
 
 /** Another user may have another workspace, and a renewed session may have mended what was wrong. */
@@ -113,8 +124,13 @@ export function resetContextOfOtherUser(): void {
   if (getUserToken() !== rememberedToken) resetCrewlineContext();
 }
 
-function findWarning(body: unknown, response: Answer, context: CrewlineContext | null, isProxied: boolean) {
-  const known = state.getState();
+function findWarning(
+  known: CrewlineContextSnapshot,
+  body: unknown,
+  response: Answer,
+  context: CrewlineContext | null,
+  isProxied: boolean,
+) {
   if (known.warning) return known.warning;
   const field = crewlineContextMismatch(body, response);
   if (field)
@@ -133,10 +149,19 @@ function findWarning(body: unknown, response: Answer, context: CrewlineContext |
   return null;
 }
 
-/** Null when the answer may be trusted; the first that may not spoils all that follow, until a reset. */
-export function checkCrewlineContext(body: unknown, response: Answer, isProxied: boolean): CrewlineContextError | null {
+/**
+ * Null when the answer may be trusted; the first that may not spoils all that follow, until a reset.
+ * An answer that comes after the reset is judged by the connection that asked for it, and says nothing about the new one.
+ */
+export function checkCrewlineContext(
+  body: unknown,
+  response: Answer,
+  isProxied: boolean,
+  asking: CrewlineConnection,
+): CrewlineContextError | null {
   const context = readCrewlineContext(body, response);
-  const warning = findWarning(body, response, context, isProxied);
-  state.setState(warning ? { context: state.getState().context, warning } : { context, warning: null }, true);
+  const warning = findWarning(asking.known, body, response, context, isProxied);
+  asking.known = warning ? { context: asking.known.context, warning } : { context, warning: null };
+  if (asking === connection) state.setState(asking.known, true);
   return warning ? new CrewlineContextError(warning, context) : null;
 }

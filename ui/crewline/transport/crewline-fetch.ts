@@ -3,6 +3,7 @@ import {
   type CrewlineContext,
   CrewlineContextError,
   checkCrewlineContext,
+  currentConnection,
   getCrewlineContextSnapshot,
   resetContextOfOtherUser,
 } from "./context";
@@ -59,12 +60,17 @@ function refusal(response: Response, text: string, body: unknown, method: string
 }
 
 /** Reads an answer. Only a 2xx that belongs to this user's workspace succeeds. */
-export async function checkCrewlineResponse(response: Response, path: string, method: string): Promise<unknown> {
+export async function checkCrewlineResponse(
+  response: Response,
+  path: string,
+  method: string,
+  asking = currentConnection(),
+): Promise<unknown> {
   // Half a list must not pass for an empty one.
   const text = response.ok ? await response.text() : await response.text().catch(() => "");
   const body = parseJson(text);
   if (!response.ok) throw refusal(response, text, body, method, path);
-  const violation = checkCrewlineContext(body, response, isCrewlineProxyEnabled());
+  const violation = checkCrewlineContext(body, response, isCrewlineProxyEnabled(), asking);
   if (violation) throw violation;
   return body;
 }
@@ -85,6 +91,7 @@ function directError(error: unknown, timeout: number, method: string, path: stri
 /** The one way to the task boards: through the engine, or to a service that the user has named. */
 export async function crewlineFetch(path: string, options: CrewlineRequest = {}): Promise<unknown> {
   resetContextOfOtherUser();
+  const asking = currentConnection();
   const { body, timeout = TIMEOUT_MS } = options;
   const method = (options.method ?? "GET").toUpperCase();
   // Its answer would be refused though the change was made.
@@ -107,7 +114,7 @@ export async function crewlineFetch(path: string, options: CrewlineRequest = {})
     const response = await (isProxied
       ? fetchWithTimeout(`/api/crewline${path}`, { ...init, timeout })
       : fetch(baseUrl + path, init));
-    return await checkCrewlineResponse(response, path, method);
+    return await checkCrewlineResponse(response, path, method, asking);
   } catch (error) {
     throw isProxied ? readableError(error, timeout) : directError(error, timeout, method, path);
   } finally {

@@ -67,6 +67,18 @@ it("trusts nothing after an answer of another workspace, until a reset", async (
   end();
 });
 
+it("lets an answer to what an earlier connection asked spoil nothing", async () => {
+  await check(inBody());
+  const late = { headers: { "x-crewline-workspace-id": "b" }, afterMs: 50 };
+  engine.answer([late, {}]);
+  const asked = crewlineFetch("/tasks");
+  await vi.waitFor(() => expect(engine.requests).toHaveLength(1));
+  resetCrewlineContext();
+  await crewlineFetch("/tasks");
+  await expect(asked).rejects.toThrow(/workspace changed/);
+  expect(getCrewlineContextSnapshot()).toMatchObject({ context: { workspaceId: "workspace-1" }, warning: null });
+});
+
 it("says what the service refused, and leaves the context alone", async () => {
   const refused = check({ error: { code: "gone", message: "No such task" } }, {}, 404);
   await expect(refused).rejects.toMatchObject({ status: 404, serverCode: "gone", method: "GET", path: "/tasks" });
