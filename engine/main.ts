@@ -1,5 +1,6 @@
 import { parseArgs } from "node:util";
 import { diskTrouble } from "../src/shared/disk-trouble";
+import { messageOf } from "../src/shared/message-of";
 import { DamagedSecrets } from "./core/secrets";
 import { DamagedDatabase, NewerDatabase } from "./core/store";
 import { type RunningEngine, startEngine } from "./index";
@@ -40,7 +41,7 @@ function readArguments() {
     try {
       return parseArgs({ options }).values;
     } catch (error) {
-      throw new Misuse(error instanceof Error ? error.message : String(error));
+      throw new Misuse(messageOf(error));
     }
   };
   const port = (text: string | undefined) => {

@@ -1,3 +1,4 @@
+import { messageOf } from "../../src/shared/message-of";
 import { isChannelAdmin } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
@@ -166,7 +167,7 @@ export class AgentTurns {
       if (this.engine.closing.aborted) return this.keepWords(stage);
       if (!run.signal.aborted) {
         failure = error;
-        const reason = error instanceof Error ? error.message : String(error);
+        const reason = messageOf(error);
         stage.text = `${stage.text}${stage.text && "\n\n"}I could not finish this: ${reason}`;
       }
     } finally {

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { messageOf } from "../../src/shared/message-of";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
@@ -287,7 +288,7 @@ export class LiveRun {
           ? { status: "canceled", end_reason: this.record.conversation_id ? "client_aborted" : "user_cancelled" }
           : error === undefined
             ? { status: "completed" }
-            : { status: "failed", error: error instanceof Error ? error.message : String(error) }),
+            : { status: "failed", error: messageOf(error) }),
         ...(pending.length && { effects: { pending, settlements: [] } }),
       });
       this.engine.figures.add(this.record.agent_id, {

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { messageOf } from "../../src/shared/message-of";
 import { appTools } from "../apps/app-tools";
 import { cloudBrowserTools } from "../cloud-browser/cloud-browser-tools";
 import type { Engine } from "../engine";
@@ -127,6 +128,6 @@ export async function runTool(
   try {
     return { approved: true, result: tool.run(args, caller, engine), isError: false };
   } catch (error) {
-    return { approved: true, result: error instanceof Error ? error.message : String(error), isError: true };
+    return { approved: true, result: messageOf(error), isError: true };
   }
 }

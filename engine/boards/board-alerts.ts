@@ -54,8 +54,13 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
     links.put("", { id: params.id, qor_channel: channel.slug, channelId, connectorId, notify_on });
   });
 
-  on("DELETE /api/crewline/qor-channel-links/:id", ({ params }) => {
-    if (!links.remove(params.id)) throw notFound("link");
+  on("DELETE /api/crewline/qor-channel-links/:id", ({ person, params }) => {
+    const link = links.get(params.id);
+    if (!link) throw notFound("link");
+    // Else anybody could move the alerts, by ending them first.
+    if (channels.byId(link.channelId) && !channels.member(link.channelId, person.id) && person.role !== "admin")
+      throw notAllowed("Only members of the channel that gets a board's alerts can end them.");
+    links.remove(link.id);
   });
 
   const tell = ({ channelId, connectorId }: Link, task: Task, text: string): void => {

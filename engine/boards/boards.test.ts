@@ -221,6 +221,10 @@ test("a board's news stand in one thread of the channel that it is linked to", a
   await boards(jonas, "PUT", `/tasks/${id}`, { status: "done" });
   const { messages } = (await jonas.get("/api/channels/field-support/messages?limit=3")).body;
   expect(messages.at(-1)).toMatchObject({ author_name: "Task Alerts", reply_count: 1 });
+
+  const [tomasz, ines] = [await signIn(engine, "Tomasz"), await signIn(engine, "Ines")];
+  const end = (person: TestClient) => boards(person, "DELETE", "/qor-channel-links/board_field_season");
+  expect([(await end(tomasz)).status, (await end(ines)).status]).toEqual([403, 200]);
 });
 
 test("an agent lays its plan before people, and does it step by step once they agree", async () => {

@@ -1,3 +1,4 @@
+import { messageOf } from "../../src/shared/message-of";
 import type { Answer, Occasion, ToolOutcome, Turn } from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import { LiveRun } from "../agents/live-run";
@@ -25,7 +26,7 @@ class Stopped extends Error {}
 
 function failureText(failure: unknown): string {
   if (failure instanceof HostFailure) return failure.text;
-  return failure instanceof Error ? failure.message : String(failure);
+  return messageOf(failure);
 }
 
 /** Lets agents answer in conversations. */

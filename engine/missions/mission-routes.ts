@@ -7,13 +7,10 @@ import { isRequestKey } from "../core/request-keys";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { keyed } from "./keyed";
-import { hasEnded, isDone, type Mission, type Wait } from "./mission";
+import type { Mission, Wait } from "./mission";
 import { missionRead, missionSummary } from "./mission-view";
-import { MissionRefusal, missingProof, type NewMission } from "./missions";
+import { MissionRefusal, missingProof } from "./missions";
 import { type Proposal, plannedTasks } from "./proposals";
-
-/** How many missions agents work on for one person at a time: everybody waits for what that takes. */
-const mostUnderWay = 50;
 
 const requestKey = z.string().refine(isRequestKey);
 const revision = z.number().int().min(0);
@@ -62,13 +59,6 @@ export function registerMissions(api: Api, engine: Engine): void {
     }
   };
 
-  const create = (person: Person, wish: NewMission): Mission => {
-    const underWay = missions.ofOwner(person.id).filter((mission) => !hasEnded(mission) && !isDone(mission));
-    if (underWay.length >= mostUnderWay)
-      throw new Refusal(400, `${mostUnderWay} missions are under way for you. Cancel one, or wait until one is done.`);
-    return missions.create(person, wish);
-  };
-
   api.user("GET /api/user/missions", ({ person, query }) => {
     const wanted = query({
       limit: limit(50, 50),
@@ -103,7 +93,7 @@ export function registerMissions(api: Api, engine: Engine): void {
     const { client_request_id, ...wish } = body({ ...newMission, client_request_id: requestKey });
     refuseForeignChat(engine, person, wish.conversation_id);
     const { applied, isRepeat } = keyed(engine, call, client_request_id, wish, () => ({
-      id: create(person, wish).id,
+      id: missions.create(person, wish).id,
     }));
     return answer(String(applied["id"]), isRepeat);
   });
@@ -112,7 +102,7 @@ export function registerMissions(api: Api, engine: Engine): void {
     if (!mission || mission.schedule) throw notFound("proposal");
     refuseForeignChat(engine, person, conversation_id);
     const { title, ...wish } = mission;
-    return create(person, { ...wish, ...(title && { title }), conversation_id, trace_id });
+    return missions.create(person, { ...wish, ...(title && { title }), conversation_id, trace_id });
   }
 
   api.user("POST /api/user/mission-proposals/:id/reject", ({ person, params }) => {

@@ -1,3 +1,4 @@
+import { messageOf } from "../../src/shared/message-of";
 import type { Answer, Question, ToolOutcome } from "../agents/agent-mind";
 import type { Approval, ApprovalEvent } from "../agents/approvals";
 import { LiveRun } from "../agents/live-run";
@@ -12,7 +13,6 @@ import type { Missions } from "./missions";
 const planner = "ossen-orchestrator";
 /** How many tasks of one mission are worked on at a time. */
 const atOnce = 3;
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Lets agents plan missions and do their tasks, also across a restart of the engine. */
 export class MissionWork {

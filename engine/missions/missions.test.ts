@@ -261,12 +261,23 @@ test("an agent proposes; once its person agrees, all that has to hold is planned
 });
 
 test("one person can't have agents work on any number of missions", async () => {
-  const jonas = await signIn(await openSample({ agentSpeed: 1 }), "Jonas");
-  const { send, status } = await begin(jonas, [order]);
+  const engine = await openSample({ agentSpeed: 1 });
+  const jonas = await signIn(engine, "Jonas");
+  const { send, status, wish } = await begin(jonas, [order]);
   expect(status).toBe(201);
   const others = [];
   for (let index = 0; index < 60; index++) others.push((await send(`other-${index}`)).status);
   expect(others.indexOf(400)).toBeGreaterThan(40);
   expect(others.at(-1)).toBe(400);
   expect((await send("new-1")).status).toBe(200);
+
+  const base = "/api/user/mission-schedules";
+  const daily = { ...wish, schedule_kind: "daily", schedule_value: "09:00", timezone: "Europe/Berlin" };
+  const { schedule } = (await jonas.post(base, { ...daily, client_request_id: "daily" })).body;
+  await engine.passTime(24 * 3_600_000);
+  const { schedules } = (await jonas.get(base)).body;
+  expect(schedules.find(({ id }: { id: string }) => id === schedule.id)).toMatchObject({
+    enabled: true,
+    last_error: expect.stringContaining("50 missions are under way"),
+  });
 });

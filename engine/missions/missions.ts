@@ -28,6 +28,8 @@ export interface NewMission {
 export type Transition = "start" | "pause" | "resume" | "cancel";
 
 const keptAnswers = 50;
+/** How many missions agents work on for one person at a time: everybody waits for what that takes. */
+const mostUnderWay = 50;
 
 /** A refusal that tells how the mission stands now, so that the page need not ask. */
 export class MissionRefusal extends Refusal {
@@ -105,6 +107,9 @@ export class Missions {
   }
 
   create(owner: Person, wish: NewMission): Mission {
+    const underWay = this.ofOwner(owner.id).filter((mission) => !hasEnded(mission) && !isDone(mission));
+    if (underWay.length >= mostUnderWay)
+      throw new Refusal(400, `${mostUnderWay} missions are under way for you. Cancel one, or wait until one is done.`);
     const now = new Date().toISOString();
     const title = wish.title ?? titleOf(wish.goal);
     const wanted = wish.success_criteria?.length ? wish.success_criteria : [wish.goal];

@@ -63,8 +63,18 @@ export class Repeats {
   private begin(repeat: Repeat): void {
     const reason = this.obstacle(repeat);
     const owner = this.engine.people.byId(repeat.owner_id);
-    if (reason || !owner) this.save({ ...repeat, enabled: false, next_run_at: null, disabled_reason: reason });
-    else this.engine.missions.create(owner, { ...repeat.wish, runner: repeat.task_capability });
+    if (reason || !owner) {
+      this.save({ ...repeat, enabled: false, next_run_at: null, disabled_reason: reason });
+      return;
+    }
+    let last_error: string | null = null;
+    try {
+      this.engine.missions.create(owner, { ...repeat.wish, runner: repeat.task_capability });
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      last_error = error.message;
+    }
+    this.save({ ...(this.all.get(repeat.id) ?? repeat), last_error });
   }
 
   private refuseMore(userId: string): void {

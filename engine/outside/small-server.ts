@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage, type Server } from "node:http";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 
 export interface Visit {
   method: string;
@@ -42,7 +42,7 @@ export interface SmallServer {
 
 /** A service at an address of its own on this machine. */
 export async function startSmallServer(port: number, answer: (visit: Visit) => Reply): Promise<SmallServer> {
-  const server: Server = createServer(async (request, response) => {
+  const serve = async (request: IncomingMessage, response: ServerResponse) => {
     const { pathname, searchParams } = new URL(request.url ?? "/", "http://localhost");
     const { status, headers, content } = answer({
       method: request.method ?? "GET",
@@ -58,6 +58,13 @@ export async function startSmallServer(port: number, answer: (visit: Visit) => R
       ...headers,
     });
     response.end(isPage ? content : JSON.stringify(content ?? {}));
+  };
+  const server: Server = createServer((request, response) => {
+    // An address or a cookie that can't be read must not end the whole engine.
+    serve(request, response).catch(() => {
+      if (!response.headersSent) response.writeHead(400);
+      response.end();
+    });
   });
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);

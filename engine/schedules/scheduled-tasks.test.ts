@@ -153,3 +153,14 @@ test("a channel's task answers there, in its owner's name", async () => {
   const { messages } = (await jonas.get("/api/channels/firmware/messages")).body;
   expect(messages.at(-1)).toMatchObject({ author_name: "Almanac", content: expect.stringContaining("Below zero") });
 });
+
+test("a new time alone is checked and kept to; a deleted task can't be run any more", async () => {
+  const [engine, jonas] = await open();
+  const { id } = await schedule(jonas, { instructions: "forecast", schedule: "every 12 hours" });
+  expect((await jonas.put(`${tasks}/${id}`, { schedule_value: "often" })).status).toBe(400);
+  await jonas.put(`${tasks}/${id}`, { schedule_value: "60" });
+  await engine.passTime(2.5 * hour);
+  expect(await runsOf(jonas, id)).toHaveLength(2);
+  await jonas.send("DELETE", `${tasks}/${id}`);
+  expect(await jonas.post(`${tasks}/${id}/run`)).toMatchObject({ status: 409, body: { code: "task_changed" } });
+});

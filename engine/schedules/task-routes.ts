@@ -60,6 +60,14 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
     throw unknown();
   };
 
+  /** Of a deleted one, only its history is left. */
+  const findKept = (person: Person, id: string): ScheduledTask => {
+    const task = find(person, id);
+    if (task.disabled_reason === "cancelled_by_user")
+      throw new Refusal(409, "This task was deleted.", { code: "task_changed" });
+    return task;
+  };
+
   /** Pages take a missing channel without a code for a service that has no scheduled tasks. */
   const channelFor = (person: Person, slug: string) => {
     try {
@@ -154,9 +162,7 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
   });
 
   api.user("PUT /api/user/scheduled-tasks/:id", ({ person, params, body }) => {
-    const task = find(person, params.id);
-    if (task.disabled_reason === "cancelled_by_user")
-      throw new Refusal(409, "This task was deleted.", { code: "task_changed" });
+    const task = findKept(person, params.id);
     const wanted = body({
       enabled: z.boolean().optional(),
       prompt: prompt.optional(),
@@ -165,7 +171,7 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
       timezone: timezone.optional(),
     });
     const { schedule_kind: kind = task.schedule_kind, schedule_value: value = task.schedule_value } = wanted;
-    const isMoved = wanted.schedule_kind !== undefined;
+    const isMoved = [wanted.schedule_kind, wanted.schedule_value, wanted.timezone].some((part) => part !== undefined);
     const changed: ScheduledTask = {
       ...{ ...task, schedule_kind: kind, prompt: wanted.prompt ?? task.prompt },
       schedule_value: kind === "daily" ? value.padStart(5, "0") : value,
@@ -196,7 +202,7 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
   });
 
   api.user("POST /api/user/scheduled-tasks/:id/run", ({ person, params }) => {
-    const task = find(person, params.id);
+    const task = findKept(person, params.id);
     if (scheduledTasks.runs(task.id).some(isOpen))
       throw new Refusal(409, "This task is already running.", { code: "run_in_progress" });
     const { run } = scheduledTasks.begin(task, new Date(scheduler.now()).toISOString(), "manual");

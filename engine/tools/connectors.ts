@@ -1,5 +1,6 @@
 import { createHmac } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
+import { messageOf } from "../../src/shared/message-of";
 import { logActivity } from "../channels/activity-log";
 import type { Channel } from "../channels/channels";
 import type { Message } from "../channels/messages";
@@ -229,7 +230,7 @@ export class Connectors {
         ...(!isGood && { error: `The other side answered ${status}.` }),
       };
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = messageOf(error);
       return { ...told, status: "failed", duration_ms: elapsed() - begun, error: reason.slice(0, 300) };
     }
   }

@@ -107,6 +107,8 @@ export function createBroker(desk: BrokerDesk) {
       return { ok: true };
     }
     const reason = await request.recheck().catch(() => "policy-error");
+    // It was cancelled or ran out of time meanwhile: a yes must not read as taken.
+    if (!pending.has(requestId)) return refuse("unknown-request");
     if (reason) {
       request.settle("auto-denied", no(`Denied: the target changed (${reason}).`));
       return { ok: true, outcome: "auto-denied" };
