@@ -27,10 +27,10 @@ const newPoll = () => createTaskNoticePoll(() => false);
 const shown = () => listWatchEvents().map(({ id }) => id);
 
 beforeEach(() => {
+  installFakeHost({ notifyCrewline });
   clearUserAuth();
   setOpenCrewlineTask(null);
   notifyCrewline.mockClear();
-  installFakeHost({ notifyCrewline });
 });
 
 it("announces what comes after the first poll, each once", async () => {
@@ -101,6 +101,18 @@ it("leaves nothing of the tasks to the next user", () => {
   clearUserAuth();
   expect(shown()).toEqual([]);
   expect(Object.keys(localStorage).filter((key) => key.startsWith("qor:cwl"))).toEqual([]);
+});
+
+it("tells a user whose session had run out what came meanwhile, where the host keeps things for each user", async () => {
+  installFakeHost({ notifyCrewline, keepText: async () => ({ ok: true }) });
+  engine.answer([{ json: { data: [notification("before", 1)] } }]);
+  await newPoll()();
+  watchCrewlineTask({ id: "task-1", title: "Mast" });
+  clearUserAuth();
+  engine.answer([{ json: { data: [notification("meanwhile", 2), notification("before", 1)] } }]);
+  await newPoll()();
+  expect(shown()).toEqual(["n:meanwhile"]);
+  expect(listWatchedTaskIds()).toEqual(["task-1"]);
 });
 
 it("follows the forty tasks that were added last, and tells the boards of each once", async () => {
