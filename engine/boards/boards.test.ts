@@ -58,6 +58,17 @@ test("status and column move together, a closed task opens only when asked, and 
   expect(await news(jonas)).toBe(0);
 });
 
+test("a person whose account is disabled stays the one who has their tasks, but gets no others", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  for (const id of ["usr_ines", "usr_dagny"])
+    expect((await jonas.send("PUT", `/api/admin/users/${id}`, { status: "disabled" })).status).toBe(200);
+  const members: { id: string }[] = (await boards(jonas, "GET", "/agents")).body.data;
+  const disabled = { agentType: "human", assignable: false, nonAssignableReason: "disabled" };
+  expect(members.find(({ id }) => id === "usr_ines")).toMatchObject(disabled);
+  expect(members.find(({ id }) => id === "usr_dagny")).toBeUndefined();
+});
+
 test("a mentioned agent works on the task, and its run closes a task room as verified", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

@@ -15,10 +15,15 @@ export const checkoutsOf = ({ store }: Engine) => recordsOf<Checkout>(store, "bo
 /** How many tasks a member can do at a time. */
 const atOnce = 5;
 
-/** Whom tasks can be given to: every person, and every agent that is switched on. */
+/**
+ * Whom tasks can be given to: every person, and every agent that is switched on. Whoever has tasks but no working account
+ * any more is told as well, not to be given others: a screen would take an assignee that it doesn't find for an agent.
+ */
 export function membersOf(engine: Engine) {
   const { people, agents, boards } = engine;
-  const tasks = boards.allTasks().filter(({ status }) => status === "in_progress");
+  const allTasks = boards.allTasks();
+  const tasks = allTasks.filter(({ status }) => status === "in_progress");
+  const assigned = new Set(allTasks.map(({ assignedAgentId }) => assignedAgentId));
   const checkouts = new Map(
     checkoutsOf(engine)
       .list()
@@ -33,7 +38,16 @@ export function membersOf(engine: Engine) {
     maxConcurrentTasks: atOnce,
   });
   return [
-    ...people.active().map((person) => ({ ...member(person), agentType: "human", dispatchable: false, metadata: {} })),
+    ...people
+      .all()
+      .filter(({ id, status }) => status === "active" || assigned.has(id))
+      .map((person) => ({
+        ...member(person),
+        ...(person.status !== "active" && { status: "offline", assignable: false, nonAssignableReason: "disabled" }),
+        agentType: "human",
+        dispatchable: false,
+        metadata: {},
+      })),
     ...agents.usable().map((agent) => {
       const { runtime = "qor", repo } = checkouts.get(agent.id) ?? {};
       const metadata = { qorAgentId: agent.id, ...(repo && { repo }) };

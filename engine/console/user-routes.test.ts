@@ -50,7 +50,8 @@ test("a new account signs in; a changed, disabled or deleted one loses what it m
   expect((await fays.get("/api/auth/me")).status).toBe(401);
   expect((await ada.send("DELETE", `/api/admin/users/${id}`)).status).toBe(404);
   const own = (await ada.get("/api/auth/me")).body.user.id;
-  expect((await ada.put(`/api/admin/users/${own}`, { status: "disabled" })).status).toBe(409);
+  for (const lockedOut of [{ status: "disabled" }, { role: "user" }])
+    expect((await ada.put(`/api/admin/users/${own}`, lockedOut)).status).toBe(409);
 });
 
 test("the agents of a user are those that restricted agents admit", async () => {
@@ -76,4 +77,6 @@ test("the agents of a user are those that restricted agents admit", async () => 
   await jonas.send("DELETE", `/api/admin/users/${id}`);
   for (const path of ["/api/channels", "/api/dms", "/api/users", "/api/admin/agent-access-requests"])
     expect([path, (await jonas.get(path)).status]).toEqual([path, 200]);
+  const { dms } = (await jonas.get("/api/dms")).body;
+  expect(dms.map(({ name }: { name: string }) => name)).toContain("Ines Haverkamp");
 });

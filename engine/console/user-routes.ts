@@ -72,7 +72,8 @@ export function registerAccounts(api: Api, { people, access, agents, hub, store 
     const hash = password === undefined ? null : await hashOf(password);
     const person = find(params.user);
     if (changes.email !== undefined) checkEmail(changes.email, person.id);
-    if (changes.status === "disabled") checkIsOther(caller, person);
+    const isDemoted = person.role === "admin" && changes.role === "user";
+    if (changes.status === "disabled" || isDemoted) checkIsOther(caller, person);
     store.write(() => {
       people.change(person.id, { ...person, ...changes });
       if (hash) people.setPassword(person.id, hash);

@@ -80,6 +80,12 @@ export class People {
   /** Ends the account. What the person said and made stays with the others. */
   remove(id: string): void {
     this.store.write(() => {
+      // Whoever wrote with them still has to tell these conversations apart.
+      this.store.run(
+        `UPDATE channels SET name = (SELECT name FROM users WHERE id = :id)
+         WHERE type = 'dm' AND id IN (SELECT channel_id FROM members WHERE member_id = :id)`,
+        { id },
+      );
       this.store.run("DELETE FROM members WHERE member_id = ? AND member_type = 'user'", id);
       this.store.run("DELETE FROM users WHERE id = ?", id);
     });
