@@ -65,7 +65,8 @@ test("an agent answers, asks and is answered; the conversation is there when the
   await client.page.waitForFunction(() => !document.body.innerText.includes("Good, all it is."));
   // One that is left while its first reply is being written is in the list all the same.
   await say(client.page, "Count the stations");
-  await client.page.locator(`[data-convo-id]:not([aria-current])`).click();
+  // Not by the pointer: the new row may come under it and be pressed instead.
+  await client.page.$eval(`[data-convo-id][aria-label="Bot Chat"]`, (row) => row instanceof HTMLElement && row.click());
   await client.page.waitForSelector(`[data-convo-id][aria-label^="Count the stations"]:not([aria-current])`);
 
   await client.page.locator(`[aria-label="New conversation"]`).click();
