@@ -56,9 +56,11 @@ import { registerRepeats } from "./missions/repeat-routes";
 import { registerPeople } from "./people/people-routes";
 import { registerRuns } from "./runs/run-routes";
 import { registerSteering } from "./runs/steering-routes";
+import { registerChannelScheduledTasks } from "./schedules/channel-task-routes";
 import { registerDutyReports } from "./schedules/duty-reports";
 import { registerScheduledTasks } from "./schedules/task-routes";
 import { registerCanvases } from "./tools/canvas-routes";
+import { registerConfiguration } from "./tools/configuration-routes";
 import { registerConnectors } from "./tools/connector-routes";
 import { registerLists } from "./tools/list-routes";
 import { registerMemory } from "./tools/memory-routes";
@@ -101,12 +103,14 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerSteering,
   registerFilesOfRuns,
   registerScheduledTasks,
+  registerChannelScheduledTasks,
   registerDutyReports,
   registerLists,
   registerConnectors,
   registerCanvases,
   registerMemory,
   registerChannelTasks,
+  registerConfiguration,
   registerBoards,
   registerBoardAlerts,
   registerTaskTalk,

@@ -134,10 +134,10 @@ export class AgentTurns {
     const key = `${place.agent.id} ${place.channel.id}`;
     let giveBack = await this.floor.take(key);
     try {
-      const { agent, startedBy, channel, parentId } = place;
+      const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
       // The channel may have been deleted while the agent was busy.
       if (this.engine.closing.aborted || !this.engine.channels.byId(channel.id)) return;
-      const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null };
+      const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null, scheduledTaskId };
       const run = new LiveRun(this.engine, origin, occasion.kind === "message" ? occasion.text : "", continues);
       const stage = new ChannelStage(this.engine, place, run, async (wait) => {
         giveBack();
@@ -293,7 +293,10 @@ export class AgentTurns {
     if (agent) this.engine.scheduledTasks.goOn(approval, agent, outcome);
     if (channel && agent)
       this.start(
-        { channel, agent, parentId: approval.parent_id, startedBy: approval.principal_id },
+        {
+          ...{ channel, agent, parentId: approval.parent_id, startedBy: approval.principal_id },
+          scheduledTaskId: approval.task_id,
+        },
         { kind: "decision", toolName: approval.tool_name, outcome },
         { continues: approval.trace_id },
       );

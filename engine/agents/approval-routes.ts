@@ -52,7 +52,9 @@ export function registerApprovals(api: Api, engine: Engine): void {
   });
 
   const decide = (call: AdminCall, id: string, status: "approved" | "rejected") => {
-    const { decision_scope: scope } = call.body({ decision_scope: z.enum(["once", "always_tool"]).nullish() });
+    const { decision_scope: scope } = call.body({
+      decision_scope: z.enum(["once", "always_tool", "always_task"]).nullish(),
+    });
     const by = call.person?.name ?? "Administrator";
     return once(engine.keys, call, call.person?.id ?? "admin", [status, scope ?? null], async () => {
       const [approval, outcome] = await engine.turns.decide(id, status, by, scope ?? undefined);

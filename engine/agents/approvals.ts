@@ -2,6 +2,7 @@ import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
+import { targetOf } from "../schedules/task-grants";
 import type { ToolOutcome } from "./agent-mind";
 import { type Caller, runTool, tools } from "./tools";
 import { Waiting } from "./waiting";
@@ -17,6 +18,8 @@ export interface Approval {
   /** In whose name the call runs. */
   principal_id: string | null;
   trace_id: string;
+  /** The scheduled task of a channel whose run asks. */
+  task_id?: string;
   visibility: "inline" | "inbox";
   status: "pending" | "approved" | "rejected" | "expired" | "cancelled";
   tool_name: string;
@@ -85,7 +88,7 @@ export class Approvals {
   }
 
   request(
-    { agent, startedBy, channelId, parentId, conversationId, traceId }: Caller,
+    { agent, startedBy, channelId, parentId, conversationId, traceId, scheduledTaskId }: Caller,
     toolName: string,
     args: Record<string, unknown>,
     callId: string,
@@ -93,6 +96,7 @@ export class Approvals {
   ): Approval {
     const tool = tools[toolName];
     const call = tool?.call ? { kind: "http", ...tool.call } : null;
+    const isForTask = scheduledTaskId && tool?.scope !== "destructive" && targetOf(args);
     const onBehalfOf = startedBy ? (this.engine.people.byId(startedBy)?.name ?? null) : null;
     const approval: Approval = {
       id: newId("apr"),
@@ -102,6 +106,7 @@ export class Approvals {
       ...(conversationId && { session_id: conversationId, conversation_id: conversationId }),
       principal_id: startedBy,
       trace_id: traceId,
+      ...(scheduledTaskId && { task_id: scheduledTaskId }),
       visibility: conversationId ? "inline" : "inbox",
       status: "pending",
       tool_name: toolName,
@@ -115,7 +120,7 @@ export class Approvals {
       scope_label: tool?.scope ?? "external",
       action_location: tool?.location ?? "external",
       resolved_call: call,
-      decision_scopes: ["once", "always_tool"],
+      decision_scopes: ["once", "always_tool", ...(isForTask ? ["always_task"] : [])],
       step_context: { scope_label: tool?.scope ?? "external", resolved_call: call },
       created_at: new Date(createdAt).toISOString(),
       expires_at: new Date(createdAt + minutes * 60_000).toISOString(),
@@ -142,6 +147,8 @@ export class Approvals {
     const approval = this.all.get(id);
     if (!approval) throw new Refusal(404, "pending approval request not found");
     if (approval.status !== "pending") throw new Refusal(409, "This was decided already.");
+    if (status === "approved" && scope && !approval.decision_scopes.includes(scope))
+      throw new Refusal(400, "This call can't be allowed so broadly.");
     const decided: Approval = {
       ...approval,
       status,
@@ -153,6 +160,8 @@ export class Approvals {
       this.all.put(placeOf(decided), decided);
       if (decided.decision_scope === "always_tool")
         this.always.put(decided.agent_id, { id: `${decided.agent_id}.${decided.tool_name}` });
+      if (decided.decision_scope === "always_task" && decided.task_id)
+        this.engine.scheduledTasks.grants.add(decided.task_id, decided);
       if (decided.channel_id)
         this.engine.hub.publish(decided.channel_id, { type: "approval_resolved", approvalId: id });
       this.tellOfChange(decided);

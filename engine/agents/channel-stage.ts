@@ -15,6 +15,8 @@ export interface Place {
   parentId: string | null;
   /** The person who set it off; null when nobody did. */
   startedBy: string | null;
+  /** The channel's scheduled task that is carried out. */
+  scheduledTaskId?: string;
 }
 
 /** How much of its writing an agent may lose when the engine is killed. */

@@ -21,6 +21,8 @@ export interface Origin {
   conversationId: string | null;
   /** The task on the boards that it works on. */
   taskId?: string;
+  /** The scheduled task of a channel that it carries out. */
+  scheduledTaskId?: string;
 }
 
 interface CallOptions {
@@ -165,7 +167,7 @@ export class LiveRun {
 
   private carryOut(toolName: string, args: Record<string, unknown>, callId: string, options: CallOptions) {
     const { approvals } = this.engine.turns;
-    const { agent } = this.origin;
+    const { agent, scheduledTaskId } = this.origin;
     if (options.isReadOnly && !isReading(toolName))
       return Promise.resolve({
         approved: false,
@@ -177,7 +179,10 @@ export class LiveRun {
       return Promise.resolve({ approved: false, result: "The workspace does not allow this action.", isError: true });
     const caller = { ...this.origin, traceId: this.id };
     const needsWord = !isReading(toolName) && this.engine.agentControl.needsWord(agent.id);
-    const isFree = !approvals.isNeeded(agent.id, toolName) || this.engine.grants.use(caller, toolName, args);
+    const isFree =
+      !approvals.isNeeded(agent.id, toolName) ||
+      (scheduledTaskId && this.engine.scheduledTasks.grants.allows(scheduledTaskId, toolName, args)) ||
+      this.engine.grants.use(caller, toolName, args);
     if (ruling === "approve" || needsWord || !isFree) return this.askForApproval(toolName, args, callId, options);
     return this.run(toolName, args, callId);
   }

@@ -9,6 +9,8 @@ export interface Records<T extends { id: string }> {
   get(id: string, scope?: string): T | undefined;
   /** Those of one scope, or all. */
   list(scope?: string): T[];
+  /** The one that stands last in a scope, without reading the others. */
+  last(scope: string): T | undefined;
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
   put(scope: string, record: T, position?: string): void;
   remove(id: string): boolean;
@@ -34,6 +36,14 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
               scope,
             );
       return rows.map(parse);
+    },
+    last(scope) {
+      const row = store.get<{ data: string }>(
+        "SELECT data FROM records WHERE kind = ? AND scope = ? ORDER BY position DESC, id DESC LIMIT 1",
+        kind,
+        scope,
+      );
+      return row && parse(row);
     },
     put(scope, record, position) {
       store.run(

@@ -15,6 +15,7 @@ import { sampleAgents } from "./sample-agents";
 import { fillApps, fillToolApps } from "./sample-apps";
 import { fillBoards } from "./sample-board";
 import { fillChats } from "./sample-chats";
+import { fillConfiguration } from "./sample-configuration";
 import { fillConnectors } from "./sample-connectors";
 import { fillFigures } from "./sample-figures";
 import { fillHosting } from "./sample-hosting";
@@ -46,6 +47,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   hosting: fillHosting,
   apps: fillApps,
   "tool-apps": fillToolApps,
+  configuration: fillConfiguration,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

@@ -2,12 +2,15 @@ import type { ToolOutcome } from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import { QuietWork } from "../agents/quiet-work";
 import { tools } from "../agents/tools";
+import { mayRead } from "../channels/channel-access";
 import { ensureHome, homeEvents } from "../chats/home-conversation";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import { hasEnded, type Run, type RunStep } from "../runs/run";
+import { skillLibrary } from "../tools/skill-library";
 import { isOpen, type ScheduledRun, type ScheduledTask, scheduledRuns, scheduledTasks } from "./scheduled-task";
+import { TaskGrants } from "./task-grants";
 
 /** So many failures one after the other switch a task off. */
 const mostFailures = 3;
@@ -19,6 +22,7 @@ export class ScheduledTasks {
   private readonly tasks;
   private readonly allRuns;
   private readonly work: QuietWork;
+  readonly grants: TaskGrants;
   /** What agents have said, until their run is over. */
   private readonly results = new Map<string, string>();
 
@@ -26,6 +30,7 @@ export class ScheduledTasks {
     this.tasks = scheduledTasks(engine.store);
     this.allRuns = scheduledRuns(engine.store);
     this.work = new QuietWork(engine);
+    this.grants = new TaskGrants(engine.store);
     engine.scheduler.keep<ScheduledTask>({
       list: () => this.tasks.list(),
       save: (task) => this.save(task),
@@ -67,18 +72,7 @@ export class ScheduledTasks {
         return this.endAtOnce(run, { outcome: "skipped", reason: "The run before it was still going on." });
       if (task.mode === "notify") return this.endAtOnce(run, { outcome: "succeeded", delivery_status: "delivered" });
       const agent = this.engine.agents.findUsable(task.agent_id);
-      const owner = this.engine.people.byId(task.created_by);
-      const channel = task.channel_id ? this.engine.channels.byId(task.channel_id) : undefined;
-      const obstacle =
-        owner?.status !== "active"
-          ? "The person whose task it is has no active account."
-          : !agent
-            ? `${task.agent_name} is switched off.`
-            : !this.engine.access.admits(owner, agent)
-              ? `You no longer have access to ${agent.name}.`
-              : task.scope === "channel" && channel?.status !== "active"
-                ? "The channel is archived or gone."
-                : null;
+      const obstacle = this.obstacleTo(task, agent);
       if (obstacle || !agent) return this.endAtOnce(run, { outcome: "blocked", reason: obstacle });
       const started: ScheduledRun = { ...run, status: "running", trace_id: newId("trc") };
       this.keep(started);
@@ -94,6 +88,21 @@ export class ScheduledTasks {
     });
   }
 
+  /** Why a task can't begin. */
+  private obstacleTo(task: ScheduledTask, agent: Agent | undefined): string | null {
+    const { people, channels, turns, access, store } = this.engine;
+    const owner = people.byId(task.created_by);
+    if (owner?.status !== "active") return "The person whose task it is has no active account.";
+    if (!agent) return `${task.agent_name} is switched off.`;
+    if (task.skill_id && !skillLibrary(store).get(task.skill_id)) return "Its skill is no longer in the library.";
+    const noAccess = `You no longer have access to ${agent.name}.`;
+    if (task.scope !== "channel") return access.admits(owner, agent) ? null : noAccess;
+    const channel = channels.byId(task.channel_id ?? "");
+    if (channel?.status !== "active") return "The channel is archived or gone.";
+    if (!mayRead(this.engine, owner, channel)) return "The person whose task it is can't read the channel any more.";
+    return turns.answers(channel, agent, owner.id) ? null : noAccess;
+  }
+
   private endAtOnce(run: ScheduledRun, end: Partial<ScheduledRun>) {
     const ended: ScheduledRun = { ...run, ...end, status: "ended", finished_at: this.now() };
     this.keep(ended);
@@ -106,14 +115,15 @@ export class ScheduledTasks {
 
   private send(task: ScheduledTask, agent: Agent, run: ScheduledRun): void {
     const runId = run.trace_id ?? "";
-    const text = task.prompt ?? task.goal ?? "";
+    const skill = task.skill_id ? skillLibrary(this.engine.store).get(task.skill_id) : undefined;
+    const text = skill?.instructions ?? task.prompt ?? task.goal ?? "";
     const author = this.engine.people.byId(task.created_by)?.name ?? "Scheduled task";
     const channel = task.channel_id ? this.engine.channels.byId(task.channel_id) : undefined;
     if (!channel) {
       this.workAlone(task, agent, { kind: "message", author, text }, runId);
       return;
     }
-    const place = { channel, agent, parentId: null, startedBy: task.created_by };
+    const place = { channel, agent, parentId: null, startedBy: task.created_by, scheduledTaskId: task.id };
     void this.engine.turns.workAlone(place, author, text, runId).then(() => {
       // The channel was deleted before the agent came to it.
       if (!this.engine.closing.aborted && !this.engine.runs.get(runId)) this.end(run, null, "The channel is gone.");

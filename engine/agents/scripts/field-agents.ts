@@ -104,6 +104,7 @@ export const fieldAgents: Record<string, Script[]> = {
         await stage.callTool("query_growers", { list: "warm reading" });
         stage.step(2, 2);
         const outcome = await stage.callTool("send_sms", {
+          target: "Growers with a warm station",
           recipients: 14,
           text: "Frost likely tonight. Your station may read up to 3 °C too warm, so please check the thermometer in the row.",
           sender: "Halmwetter",

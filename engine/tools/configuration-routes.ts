@@ -1,0 +1,57 @@
+import { z } from "zod";
+import { managedChannel, readableChannel, refuseClosed } from "../channels/channel-access";
+import type { Api } from "../core/api";
+import { notFound } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Person } from "../people/people";
+import { type ConfigFile, configFiles, configHistory, currentConfig, restoreConfig, saveConfig } from "./configuration";
+
+/** The versioned files that steer a channel's agents. Who may read the channel reads them, its admins change them. */
+export function registerConfiguration(api: Api, engine: Engine): void {
+  const { store } = engine;
+
+  /** `hooks.json` is a name only: hooks are kept with the workflows that they set off. */
+  const fileOf = (name: string): ConfigFile | null => {
+    const file = configFiles.find((known) => known === name) ?? null;
+    if (!file && name !== "hooks.json") throw notFound("file");
+    return file;
+  };
+  const forChange = (person: Person, slug: string, name: string) => {
+    const channel = managedChannel(engine, person, slug);
+    refuseClosed(engine, channel);
+    const file = fileOf(name);
+    if (!file) throw notFound("file");
+    return { channel, file, author: { id: person.id, type: "user", name: person.name } as const };
+  };
+
+  api.user("GET /api/channels/:slug/configs/:file", ({ person, params }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    const file = fileOf(params.file);
+    const current = file && currentConfig(store, channel, file);
+    if (!current) return {};
+    const { content, version, created_at } = current;
+    return { config: { content, version, updated_at: created_at } };
+  });
+
+  api.user("GET /api/channels/:slug/configs/:file/history", ({ person, params }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    const file = fileOf(params.file);
+    return { history: file ? configHistory(store, channel, file).map(({ content: _, ...version }) => version) : [] };
+  });
+
+  api.user("PUT /api/channels/:slug/configs/:file", ({ person, params, body }) => {
+    const { channel, file, author } = forChange(person, params.slug, params.file);
+    const { content, changeSummary } = body({
+      content: z.string(),
+      changeSummary: z.string().trim().max(500).nullish(),
+    });
+    const { version } = saveConfig(engine, channel, file, { content, summary: changeSummary ?? "", author });
+    return { version };
+  });
+
+  api.user("POST /api/channels/:slug/configs/:file/rollback/:version", ({ person, params }) => {
+    const { channel, file, author } = forChange(person, params.slug, params.file);
+    const { version } = restoreConfig(engine, channel, file, Number(params.version), author);
+    return { version };
+  });
+}
