@@ -4,10 +4,10 @@ import type { Api } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { limit } from "../core/paging";
 import { hashOfKey, sameText } from "../core/passwords";
-import { notFound, signedOut } from "../core/refusal";
+import { notFound, Refusal, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import type { Connector } from "./connectors";
+import type { Connector, ConnectorConfig } from "./connectors";
 
 const texts = z.array(z.string().max(200)).default([]);
 const headers = z.record(z.string().regex(/^[\w-]+$/), z.string().max(2000)).default({});
@@ -22,14 +22,14 @@ const config = z.discriminatedUnion("type", [
   }),
   z.object({
     type: z.literal("api"),
-    baseUrl: z.url(),
+    baseUrl: z.string().max(2000),
     authType: z.enum(["bearer", "basic", "header", "none"]).default("none"),
     authValue: z.string().max(4000).optional(),
     defaultHeaders: headers,
   }),
   z.object({
     type: z.literal("outbound_webhook"),
-    url: z.url(),
+    url: z.string().max(2000),
     method: z.literal("POST").default("POST"),
     headers,
     events: texts,
@@ -38,6 +38,13 @@ const config = z.discriminatedUnion("type", [
     retryDelayMs: z.number().default(1000),
   }),
 ]);
+
+function refuseNoAddress(wanted: ConnectorConfig): void {
+  if (wanted.type === "inbound_webhook") return;
+  const address = wanted.type === "api" ? wanted.baseUrl : wanted.url;
+  if (!/^https?:/i.test(address) || !URL.canParse(address))
+    throw new Refusal(400, "Enter the whole web address, beginning with https://.");
+}
 
 const webhookPath = ({ channel_id, id }: Connector) => `/api/channels/webhook/${channel_id}/${id}`;
 
@@ -71,6 +78,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
         .pipe(config),
       sign: z.boolean().default(false),
     });
+    refuseNoAddress(wanted.config);
     const token = wanted.config.type === "inbound_webhook" ? newSecret() : null;
     const secret = wanted.config.type === "outbound_webhook" && wanted.sign ? newSecret() : null;
     const connector: Connector = {

@@ -3,6 +3,7 @@ import {
   Bones,
   Button,
   Checkbox,
+  CopyLine,
   claudeMcpAddCommand,
   Dialog,
   Field,
@@ -15,7 +16,6 @@ import {
 } from "@core";
 import { KeyRound, SquareTerminal, Trash2 } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { CopyLine } from "./copy-line";
 import {
   createPersonalApiKey,
   fetchPersonalApiKeys,

@@ -1,6 +1,7 @@
 import { BookmarksTab, FilesTab, PinsTab } from "../files";
 import { ChannelDigestsPanel, ChannelSearchPanel } from "../search";
 import { taskRoomSlot } from "../task-room/task-room-slot";
+import { ChannelConnectorsTab } from "../tools/connectors";
 import { channelCodeSlot } from "../top-bar";
 import { ClassicBookmarks, ClassicFiles, ClassicPins } from "./classic-collections";
 import { ComingTab } from "./coming-tab";
@@ -68,6 +69,8 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
       );
     case "room":
       return RoomPanel && <RoomPanel slug={slug} />;
+    case "connectors":
+      return <ChannelConnectorsTab channelSlug={slug} channelId={channel.id} />;
     default:
       return <ComingTab tab={tab} />;
   }

@@ -10,7 +10,6 @@ const SENTENCES: Partial<Record<ChannelTabKey, string>> = {
   tasks: "Tasks will show what this channel has to do and who does it.",
   memory: "Memory will show what the agents of this channel remember.",
   config: "Config will hold the instructions that this channel gives its agents.",
-  connectors: "Connectors will show which tools and services this channel uses.",
 };
 
 export const ComingTab = ({ tab }: { tab: ChannelTabKey }) => (

@@ -18,6 +18,7 @@ export { requestAsAdmin } from "./request-as-admin";
 export { requestFingerprint } from "./request-fingerprint";
 export { type JsonRequest, RequestError, requestJson } from "./request-json";
 export * from "./request-keys";
+export { safePath } from "./safe-path";
 export * from "./session-load";
 export * from "./stored-json";
 export { decodeTokenExpiry } from "./token-claims";

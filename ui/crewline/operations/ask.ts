@@ -1,10 +1,8 @@
 import { crewlineFetch, unwrapCrewlineData, unwrapCrewlineList } from "../transport";
 
-type Parse<T> = (value: unknown) => T;
+export { safePath as at } from "@core";
 
-/** A path whose inserted ids and words cannot become parts of it. */
-export const at = (parts: TemplateStringsArray, ...ids: readonly (string | number)[]): string =>
-  String.raw({ raw: parts }, ...ids.map(encodeURIComponent));
+type Parse<T> = (value: unknown) => T;
 
 export const askList = async <T>(path: string, parse: Parse<T>): Promise<T[]> =>
   unwrapCrewlineList(await crewlineFetch(path)).map((entry) => parse(entry));

@@ -1,5 +1,6 @@
-import { IconButton, useCopied } from "@core";
 import { Check, Copy } from "lucide-react";
+import { IconButton } from "./icon-button";
+import { useCopied } from "./use-copied";
 
 const TICK_MS = 2000;
 
@@ -14,8 +15,14 @@ export function CopyLine({ text, label }: CopyLineProps) {
   const { copied, copy } = useCopied<"text">(TICK_MS);
   return (
     <div className="copy-line">
-      <code className="output grow">{text}</code>
-      <IconButton icon={copied ? Check : Copy} label={label} onClick={() => copy("text", text)} />
+      <code>{text}</code>
+      <IconButton
+        icon={copied ? Check : Copy}
+        size="sm"
+        label={label}
+        tooltip={copied ? "Copied" : label}
+        onClick={() => copy("text", text)}
+      />
     </div>
   );
 }
