@@ -1,4 +1,5 @@
 import {
+  type AdminAgent,
   Button,
   CheckList,
   Chip,
@@ -16,7 +17,6 @@ import { ShieldAlert, Users } from "lucide-react";
 import { useRef, useState } from "react";
 import { parseEngineTime } from "../../agents";
 import { ADMIN_USERS } from "../users/admin-users";
-import type { AdminAgent } from "./admin-agents";
 import {
   type AccessAuditEvent,
   type AgentAccessRequest,

@@ -1,6 +1,5 @@
-import { recordOf, requestAsAdmin } from "@core";
+import { type AdminAgent, agentPath, recordOf, requestAsAdmin } from "@core";
 import { z } from "zod";
-import { type AdminAgent, agentPath } from "./admin-agents";
 
 const ids = z.array(z.object({ id: z.string() })).transform((rows) => new Set(rows.map(({ id }) => id)));
 const accessRequest = z.object({

@@ -1,5 +1,8 @@
 import {
+  ADMIN_AGENTS,
+  type AdminAgent,
   AgentRing,
+  archiveAgent,
   askConfirm,
   Banner,
   Bones,
@@ -17,7 +20,6 @@ import { Archive, Bot, Plus, Shield } from "lucide-react";
 import { useState } from "react";
 import { AgentAvatar } from "../../channels";
 import { ConsoleScreen } from "../layout/console-screen";
-import { ADMIN_AGENTS, type AdminAgent, archiveAgent } from "./admin-agents";
 import { AgentAccessDialog } from "./agent-access-dialog";
 import { RunHereButton } from "./run-here-button";
 import "./agents.css";

@@ -1,4 +1,5 @@
 import {
+  type AdminAgent,
   Avatar,
   areAllChosen,
   Button,
@@ -10,7 +11,6 @@ import {
   withAllToggled,
 } from "@core";
 import { useState } from "react";
-import type { AdminAgent } from "../agents/admin-agents";
 import { type AdminUser, fetchAgentIdsOf, saveAgentIdsOf } from "./admin-users";
 
 export interface UserAgentsDialogProps {

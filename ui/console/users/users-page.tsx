@@ -1,4 +1,5 @@
 import {
+  ADMIN_AGENTS,
   Avatar,
   askConfirm,
   Banner,
@@ -18,7 +19,6 @@ import {
 } from "@core";
 import { PencilLine, Plus, ShieldCheck, Trash2, User, Users } from "lucide-react";
 import { useState } from "react";
-import { ADMIN_AGENTS } from "../agents/admin-agents";
 import { ConsoleScreen } from "../layout/console-screen";
 import { ADMIN_USERS, type AdminUser, deleteUser, flipStatus } from "./admin-users";
 import { UserAgentsDialog } from "./user-agents-dialog";

@@ -1,5 +1,6 @@
-import { requestAsAdmin, sharedQuery } from "@core";
 import { z } from "zod";
+import { sharedQuery } from "../data";
+import { requestAsAdmin } from "../session";
 
 const adminAgent = z.object({
   id: z.string(),

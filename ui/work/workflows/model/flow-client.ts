@@ -1,0 +1,63 @@
+import { listOf, recordOf, requestAsAdmin, sharedQuery } from "@core";
+import { type Flow, type FlowRow, parseFlow, parseFlowRow } from "./flow";
+import { flowErrorText } from "./flow-errors";
+import { clampIterations, type FlowState } from "./save-state";
+
+/** A run that isn't durable answers when it has ended; no request of an administrator may wait longer. */
+const RUN_TIMEOUT = 120_000;
+
+export const flowPath = (flowId: string): string => `/api/admin/flows/${encodeURIComponent(flowId)}`;
+const flowsPath = (agentId: string) => `/api/admin/agents/${encodeURIComponent(agentId)}/flows`;
+
+/** The flows of an agent. */
+export const AGENT_FLOWS = sharedQuery("agent flows", (agentId: string, signal) =>
+  requestAsAdmin(flowsPath(agentId), {
+    signal,
+    parse: (answer): FlowRow[] => listOf(recordOf(answer)["flows"]).map(parseFlowRow),
+  }),
+);
+
+export const createFlow = (agentId: string, name: string, description: string): Promise<FlowRow> =>
+  requestAsAdmin(flowsPath(agentId), {
+    method: "POST",
+    json: { name, ...(description && { description }) },
+    parse: (answer) => parseFlowRow(recordOf(answer)["flow"]),
+  });
+
+export const readFlow = (flowId: string, signal?: AbortSignal): Promise<Flow> =>
+  requestAsAdmin(flowPath(flowId), { signal, parse: parseFlow });
+
+/** An active flow whose content changes becomes a draft by itself, so its status is not sent. */
+export const saveFlow = (flowId: string, state: FlowState): Promise<unknown> =>
+  requestAsAdmin(flowPath(flowId), {
+    method: "PUT",
+    json: {
+      name: state.name,
+      ...(state.description && { description: state.description }),
+      ...(state.status !== "active" && { status: state.status }),
+      nodes: state.nodes,
+      edges: state.edges,
+      entry_node_id: state.entry_node_id,
+      execution_mode: state.execution_mode,
+      ...(state.max_iterations !== null && { max_iterations: clampIterations(state.max_iterations) }),
+    },
+    refusal: (status, body) => flowErrorText({ status, body }, "Save failed"),
+  });
+
+export const deactivateFlow = (flowId: string): Promise<unknown> =>
+  requestAsAdmin(flowPath(flowId), {
+    method: "PUT",
+    json: { status: "draft" },
+    refusal: (status) => `Deactivation failed (HTTP ${status})`,
+  });
+
+export const deleteFlow = (flowId: string): Promise<unknown> => requestAsAdmin(flowPath(flowId), { method: "DELETE" });
+
+/** Gives what the run has answered; a durable one answers at once, with the id of the run. */
+export const runFlow = (flowId: string, message: string, { durable = false } = {}): Promise<unknown> =>
+  requestAsAdmin(`${flowPath(flowId)}/execute`, {
+    method: "POST",
+    json: { message, ...(durable && { durable }) },
+    timeout: RUN_TIMEOUT,
+    parse: (answer) => answer,
+  });
