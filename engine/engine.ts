@@ -15,6 +15,7 @@ import { Figures } from "./console/figures";
 import { Effort } from "./core/effort";
 import type { EventStream } from "./core/event-stream";
 import { RequestKeys } from "./core/request-keys";
+import { SealedTexts } from "./core/sealed-texts";
 import { readSecrets, type Secrets } from "./core/secrets";
 import { Store } from "./core/store";
 import { Tokens } from "./core/tokens";
@@ -37,6 +38,7 @@ export class Engine {
   readonly store: Store;
   readonly keys: RequestKeys;
   readonly tokens: Tokens;
+  readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
   readonly agents: Agents;
@@ -87,6 +89,7 @@ export class Engine {
     this.store = new Store(join(folder, "engine.db"));
     this.keys = new RequestKeys(this.store);
     this.tokens = new Tokens(this.secrets.tokenKey);
+    this.sealed = new SealedTexts(this.secrets.tokenKey);
     this.people = new People(this.store);
     this.agents = new Agents(this.store);
     this.access = new AgentAccess(this.store);

@@ -69,6 +69,8 @@ export function callOutside(address: string, options: OutsideRequest): Promise<{
         method,
         headers,
         signal: AbortSignal.timeout(10_000),
+        // Nobody vouches for the certificate of a stand-in on this machine.
+        rejectUnauthorized: !isLetThrough,
         lookup: (name, wanted, done) =>
           lookup(name, { ...wanted, all: true }, (error, found) => {
             const isInside = !isLetThrough && found?.some((one) => isOwnNetwork(one.address));

@@ -24,6 +24,11 @@ export const crossOriginHeaders = {
 /** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
 export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
 
+const sentTexts = new WeakMap<FastifyRequest, string>();
+
+/** The body as it was sent, letter by letter: signatures are made over that. */
+export const sentText = (request: FastifyRequest): string => sentTexts.get(request) ?? "";
+
 /** From this many characters on a text is sent compressed: long lists repeat their field names in every row. */
 const longText = 16 * 1024;
 const compress = promisify(gzip);
@@ -65,7 +70,8 @@ export function createApp(): FastifyInstance {
 
   // JSON whatever its content type says, and an empty body is an empty record.
   app.removeAllContentTypeParsers();
-  app.addContentTypeParser("*", { parseAs: "string" }, async (_request: unknown, text: string) => {
+  app.addContentTypeParser("*", { parseAs: "string" }, async (request: FastifyRequest, text: string) => {
+    sentTexts.set(request, text);
     if (!text.trim()) return {};
     try {
       return JSON.parse(text);
