@@ -13,6 +13,7 @@ export { OverlayLayer, type OverlayLayerProps, useLayerClose } from "./overlay-l
 export { computeOverlayPlacement, type OverlayPlacement } from "./overlay-placement";
 export { OverlayPortal } from "./overlay-portal";
 export { getOverlayRoot } from "./overlay-root";
+export { Popover, type PopoverProps } from "./popover";
 export { Tooltip, type TooltipProps } from "./tooltip";
 export { useMenuButton } from "./use-menu-button";
 export { type OverlayAnchor, useOverlayPosition } from "./use-overlay-position";

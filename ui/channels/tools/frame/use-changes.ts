@@ -1,0 +1,29 @@
+import { useEffect, useRef } from "react";
+
+const PAUSE_MS = 60;
+
+/**
+ * Loads a tool's data again, in place, when its number in `useTabNews` has risen. Changes that come close together are
+ * waited for: an agent may make a hundred in a row.
+ */
+export function useChanges(changes: number, reload: () => void): void {
+  const latest = useRef(reload);
+  latest.current = reload;
+  const seen = useRef(changes);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    if (seen.current === changes) return;
+    seen.current = changes;
+    timer.current ??= setTimeout(() => {
+      timer.current = undefined;
+      latest.current();
+    }, PAUSE_MS);
+  }, [changes]);
+  useEffect(
+    () => () => {
+      clearTimeout(timer.current);
+      timer.current = undefined;
+    },
+    [],
+  );
+}
