@@ -13,7 +13,7 @@ export const listCrewlineChannelLinks = () => askList("/qor-channel-links", pars
 /** `webhook_url` is where the boards send what the channel is to hear. */
 export const putCrewlineChannelLink = (
   boardId: string,
-  link: Omit<CrewlineChannelLink, "board_id"> & { webhook_url?: string },
+  link: Omit<CrewlineChannelLink, "board_id"> & { webhook_url: string },
 ) => tell("PUT", at`/qor-channel-links/${boardId}`, link);
 
 export const deleteCrewlineChannelLink = (boardId: string) => tell("DELETE", at`/qor-channel-links/${boardId}`);

@@ -44,6 +44,6 @@ export function parseChannelLink(value: unknown) {
   return {
     board_id: link.text("board_id") ?? "",
     qor_channel: link.text("qor_channel") ?? null,
-    notify_on: { create: Boolean(when["create"]), status: when["status"] !== false, comment: Boolean(when["comment"]) },
+    notify_on: { create: when["create"] === true, status: when["status"] !== false, comment: when["comment"] === true },
   };
 }

@@ -1,5 +1,6 @@
 import { useKeptFocus } from "@core";
 import { ConnectorList } from "./connector-list";
+import { CrewlineTaskAlerts } from "./crewline-task-alerts";
 import "./connectors.css";
 
 export interface ChannelConnectorsTabProps {
@@ -12,7 +13,8 @@ export function ChannelConnectorsTab({ channelSlug }: ChannelConnectorsTabProps)
   const tab = useKeptFocus<HTMLDivElement>();
   return (
     <div className="scroll joins" ref={tab}>
-      <ConnectorList key={channelSlug} slug={channelSlug} />
+      <CrewlineTaskAlerts channelSlug={channelSlug} />
+      <ConnectorList slug={channelSlug} />
     </div>
   );
 }

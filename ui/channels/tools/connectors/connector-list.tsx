@@ -4,19 +4,13 @@ import { useState } from "react";
 import type { Connector, CreatedConnector } from "./connector";
 import { ConnectorForm } from "./connector-form";
 import { ConnectorRow } from "./connector-row";
-import {
-  createConnector,
-  deleteConnector,
-  listConnectors,
-  type NewConnector,
-  switchConnector,
-} from "./connectors-client";
+import { CONNECTORS, createConnector, deleteConnector, type NewConnector, switchConnector } from "./connectors-client";
 
 const CREATE = "create";
 
 /** The channel's webhooks and interfaces, and the form for more. */
 export function ConnectorList({ slug }: { slug: string }) {
-  const loaded = useLoaded(slug, listConnectors);
+  const loaded = useLoaded(slug, CONNECTORS);
   const creating = useWrites();
   const changes = useWrites();
   const [isAdding, setAdding] = useState(false);

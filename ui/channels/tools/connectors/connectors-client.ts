@@ -1,4 +1,4 @@
-import { failureText, RequestError, recordOf, requestJson, safePath, textOf } from "@core";
+import { failureText, RequestError, recordOf, requestJson, safePath, sharedQuery, textOf } from "@core";
 import {
   type ConnectorType,
   type CreatedConnector,
@@ -17,8 +17,10 @@ export interface NewConnector {
   sign?: boolean;
 }
 
-export const listConnectors = (slug: string, signal?: AbortSignal) =>
-  requestJson(safePath`/api/channels/${slug}/connectors`, { signal, parse: parseConnectors });
+/** Of a channel, by its slug. */
+export const CONNECTORS = sharedQuery("connectors", (slug: string, signal) =>
+  requestJson(safePath`/api/channels/${slug}/connectors`, { signal, parse: parseConnectors }),
+);
 
 /** `refused` is said of a refusal that gives no reason, with its status. */
 export async function createConnector(

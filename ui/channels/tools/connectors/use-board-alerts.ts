@@ -1,0 +1,101 @@
+import { canActAsAdmin, invalidate, useLoaded, useWrites } from "@core";
+import { useState } from "react";
+import { deleteCrewlineChannelLink, isCrewlineConfigured, listCrewlineChannelLinks } from "../../../crewline";
+import {
+  type AlertKinds,
+  boardAlertLabel,
+  boardAlertState,
+  boardBlockedText,
+  boardMoveConfirmText,
+  crewlineAlertErrorText,
+  FIRST_KINDS,
+  linkBoard,
+  loadBoardAlerts,
+} from "./board-alerts";
+import { CONNECTORS } from "./connectors-client";
+
+/** Which boards tell a channel what happens on them, and the form for one more. */
+export function useBoardAlerts(slug: string) {
+  const isConfigured = isCrewlineConfigured();
+  const loaded = useLoaded(isConfigured ? "alerts" : null, loadBoardAlerts, {
+    failure: "Failed to load Crewline data",
+  });
+  const { error, running, write, clearError } = useWrites();
+  const [isOpen, setOpen] = useState(false);
+  const [boardId, setBoardId] = useState("");
+  const [kinds, setKinds] = useState<AlertKinds>(FIRST_KINDS);
+  /** Asks whether the alerts may leave the channel that has them. */
+  const [question, setQuestion] = useState<string | null>(null);
+  const { boards = [], links = [] } = loaded.value ?? {};
+
+  /** One change at a time: a link that is being removed must not be made again meanwhile. */
+  const change = <T>(send: () => Promise<T>, fallback: string, onDone: (answer: T) => void) =>
+    void write(
+      "links",
+      () =>
+        send().catch((failure: unknown) => {
+          throw new Error(crewlineAlertErrorText(failure, fallback));
+        }),
+      onDone,
+    );
+  const close = () => {
+    setOpen(false);
+    setBoardId("");
+    setQuestion(null);
+  };
+
+  /** Links the board, or gives back what has to be asked first. */
+  const link = async (isMoveConfirmed: boolean): Promise<string | null> => {
+    const current = await listCrewlineChannelLinks();
+    loaded.change((before) => ({ ...before, links: current }));
+    const state = boardAlertState(boardId, slug, current, canActAsAdmin());
+    if (state.kind === "blocked") throw new Error(boardBlockedText(state.channel));
+    if (state.kind === "movable" && !isMoveConfirmed) return boardMoveConfirmText(state.channel);
+    setQuestion(null);
+    await linkBoard({ slug, boardId, boardName: boardAlertLabel(boardId, boards), kinds });
+    return null;
+  };
+
+  return {
+    isConfigured,
+    loaded,
+    boards,
+    own: links.filter(({ qor_channel }) => qor_channel === slug),
+    error,
+    busy: running(),
+    isOpen,
+    open: () => setOpen(true),
+    close,
+    boardId,
+    choose(id: string) {
+      setBoardId(id);
+      setQuestion(null);
+      clearError();
+    },
+    kinds,
+    setKinds,
+    question,
+    declineMove: () => setQuestion(null),
+    save: (isMoveConfirmed = false) =>
+      change(
+        () => link(isMoveConfirmed),
+        "Save failed",
+        (asked) => {
+          setQuestion(asked);
+          if (asked) return;
+          close();
+          setKinds(FIRST_KINDS);
+          void loaded.reload();
+          invalidate(CONNECTORS, slug);
+        },
+      ),
+    remove: (id: string) =>
+      change(
+        () => deleteCrewlineChannelLink(id),
+        "Remove failed",
+        () => void loaded.reload(),
+      ),
+  };
+}
+
+export type BoardAlerts = ReturnType<typeof useBoardAlerts>;
