@@ -3,7 +3,7 @@ import { joinedChannel, readableChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
-import { notFound } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 
@@ -18,9 +18,7 @@ export interface Canvas {
 
 export const canvasRecords = (store: Store): Records<Canvas> => recordsOf(store, "canvas");
 
-const title = z.string().max(200);
-
-/** Longer texts that a channel writes together. The last save wins, and a text is kept exactly as it was sent. */
+/** Longer texts that a channel writes together. A text is kept exactly as it was sent. */
 export function registerCanvases(api: Api, engine: Engine): void {
   const canvases = canvasRecords(engine.store);
 
@@ -29,13 +27,19 @@ export function registerCanvases(api: Api, engine: Engine): void {
     if (!canvas) throw notFound("canvas");
     return canvas;
   };
-  const save = (channelId: string, canvas: Pick<Canvas, "id" | "title" | "content">, editor: string) => {
+  const save = (
+    channelId: string,
+    { id, title, content }: Pick<Canvas, "id" | "title" | "content">,
+    editor: string,
+    before = "",
+  ) => {
     const edited = {
-      updated_at: new Date().toISOString(),
+      // Two saves in one moment are told apart.
+      updated_at: new Date(Math.max(Date.now(), (Date.parse(before) || 0) + 1)).toISOString(),
       last_edited_by: editor,
       last_edited_by_type: "user",
     } as const;
-    const saved: Canvas = { ...canvas, ...edited };
+    const saved: Canvas = { id, title, content, ...edited };
     canvases.put(channelId, saved);
     return { canvas: saved };
   };
@@ -49,7 +53,7 @@ export function registerCanvases(api: Api, engine: Engine): void {
   api.user("POST /api/channels/:slug/canvases", ({ person, params, body }) =>
     save(
       joinedChannel(engine, person, params.slug).id,
-      { id: newId("canvas"), title: body({ title }).title, content: "" },
+      { id: newId("canvas"), title: body({ title: z.string().max(200) }).title, content: "" },
       person.id,
     ),
   );
@@ -60,8 +64,17 @@ export function registerCanvases(api: Api, engine: Engine): void {
 
   api.user("PUT /api/channels/:slug/canvases/:id", ({ person, params, body }) => {
     const channel = joinedChannel(engine, person, params.slug);
-    const { id } = find(channel.id, params.id);
-    return save(channel.id, { id, ...body({ title, content: z.string().max(2_000_000) }) }, person.id);
+    const stored = find(channel.id, params.id);
+    const { base_updated_at, ...text } = body({
+      title: z.string().max(2000),
+      content: z.string().max(2_000_000),
+      base_updated_at: z.string().optional(),
+    });
+    // Whoever wrote over an older text gets the newer one, to put both together. Others save over it.
+    const isOutdated = base_updated_at !== undefined && base_updated_at !== stored.updated_at;
+    if (isOutdated && (text.content !== stored.content || text.title !== stored.title))
+      throw new Refusal(409, "Somebody has changed this canvas meanwhile.", { canvas: stored });
+    return save(channel.id, { id: stored.id, ...text }, person.id, stored.updated_at);
   });
 
   api.user("DELETE /api/channels/:slug/canvases/:id", ({ person, params }) => {

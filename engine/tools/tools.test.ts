@@ -86,3 +86,16 @@ test("the console's numbers and its inbox follow what happens", async () => {
   for (const path of ["inbox", "agents", "executions?limit=40", "analytics/overview", "users", "agent-proposals"])
     expect([path, (await ines.get(`/api/admin/${path}`)).status]).toEqual([path, 403]);
 });
+
+test("a canvas that others have changed meanwhile comes back instead of being written over", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = [await signIn(engine, "Bo"), await signIn(engine, "Cy")];
+  const { canvas } = (await bo.post("/api/channels/lab/canvases", { title: "Plan" })).body;
+  const save = (client: TestClient, content: string, base_updated_at?: string) =>
+    client.put(`/api/channels/lab/canvases/${canvas.id}`, { title: "Plan", content, base_updated_at });
+  const { canvas: second } = (await save(cy, "Cy's", canvas.updated_at)).body;
+  expect(await save(bo, "Bo's", canvas.updated_at)).toMatchObject({ status: 409, body: { canvas: second } });
+  // The same text once more, after a lost answer; and a client that names no base.
+  expect((await save(cy, "Cy's", canvas.updated_at)).status).toBe(200);
+  expect((await save(bo, "Bo's")).body.canvas).toMatchObject({ content: "Bo's" });
+});

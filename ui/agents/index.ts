@@ -10,6 +10,7 @@ export { AgentConversation, type AgentConversationProps } from "./chat";
 export { ChatMarkdownText } from "./chat-messages/chat-markdown-text";
 export * from "./connection-needed";
 export * from "./grants";
+export { diffLines } from "./instruction-proposals";
 export * from "./mission-id-of";
 export * from "./mission-slot";
 export {

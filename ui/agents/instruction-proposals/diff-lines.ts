@@ -13,6 +13,21 @@ const all = (op: DiffLine["op"], lines: readonly string[]): DiffLine[] => lines.
 export function diffLines(before: string, after: string): DiffLine[] {
   const old = linesOf(before);
   const now = linesOf(after);
+  // Most of a long text stays as it is: only what lies between is compared.
+  const shorter = Math.min(old.length, now.length);
+  let head = 0;
+  while (head < shorter && old[head] === now[head]) head++;
+  let tail = 0;
+  while (tail < shorter - head && old.at(-1 - tail) === now.at(-1 - tail)) tail++;
+  const end = old.length - tail;
+  return [
+    ...all("same", old.slice(0, head)),
+    ...diffMiddle(old.slice(head, end), now.slice(head, now.length - tail)),
+    ...all("same", old.slice(end)),
+  ];
+}
+
+function diffMiddle(old: readonly string[], now: readonly string[]): DiffLine[] {
   if (old.length * now.length > PAIRS_MAX) return [...all("del", old), ...all("add", now)];
 
   // At (i, j): how many lines the rests of both texts have in common.

@@ -24,7 +24,9 @@ test.each([
 
 test("very long texts are not compared line by line", () => {
   expect(diffSummary(diffLines(many(2000), many(2000)))).toEqual({ added: 0, removed: 0 });
-  expect(diffSummary(diffLines(many(2001), many(2000)))).toEqual({ added: 2000, removed: 2001 });
+  const between = (end: string, count: number) => `${end}\n${many(count)}\n${end}`;
+  expect(diffSummary(diffLines(many(9000), `${many(9000)}\nmore`))).toEqual({ added: 1, removed: 0 });
+  expect(diffSummary(diffLines(between("a", 2001), between("b", 2000)))).toEqual({ added: 2002, removed: 2003 });
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { BookmarksTab, FilesTab, PinsTab } from "../files";
 import { ChannelDigestsPanel, ChannelSearchPanel } from "../search";
 import { taskRoomSlot } from "../task-room/task-room-slot";
+import { ChannelCanvasesTab } from "../tools/canvases";
 import { ChannelConnectorsTab } from "../tools/connectors";
 import { channelCodeSlot } from "../top-bar";
 import { ClassicBookmarks, ClassicFiles, ClassicPins } from "./classic-collections";
@@ -69,6 +70,15 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
       );
     case "room":
       return RoomPanel && <RoomPanel slug={slug} />;
+    case "canvas":
+      return (
+        <ChannelCanvasesTab
+          channelSlug={slug}
+          members={screen.detail.members}
+          onShareToChannel={joined ? (text) => void screen.sendMessage(text) : undefined}
+          skin={screen.skin}
+        />
+      );
     case "connectors":
       return <ChannelConnectorsTab channelSlug={slug} channelId={channel.id} />;
     default:

@@ -4,6 +4,7 @@ import "./look.css";
 import "./text.css";
 import "./classic.css";
 
+export * from "./age-text";
 export * from "./announce";
 export * from "./avatar";
 export * from "./banner";

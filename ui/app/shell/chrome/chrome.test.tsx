@@ -1,4 +1,4 @@
-import { announce, setAppRailItems } from "@core";
+import { ageText, announce, setAppRailItems } from "@core";
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { Hash } from "lucide-react";
@@ -7,7 +7,7 @@ import type { CrewlineWatchEvent } from "../../../crewline";
 import { AppsMenu, LiveRegion, usePreferencesHotkey } from ".";
 import { CrewlineNotificationsPopover } from "./crewline-notifications-popover";
 import { RailButton } from "./rail-button";
-import { watchEventAge, watchEventText } from "./watch-event-text";
+import { watchEventText } from "./watch-event-text";
 
 afterEach(() => vi.useRealTimers());
 
@@ -41,7 +41,7 @@ it.each([
   [3599, "59m ago"],
   [86_399, "23h ago"],
   [200_000, "2d ago"],
-])("tells %i seconds as %s", (seconds, text) => expect(watchEventAge(0, seconds * 1000)).toBe(text));
+])("tells %i seconds as %s", (seconds, text) => expect(ageText(0, seconds * 1000)).toBe(text));
 
 it("leads to the board, or first to what is new on it", async () => {
   const calls: string[] = [];

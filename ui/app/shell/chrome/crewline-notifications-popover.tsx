@@ -1,9 +1,17 @@
-import { Button, EmptyState, mergeClassNames, OverlayPortal, pushEscapeLayer, useOverlayPosition } from "@core";
+import {
+  ageText,
+  Button,
+  EmptyState,
+  mergeClassNames,
+  OverlayPortal,
+  pushEscapeLayer,
+  useOverlayPosition,
+} from "@core";
 import { SquareKanban } from "lucide-react";
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { CrewlineWatchEvent } from "../../../crewline";
 import { RailButton } from "./rail-button";
-import { watchEventAge, watchEventText } from "./watch-event-text";
+import { watchEventText } from "./watch-event-text";
 
 export interface CrewlineNotificationsPopoverProps {
   active: boolean;
@@ -120,7 +128,7 @@ function Notices({ anchor, unread, events, onOpenTask, onOpenBoard, onMarkAllRea
               <span className="item-body">
                 <span className="item-line">
                   <span className="item-title">{title}</span>
-                  <time className="item-end">{watchEventAge(event.ts, now)}</time>
+                  <time className="item-end">{ageText(event.ts, now)}</time>
                 </span>
                 <span className="notices-detail clamp">{detail}</span>
               </span>

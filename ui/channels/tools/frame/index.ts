@@ -1,3 +1,4 @@
 /** What the tools of a channel have in common. */
+export { AddItem, Shelf, ShelfItem, type ShelfItemProps } from "./shelf";
 export { ToolHead, type ToolHeadProps, ToolPage } from "./tool-page";
 export { useChanges } from "./use-changes";

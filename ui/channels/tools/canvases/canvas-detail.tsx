@@ -1,0 +1,170 @@
+import { askConfirm, Button, Icon, mergeClassNames, Segmented, takeLostFocus, useBrief, usePaneLayout } from "@core";
+import { ArrowLeft } from "lucide-react";
+import { useEffect, useRef } from "react";
+import { ChannelMarkdown } from "../../../agents";
+import type { Skin } from "../../record";
+import { ToolPage } from "../frame";
+import { type Canvas, deleteCanvas } from "./canvas";
+import { dropCanvasDraft } from "./canvas-draft";
+import { type Actor, formatCanvasAge, LastEditor } from "./last-editor";
+import { type CanvasMode, useCanvasText } from "./use-canvas-text";
+
+const MODES: { value: CanvasMode; label: string }[] = [
+  { value: "view", label: "View" },
+  { value: "edit", label: "Edit" },
+];
+
+export interface CanvasDetailProps {
+  channelSlug: string;
+  canvas: Canvas;
+  /** Somebody has deleted it, and the user still has a text of it. */
+  isDeleted?: boolean;
+  resolveActor: (canvas: Canvas) => Actor;
+  onBack: () => void;
+  onSaved: (canvas: Canvas) => void;
+  /** The text of a deleted canvas was stored as a new one. */
+  onSavedAnew: (canvas: Canvas) => void;
+  onDelete: () => void;
+  onShareToChannel?: (text: string) => void;
+  skin?: Skin;
+}
+
+const ONE_LINE_FROM = 620;
+const HALVES_FROM = 560;
+
+/** One canvas, to read and to write. */
+export function CanvasDetail(props: CanvasDetailProps) {
+  const { channelSlug, canvas, isDeleted = false, resolveActor, onBack, onDelete, onShareToChannel } = props;
+  const { onSaved, onSavedAnew } = props;
+  const editor = useCanvasText({ slug: channelSlug, canvas, isDeleted, onSaved, onSavedAnew });
+  const { title, content, mode, hasGone, clash } = editor;
+  const [shared, showShared] = useBrief<true>(2_000);
+  const page = useRef<HTMLDivElement>(null);
+  const isTight = usePaneLayout(page, ONE_LINE_FROM) === "replace";
+  const actor = resolveActor(canvas);
+
+  const share = () => {
+    onShareToChannel?.(`📄 Canvas: **${title || "Untitled"}**`);
+    showShared(true);
+  };
+  const remove = async () => {
+    const question = { title: "Delete this canvas?", message: "This cannot be undone.", confirmLabel: "Delete" };
+    const act = () => deleteCanvas(channelSlug, canvas.id);
+    if (!(await askConfirm({ ...question, variant: "destructive", act }))) return;
+    dropCanvasDraft(canvas.id);
+    onDelete();
+  };
+  const discard = async () => {
+    if ((await editor.discard()) && hasGone) onBack();
+  };
+
+  const trouble = clash
+    ? `${actor.label || "Somebody"} changed the same lines. Both versions are in the text: keep what is right and save again.`
+    : editor.error && (hasGone ? "This canvas was deleted meanwhile. Your text is kept locally." : editor.error);
+  return (
+    <ToolPage ref={page} aria-label={title || "Untitled"}>
+      <header className={mergeClassNames("tool-head canvas-head", isTight && "tight")}>
+        <button type="button" ref={takeLostFocus} className="tool-back" aria-label="← Canvas" onClick={onBack}>
+          <Icon icon={ArrowLeft} className="mark" />
+          Canvas
+        </button>
+        <input
+          className="tool-title canvas-title"
+          aria-label="Title"
+          placeholder="Untitled"
+          value={title}
+          onChange={(event) => editor.change({ title: event.target.value })}
+        />
+        <Segmented quiet label="Mode" options={MODES} value={mode} onChange={editor.setMode} />
+        {onShareToChannel && (
+          <Button kind="quiet" small onClick={share}>
+            {shared ? "Shared ✓" : "Share to channel"}
+          </Button>
+        )}
+        {!hasGone && (
+          <Button kind="quiet" small className="danger" onClick={() => void remove()}>
+            Delete
+          </Button>
+        )}
+        {(mode === "edit" || hasGone) && (
+          <Button kind="primary" small busy={editor.saving} busyLabel="Saving…" onClick={() => void editor.save()}>
+            {hasGone ? "Save as new canvas" : "Save"}
+          </Button>
+        )}
+      </header>
+      <div className="canvas-facts">
+        <span>Last edited {formatCanvasAge(canvas)} by</span>
+        <LastEditor canvas={canvas} actor={actor} />
+        {editor.isUnsaved && (
+          <>
+            <span className="tone-attention">{hasGone ? "· deleted · unsaved draft" : "· unsaved draft"}</span>
+            <Button kind="quiet" small disabled={editor.saving} onClick={() => void discard()}>
+              Discard draft
+            </Button>
+          </>
+        )}
+        <span className="grow" />
+        {trouble && (
+          <span className="tone-danger" role="alert">
+            {trouble}
+          </span>
+        )}
+      </div>
+      {mode === "edit" ? (
+        <CanvasHalves content={content} clash={clash} onChange={(next) => editor.change({ content: next })} />
+      ) : (
+        <div className="scroll">
+          {content.trim() ? (
+            <ChannelMarkdown className="canvas-written" content={content} />
+          ) : (
+            <p className="canvas-written faint">This canvas is empty. Switch to Edit to start writing.</p>
+          )}
+        </div>
+      )}
+    </ToolPage>
+  );
+}
+
+interface CanvasHalvesProps {
+  content: string;
+  clash: { from: number; to: number } | null;
+  onChange: (content: string) => void;
+}
+
+/** What is written, and how it will look. */
+function CanvasHalves({ content, clash, onChange }: CanvasHalvesProps) {
+  const halves = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const isTight = usePaneLayout(halves, HALVES_FROM) === "replace";
+  useEffect(() => {
+    if (!clash) return;
+    field.current?.setSelectionRange(clash.from, clash.to);
+    field.current?.focus();
+  }, [clash]);
+  return (
+    <div ref={halves} className={mergeClassNames("canvas-halves", isTight && "tight")}>
+      <section>
+        <h3 id="canvas-markdown">Markdown</h3>
+        <textarea
+          ref={field}
+          className="scroll"
+          aria-labelledby="canvas-markdown"
+          placeholder="Write in markdown…"
+          spellCheck={false}
+          value={content}
+          onChange={(event) => onChange(event.target.value)}
+        />
+      </section>
+      <section aria-label="Preview">
+        <h3>Preview</h3>
+        <div className="scroll">
+          {content.trim() ? (
+            <ChannelMarkdown className="canvas-written" content={content} />
+          ) : (
+            <p className="canvas-written faint">Nothing to preview yet.</p>
+          )}
+        </div>
+      </section>
+    </div>
+  );
+}

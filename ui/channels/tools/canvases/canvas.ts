@@ -1,0 +1,94 @@
+import { RequestError, recordOf, requestJson } from "@core";
+import { z } from "zod";
+import { type CanvasText, mergeTexts, type Place } from "./merge-texts";
+
+const text = z.string().catch("");
+
+const canvasRecord = z.object({
+  id: z.string(),
+  title: text,
+  /** Markdown. The list may leave it out. */
+  content: text,
+  updated_at: text,
+  /** A member's id. */
+  last_edited_by: text,
+  last_edited_by_type: text,
+});
+export type Canvas = z.infer<typeof canvasRecord>;
+
+export const readCanvas = (value: unknown): Canvas | undefined => canvasRecord.safeParse(value).data;
+const canvasOf = (answer: unknown): Canvas => z.object({ canvas: canvasRecord }).parse(answer).canvas;
+const canvasesOf = (answer: unknown): Canvas[] =>
+  z
+    .object({ canvases: z.array(z.unknown()).default([]) })
+    .parse(answer)
+    .canvases.flatMap((value) => readCanvas(value) ?? []);
+
+const pathOf = (slug: string, id?: string) =>
+  `/api/channels/${encodeURIComponent(slug)}/canvases${id === undefined ? "" : `/${encodeURIComponent(id)}`}`;
+
+/** Says of a request without an answer what it was about. */
+async function orOffline<T>(request: Promise<T>, words: string): Promise<T> {
+  try {
+    return await request;
+  } catch (error) {
+    if (error instanceof RequestError && error.status !== undefined) throw error;
+    throw new RequestError(words);
+  }
+}
+
+export const fetchCanvases = (slug: string, signal?: AbortSignal): Promise<Canvas[]> =>
+  requestJson(pathOf(slug), { signal, failure: "Could not load canvases.", parse: canvasesOf });
+
+export const createCanvas = (slug: string, title: string): Promise<Canvas> =>
+  orOffline(
+    requestJson(pathOf(slug), {
+      method: "POST",
+      json: { title },
+      refusal: (status) => `Could not create canvas (${status}).`,
+      parse: canvasOf,
+    }),
+    "Network error creating canvas.",
+  );
+
+export const openCanvas = (slug: string, id: string): Promise<Canvas> =>
+  orOffline(
+    requestJson(pathOf(slug, id), { refusal: () => "Could not open this canvas.", parse: canvasOf }),
+    "Network error opening canvas.",
+  );
+
+export const deleteCanvas = (slug: string, id: string): Promise<unknown> =>
+  requestJson(pathOf(slug, id), { method: "DELETE" });
+
+export interface CanvasSave {
+  /** As the engine has it now. */
+  canvas: Canvas;
+  /** Others changed the same lines: nothing was saved, and a person has to look at both texts together. */
+  clash?: { text: CanvasText; place: Place };
+}
+
+/**
+ * Stores a text that was written over `base`. What others have stored since then stays: their changes and the user's are
+ * put together. An engine that doesn't look at the base keeps the last text.
+ */
+export async function saveCanvas(slug: string, base: Canvas, text: CanvasText): Promise<CanvasSave> {
+  try {
+    const { title, content } = text;
+    const request = requestJson(pathOf(slug, base.id), {
+      method: "PUT",
+      json: { title, content, base_updated_at: base.updated_at },
+      refusal: () => "Save failed — your changes are kept locally.",
+      parse: canvasOf,
+    });
+    return { canvas: await orOffline(request, "Network error — your changes are kept locally.") };
+  } catch (error) {
+    // The refusal brings what is stored in the meantime.
+    const theirs = error instanceof RequestError && error.status === 409 && readCanvas(recordOf(error.body).canvas);
+    if (!theirs) throw error;
+    const merged = mergeTexts(base, text, theirs);
+    if (merged.clash) return { canvas: theirs, clash: { text: merged.text, place: merged.clash } };
+    return saveCanvas(slug, theirs, merged.text);
+  }
+}
+
+export const isGone = (error: unknown): boolean => error instanceof RequestError && error.status === 404;

@@ -1,0 +1,27 @@
+import { expect, it } from "vitest";
+import { mergeTexts } from "./merge-texts";
+
+const plan = "one\ntwo\nthree\nfour";
+
+it.each([
+  ["changes of different lines", plan, "ONE\ntwo\nthree\nfour", "one\ntwo\nthree\nFOUR", "ONE\ntwo\nthree\nFOUR"],
+  ["changes of lines side by side", plan, "one\nTWO\nthree\nfour", "one\ntwo\nTHREE\nfour", "one\nTWO\nTHREE\nfour"],
+  ["the same change", plan, "one\nTWO\nthree\nfour", "one\nTWO\nthree\nfour", "one\nTWO\nthree\nfour"],
+  ["what both added at the end", plan, `${plan}\nmine`, `${plan}\ntheirs`, `${plan}\ntheirs\nmine`],
+  ["the first words of both", "", "mine", "theirs", "theirs\nmine"],
+  ["a deletion and an addition elsewhere", plan, "one\nfour", `zero\n${plan}`, "zero\none\nfour"],
+])("puts together %s", (_, base, mine, theirs, both) => {
+  const text = (content: string) => ({ title: "Plan", content });
+  expect(mergeTexts(text(base), text(mine), text(theirs))).toEqual({ text: text(both), clash: null });
+});
+
+it("keeps both versions of a line that both changed, and tells where", () => {
+  const merged = mergeTexts(
+    { title: "Plan", content: plan },
+    { title: "Plan", content: "one\ntwo of mine\nthree\nfour" },
+    { title: "New plan", content: "one\ntwo of theirs\nthree\nfour" },
+  );
+  const { title, content } = merged.text;
+  expect([title, content]).toEqual(["New plan", "one\ntwo of theirs\ntwo of mine\nthree\nfour"]);
+  expect(content.slice(merged.clash?.from, merged.clash?.to)).toBe("two of theirs\ntwo of mine");
+});

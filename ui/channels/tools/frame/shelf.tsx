@@ -1,0 +1,35 @@
+import { Icon, mergeClassNames } from "@core";
+import type { LucideIcon } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import "./shelf.css";
+
+/** What the channel has of a kind, one below the other. */
+export const Shelf = ({ className, ...rest }: ComponentProps<"div">) => (
+  <div className={mergeClassNames("scroll shelf", className)} {...rest} />
+);
+
+export interface ShelfItemProps extends Omit<ComponentProps<"button">, "title"> {
+  icon: LucideIcon;
+  title: ReactNode;
+  /** Below the title: who has changed it, and when. */
+  children?: ReactNode;
+}
+
+export const ShelfItem = ({ icon, title, className, children, ...rest }: ShelfItemProps) => (
+  <button type="button" className={mergeClassNames("item shelf-item", className)} {...rest}>
+    <span className="mark">
+      <Icon icon={icon} />
+    </span>
+    <span className="item-body">
+      <span className="item-line">
+        <span className="item-title strong cut">{title}</span>
+      </span>
+      {children}
+    </span>
+  </button>
+);
+
+/** The line in which another one gets its name. */
+export const AddItem = ({ className, ...rest }: ComponentProps<"form">) => (
+  <form className={mergeClassNames("add-item", className)} {...rest} />
+);
