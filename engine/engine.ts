@@ -19,6 +19,7 @@ import { SealedTexts } from "./core/sealed-texts";
 import { readSecrets, type Secrets } from "./core/secrets";
 import { Store } from "./core/store";
 import { Tokens } from "./core/tokens";
+import { ExternalAgents } from "./external-agents/external-agents";
 import { Artifacts } from "./files/artifacts";
 import { HostedTurns } from "./hosting/hosted-turns";
 import { Missions } from "./missions/missions";
@@ -52,6 +53,7 @@ export class Engine {
   readonly artifacts: Artifacts;
   readonly lists: Lists;
   readonly connectors: Connectors;
+  readonly externalAgents: ExternalAgents;
   readonly boards: Boards;
   readonly decisions: Decisions;
   readonly actionControl: ActionControl;
@@ -102,6 +104,7 @@ export class Engine {
     this.artifacts = new Artifacts(this);
     this.lists = new Lists(this);
     this.connectors = new Connectors(this);
+    this.externalAgents = new ExternalAgents(this);
     this.boards = new Boards(this);
     this.decisions = new Decisions(this);
     this.actionControl = new ActionControl(this.store);

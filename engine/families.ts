@@ -49,6 +49,9 @@ import { registerAccounts } from "./console/user-routes";
 import type { Api } from "./core/api";
 import type { Sockets } from "./core/sockets";
 import type { Engine } from "./engine";
+import { registerBots } from "./external-agents/bot-routes";
+import { registerChannelAgents } from "./external-agents/channel-agent-routes";
+import { registerReplies } from "./external-agents/reply-routes";
 import { registerFilesOfRuns } from "./files/file-routes";
 import { registerHarness } from "./hosting/harness-routes";
 import { registerMissions } from "./missions/mission-routes";
@@ -107,6 +110,9 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerDutyReports,
   registerLists,
   registerConnectors,
+  registerChannelAgents,
+  registerBots,
+  registerReplies,
   registerCanvases,
   registerMemory,
   registerChannelTasks,

@@ -7,6 +7,7 @@ import { matchesPassword } from "./core/passwords";
 import { createApp, type Listener, listen } from "./core/server";
 import { Sockets } from "./core/sockets";
 import { Engine } from "./engine";
+import type { ExternalAgentSettings } from "./external-agents/external-agents";
 import { registerFamilies } from "./families";
 import { type OutsideTool, startOutsideTools, type ToolPorts } from "./outside/outside-tools";
 import { fillWorkspace } from "./sample/fill-workspace";
@@ -26,6 +27,7 @@ export interface EngineOptions {
   extra?: ExtraWorkspace;
   /** Origins on this machine that connectors may call, such as stand-ins for outside services. */
   letThrough?: string[];
+  externalAgents?: Partial<ExternalAgentSettings>;
   /** Milliseconds by which the clock of all that is scheduled is ahead, as if the engine had been off for so long. */
   clockAhead?: number;
   /** How long a conversation stays open for the reply of an agent on somebody's machine. */
@@ -55,6 +57,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
   mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
   const { dataDir, mind = builtInMind, agentSpeed = 1, letThrough, clockAhead, hostPatienceMs } = options;
   const engine = new Engine(dataDir, mind, agentSpeed, letThrough, clockAhead, hostPatienceMs);
+  Object.assign(engine.externalAgents.settings, options.externalAgents);
   const listeners: Listener[] = [];
   try {
     if (!options.isEmpty) await fillWorkspace(engine);
@@ -76,7 +79,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     listeners.push(https);
     engine.addresses.https = `https://127.0.0.1:${https.port}`;
 
-    const outside = options.tools ? await startOutsideTools(engine, options.tools) : null;
+    const outside = options.tools ? await startOutsideTools(engine, options.tools, certificate) : null;
     engine.scheduler.start();
 
     const running: RunningEngine = {

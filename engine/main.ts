@@ -54,14 +54,25 @@ function readArguments() {
   return { dataDir: values.data, port: port(values.port), httpsPort: port(values["https-port"]) };
 }
 
+const listOf = (text = "") => text.split(/[\s,]+/).filter(Boolean);
+
+/** What only the person at this machine can allow; `docs/` tells what it is for. */
+const settings = {
+  letThrough: listOf(process.env.QOR_ENGINE_LET_THROUGH),
+  externalAgents: {
+    routineHosts: listOf(process.env.QOR_ENGINE_ROUTINE_HOSTS),
+    publicUrl: process.env.QOR_ENGINE_PUBLIC_URL,
+  },
+};
+
 async function start(wanted: ReturnType<typeof readArguments>): Promise<RunningEngine> {
   const { port = usualPorts.http, httpsPort = usualPorts.https, dataDir } = wanted;
   try {
-    return await startEngine({ dataDir, port, httpsPort, tools: USUAL_TOOL_PORTS });
+    return await startEngine({ dataDir, port, httpsPort, tools: USUAL_TOOL_PORTS, ...settings });
   } catch (error) {
     // Ports that nobody asked for are no reason to fail.
     if (codeOf(error) !== "EADDRINUSE" || wanted.port !== undefined || wanted.httpsPort !== undefined) throw error;
-    return startEngine({ dataDir, tools: USUAL_TOOL_PORTS });
+    return startEngine({ dataDir, tools: USUAL_TOOL_PORTS, ...settings });
   }
 }
 

@@ -4,7 +4,6 @@ import { limit } from "../core/paging";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import { logActivity } from "./activity-log";
 import { managedChannel, mayRead, readableChannel, refuseClosed } from "./channel-access";
 import { channelFor, listChannels } from "./channel-list";
 import type { Channel } from "./channels";
@@ -185,28 +184,3 @@ export const membersOf = (engine: Engine, channelId: string) =>
   engine.channels
     .members(channelId)
     .map(({ last_read_at: _, email, ...member }) => ({ ...member, ...(email && { email }) }));
-
-/** Tells of a change of members: the channel, and the person, who has no socket there yet. */
-export function tellMembership(
-  engine: Engine,
-  channel: Channel,
-  member: { id: string; name: string },
-  joined: boolean,
-): void {
-  const type = engine.agents.find(member.id) ? "agent" : "user";
-  logActivity(engine, channel, { type: joined ? "member_joined" : "member_left", actor: { ...member, type } });
-  engine.hub.publish(channel.id, { type: "members_changed", memberId: member.id, memberName: member.name, joined });
-  if (type === "user") tellPersonOfMembership(engine, channel, member.id, joined);
-}
-
-/** Lets the person's client open or leave the channel at once. */
-export function tellPersonOfMembership(engine: Engine, channel: Channel, personId: string, joined: boolean): void {
-  const { id: channelId, slug: channelSlug, type: channelType } = channel;
-  engine.hub.tellPeople((userId) => userId === personId, {
-    type: "membership_changed",
-    channelId,
-    channelSlug,
-    channelType,
-    joined,
-  });
-}

@@ -3,7 +3,7 @@ import type { Api } from "../core/api";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type ChannelRecord, channelFor, listChannels } from "./channel-list";
-import { tellPersonOfMembership } from "./channel-routes";
+import { tellPersonOfMembership } from "./membership";
 
 const directMessage = (channel: ChannelRecord) => ({ ...channel, is_member: 1 });
 

@@ -6,8 +6,8 @@ import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { managedChannel, refuseClosed } from "./channel-access";
-import { tellMembership } from "./channel-routes";
 import type { Channel } from "./channels";
+import { joinChannel, leaveChannel } from "./membership";
 
 interface JoinRequest {
   id: string;
@@ -17,15 +17,11 @@ interface JoinRequest {
 }
 
 const listenMode = z.enum(["mention", "always", "orchestrator"]);
+const answersMentionsOnly = () => new Refusal(400, "An external agent answers only when it is mentioned.");
 
 export function registerMembers(api: Api, engine: Engine): void {
-  const { store, channels, hub, people, agents } = engine;
+  const { store, channels, hub, people, agents, externalAgents } = engine;
   const requests = recordsOf<JoinRequest>(store, "join_request");
-
-  const add = (channel: Channel, member: Parameters<typeof channels.addMember>[1], name: string) =>
-    store.write(() => {
-      if (channels.addMember(channel.id, member)) tellMembership(engine, channel, { id: member.id, name }, true);
-    });
 
   /** Tells who can decide how many wait to be let in; `asking` is the name of who just came. */
   const tellOfRequests = (channel: Channel, asking?: string) =>
@@ -54,20 +50,27 @@ export function registerMembers(api: Api, engine: Engine): void {
       listenMode: listenMode.nullish(),
     });
     const found = memberType === "agent" ? agents.find(memberId) : people.byId(memberId);
+    if (found && externalAgents.all.get(found.id)) {
+      if ((mode ?? "mention") !== "mention") throw answersMentionsOnly();
+      externalAgents.attach(person, channel, found.id);
+      return {};
+    }
     if (!found || found.status === "disabled" || found.status === "archived")
       throw notFound(memberType === "agent" ? "agent" : "person");
     // As a member it answers everybody in the channel. Not 403, which the page reads as "only channel admins".
     if ("restricted" in found && !engine.access.admits(person, found))
       throw new Refusal(400, `Ask for access to ${found.name} before you bring it here.`);
-    add(channel, { id: found.id, type: memberType, listenMode: mode ?? "mention" }, found.name);
+    joinChannel(engine, channel, { id: found.id, type: memberType, listenMode: mode ?? "mention" }, found.name);
     return {};
   });
 
   api.user("PUT /api/channels/:slug/members/:id", ({ person, params, body }) => {
     const channel = managedChannel(engine, person, params.slug);
+    const wanted = body({ listenMode }).listenMode;
+    if (wanted !== "mention" && externalAgents.all.get(params.id)) throw answersMentionsOnly();
     const changed = store.run(
       "UPDATE members SET listen_mode = ? WHERE channel_id = ? AND member_id = ? AND member_type = 'agent'",
-      body({ listenMode }).listenMode,
+      wanted,
       channel.id,
       params.id,
     );
@@ -80,13 +83,8 @@ export function registerMembers(api: Api, engine: Engine): void {
     if (channel?.type === "dm") throw new Refusal(400, "Nobody can leave a direct message.");
     if (!channel) throw notFound("channel");
     if (params.id !== person.id) managedChannel(engine, person, params.slug);
-    const name = channels.members(channel.id).find(({ member_id }) => member_id === params.id)?.name;
-    if (name === undefined) throw notFound("member");
-    store.write(() => {
-      tellMembership(engine, channel, { id: params.id, name }, false);
-      channels.removeMember(channel.id, params.id);
-      hub.dismiss(channel.id, params.id);
-    });
+    if (externalAgents.all.get(params.id)) externalAgents.leave(channel, params.id);
+    else if (!leaveChannel(engine, channel, params.id)) throw notFound("member");
     return {};
   });
 
@@ -97,7 +95,7 @@ export function registerMembers(api: Api, engine: Engine): void {
       throw new Refusal(409, "You are a member already.", { status: "joined" });
     refuseClosed(engine, channel);
     if (!channel.is_private) {
-      add(channel, { id: person.id, type: "user" }, person.name);
+      joinChannel(engine, channel, { id: person.id, type: "user" }, person.name);
       return { status: "joined" };
     }
     const isAsked = requests
@@ -136,7 +134,7 @@ export function registerMembers(api: Api, engine: Engine): void {
     const asking = people.byId(request.userId);
     store.write(() => {
       requests.put(channel.id, { ...request, status });
-      if (status === "approved" && asking) add(channel, { id: asking.id, type: "user" }, asking.name);
+      if (status === "approved" && asking) joinChannel(engine, channel, { id: asking.id, type: "user" }, asking.name);
       tellOfRequests(channel);
     });
     return {};

@@ -15,6 +15,8 @@ export interface NewMessage {
   /** A reply that also stands in the channel. */
   broadcast?: boolean;
   metadata?: Record<string, unknown>;
+  /** An "@" in the text is only a letter. */
+  mentionsNobody?: boolean;
   /** An agent that is no member and answers in this thread only. */
   guest?: boolean;
   createdAt?: string;
@@ -53,7 +55,8 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
 
     const id = message.id ?? newId("cmsg");
     const createdAt = message.createdAt ?? timeAfter(channel.last_message_at);
-    const mentioned = mentionedMembers(message.content, engine.channels.members(channel.id));
+    const members = message.mentionsNobody ? [] : engine.channels.members(channel.id);
+    const mentioned = mentionedMembers(message.content, members);
     const mentionedIds = mentioned.map((member) => member.member_id);
     store.run(
       `INSERT INTO messages (id, channel_id, author_id, author_type, author_name, content, mentions, created_at,
@@ -114,6 +117,7 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
     });
     if (stored.author_type !== "system") engine.connectors.tellOfMessage(channel, stored);
     store.after(() => engine.turns.hear(channel, stored));
+    store.after(() => engine.externalAgents.hear(channel, stored));
     return stored;
   });
 }

@@ -126,6 +126,13 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
     if (!agent) throw notFound("agent");
     return agent;
   };
+  /** One that runs outside is only shown here; what is kept of it belongs to its connection. */
+  const changeable = (id: string): Agent => {
+    const agent = find(id);
+    if (agent.llm_loop === "webhook")
+      throw new Refusal(409, "This agent runs outside and is managed as an external bot.");
+    return agent;
+  };
   const usable = (person: Person | null, id: string): Agent => {
     const agent = find(id);
     if (person && !access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
@@ -155,7 +162,7 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
   });
 
   api.admin("PUT /api/admin/agents/:agent", ({ params, request }) => {
-    const agent = find(params.agent);
+    const agent = changeable(params.agent);
     const changed = { ...agent, ...changesFrom(request.body) };
     const other = agents.find(changed.slug);
     if (other && other.id !== agent.id) throw new Refusal(409, `The slug ${changed.slug} is taken.`);
@@ -164,7 +171,7 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
   });
 
   api.admin("DELETE /api/admin/agents/:agent", ({ params }) => {
-    agents.save({ ...find(params.agent), status: "archived" });
+    agents.save({ ...changeable(params.agent), status: "archived" });
     return {};
   });
 

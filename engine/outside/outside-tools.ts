@@ -1,18 +1,28 @@
 import { PRODUCTION_MAIL_DOMAIN } from "../../src/shared/origins";
+import type { Certificate } from "../core/certificate";
 import { isExpired } from "../core/tokens";
 import type { Engine } from "../engine";
+import { guestWords, startGuestAgent } from "./guest-agent";
 import { startHestomar, startMailbox } from "./services";
 import type { SmallServer } from "./small-server";
 import { startLoomcart, startN8n, startSkarvel, startWiki } from "./tool-pages";
 
 /** Where the client looks for each when nothing else is entered. */
-export const USUAL_TOOL_PORTS = { skarvel: 7412, n8n: 5678, loomcart: 3010, wiki: 7413, mailbox: 7414, hestomar: 3456 };
+export const USUAL_TOOL_PORTS = {
+  skarvel: 7412,
+  n8n: 5678,
+  loomcart: 3010,
+  wiki: 7413,
+  mailbox: 7414,
+  hestomar: 3456,
+  guest: 7415,
+};
 
 export type OutsideTool = keyof typeof USUAL_TOOL_PORTS;
 export type ToolPorts = { [Tool in OutsideTool]?: number };
 
 /** Starts those that have a port. One that is in use belongs to the real tool, which then serves by itself. */
-export async function startOutsideTools(engine: Engine, ports: ToolPorts) {
+export async function startOutsideTools(engine: Engine, ports: ToolPorts, certificate: Certificate) {
   const { password } = engine.secrets;
   const nameOf = (text: string) => {
     const token = engine.tokens.read(text);
@@ -25,6 +35,16 @@ export async function startOutsideTools(engine: Engine, ports: ToolPorts) {
     wiki: startWiki,
     mailbox: (port) => startMailbox(port, password, PRODUCTION_MAIL_DOMAIN),
     hestomar: (port) => startHestomar(port, password),
+    guest: async (port) => {
+      const guest = await startGuestAgent({
+        port,
+        certificate,
+        secretOf: (id) => engine.externalAgents.secretOf(id),
+        reply: guestWords,
+      });
+      engine.letThrough.push(new URL(guest.url).origin);
+      return guest;
+    },
   };
   const urls: { [Tool in OutsideTool]?: string } = {};
   const running: SmallServer[] = [];

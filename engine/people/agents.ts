@@ -9,6 +9,8 @@ export interface Agent {
   avatar: string | null;
   status: "active" | "paused" | "draft" | "archived";
   source: "app" | null;
+  /** Set for an agent that runs outside and is reached by `engine.externalAgents` alone. */
+  llm_loop?: "webhook";
   welcome_message: string | null;
   suggested_prompts: string;
   adapter_type: "direct_llm" | "python_sdk" | "proxy_api" | "worker_script";
@@ -80,19 +82,22 @@ export interface Attestation {
 type Row = { record: string };
 const read = (row: Row): Agent => ({ ...usualAgent, ...JSON.parse(row.record) });
 
-const isUsable = ({ status }: Agent): boolean => status === "active" || status === "draft";
+const isUsable = ({ status, llm_loop }: Agent): boolean =>
+  (status === "active" || status === "draft") && llm_loop !== "webhook";
 
 export class Agents {
   constructor(private readonly store: Store) {}
 
-  /** Paths name an agent by its id or by its slug. */
+  /** Paths name an agent by its id or by its slug. Finds those that run outside as well, as members of channels. */
   find(idOrSlug: string): Agent | undefined {
     const row = this.store.get<Row>("SELECT record FROM agents WHERE id = ? OR slug = ?", idOrSlug, idOrSlug);
     return row && read(row);
   }
 
+  /** Without those that run outside: nobody can chat with them or give them tasks. */
   all(): Agent[] {
-    return this.store.all<Row>("SELECT record FROM agents ORDER BY position, id").map(read);
+    const agents = this.store.all<Row>("SELECT record FROM agents ORDER BY position, id").map(read);
+    return agents.filter(({ llm_loop }) => llm_loop !== "webhook");
   }
 
   /** Those that people can talk to. */

@@ -11,7 +11,7 @@ const attestationOf = ({ attestation }: Agent) =>
 const pictureOf = ({ avatar }: Agent) =>
   avatar && /^(https:|data:image\/(png|jpeg|gif|webp)[;,])/.test(avatar) ? avatar : null;
 
-export function registerPeople(api: Api, { people, agents }: Engine): void {
+export function registerPeople(api: Api, { people, agents, externalAgents }: Engine): void {
   api.user("GET /api/users", ({ person }) => ({
     users: people
       .active()
@@ -34,7 +34,7 @@ export function registerPeople(api: Api, { people, agents }: Engine): void {
         isSelf: id === person.id,
         avatarUrl: avatar_url,
       })),
-      ...agents.usable().map((agent) => ({
+      ...[...agents.usable(), ...externalAgents.offeredTo(person)].map((agent) => ({
         id: agent.id,
         name: agent.name,
         type: "agent" as const,
@@ -42,7 +42,7 @@ export function registerPeople(api: Api, { people, agents }: Engine): void {
         avatarUrl: pictureOf(agent),
         slug: agent.slug,
         description: agent.description,
-        model: agent.model,
+        model: agent.model || null,
         source: agent.source,
         attestation: attestationOf(agent),
       })),

@@ -17,6 +17,7 @@ import { fillBoards } from "./sample-board";
 import { fillChats } from "./sample-chats";
 import { fillConfiguration } from "./sample-configuration";
 import { fillConnectors } from "./sample-connectors";
+import { fillExternalAgents } from "./sample-external-agents";
 import { fillFigures } from "./sample-figures";
 import { fillHosting } from "./sample-hosting";
 import { fillInitiative } from "./sample-initiative";
@@ -47,6 +48,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   hosting: fillHosting,
   apps: fillApps,
   "tool-apps": fillToolApps,
+  "external-agents": fillExternalAgents,
   configuration: fillConfiguration,
 };
 

@@ -1,0 +1,221 @@
+import { messageOf } from "../../src/shared/message-of";
+import type { Channel } from "../channels/channels";
+import { type Message, messageById } from "../channels/messages";
+import { postMessage } from "../channels/post-message";
+import { newId } from "../core/ids";
+import { callOutside } from "../core/outside-request";
+import { hashOfKey } from "../core/passwords";
+import { type Records, recordsOf } from "../core/records";
+import type { Engine } from "../engine";
+import { type ExternalAgent, type ExternalRun, type Readiness, refuse } from "./external-agent";
+import { signedHeaders } from "./signature";
+
+/** What an agent sends back: its text, or what kept it from answering. */
+export type Reply = { text: string } | { error: string };
+
+/** What became of a request to an agent's address. */
+interface Outcome {
+  /** Missing when nobody answered. */
+  httpStatus?: number;
+  detail: string;
+}
+
+const patienceMs = 30 * 60 * 1000;
+const keptRuns = 50;
+
+const isOpen = ({ status }: ExternalRun): boolean =>
+  status === "dispatching" || status === "accepted" || status === "acceptance_unknown";
+
+const isGood = (httpStatus: number): boolean => httpStatus >= 200 && httpStatus < 300;
+
+/** Keeps what pages would draw cards and files from as the letters that it is. */
+const withoutCards = (text: string): string => text.replace(/([[<])(?=block:|attachment:|antArtifact)/gi, "$1\u2060");
+
+const messageFields = ({ id, author_name, content, created_at }: Message) => ({
+  id,
+  author: author_name,
+  text: content,
+  created_at,
+});
+
+/** Takes mentions to agents outside, and their answers back into the thread. */
+export class Deliveries {
+  private readonly runs: Records<ExternalRun>;
+
+  constructor(private readonly engine: Engine) {
+    this.runs = recordsOf(engine.store, "external_run");
+  }
+
+  private now(): string {
+    return new Date(this.engine.scheduler.now()).toISOString();
+  }
+
+  /** An agent's newest run, in one channel or in any. */
+  latest(agentId: string, channelId?: string): ExternalRun | undefined {
+    this.closeOverdue(agentId);
+    return this.runs.list(agentId).findLast((run) => channelId === undefined || run.channel_id === channelId);
+  }
+
+  /** A run of a time that was never live. */
+  recall(agentId: string, channelId: string, at: string): void {
+    const run = {
+      id: newId("xrun"),
+      agent_id: agentId,
+      channel_id: channelId,
+      thread_id: "",
+      status: "completed",
+    } as const;
+    this.runs.put(agentId, { ...run, at, updated_at: at, expires_at: at, answer_hash: null });
+  }
+
+  private change(run: ExternalRun, status: ExternalRun["status"], answer_hash = run.answer_hash): ExternalRun {
+    const changed = { ...run, status, answer_hash, updated_at: this.now() };
+    this.runs.put(run.agent_id, changed);
+    return changed;
+  }
+
+  /** Ends what waits for an answer: that of one channel, or all. */
+  expire(agentId: string, channelId?: string): void {
+    for (const run of this.runs.list(agentId))
+      if (isOpen(run) && (channelId === undefined || run.channel_id === channelId)) this.change(run, "expired");
+  }
+
+  private closeOverdue(agentId: string): void {
+    const now = this.now();
+    const overdue = this.runs.list(agentId).filter((run) => isOpen(run) && run.expires_at <= now);
+    if (!overdue.length) return;
+    this.engine.store.write(() => {
+      for (const run of overdue) this.change(run, "expired");
+      const agent = this.engine.externalAgents.all.get(agentId);
+      if (agent?.transport === "grok_routine" && overdue.some(({ status }) => status === "accepted"))
+        this.engine.externalAgents.setReadiness(agentId, "degraded", "no_reply");
+    });
+  }
+
+  /** Sends a mention. The agent gets this message and the one that its thread begins with, and nothing else. */
+  async deliver(agent: ExternalAgent, channel: Channel, message: Message): Promise<void> {
+    const root = message.parent_id ? messageById(this.engine.store, message.parent_id) : undefined;
+    const now = this.engine.scheduler.now();
+    const run: ExternalRun = {
+      id: newId("xrun"),
+      agent_id: agent.id,
+      channel_id: channel.id,
+      thread_id: root?.id ?? message.id,
+      status: "dispatching",
+      at: new Date(now).toISOString(),
+      updated_at: new Date(now).toISOString(),
+      expires_at: new Date(now + patienceMs).toISOString(),
+      answer_hash: null,
+    };
+    this.engine.store.write(() => {
+      this.runs.put(agent.id, run);
+      for (const old of this.runs.list(agent.id).slice(0, -keptRuns)) if (!isOpen(old)) this.runs.remove(old.id);
+    });
+    const said = {
+      agent: this.nameOf(agent),
+      channel: { id: channel.id, slug: channel.slug, name: channel.name },
+      thread: { id: run.thread_id },
+      message: messageFields(message),
+      thread_root: root ? messageFields(root) : null,
+    };
+    const outcome = await this.send(
+      agent,
+      agent.transport === "grok_routine"
+        ? { source: "qor", qor: said, reply: { run_id: run.id } }
+        : {
+            event: "mention",
+            run_id: run.id,
+            ...said,
+            reply: { url: this.engine.externalAgents.replyAddress(agent.id), expires_at: run.expires_at },
+          },
+    );
+    // The store is closed by then.
+    if (this.engine.closing.aborted) return;
+    this.engine.store.write(() => {
+      const { httpStatus } = outcome;
+      const current = this.runs.get(run.id);
+      // Its answer may have come back sooner than the one to this request.
+      if (current?.status === "dispatching")
+        this.change(
+          current,
+          httpStatus === undefined ? "acceptance_unknown" : isGood(httpStatus) ? "accepted" : "rejected",
+        );
+      this.noteOutcome(agent.id, outcome);
+    });
+  }
+
+  private nameOf({ id }: ExternalAgent) {
+    const { slug = "", name = "" } = this.engine.agents.find(id) ?? {};
+    return { id, slug, name };
+  }
+
+  /** Asks a webhook whether it takes signed requests. */
+  async probe(agent: ExternalAgent, channel?: Channel): Promise<Outcome> {
+    const outcome = await this.send(agent, {
+      event: "test",
+      agent: this.nameOf(agent),
+      channel: channel ? { id: channel.id, slug: channel.slug, name: channel.name } : null,
+    });
+    if (!this.engine.closing.aborted) this.noteOutcome(agent.id, outcome);
+    return outcome;
+  }
+
+  private async send(agent: ExternalAgent, content: object): Promise<Outcome> {
+    const { sealed, letThrough } = this.engine;
+    const key = sealed.open(agent.secret ?? agent.routine_key ?? "");
+    if (key === null) return { detail: "key_unreadable" };
+    const body = JSON.stringify(content);
+    const credentials = agent.secret ? signedHeaders(key, body) : { Authorization: `Bearer ${key}` };
+    const headers = { "Content-Type": "application/json", ...credentials };
+    try {
+      const { status } = await callOutside(agent.endpoint_url, { method: "POST", headers, body, letThrough });
+      return { httpStatus: status, detail: isGood(status) ? "" : `http_${status}` };
+    } catch (error) {
+      return { detail: messageOf(error).slice(0, 200) };
+    }
+  }
+
+  private noteOutcome(agentId: string, { httpStatus, detail }: Outcome): void {
+    const { externalAgents } = this.engine;
+    const agent = externalAgents.all.get(agentId);
+    if (agent?.status !== "active") return;
+    const readiness: Readiness =
+      httpStatus === undefined
+        ? "offline"
+        : httpStatus === 401 || httpStatus === 403
+          ? "needs_auth"
+          : isGood(httpStatus)
+            ? "connected"
+            : "degraded";
+    // A routine that takes a mention has not shown yet that it can answer.
+    if (agent.transport === "signed_webhook" || readiness !== "connected")
+      externalAgents.setReadiness(agentId, readiness, detail);
+    else if (agent.readiness === "needs_auth" || agent.readiness === "offline")
+      externalAgents.setReadiness(agentId, "unknown", "");
+  }
+
+  /** Posts an agent's answer, once. A repeat of it changes nothing and is answered as the first was. */
+  answer(agent: ExternalAgent, runId: string, reply: Reply): { run_id: string; status: ExternalRun["status"] } {
+    this.closeOverdue(agent.id);
+    const run = this.runs.get(runId, agent.id);
+    if (!run) throw refuse("run_not_found");
+    const answerHash = hashOfKey(JSON.stringify(reply));
+    if (run.answer_hash === answerHash) return { run_id: run.id, status: run.status };
+    const channel = this.engine.channels.byId(run.channel_id);
+    if (!isOpen(run) || !channel) throw refuse("run_closed");
+    return this.engine.store.write(() => {
+      if ("text" in reply)
+        postMessage(this.engine, {
+          channel,
+          author: { id: agent.id, type: "agent", name: this.nameOf(agent).name },
+          content: withoutCards(reply.text),
+          parentId: run.thread_id,
+          metadata: { external_agent_run: run.id },
+          mentionsNobody: true,
+        });
+      const { status } = this.change(run, "text" in reply ? "completed" : "failed", answerHash);
+      if (agent.transport === "grok_routine") this.engine.externalAgents.setReadiness(agent.id, "connected", "");
+      return { run_id: run.id, status };
+    });
+  }
+}
