@@ -6,6 +6,7 @@ import { Grants } from "./agents/grants";
 import { Boards } from "./boards/boards";
 import { Decisions } from "./boards/decisions";
 import { TaskWork } from "./boards/task-work";
+import { ChannelEvents } from "./channels/channel-events";
 import { ChannelHub } from "./channels/channel-hub";
 import { Channels } from "./channels/channels";
 import { Chats } from "./chats/chats";
@@ -32,6 +33,7 @@ import { ScheduledTasks } from "./schedules/scheduled-tasks";
 import { Scheduler } from "./schedules/scheduler";
 import { Connectors } from "./tools/connectors";
 import { Lists } from "./tools/lists";
+import { Flows } from "./workflows/flows";
 
 /** What the families share. */
 export class Engine {
@@ -46,6 +48,7 @@ export class Engine {
   readonly access: AgentAccess;
   readonly channels: Channels;
   readonly hub: ChannelHub;
+  readonly channelEvents: ChannelEvents;
   readonly conversations: Conversations;
   readonly runs: Runs;
   readonly agentControl: AgentControl;
@@ -70,6 +73,7 @@ export class Engine {
   readonly missions: Missions;
   readonly scheduler: Scheduler;
   readonly scheduledTasks: ScheduledTasks;
+  readonly flows: Flows;
   private readonly lastingStreams = new Set<EventStream>();
   /** Where this engine can be reached; set once it listens. */
   readonly addresses = { http: "", https: "" };
@@ -97,6 +101,7 @@ export class Engine {
     this.access = new AgentAccess(this.store);
     this.channels = new Channels(this.store);
     this.hub = new ChannelHub(this.store);
+    this.channelEvents = new ChannelEvents(this.store);
     this.conversations = new Conversations(this.store);
     this.runs = new Runs(this);
     this.agentControl = new AgentControl(this);
@@ -118,6 +123,7 @@ export class Engine {
     this.scheduler = new Scheduler(this.store, clockAhead);
     this.scheduledTasks = new ScheduledTasks(this);
     this.missions = new Missions(this);
+    this.flows = new Flows(this);
   }
 
   /** Keeps a stream that has no end of its own. */

@@ -68,6 +68,7 @@ import { registerConnectors } from "./tools/connector-routes";
 import { registerLists } from "./tools/list-routes";
 import { registerMemory } from "./tools/memory-routes";
 import { registerChannelTasks } from "./tools/task-routes";
+import { registerFlows } from "./workflows/flow-routes";
 
 const families: ((api: Api, engine: Engine) => void)[] = [
   registerSignIn,
@@ -128,6 +129,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerForms,
   registerMissions,
   registerRepeats,
+  registerFlows,
   registerApps,
   registerHarness,
   registerAgentStudio,

@@ -5,7 +5,7 @@ import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
 import type { Agent } from "../people/agents";
-import type { PendingEffect, PlanStep, Run, RunStatus, RunStep } from "../runs/run";
+import { isOpenStep, type PendingEffect, type PlanStep, type Run, type RunStatus, type RunStep } from "../runs/run";
 import type { ToolOutcome } from "./agent-mind";
 import type { Approval } from "./approvals";
 import { isReading, phaseOf, runTool } from "./tools";
@@ -23,6 +23,8 @@ export interface Origin {
   taskId?: string;
   /** The scheduled task of a channel that it carries out. */
   scheduledTaskId?: string;
+  /** The workflow whose steps it takes. */
+  flowId?: string;
 }
 
 interface CallOptions {
@@ -51,6 +53,10 @@ export class LiveRun {
   private readonly begunAt = elapsed();
   /** Milliseconds that people took to answer. */
   private waited = 0;
+  /** For what it stands still; a workflow can wait for several things at a time. */
+  private readonly waits = new Set<{ status: RunStatus }>();
+  /** Steps that were open when the engine was stopped; who does one of them again goes on with its record. */
+  private readonly leftOpen: RunStep[];
 
   /** `continues` is the id of a run that could not wait for a person's answer and goes on with it now. */
   constructor(
@@ -59,21 +65,23 @@ export class LiveRun {
     input: string,
     continues?: string,
   ) {
-    const { agent, startedBy, channelId, conversationId, taskId } = origin;
+    const { agent, startedBy, channelId, conversationId, taskId, flowId } = origin;
     const now = new Date().toISOString();
     const known = continues ? engine.runs.get(continues) : undefined;
+    this.leftOpen = known ? engine.runs.steps(known.id).filter(isOpenStep) : [];
     this.record = known
       ? { ...known, status: "running", last_activity_at: now }
       : {
           id: continues ?? newId("trc"),
           agent_id: agent.id,
           agent_name: agent.name,
-          execution_type: taskId ? "task" : channelId ? "channel" : "chat",
+          execution_type: flowId ? "flow" : taskId ? "task" : channelId ? "channel" : "chat",
           status: "running",
           started_by: startedBy,
           channel_id: channelId,
           conversation_id: conversationId,
           task_id: taskId,
+          flow_id: flowId,
           input_text: input,
           created_at: now,
           last_activity_at: now,
@@ -107,11 +115,13 @@ export class LiveRun {
   }
 
   /** Begins a step; the answered function ends it. */
-  private begin(step: Pick<RunStep, "id" | "kind" | "step_type" | "status" | "phase"> & Partial<RunStep>) {
+  begin(step: Pick<RunStep, "id" | "kind" | "step_type" | "status" | "phase"> & Partial<RunStep>) {
     const begun = elapsed();
-    const stored: RunStep = { step_number: this.record.total_steps + 1, at: new Date().toISOString(), ...step };
+    const known = this.leftOpen.find(({ id }) => id === step.id);
+    const number = known?.step_number ?? this.record.total_steps + 1;
+    const stored: RunStep = { at: new Date().toISOString(), ...step, step_number: number };
     this.engine.store.write(() => {
-      this.save({ total_steps: stored.step_number });
+      this.save({ total_steps: Math.max(number, this.record.total_steps) });
       this.engine.runs.saveStep(this.record, stored);
     });
     return (result: unknown, isError: boolean) => {
@@ -225,7 +235,10 @@ export class LiveRun {
     { onApproval, aside = (wait) => wait(), keepsWaiting = false, minutes }: CallOptions,
   ): Promise<ToolOutcome> {
     const { approvals } = this.engine.turns;
-    const approval = approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId, { minutes });
+    const isAsked = this.leftOpen.some(({ id }) => id === callId);
+    const approval =
+      (isAsked ? approvals.pendingCall(this.id, callId) : undefined) ??
+      approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId, { minutes });
     onApproval?.(approval);
     try {
       return await this.waitForPerson("waiting", { id: approval.id, kind: "approval", tool_name: toolName }, () =>
@@ -245,12 +258,15 @@ export class LiveRun {
     wait: () => Promise<T>,
   ): Promise<T> {
     const end = this.begin({ step_type: step.kind, status: "awaiting_input", phase: "waiting", ...step });
+    const standstill = { status };
+    this.waits.add(standstill);
     this.save({ status });
     const since = elapsed();
     const answer = await this.orStopped(end, wait());
     this.waited += elapsed() - since;
+    this.waits.delete(standstill);
     end(answer, false);
-    this.save({ status: "running" });
+    this.save({ status: [...this.waits].at(-1)?.status ?? "running" });
     return answer;
   }
 
@@ -277,8 +293,11 @@ export class LiveRun {
     this.save({ plan });
   }
 
-  /** Ends the run, and tells which calls go on without it. `error` is what the mind threw. */
-  end(text: string, read: string, error?: unknown): PendingEffect[] {
+  /**
+   * Ends the run, and tells which calls go on without it. `error` is what the mind threw; `ending` says how it ended
+   * where that does not follow from the rest.
+   */
+  end(text: string, read: string, error?: unknown, ending?: Partial<Run>): PendingEffect[] {
     // The next start of the engine ends it: it may be waiting for a person who can still answer.
     if (this.engine.closing.aborted) return [];
     const pending = this.signal.aborted ? [...this.runningCalls] : [];
@@ -295,6 +314,7 @@ export class LiveRun {
             ? { status: "completed" }
             : { status: "failed", error: messageOf(error) }),
         ...(pending.length && { effects: { pending, settlements: [] } }),
+        ...ending,
       });
       this.engine.figures.add(this.record.agent_id, {
         messages: 2,

@@ -115,10 +115,19 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
       ...(stored.metadata && { metadata: metadataOf(stored) }),
       ...(message.guest && { guest: true }),
     });
-    if (stored.author_type !== "system") engine.connectors.tellOfMessage(channel, stored);
+    tellOfMessage(engine, channel, stored);
     store.after(() => engine.turns.hear(channel, stored));
     store.after(() => engine.externalAgents.hear(channel, stored));
     return stored;
+  });
+}
+
+function tellOfMessage({ channelEvents }: Engine, channel: Channel, message: Message): void {
+  const { id, author_name, author_type: by, content, created_at } = message;
+  channelEvents.tell(channel, {
+    name: by === "agent" ? "on_agent_respond" : "post_message",
+    ...{ id, by, messageId: id, text: content },
+    data: { id, author: author_name, content, created_at },
   });
 }
 

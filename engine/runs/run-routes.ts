@@ -111,7 +111,12 @@ export function registerRuns(api: Api, engine: Engine): void {
 
   const wanted = { limit: limit(50, 200), status: z.string().nullable().default(null) };
 
-  api.admin("GET /api/admin/executions", ({ query }) => ({ executions: runs.list(query(wanted)).map(executionOf) }));
+  api.admin("GET /api/admin/executions", ({ query }) => {
+    const { flow_id, ...others } = query({ ...wanted, flow_id: z.string().optional() });
+    // Those of a workflow are its agent's: there are fewer to look through.
+    const agentId = flow_id && engine.flows.get(flow_id)?.agent_id;
+    return { executions: runs.list({ ...others, flowId: flow_id, agentId }).map(executionOf) };
+  });
 
   api.admin("GET /api/admin/agents/:agent/executions", ({ params, query }) => {
     const agent = agents.find(params.agent);

@@ -30,7 +30,7 @@ export interface Run {
   id: string;
   agent_id: string;
   agent_name: string;
-  execution_type: "chat" | "channel" | "task";
+  execution_type: "chat" | "channel" | "task" | "flow";
   status: RunStatus;
   /** Null when nobody set it off in person. */
   started_by: string | null;
@@ -38,6 +38,8 @@ export interface Run {
   conversation_id: string | null;
   /** The task on the boards that it works on. */
   task_id?: string;
+  /** The workflow whose steps it takes. */
+  flow_id?: string;
   goal?: string;
   input_text: string;
   created_at: string;
@@ -74,3 +76,6 @@ export interface RunStep {
 
 export const endedStatuses: RunStatus[] = ["completed", "failed", "timeout", "canceled", "handoff"];
 export const hasEnded = ({ status }: Pick<Run, "status">): boolean => endedStatuses.includes(status);
+
+/** Whether somebody still works on it, or has to answer. */
+export const isOpenStep = ({ status }: RunStep): boolean => status === "running" || status === "awaiting_input";

@@ -2,7 +2,7 @@ import { mayRead } from "../channels/channel-access";
 import { isAdmin } from "../core/api";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import { hasEnded, type Run, type RunStep } from "./run";
+import { hasEnded, isOpenStep, type Run, type RunStep } from "./run";
 
 type Row = { record: string };
 
@@ -22,16 +22,19 @@ export class Runs {
     limit = 50,
     agentId = null,
     status = null,
+    flowId = null,
   }: {
     limit?: number;
     agentId?: string | null;
     status?: string | null;
+    flowId?: string | null;
   }) {
     return this.engine.store
       .all<Row>(
         `SELECT record FROM runs WHERE (:agentId IS NULL OR agent_id = :agentId) AND (:status IS NULL OR status = :status)
+           AND (:flowId IS NULL OR record ->> 'flow_id' = :flowId)
          ORDER BY created_at DESC, id DESC LIMIT :limit`,
-        { limit, agentId, status },
+        { limit, agentId, status, flowId },
       )
       .map((row): Run => JSON.parse(row.record));
   }
@@ -106,7 +109,7 @@ export class Runs {
     if (!run) return;
     this.engine.store.write(() => {
       for (const step of this.steps(id))
-        if (step.status === "running" || step.status === "awaiting_input")
+        if (isOpenStep(step))
           this.saveStep(run, {
             ...step,
             status: isError ? "failed" : "success",

@@ -2,6 +2,7 @@ import { createHmac } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
 import { messageOf } from "../../src/shared/message-of";
 import { logActivity } from "../channels/activity-log";
+import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import type { Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
@@ -73,7 +74,7 @@ export const fillTemplate = (
   write = (value: unknown) => String(value ?? ""),
 ): string => {
   let filled = 0;
-  return template.replace(/\{\{\s*([\w.]+)\s*\}\}/g, (_, path: string) => {
+  return template.replace(/\{\{\s*([\w.-]+)\s*\}\}/g, (_, path: string) => {
     let value: unknown = values;
     for (const name of path.split(".")) value = Object.hasOwn(Object(value), name) ? Object(value)[name] : undefined;
     const text = filled < longestFilled ? write(value) : "";
@@ -98,6 +99,7 @@ export class Connectors {
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "connector");
     this.deliveries = recordsOf(engine.store, "connector_delivery");
+    engine.channelEvents.listen((channel, event) => this.tell(channel, event));
   }
 
   find(channelId: string, id: string): Connector | undefined {
@@ -171,18 +173,15 @@ export class Connectors {
   }
 
   /** Tells the outside of an event in a channel, in the background. */
-  tell(channel: Channel, event: string, data: object): void {
+  private tell(channel: Channel, { name: event, by, data }: ChannelEvent): void {
+    // What came in through a connector is no news to the outside.
+    if (by === "system") return;
     const { id, slug, name } = channel;
     for (const connector of this.all.list(channel.id)) {
       const { config, enabled } = connector;
       if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
-      this.engine.store.after(() => void this.deliver(connector, { event, channel: { id, slug, name }, data }));
+      void this.deliver(connector, { event, channel: { id, slug, name }, data });
     }
-  }
-
-  tellOfMessage(channel: Channel, { id, author_name, author_type, content, created_at }: Message): void {
-    const event = author_type === "agent" ? "on_agent_respond" : "post_message";
-    this.tell(channel, event, { id, author: author_name, content, created_at });
   }
 
   async deliver(connector: Connector, payload: object, tries?: number): Promise<Omit<Delivery, "id" | "created_at">> {

@@ -79,8 +79,25 @@ export class Lists {
     this.engine.store.write(() => {
       this.items.put(list.id, item);
       this.tell(list, frame, by);
+      this.tellOfChange(list, item, by);
     });
     return item;
+  }
+
+  private tellOfChange(list: List, item: Item, by: string | null): void {
+    const { channels, channelEvents, people } = this.engine;
+    const channel = channels.byId(list.channelId);
+    if (!channel) return;
+    const fields = list.columns.map(({ id, name }) => [name, item.fieldValues[id]] as const);
+    const filled = fields.filter(([, value]) => value !== undefined && value !== "");
+    const text = filled.map(([name, value]) => `${name}: ${typeof value === "string" ? value : JSON.stringify(value)}`);
+    channelEvents.tell(channel, {
+      name: "on_record_change",
+      id: newId("evt"),
+      text: [list.name, ...text].join("\n"),
+      by: by && people.byId(by) ? "user" : "agent",
+      data: { list: { id: list.id, name: list.name }, item },
+    });
   }
 
   private tell(list: List, type: string, by: string | null): void {

@@ -1,6 +1,7 @@
 import { z } from "zod";
-import { logActivity } from "../channels/activity-log";
+import { type Author, logActivity } from "../channels/activity-log";
 import { joinedChannel, readableChannel } from "../channels/channel-access";
+import type { ChannelEventName } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
@@ -31,25 +32,61 @@ export interface ChannelTask {
 
 export const channelTasks = (store: Store) => recordsOf<ChannelTask>(store, "channel_task");
 
+const endings: Partial<Record<ChannelTask["status"], ChannelEventName>> = {
+  completed: "on_task_completed",
+  failed: "on_task_failed",
+};
+
+/** Stores a new or changed task, with all that follows from it. */
+export function saveChannelTask(engine: Engine, channel: Channel, task: ChannelTask, actor: Author): void {
+  const { store, hub, channelEvents } = engine;
+  const tasks = channelTasks(store);
+  store.write(() => {
+    const before = tasks.get(task.id)?.status;
+    tasks.put(channel.id, task);
+    hub.publish(channel.id, { type: before ? "task_updated" : "task_created", userId: actor.id, task });
+    logActivity(engine, channel, {
+      type: !before ? "task_created" : task.status === "completed" ? "task_completed" : "task_updated",
+      actor,
+      summary: task.title,
+    });
+    const name = before ? endings[task.status] : "on_task_created";
+    if (name && before !== task.status)
+      channelEvents.tell(channel, { name, id: newId("evt"), text: task.title, by: actor.type, data: task });
+  });
+}
+
+export function addChannelTask(
+  engine: Engine,
+  channel: Channel,
+  fields: Pick<ChannelTask, "title" | "description" | "priority"> & { assignedTo?: string | null },
+  actor: Author,
+): ChannelTask {
+  const { assignedTo, ...given } = fields;
+  const member = engine.channels.members(channel.id).find(({ member_id }) => member_id === assignedTo);
+  const task: ChannelTask = {
+    ...given,
+    id: newId("ctask"),
+    channel_id: channel.id,
+    status: "pending",
+    assigned_to: member?.member_id ?? null,
+    assigned_type: member?.member_type ?? null,
+    assigned_name: member?.name ?? null,
+    due_at: null,
+    created_at: new Date().toISOString(),
+    result: null,
+  };
+  saveChannelTask(engine, channel, task, actor);
+  return task;
+}
+
 const isEnded = ({ status }: ChannelTask) => ["completed", "failed", "cancelled"].includes(status);
 
 export function registerChannelTasks(api: Api, engine: Engine): void {
-  const { store, hub } = engine;
-  const tasks = channelTasks(store);
+  const tasks = channelTasks(engine.store);
 
-  const save = (channel: Channel, task: ChannelTask, person: Person, isNew: boolean) =>
-    store.write(() => {
-      tasks.put(channel.id, task);
-      hub.publish(channel.id, { type: isNew ? "task_created" : "task_updated", userId: person.id, task });
-      logActivity(engine, channel, {
-        type: isNew ? "task_created" : task.status === "completed" ? "task_completed" : "task_updated",
-        actor: { id: person.id, type: "user", name: person.name },
-        summary: task.title,
-      });
-      const ended = { completed: "on_task_completed", failed: "on_task_failed" }[task.status as string];
-      const event = isNew ? "on_task_created" : ended;
-      if (event) engine.connectors.tell(channel, event, task);
-    });
+  const save = (channel: Channel, task: ChannelTask, { id, name }: Person) =>
+    saveChannelTask(engine, channel, task, { id, type: "user", name });
   const find = (channel: Channel, id: string): ChannelTask => {
     const task = tasks.list(channel.id).find((known) => known.id === id);
     if (!task) throw notFound("task");
@@ -66,39 +103,25 @@ export function registerChannelTasks(api: Api, engine: Engine): void {
     const channel = joinedChannel(engine, person, params.slug);
     const wanted = body({
       title: z.string().trim().min(1).max(300),
-      description: z.string().max(10_000).nullish(),
+      description: z.string().max(10_000).nullable().default(null),
       priority: z.enum(["low", "medium", "high", "urgent"]).default("medium"),
       assignedTo: z.string().nullish(),
     });
-    const member = engine.channels.members(channel.id).find(({ member_id }) => member_id === wanted.assignedTo);
-    const task: ChannelTask = {
-      id: newId("ctask"),
-      channel_id: channel.id,
-      title: wanted.title,
-      description: wanted.description ?? null,
-      status: "pending",
-      priority: wanted.priority,
-      assigned_to: member?.member_id ?? null,
-      assigned_type: member?.member_type ?? null,
-      assigned_name: member?.name ?? null,
-      due_at: null,
-      created_at: new Date().toISOString(),
-      result: null,
-    };
-    save(channel, task, person, true);
+    const { id, name } = person;
+    const task = addChannelTask(engine, channel, wanted, { id, type: "user", name });
     return { task };
   });
 
   api.user("PUT /api/channels/:slug/tasks/:id", ({ person, params, body }) => {
     const channel = joinedChannel(engine, person, params.slug);
     const task = { ...find(channel, params.id), ...body({ status: statuses }) };
-    save(channel, task, person, false);
+    save(channel, task, person);
     return { task };
   });
 
   api.user("DELETE /api/channels/:slug/tasks/:id", ({ person, params }) => {
     const channel = joinedChannel(engine, person, params.slug);
-    save(channel, { ...find(channel, params.id), status: "cancelled" }, person, false);
+    save(channel, { ...find(channel, params.id), status: "cancelled" }, person);
     return {};
   });
 }

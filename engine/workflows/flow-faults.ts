@@ -1,0 +1,98 @@
+import { tools } from "../agents/tools";
+import type { Engine } from "../engine";
+import { type FlowBody, type FlowNode, type NodeData, nameOf, textIn } from "./flow";
+import { loopsOf } from "./loops";
+import { courseOf } from "./progress";
+
+/** What each kind of step cannot do without, and how it is asked for. */
+const needed: { [type: string]: { [field: string]: string } } = {
+  start: {},
+  end: {},
+  message: { prompt: "what to say to the agent" },
+  condition: { condition: "a question that its branches answer" },
+  expression_branch: { expression: "something to test" },
+  evaluate_goal: { goal: "a goal" },
+  tool_call: { tool_name: "a tool" },
+  http_request: { url: "an address" },
+  create_task: { channel_id: "a channel", title: "a title" },
+  post_message: { channel_id: "a channel", post_content: "a text" },
+  ask_user: { prompt: "a question" },
+  claude_code: { prompt: "a task", channel_id: "a channel" },
+  delegate: { child_agent_id: "an agent" },
+  handoff: { reason: "a reason" },
+  run_loop: { loop_id: "a loop" },
+  parallel: {},
+};
+
+export const branching = ["condition", "expression_branch", "evaluate_goal"];
+
+/** What a branch inside of a parallel step may be: what such a step shows to those who consent to it. */
+const inParallel = ["message", "http_request"];
+
+/** The steps that are done at the same time inside of a parallel one. */
+export const innerSteps = ({ id, data }: FlowNode): FlowNode[] =>
+  (Array.isArray(data.branches) ? data.branches : []).map((branch: unknown, index) => {
+    const fields: NodeData = { ...Object(branch) };
+    return { id: `${id}-${index + 1}`, type: textIn(fields, "type"), position: { x: 0, y: 0 }, data: fields };
+  });
+
+function missingIn({ type, data }: FlowNode): string[] {
+  const fields = { ...data, ...(type === "expression_branch" && { expression: data.expression ?? data.condition }) };
+  return Object.entries(needed[type] ?? {}).flatMap(([field, what]) => (textIn(fields, field).trim() ? [] : what));
+}
+
+/** What is wrong with a workflow as it is drawn. */
+export function drawnFaults(body: FlowBody): string[] {
+  const { nodes, execution_mode } = body;
+  if (!nodes.length) return ["There are no steps."];
+  const { from } = courseOf(body);
+  return nodes.flatMap((node) => {
+    const name = nameOf(node);
+    if (!needed[node.type]) return `${name} is of a kind that is not known here: ${node.type}.`;
+    const faults = missingIn(node).map((what) => `${name} needs ${what}.`);
+    if (node.type === "parallel") {
+      if (execution_mode === "dag") faults.push(`${name} can only run step by step.`);
+      for (const inner of innerSteps(node))
+        if (!inParallel.includes(inner.type)) faults.push(`${name} can only hold messages and HTTP requests.`);
+        else faults.push(...missingIn(inner).map((what) => `A branch of ${name} needs ${what}.`));
+    }
+    const labels = (from.get(node.id) ?? []).map(({ label = "" }) => label.trim().toLowerCase()).filter(Boolean);
+    if (branching.includes(node.type) && new Set(labels).size < labels.length)
+      faults.push(`Two branches of ${name} have the same name.`);
+    return faults;
+  });
+}
+
+const isOpen = (text: string) => text.includes("{{");
+
+/** What would go wrong if it ran now: things that it names and that are not there. */
+export function runFaults(engine: Engine, { nodes }: FlowBody): string[] {
+  const { agents, channels, store } = engine;
+  const known = new Set(nodes.map(({ id }) => id));
+  const isGone = (text: string, find: (id: string) => unknown) => text.trim() !== "" && !isOpen(text) && !find(text);
+  return nodes.flatMap((node) => {
+    const { type, data } = node;
+    const name = nameOf(node);
+    const faults: string[] = [];
+    const channel = textIn(data, "channel_id").trim();
+    if (needed[type]?.channel_id || type === "ask_user")
+      if (isGone(channel, (id) => channels.byId(id)?.status === "active"))
+        faults.push(`The channel of ${name} is archived or gone.`);
+    if (type === "delegate" && isGone(textIn(data, "child_agent_id"), (id) => agents.findUsable(id)))
+      faults.push(`The agent of ${name} is switched off or gone.`);
+    if (type === "tool_call" && isGone(textIn(data, "tool_name"), (tool) => Object.hasOwn(tools, tool)))
+      faults.push(`There is no tool ${textIn(data, "tool_name")}, which ${name} calls.`);
+    if (type === "run_loop" && isGone(textIn(data, "loop_id"), (id) => loopsOf(store).get(id)))
+      faults.push(`There is no loop ${textIn(data, "loop_id")}, which ${name} suggests.`);
+    const requests = type === "parallel" ? innerSteps(node) : [node];
+    for (const { type, data } of requests)
+      if (type === "http_request" && isGone(textIn(data, "url"), (url) => /^https?:\/\/[^/]/i.test(url.trim())))
+        faults.push(`${name} needs an address that begins with http:// or https://.`);
+    for (const [, id = ""] of JSON.stringify(data).matchAll(
+      /\{\{\s*(?:node|http_status|message|loop_prompt)_([\w-]+)/g,
+    ))
+      if (!known.has(id.replace(/-\d+$/, "")) && !known.has(id))
+        faults.push(`${name} uses what the step “${id}” gives, and there is no such step.`);
+    return faults;
+  });
+}

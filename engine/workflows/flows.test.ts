@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { openSample, signIn, type TestClient } from "../test-client";
+
+const node = (id: string, type: string, data: object = {}) => ({ id, type, position: { x: 0, y: 0 }, data });
+const edge = (source: string, target: string, label?: string) => ({ id: `${source}-${target}`, source, target, label });
+
+async function openFlow(boss: TestClient, agent = "almanac") {
+  const { flow } = (await boss.post(`/api/admin/agents/${agent}/flows`, { name: "Frost" })).body;
+  return `/api/admin/flows/${flow.id}`;
+}
+
+test("a workflow is checked before it is active, and a change makes it a draft again", async () => {
+  const engine = await openSample();
+  const [boss, ines] = [await signIn(engine, "Maximiliane"), await signIn(engine, "Ines")];
+  const path = await openFlow(boss);
+  expect((await ines.get(path)).status).toBe(403);
+  const draft = {
+    name: "Frost",
+    description: "For the nights",
+    nodes: [node("s", "start"), node("p", "post_message", { label: "Tell", channel_id: "gone", own: [1] })],
+    edges: [edge("s", "p")],
+    entry_node_id: "s",
+    execution_mode: "dag",
+  };
+  await boss.put(path, draft);
+  const refused = await boss.post(`${path}/activate`);
+  expect(refused).toMatchObject({ status: 422, body: { validation: { errors: ["“Tell” needs a text."] } } });
+  draft.nodes[1] = node("p", "post_message", { label: "Tell", channel_id: "gone", post_content: "Brr", own: [1] });
+  await boss.put(path, draft);
+  expect((await boss.post(`${path}/validate`)).status).toBe(200);
+  const { errors } = (await boss.post(`${path}/dry-run`)).body.dryRun;
+  expect(errors).toEqual(["The channel of “Tell” is archived or gone."]);
+  const { channels } = (await boss.get("/api/admin/channels")).body;
+  Object.assign(draft.nodes[1]?.data ?? {}, { channel_id: channels[0].id });
+  await boss.put(path, draft);
+  expect((await boss.post(`${path}/activate`)).status).toBe(200);
+
+  const active = (await boss.get(path)).body.flow;
+  expect(active).toMatchObject({ status: "active", nodes: draft.nodes, spec_hash: expect.any(String) });
+  await boss.put(path, draft);
+  expect((await boss.get(path)).body.flow.status).toBe("active");
+  await boss.put(path, { ...draft, description: undefined });
+  const changed = (await boss.get(path)).body.flow;
+  expect(changed).toMatchObject({ status: "draft", description: null, spec_hash: active.spec_hash });
+  const { flows } = (await boss.get("/api/admin/agents/almanac/flows")).body;
+  expect(JSON.parse(flows.at(-1).nodes)).toHaveLength(2);
+  await boss.send("DELETE", path);
+  expect((await boss.get(path)).status).toBe(404);
+});

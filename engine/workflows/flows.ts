@@ -1,0 +1,74 @@
+import { newId } from "../core/ids";
+import type { Records } from "../core/records";
+import { notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import { type Flow, type FlowBody, flowsOf, hashOf } from "./flow";
+import { drawnFaults, runFaults } from "./flow-faults";
+
+/** Agents' workflows, and which of them may run. */
+export class Flows {
+  private readonly all: Records<Flow>;
+
+  constructor(private readonly engine: Engine) {
+    this.all = flowsOf(engine.store);
+  }
+
+  get(id: string): Flow | undefined {
+    return this.all.get(id);
+  }
+
+  find(id: string): Flow {
+    const flow = this.all.get(id);
+    if (!flow) throw notFound("workflow");
+    return flow;
+  }
+
+  of(agentId: string): Flow[] {
+    return this.all.list(agentId);
+  }
+
+  create(agentId: string, fields: Pick<Flow, "name" | "description"> & Partial<FlowBody>, id = newId("flow")): Flow {
+    const body: FlowBody = {
+      nodes: [],
+      edges: [],
+      entry_node_id: null,
+      execution_mode: "linear",
+      max_iterations: null,
+    };
+    return this.save({ ...body, ...fields, id, agent_id: agentId, status: "draft", spec_hash: null, updated_at: "" });
+  }
+
+  private save(flow: Flow): Flow {
+    const saved = { ...flow, updated_at: new Date().toISOString() };
+    this.all.put(flow.agent_id, saved);
+    return saved;
+  }
+
+  /** An active workflow that is changed has to be checked and activated again. */
+  change(flow: Flow, changes: Partial<Flow>): Flow {
+    const changed = { ...flow, ...changes };
+    if (JSON.stringify(changed) === JSON.stringify(flow)) return flow;
+    return this.save({ ...changed, status: changed.status === "active" ? "draft" : changed.status });
+  }
+
+  check(flow: Flow): void {
+    const errors = drawnFaults(flow);
+    if (errors.length) throw new Refusal(422, "This workflow is not complete", { validation: { errors } });
+  }
+
+  dryRun(flow: Flow): void {
+    const errors = runFaults(this.engine, flow);
+    if (!this.engine.agents.findUsable(flow.agent_id)) errors.unshift("The workflow's agent is switched off or gone.");
+    if (errors.length) throw new Refusal(422, "This workflow could not run", { dryRun: { errors } });
+  }
+
+  activate(flow: Flow): Flow {
+    this.check(flow);
+    this.dryRun(flow);
+    return this.save({ ...flow, status: "active", spec_hash: hashOf(flow) });
+  }
+
+  remove(flow: Flow): void {
+    this.all.remove(flow.id);
+  }
+}
