@@ -14,6 +14,7 @@ import { registerInstructionProposals } from "./agents/instruction-proposals";
 import { registerTeamNotes } from "./agents/team-notes";
 import { registerUiActions } from "./agents/ui-action-routes";
 import { registerApps } from "./apps/app-routes";
+import { registerAppRegistry } from "./apps/registry-routes";
 import { registerBoardAlerts } from "./boards/board-alerts";
 import { registerTaskTalk } from "./boards/comment-routes";
 import { registerTaskDecisions } from "./boards/decision-routes";
@@ -131,6 +132,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerRepeats,
   registerFlows,
   registerApps,
+  registerAppRegistry,
   registerHarness,
   registerAgentStudio,
   registerAccounts,

@@ -25,6 +25,8 @@ export function startMailbox(port: number, token: string, domain: string): Promi
     mails.push({ ...mail, id: randomUUID(), address: from, folder: "sent", isRead: true });
   };
   deliver(`archive@${domain}`, `post@${domain}`, "Your code", "Your code is 402118.");
+  const letter = "The new masts arrive on Thursday. How to set one up: https://masts.example/how-to";
+  for (const name of ["jonas", "ines"]) deliver(`post@${domain}`, `${name}@${domain}`, "Masts on Thursday", letter);
 
   return startSmallServer(port, ({ method, path, query, headers, body }) => {
     if (path === "/health") return { content: { ok: true } };
@@ -74,7 +76,9 @@ export function startMailbox(port: number, token: string, domain: string): Promi
 /** The browser profiles on this computer. */
 export function startHestomar(port: number, key: string): Promise<SmallServer> {
   const profiles = ["Shop window", "Press"].map((name) => ({ id: randomUUID(), name, status: "ready" }));
-  const proxies = [{ id: "p1", name: "Harbour", type: "http", host: "192.0.2.7", port: 8080, password: "hidden" }];
+  const proxies = [
+    { id: "p1", name: "Harbour", type: "http", host: "192.0.2.7", port: 8080, password: "hidden", status: "active" },
+  ];
   const lists = new Map<string, () => unknown[]>([
     ["/api/v1/profiles", () => profiles],
     ["/api/v1/browsers", () => profiles.filter(({ status }) => status === "running")],
@@ -93,6 +97,23 @@ export function startHestomar(port: number, key: string): Promise<SmallServer> {
       const profile = { id: randomUUID(), name: String(body.name ?? "New profile"), status: "ready" };
       profiles.push(profile);
       return given(profile);
+    }
+    if (path === "/api/v1/browsers/stop-all") {
+      for (const profile of profiles) profile.status = "ready";
+      return given(null);
+    }
+    if (method === "POST" && path === "/api/v1/proxies") {
+      const { name = "New proxy", type = "http", host = "", port = 0, password = "" } = body;
+      const made = { type: String(type), host: String(host), port: Number(port), password: String(password) };
+      proxies.push({ id: randomUUID(), name: String(name), ...made, status: "new" });
+      return given(proxies.at(-1));
+    }
+    const [, proxyId, isCheck] = /^\/api\/v1\/proxies\/([^/]+)(\/check)?$/.exec(path) ?? [];
+    const proxy = proxies.find((known) => known.id === proxyId);
+    if (proxy) {
+      if (isCheck) proxy.status = "active";
+      else if (method === "DELETE") proxies.splice(proxies.indexOf(proxy), 1);
+      return given(proxy);
     }
     const [, id, action] = /^\/api\/v1\/profiles\/([^/]+)(?:\/(launch|stop))?$/.exec(path) ?? [];
     const profile = profiles.find((known) => known.id === id);

@@ -59,6 +59,11 @@ export function startN8n(port: number): Promise<SmallServer> {
           : { status: 401 };
       default:
         if (!isSignedIn) return page("Sign in to n8n", "Enter the e-mail address and password of the owner.");
+        if (path.startsWith("/workflow/"))
+          return page(
+            path.slice("/workflow/".length).replaceAll("-", " "),
+            "Built just now. It runs each night at three.",
+          );
         return failing(visit) ?? page("Workflows", "Three workflows are active. The last one ran this morning.", NOTES);
     }
   });

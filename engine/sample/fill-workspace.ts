@@ -12,7 +12,7 @@ import { directMessages, officeChannels } from "./channels-of-the-office";
 import { idOf, momentOf, withDayNames } from "./moments";
 import { fillAccounts } from "./sample-accounts";
 import { sampleAgents } from "./sample-agents";
-import { fillApps, fillToolApps } from "./sample-apps";
+import { fillApps, fillToolAgents, fillToolApps } from "./sample-apps";
 import { fillBoards } from "./sample-board";
 import { fillChats } from "./sample-chats";
 import { fillConfiguration } from "./sample-configuration";
@@ -48,6 +48,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   hosting: fillHosting,
   apps: fillApps,
   "tool-apps": fillToolApps,
+  "tool-agents": fillToolAgents,
   "external-agents": fillExternalAgents,
   configuration: fillConfiguration,
 };

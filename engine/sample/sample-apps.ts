@@ -1,4 +1,5 @@
 import { type AppManifest, appAgentSlug, appsIn, hashOf } from "../apps/apps";
+import { appRegistry, sourceOf } from "../apps/registry";
 import { frostDiaryScreen, knowledgeScreen } from "../apps/sample-screens";
 import type { Engine } from "../engine";
 import { usualAgent } from "../people/agents";
@@ -77,5 +78,58 @@ export function fillToolApps({ store, agents }: Engine, now: number): void {
     description: "Knows what the print shop sells",
     suggested_prompts: JSON.stringify(["What sold best since the frost night?"]),
     system_prompt: "You are {{agent_name}}. You know the orders of the print shop.",
+  });
+}
+
+const toolAgents = [
+  {
+    ...{ app: "dev.tamberlyn.n8n", agent: "builder", name: "Flow builder", about: "Builds workflows in n8n" },
+    prompts: ["Build a workflow that warns of frost."],
+  },
+  {
+    ...{ app: "dev.tamberlyn.skarvel", agent: "claw", name: "Claw", about: "Steers the agents of the gateway" },
+    prompts: ["Which agents are at work?"],
+  },
+  {
+    ...{ app: "dev.tamberlyn.wiki", agent: "scribe", name: "Scribe", about: "Keeps the wiki's pages in order" },
+    prompts: ["Which pages are out of date?"],
+  },
+  {
+    ...{ app: "hestomar", agent: "operator", name: "Profile keeper", about: "Works with the browser profiles" },
+    prompts: ["Which profiles are running?"],
+  },
+  {
+    ...{ app: "dev.tamberlyn.mailbox", agent: "postmaster", name: "Postmaster", about: "Finds codes and letters" },
+    prompts: ["Did a code arrive?"],
+  },
+  {
+    ...{ app: "dev.tamberlyn.webmail", agent: "secretary", name: "Secretary", about: "Drafts answers to letters" },
+    prompts: ["Draft a friendly reminder."],
+  },
+  {
+    ...{ app: "dev.tamberlyn.domains", agent: "concierge", name: "Domain concierge", about: "Finds names for sites" },
+    prompts: ["Find a name for a site about frost nights."],
+  },
+];
+
+/** Every app with an agent, and all that is enabled in the register by which administrators take it away again. */
+export function fillToolAgents(engine: Engine): void {
+  const { store, agents } = engine;
+  const registry = appRegistry(engine);
+  const { catalog, installs } = appsIn(store);
+  const isTaken = (app: string) => installs.get(app) && installs.get(app)?.status !== "enabled";
+  for (const { app, agent, name, about, prompts } of toolAgents) {
+    if (isTaken(app)) continue;
+    registry.materialize(registry.add({ source: sourceOf(app), external_id: agent, name, description: about }));
+    const made = agents.find(appAgentSlug(app, agent));
+    if (made) agents.save({ ...made, suggested_prompts: JSON.stringify(prompts) });
+  }
+  registry.add({ source: sourceOf("knowledge"), external_id: "librarian", name: "Librarian" });
+  registry.add({ source: sourceOf("dev.tamberlyn.loomcart"), external_id: "assistant", name: "Loomcart" });
+  const { id, name } = frostDiary;
+  const manifest = catalog.get(id);
+  registry.add({
+    ...{ source: sourceOf(id), external_id: "screen", name, invocation: { kind: "screen" } },
+    manifest_hash: manifest && hashOf(manifest),
   });
 }

@@ -10,7 +10,7 @@ import {
   useActiveApps,
 } from "./registry/app-registry";
 import { parseAppSuggestion } from "./suggestions/app-suggestion";
-import { surfaceForApp } from "./tools/tool-views";
+import { surfaceForApp } from "./tools/surface-for-app";
 
 const AppSuggestionCard = latePart(() =>
   import("./suggestions/app-suggestion-card").then((module) => module.AppSuggestionCard),

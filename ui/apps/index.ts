@@ -1,5 +1,8 @@
 /** What the shell and the other groups show of the workspace's apps. */
 export { appParts } from "./chat-parts";
+export { hestomarAutoReconnect, watchHestomarTunnel } from "./hestomar/hestomar-connection";
+export { appTokens } from "./installing/app-tokens";
+export { migrateLegacyAppTokens } from "./installing/mcp-registration";
 export { listAppCommands } from "./registry/app-registry";
 export { refreshEnabledApps } from "./registry/refresh-enabled-apps";
 export { TaskInspectorSurfaces } from "./surfaces/task-inspector-surfaces";

@@ -108,6 +108,34 @@ export const officeAgents: Record<string, Script[]> = {
         say(stage, "**The mug “−1.9 °C and still here”**, 23 times. Most went to Bernau, where it happened."),
     },
   ],
+  "app-dev-tamberlyn-n8n-builder": [
+    {
+      when: /workflow|build|warn|frost/i,
+      run: (stage) =>
+        say(
+          stage,
+          `I have built **Frost watch**: each night at three it reads the stations and writes to #frost-alerts below zero. [Open the workflow](http://localhost:5678/workflow/frost-watch)`,
+        ),
+    },
+  ],
+  "app-dev-tamberlyn-skarvel-claw": [
+    { when: /agent|work|rest/i, run: (stage) => say(stage, "All agents of this gateway are at rest.") },
+  ],
+  "app-dev-tamberlyn-domains-concierge": [
+    {
+      when: /\S/,
+      run: (stage, { input }) => {
+        const words = input.toLowerCase().match(/[a-z]{4,}/g) ?? [];
+        const [one = "frost", other = "night"] = words.filter(
+          (word) => !/^(find|name|names|site|about|with)$/.test(word),
+        );
+        return say(
+          stage,
+          `These are short and easy to say:\n\n- ${one}${other}.example\n- ${one}-${other}.example\n- my${one}.example`,
+        );
+      },
+    },
+  ],
   "app-knowledge-librarian": [
     {
       when: /\S/,

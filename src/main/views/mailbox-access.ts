@@ -1,24 +1,10 @@
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
-import { PRODUCTION_MAIL_DOMAIN } from "../../shared/origins";
 import { type RestFailure, refuse } from "./local-rest";
 
 /**
  * One token opens every team mailbox, so who may read which is decided here, by what the host knows and never by what a
  * page says: an administrator sees all, everybody else their own.
  */
-
-const LOCAL_PART = /^[a-z0-9]([a-z0-9._-]{0,62}[a-z0-9])?$/;
-
-export const isLocalPart = (text: string): boolean => LOCAL_PART.test(text) && !text.includes("..");
-
-/** The domain that somebody signs in with plays no part, and neither does a tag behind "+". */
-export function ownTeamAddress(user: { email?: unknown } | null): string | null {
-  const email = typeof user?.email === "string" ? user.email.trim().toLowerCase() : "";
-  const at = email.indexOf("@");
-  if (at < 1) return null;
-  const name = email.slice(0, at).split("+", 1)[0] ?? "";
-  return isLocalPart(name) ? `${name}@${PRODUCTION_MAIL_DOMAIN}` : null;
-}
 
 export interface MailboxIdentity {
   isAdmin: boolean;

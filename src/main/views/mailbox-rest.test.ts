@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { ownTeamAddress } from "../../shared/team-address";
 import { TestDesktop } from "../../shell/test-desktop";
 import { TestKeychain } from "../secrets/secret-store/test-keychain";
-import { applyIdentityPolicy, ownTeamAddress } from "./mailbox-access";
+import { applyIdentityPolicy } from "./mailbox-access";
 import { validateRequest } from "./mailbox-rest";
 
 it.each([

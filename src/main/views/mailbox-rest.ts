@@ -2,6 +2,7 @@ import type { LocalRestResult } from "../../shared/bridge";
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
 import { messageOf } from "../../shared/message-of";
 import { PRODUCTION_MAILBOX_URL } from "../../shared/origins";
+import { isLocalPart, ownTeamAddress } from "../../shared/team-address";
 import type { HandlerRegistry } from "../../shell";
 import { isPackagedApp } from "../egress/engine-url";
 import { answerPages } from "../ipc-handlers/answer-pages";
@@ -10,7 +11,7 @@ import { currentUser } from "../session/app-identity-broker";
 import { clearAuth, getAuth, setAuth } from "../store/local-store";
 import { type GetMainWindow, refuseOthers } from "../windows/main-window-rule";
 import { fetchLocalRest, guarded, hasControlCharacter, type RestFailure, reasonOf, refuse } from "./local-rest";
-import { applyIdentityPolicy, isLocalPart, type MailboxIdentity, ownTeamAddress } from "./mailbox-access";
+import { applyIdentityPolicy, type MailboxIdentity } from "./mailbox-access";
 
 /** The local engine brings a stand-in for a client that runs from its source. */
 const BASE = isPackagedApp() ? PRODUCTION_MAILBOX_URL : "http://127.0.0.1:7414";

@@ -3,13 +3,13 @@ import { bridge, canActAsAdmin } from "@core";
 export interface InstalledApp {
   id: string;
   connection: { kind: string };
-  mcpServers: { perInstall?: boolean }[];
+  mcpServers: readonly { perInstall?: boolean }[];
 }
 
 /** What the app registry gives for this step. */
 export interface AppTokenDeps {
   admin?: () => boolean;
-  installed: () => InstalledApp[];
+  installed: () => readonly InstalledApp[];
   materialize: (app: InstalledApp) => Promise<{ ok: boolean }>;
   hasToken: (appId: string, serverId: string) => Promise<boolean>;
   legacyMigrated: () => boolean;

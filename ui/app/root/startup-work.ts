@@ -1,5 +1,11 @@
 import { routeConnectionsEvents } from "@core";
-import { refreshEnabledApps } from "../../apps";
+import {
+  appTokens,
+  hestomarAutoReconnect,
+  migrateLegacyAppTokens,
+  refreshEnabledApps,
+  watchHestomarTunnel,
+} from "../../apps";
 import { type AppTokenDeps, materializeLegacyAppTokens } from "./legacy-app-tokens";
 
 /** What the other groups of pages do as long as a window is open. The main tree starts what is named here. */
@@ -13,7 +19,14 @@ export interface StartupWork {
   routeConnectionsEvents?: (navigate: (route: string) => void) => () => void;
 }
 
-export const startupWork: StartupWork = { refreshEnabledApps, routeConnectionsEvents };
+export const startupWork: StartupWork = {
+  hestomarAutoReconnect,
+  watchHestomarTunnel,
+  refreshEnabledApps,
+  migrateLegacyAppTokens,
+  appTokens,
+  routeConnectionsEvents,
+};
 
 /**
  * Syncs the installed apps. Tokens of earlier versions are taken over once a page, and only after a sync that reached the

@@ -10,12 +10,30 @@ export interface AppManifest {
   /** "builtin" comes with this program; all others are the engine's word. */
   source: "builtin" | "catalog";
   publisher: AppPublisher;
-  agents: readonly { externalId: string }[];
+  agents: readonly AppAgent[];
+  /** The tools that its agents are given. */
+  mcpServers: readonly AppMcpServer[];
+  /** "local-tunnel": what it connects to runs on this computer. */
+  connection: { kind: "none" | "local-tunnel" };
   rail: readonly AppRailItem[];
   commands: readonly AppCommand[];
   surface: AppSurface | null;
   /** Types of rich blocks that its agents write besides the usual ones. */
   blockTypes: readonly string[];
+}
+
+export interface AppAgent {
+  externalId: string;
+  name?: string;
+  description?: string;
+}
+
+export interface AppMcpServer {
+  id: string;
+  /** Each workspace has it at an address of its own, with a token of its own. */
+  perInstall: boolean;
+  /** The names of the tools that may be used. */
+  toolFilter: readonly string[];
 }
 
 export interface AppPublisher {
@@ -102,10 +120,22 @@ export function parseAppManifest(value: unknown): AppManifest | null {
     description: wordsOf(fields["description"], 300),
     source: "catalog",
     publisher: { id: wordsOf(publisher["id"], 128), verified, verificationSource: verified ? "catalog" : null },
-    agents: entriesOf(fields["agents"], ({ externalId }) => {
+    agents: entriesOf(fields["agents"], ({ externalId, name: agentName, description }) => {
       const agent = textOf(externalId);
-      return agent ? { externalId: agent } : null;
+      if (!agent) return null;
+      const words = { name: wordsOf(agentName, 120) || undefined, description: wordsOf(description, 300) || undefined };
+      return given({ externalId: agent, ...words });
     }),
+    mcpServers: entriesOf(fields["mcpServers"], ({ id: server, perInstall, toolFilter }) =>
+      isAppId(server)
+        ? {
+            id: server,
+            perInstall: perInstall === true,
+            toolFilter: listOf(toolFilter).flatMap((tool) => textOf(tool) ?? []),
+          }
+        : null,
+    ),
+    connection: { kind: recordOf(fields["connection"])["kind"] === "local-tunnel" ? "local-tunnel" : "none" },
     rail: entriesOf(fields["rail"], (item) => {
       const [title, path, own] = [wordsOf(item["title"], 80), pathOf(item["path"]), textOf(item["id"])];
       if (!title || !path || !own) return null;

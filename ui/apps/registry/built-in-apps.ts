@@ -1,20 +1,49 @@
-import type { AppManifest } from "./app-manifest";
+import type { AppAgent, AppManifest } from "./app-manifest";
 
 const ours = {
   version: "1.0.0",
   source: "builtin",
   publisher: { id: "tamberlyn", verified: true, verificationSource: "host-builtin" },
+  mcpServers: [],
+  connection: { kind: "none" },
   commands: [],
   blockTypes: [],
+  surface: null,
 } as const;
 
-/** A tool from outside that the window shows as a view of its own. */
-const toolApp = (id: string, name: string, icon: string, description: string, agent?: string): AppManifest => ({
+/** A tool that the window shows in a panel of its own, and the agent that knows it. */
+const toolApp = (
+  id: string,
+  name: string,
+  icon: string,
+  description: string,
+  agent: Required<AppAgent>,
+): AppManifest => ({
   ...ours,
-  ...{ id, name, description, surface: null },
-  agents: agent ? [{ externalId: agent }] : [],
+  ...{ id, name, description, agents: [agent] },
   rail: [{ id: `${id}:home`, title: name, path: `/apps/${id}`, icon }],
 });
+
+const agent = (externalId: string, name: string, description: string) => ({ externalId, name, description });
+
+export const HESTOMAR: AppManifest = {
+  ...toolApp(
+    "hestomar",
+    "Hestomar",
+    "Fingerprint",
+    "Browser profiles on this computer.",
+    agent("operator", "Profile keeper", "Works with the browser profiles"),
+  ),
+  connection: { kind: "local-tunnel" },
+  mcpServers: [
+    {
+      id: "hestomar",
+      perInstall: true,
+      // The first three only read; the others ask for leave each time.
+      toolFilter: ["list_profiles", "get_profile", "list_browsers", "launch_profile", "stop_profile"],
+    },
+  ],
+};
 
 /** The apps that come with this program. Only these may show a widget in a conversation. */
 export const BUILT_IN_APPS: readonly AppManifest[] = [
@@ -23,7 +52,7 @@ export const BUILT_IN_APPS: readonly AppManifest[] = [
     id: "knowledge",
     name: "Knowledge",
     description: "Finds what the team has written down.",
-    agents: [{ externalId: "librarian" }],
+    agents: [agent("librarian", "Librarian", "Finds what the team has written down")],
     rail: [{ id: "knowledge:home", title: "Knowledge", path: "/apps/knowledge", icon: "BookOpen" }],
     surface: {
       kind: "mcp-app",
@@ -32,8 +61,54 @@ export const BUILT_IN_APPS: readonly AppManifest[] = [
       targets: [],
     },
   },
-  toolApp("dev.tamberlyn.wiki", "Wiki", "BookText", "The team's pages."),
-  toolApp("dev.tamberlyn.n8n", "n8n", "Workflow", "Automations that run on this computer."),
-  toolApp("dev.tamberlyn.loomcart", "Loomcart", "Store", "What the print shop sells.", "assistant"),
-  toolApp("dev.tamberlyn.skarvel", "Skarvel", "Bot", "Where agents are steered."),
+  toolApp(
+    "dev.tamberlyn.wiki",
+    "Wiki",
+    "BookText",
+    "The team's pages.",
+    agent("scribe", "Scribe", "Keeps the wiki's pages in order"),
+  ),
+  toolApp(
+    "dev.tamberlyn.n8n",
+    "n8n",
+    "Workflow",
+    "Automations that run on this computer.",
+    agent("builder", "Flow builder", "Builds workflows in n8n"),
+  ),
+  toolApp(
+    "dev.tamberlyn.loomcart",
+    "Loomcart",
+    "Store",
+    "What the print shop sells.",
+    agent("assistant", "Loomcart", "Knows what the print shop sells"),
+  ),
+  toolApp(
+    "dev.tamberlyn.skarvel",
+    "Skarvel",
+    "Bot",
+    "Where agents are steered.",
+    agent("claw", "Claw", "Steers the agents of the gateway"),
+  ),
+  HESTOMAR,
+  toolApp(
+    "dev.tamberlyn.mailbox",
+    "Mailbox",
+    "Inbox",
+    "Every mailbox of the team, and the codes that arrive in them.",
+    agent("postmaster", "Postmaster", "Finds codes and letters"),
+  ),
+  toolApp(
+    "dev.tamberlyn.webmail",
+    "Webmail",
+    "Mail",
+    "Your own mailbox.",
+    agent("secretary", "Secretary", "Drafts answers to letters"),
+  ),
+  toolApp(
+    "dev.tamberlyn.domains",
+    "Domains",
+    "Globe",
+    "Finds a name for a site.",
+    agent("concierge", "Domain concierge", "Finds names for sites"),
+  ),
 ];

@@ -34,6 +34,7 @@ const loadInstalls = () =>
 const withoutContents = (manifest: AppManifest): AppManifest => ({
   ...manifest,
   agents: [],
+  mcpServers: [],
   rail: [],
   commands: [],
   surface: null,

@@ -2,8 +2,8 @@ import { Button, EmptyState, Icon } from "@core";
 import { MessageSquare, Puzzle } from "lucide-react";
 import { appIcon } from "../registry/app-icons";
 import { appAgentSlug, useActiveApps } from "../registry/app-registry";
+import { surfaceForApp } from "../tools/surface-for-app";
 import { ToolPanel } from "../tools/tool-panel";
-import { surfaceForApp } from "../tools/tool-views";
 import { McpAppSurface } from "../widgets/mcp-app-surface";
 
 export interface AppSurfacePageProps {
@@ -23,6 +23,13 @@ export function AppSurfacePage({ appId, onOpenChat }: AppSurfacePageProps) {
       Ask agent
     </Button>
   );
+  if (tool && "Panel" in tool) {
+    return (
+      <tool.Panel key={appId} icon={icon}>
+        {askAgent}
+      </tool.Panel>
+    );
+  }
   if (tool) {
     return (
       <ToolPanel key={appId} surface={tool} icon={icon}>

@@ -3,7 +3,6 @@ import { Workflow } from "lucide-react";
 import { beforeAll, expect, it, vi } from "vitest";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 import { ToolPanel } from "./tool-panel";
-import { surfaceForApp } from "./tool-views";
 
 beforeAll(() => {
   vi.stubGlobal(
@@ -15,6 +14,8 @@ beforeAll(() => {
   );
 });
 
+const WIKI = { tool: "wiki", title: "Wiki", name: "the wiki", pages: [{ label: "Drafts", route: "/drafts" }] } as const;
+
 function open(mounted: object = { ok: true, sso: true, reason: "ok" }) {
   const wikiViewMount = vi.fn(async () => mounted as { ok: true });
   const wikiViewHide = vi.fn(async () => ({ ok: true }) as const);
@@ -23,7 +24,7 @@ function open(mounted: object = { ok: true, sso: true, reason: "ok" }) {
   const host = installFakeHost({ wikiViewMount, wikiViewHide, wikiViewLoad, wikiViewReload });
   const tell = (state: { status: "ready" | "failed"; desc?: string; code?: number }) =>
     act(async () => host.push("onWikiViewState", state));
-  const view = render(<ToolPanel surface={surfaceForApp("dev.tamberlyn.wiki")!} icon={Workflow} />);
+  const view = render(<ToolPanel surface={WIKI} icon={Workflow} />);
   return { host, tell, wikiViewMount, wikiViewHide, wikiViewLoad, ...view };
 }
 

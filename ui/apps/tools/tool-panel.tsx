@@ -1,16 +1,14 @@
 import { Banner, Button, bridge, EmptyState, Icon, IconButton, mergeClassNames, Segmented, StateLabel } from "@core";
-import { CircleAlert, CircleHelp, ExternalLink, KeyRound, type LucideIcon, RotateCw } from "lucide-react";
-import { type ReactNode, useRef, useState } from "react";
+import { CircleAlert, CircleHelp, ExternalLink, KeyRound, RotateCw } from "lucide-react";
+import { useRef, useState } from "react";
+import type { AppPanelProps } from "./app-panel";
 import { ToolSettings } from "./tool-settings";
-import { type ToolSurface, toolAddress } from "./tool-views";
+import { type EmbeddedSurface, toolAddress } from "./tool-views";
 import { type EmbeddedTool, useEmbeddedTool } from "./use-embedded-tool";
 import "./tools.css";
 
-export interface ToolPanelProps {
-  surface: ToolSurface;
-  icon: LucideIcon;
-  /** What the app adds to the bar. */
-  children?: ReactNode;
+export interface ToolPanelProps extends AppPanelProps {
+  surface: EmbeddedSurface;
 }
 
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);

@@ -5,7 +5,7 @@ import { toolAddresses } from "@shared/tool-addresses";
 /** The tools that the host shows as views of their own, over the place that a panel keeps free for them. */
 export type ToolName = "wiki" | "n8n" | "loomcart" | "skarvel";
 
-export interface ToolSurface {
+export interface EmbeddedSurface {
   tool: ToolName;
   title: string;
   /** In the middle of a sentence. */
@@ -13,27 +13,6 @@ export interface ToolSurface {
   /** Pages of the tool that its bar leads to. */
   pages?: readonly { label: string; route: string }[];
 }
-
-const SURFACES: ReadonlyMap<string, ToolSurface> = new Map(
-  Object.entries({
-    "dev.tamberlyn.wiki": {
-      tool: "wiki",
-      title: "Wiki",
-      name: "the wiki",
-      pages: [
-        { label: "Home", route: "/home" },
-        { label: "Search", route: "/search" },
-        { label: "Drafts", route: "/drafts" },
-      ],
-    },
-    "dev.tamberlyn.n8n": { tool: "n8n", title: "n8n", name: "n8n" },
-    "dev.tamberlyn.loomcart": { tool: "loomcart", title: "Loomcart", name: "Loomcart" },
-    "dev.tamberlyn.skarvel": { tool: "skarvel", title: "Skarvel", name: "Skarvel" },
-  }),
-);
-
-/** The panel of an embedded tool, by the app that stands for it. */
-export const surfaceForApp = (appId: string): ToolSurface | undefined => SURFACES.get(appId);
 
 const addressKey = (tool: ToolName) => `qor:tool-address:${tool}`;
 

@@ -1,0 +1,109 @@
+import { bridge, listOf, numberOf, recordOf, sanitizeText, sharedQuery, textOf } from "@core";
+import type { MailboxRequest } from "@shared/bridge";
+
+/** What the mailbox service refused, by its kind. */
+export class MailError extends Error {
+  constructor(
+    message: string,
+    readonly code: string,
+  ) {
+    super(message);
+  }
+}
+
+/** Asks the team's mailbox service. The host adds the token, and decides who may read which mailbox. */
+export async function askMailbox(request: MailboxRequest): Promise<Record<string, unknown>> {
+  const answer = await bridge()?.mailboxRest?.(request);
+  if (!answer) throw new Error("Open the desktop app to use this tool.");
+  if (!answer.ok) throw new MailError(answer.error, answer.code);
+  return recordOf(answer.data);
+}
+
+export type Folder = "in" | "sent";
+
+export interface Mail {
+  id: string;
+  from: string;
+  to: string;
+  subject: string;
+  text: string;
+  receivedAt: number | null;
+  isRead: boolean;
+}
+
+export interface MailFolder {
+  address: string;
+  folder: Folder;
+}
+
+const wordsOf = (value: unknown) => sanitizeText(value, 320);
+
+export const MAILS = sharedQuery("mails", async ({ address, folder }: MailFolder) => {
+  const { messages } = await askMailbox({ path: "/messages", query: { address, folder, limit: 200 } });
+  return listOf(messages).flatMap((entry): Mail[] => {
+    const { id, from, to, subject, text, receivedAt, isRead } = recordOf(entry);
+    const known = textOf(id);
+    if (!known) return [];
+    const at = numberOf(receivedAt);
+    return [
+      {
+        ...{ id: known, from: wordsOf(from), to: wordsOf(to), subject: wordsOf(subject) || "(no subject)" },
+        ...{ text: sanitizeText(text, 100_000), isRead: isRead === true },
+        receivedAt: at !== undefined && Number.isFinite(at) ? at : null,
+      },
+    ];
+  });
+});
+
+export const markRead = (address: string, { id }: Mail) =>
+  askMailbox({ method: "POST", path: "/read", body: { address, id } });
+
+export interface Draft {
+  to: string;
+  subject: string;
+  text: string;
+}
+
+export const sendMail = (from: string, draft: Draft) =>
+  askMailbox({ method: "POST", path: "/internal-send", body: { from, ...draft, to: draft.to.trim() } });
+
+/** Every mailbox of the team; null for those who may only see their own. */
+export const ADDRESSES = sharedQuery("mail addresses", async (_: "all") => {
+  try {
+    const { addresses } = await askMailbox({ path: "/addresses" });
+    return listOf(addresses).flatMap((address) => wordsOf(address) || []);
+  } catch (error) {
+    if (error instanceof MailError && error.code === "admin-only") return null;
+    throw error;
+  }
+});
+
+export interface SignInCode {
+  code: string;
+  address: string;
+}
+
+export const CODES = sharedQuery("mail codes", async (_: "all") => {
+  const { codes } = await askMailbox({ path: "/code" });
+  const found = listOf(codes).map((entry): SignInCode => {
+    const { code, address } = recordOf(entry);
+    return { code: wordsOf(code), address: wordsOf(address) };
+  });
+  // A letter that came twice brings its code twice.
+  return [...new Map(found.map((one) => [`${one.address} ${one.code}`, one])).values()].filter(({ code }) => code);
+});
+
+export const addAddress = (localPart: string) =>
+  askMailbox({ method: "POST", path: "/mailboxes", body: { localPart } });
+
+export const MAIL_TOKEN = sharedQuery(
+  "mail token",
+  async (_: "device") => (await bridge()?.mailboxTokenStatus?.())?.hasToken ?? false,
+);
+
+/** Nothing forgets the token of this device. */
+export async function setMailToken(token: string | null): Promise<void> {
+  const answer = await bridge()?.mailboxSetToken?.(token === null ? { clear: true } : { token });
+  if (!answer) throw new Error("Open the desktop app to use this tool.");
+  if (!answer.ok) throw new Error(answer.error);
+}

@@ -1,0 +1,105 @@
+import {
+  Button,
+  EmptyState,
+  Field,
+  FieldNote,
+  Icon,
+  IconButton,
+  invalidate,
+  Labelled,
+  ListStates,
+  useLoaded,
+  useWrites,
+} from "@core";
+import { KeyRound } from "lucide-react";
+import { type FormEvent, type ReactNode, useState } from "react";
+import type { AppPanelProps } from "../tools/app-panel";
+import { ADDRESSES, CODES, MAIL_TOKEN, MAILS, setMailToken } from "./mail-rest";
+import "./mail.css";
+
+export interface MailScreenProps extends AppPanelProps {
+  title: string;
+  /** What stands beside the title, once there is a token. */
+  head: ReactNode;
+  body: ReactNode;
+}
+
+/** Mail needs the token of this device first; who has it sees the letters. */
+export function MailScreen({ icon, title, head, body, children }: MailScreenProps) {
+  const token = useLoaded("device", MAIL_TOKEN);
+  const [isChanging, setChanging] = useState(false);
+  const hasToken = token.value === true;
+  const asks = isChanging || token.value === false;
+  return (
+    <main className="screen mail">
+      <header className="screen-head">
+        <h1 className="head-title">
+          <Icon icon={icon} />
+          {title}
+        </h1>
+        {hasToken && !asks && head}
+        <span className="grow" />
+        {children}
+        {hasToken && (
+          <IconButton
+            icon={KeyRound}
+            label="Access token"
+            aria-pressed={isChanging}
+            onClick={() => setChanging(!isChanging)}
+          />
+        )}
+      </header>
+      <ListStates loaded={token} isEmpty={false} empty={null}>
+        {asks ? <TokenForm isSet={hasToken} onSaved={() => setChanging(false)} /> : body}
+      </ListStates>
+    </main>
+  );
+}
+
+function TokenForm({ isSet, onSaved }: { isSet: boolean; onSaved: () => void }) {
+  const { error, running, write } = useWrites();
+  const set = (name: string, token: string | null) =>
+    write(
+      name,
+      () => setMailToken(token),
+      () => {
+        invalidate(MAIL_TOKEN);
+        invalidate(ADDRESSES);
+        invalidate(CODES);
+        invalidate(MAILS);
+        onSaved();
+      },
+    );
+  const save = (event: FormEvent<HTMLFormElement>) => {
+    event.preventDefault();
+    void set("save", String(new FormData(event.currentTarget).get("token") ?? ""));
+  };
+  return (
+    <form onSubmit={save}>
+      <EmptyState
+        icon={KeyRound}
+        title={isSet ? "Another access token" : "The mailbox is not connected on this device"}
+        action={
+          <div className="mail-token">
+            <Labelled label="Access token">
+              <Field name="token" type="password" autoComplete="off" autoFocus />
+            </Labelled>
+            {error && <FieldNote error>{error}</FieldNote>}
+            <div className="acts">
+              <Button type="submit" kind="primary" busy={running("save")}>
+                Save
+              </Button>
+              {isSet && (
+                <Button kind="quiet" busy={running("forget")} onClick={() => void set("forget", null)}>
+                  Forget the token
+                </Button>
+              )}
+            </div>
+          </div>
+        }
+      >
+        Whoever runs the team's mail has the token. It stays on this device and is never shown again.
+      </EmptyState>
+    </form>
+  );
+}
