@@ -3,6 +3,8 @@ import { ChannelDigestsPanel, ChannelSearchPanel } from "../search";
 import { taskRoomSlot } from "../task-room/task-room-slot";
 import { ChannelCanvasesTab } from "../tools/canvases";
 import { ChannelConnectorsTab } from "../tools/connectors";
+import { ChannelMemoryTab } from "../tools/memory";
+import { ChannelTasksTab } from "../tools/tasks";
 import { channelCodeSlot } from "../top-bar";
 import { ClassicBookmarks, ClassicFiles, ClassicPins } from "./classic-collections";
 import { ComingTab } from "./coming-tab";
@@ -79,6 +81,17 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
           skin={screen.skin}
         />
       );
+    case "tasks":
+      return (
+        <ChannelTasksTab
+          channelSlug={slug}
+          members={screen.detail.members}
+          skin={screen.skin}
+          changes={screen.news.changes.tasks}
+        />
+      );
+    case "memory":
+      return <ChannelMemoryTab channelSlug={slug} changes={screen.news.changes.memory} />;
     case "connectors":
       return <ChannelConnectorsTab channelSlug={slug} channelId={channel.id} />;
     default:

@@ -6,8 +6,6 @@ import type { ChannelTabKey } from "../top-bar";
 const SENTENCES: Partial<Record<ChannelTabKey, string>> = {
   conversations: "Topics will gather the longer conversations of this channel.",
   lists: "Lists will hold tables that this channel's people and agents keep together.",
-  tasks: "Tasks will show what this channel has to do and who does it.",
-  memory: "Memory will show what the agents of this channel remember.",
   config: "Config will hold the instructions that this channel gives its agents.",
 };
 

@@ -42,6 +42,7 @@ export * from "./search-field";
 export * from "./segmented";
 export * from "./select";
 export * from "./shown-once";
+export * from "./slider";
 export * from "./state-label";
 export * from "./status-cue";
 export * from "./switch";

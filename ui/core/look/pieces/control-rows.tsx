@@ -10,6 +10,7 @@ import { Radio } from "../radio";
 import { SearchField } from "../search-field";
 import { Segmented } from "../segmented";
 import { Select } from "../select";
+import { Slider } from "../slider";
 import { Switch } from "../switch";
 import { Tabs } from "../tabs";
 import { FORCED, SheetHead, SheetRow, WideRow } from "./sheet-row";
@@ -236,6 +237,7 @@ export function ChoiceRows({ sheet }: { sheet: string }) {
   const [shown, setShown] = useState("all");
   const [role, setRole] = useState("user");
   const [tab, setTab] = useState("messages");
+  const [weight, setWeight] = useState(5);
   const densities = { label: "Density", options: DENSITIES, value: density, onChange: setDensity };
   return (
     <>
@@ -260,6 +262,9 @@ export function ChoiceRows({ sheet }: { sheet: string }) {
         <Radio name={`${sheet}-fixed`} checked={false} disabled>
           Admin
         </Radio>
+      </WideRow>
+      <WideRow name="Slider">
+        <Slider label="Importance:" min={1} max={10} value={weight} onChange={setWeight} />
       </WideRow>
       <WideRow name="Tabs">
         <Tabs label="Channel" tabs={TABS} value={tab} onChange={setTab} />

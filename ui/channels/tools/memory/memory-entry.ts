@@ -1,0 +1,82 @@
+import { dateFormat, requestJson } from "@core";
+import { z } from "zod";
+
+const text = z.string().catch("");
+
+const memoryEntry = z.object({
+  id: z.string(),
+  /** One of `MEMORY_CATEGORIES`, or another that the engine uses. */
+  category: text,
+  /** Unique in its category. */
+  key: text,
+  content: text,
+  /** From 1 to 10. */
+  importance: z.number().catch(0),
+  expires_at: z.string().nullish().catch(null),
+  updated_at: text,
+  /** The kind of writer of the last change. */
+  updated_by_type: z.string().nullish().catch(null),
+});
+export type ChannelMemoryEntry = z.infer<typeof memoryEntry>;
+
+export interface MemoryCategory {
+  key: string;
+  label: string;
+  emoji: string;
+}
+
+export const MEMORY_CATEGORIES: readonly MemoryCategory[] = [
+  { key: "context", label: "Context", emoji: "📌" },
+  { key: "decisions", label: "Decisions", emoji: "🎯" },
+  { key: "knowledge", label: "Knowledge", emoji: "📚" },
+  { key: "task_history", label: "Task History", emoji: "📋" },
+  { key: "agent_notes", label: "Agent Notes", emoji: "🤖" },
+  { key: "preferences", label: "Preferences", emoji: "\u2699\uFE0F" },
+  { key: "rules", label: "Rules", emoji: "📏" },
+];
+
+const categoryOf = (key: string): MemoryCategory =>
+  MEMORY_CATEGORIES.find((category) => category.key === key) ?? { key, label: key, emoji: "📄" };
+
+/** By category, in the order in which each first occurs. */
+export function groupMemory(
+  entries: readonly ChannelMemoryEntry[],
+): { category: MemoryCategory; entries: ChannelMemoryEntry[] }[] {
+  return [...new Set(entries.map(({ category }) => category))].map((key) => ({
+    category: categoryOf(key),
+    entries: entries.filter(({ category }) => category === key),
+  }));
+}
+
+const changedAt = dateFormat("en-US", { month: "short", day: "numeric", hour: "2-digit", minute: "2-digit" });
+export const memoryTimeText = (time: string): string =>
+  Number.isNaN(Date.parse(time)) ? "" : changedAt.format(new Date(time));
+
+const pathOf = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/memory`;
+
+export const fetchMemory = (
+  { slug, category }: { slug: string; category: string },
+  signal?: AbortSignal,
+): Promise<ChannelMemoryEntry[]> =>
+  requestJson(`${pathOf(slug)}${category === "all" ? "" : `?category=${encodeURIComponent(category)}`}`, {
+    signal,
+    parse: (answer) =>
+      z
+        .object({ entries: z.array(z.unknown()).default([]) })
+        .parse(answer)
+        .entries.flatMap((value) => memoryEntry.safeParse(value).data ?? []),
+  });
+
+export type MemoryText = Pick<ChannelMemoryEntry, "category" | "key" | "content" | "importance">;
+
+/** Writes the entry of this category and key, whether there is one already or not. */
+export const saveMemory = (slug: string, { category, key, content, importance }: MemoryText): Promise<unknown> =>
+  requestJson(pathOf(slug), {
+    method: "PUT",
+    json: { category, key: key.trim(), content: content.trim(), importance },
+  });
+
+export const deleteMemory = (slug: string, id: string): Promise<unknown> =>
+  requestJson(`${pathOf(slug)}/${encodeURIComponent(id)}`, { method: "DELETE" });
+
+export const pruneMemory = (slug: string): Promise<unknown> => requestJson(`${pathOf(slug)}/prune`, { method: "POST" });

@@ -1,0 +1,76 @@
+import { Button, Field, FieldNote, Select, Slider, TextArea } from "@core";
+import type { FormEvent } from "react";
+import { MEMORY_CATEGORIES, type MemoryText } from "./memory-entry";
+
+export const CATEGORY_OPTIONS = MEMORY_CATEGORIES.map(({ key, emoji, label }) => ({
+  value: key,
+  label: `${emoji} ${label}`,
+}));
+
+export interface MemoryFormProps {
+  text: MemoryText;
+  /** An entry that is there already keeps its category and key. */
+  isKnown: boolean;
+  saving: boolean;
+  error: string | null;
+  onChange: (part: Partial<MemoryText>) => void;
+  onSave: () => void;
+  onCancel: () => void;
+}
+
+const focusFirst = (form: HTMLFormElement | null) =>
+  form?.querySelector<HTMLElement>("input:enabled:not([type=range]), textarea")?.focus();
+
+export function MemoryForm({ text, isKnown, saving, error, onChange, onSave, onCancel }: MemoryFormProps) {
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSave();
+  };
+  // An entry of a category that the menu doesn't hold keeps it.
+  const options = CATEGORY_OPTIONS.some(({ value }) => value === text.category)
+    ? CATEGORY_OPTIONS
+    : [...CATEGORY_OPTIONS, { value: text.category, label: text.category }];
+  return (
+    <form className="memory-form" ref={focusFirst} onSubmit={submit} aria-label={isKnown ? "Edit entry" : "New entry"}>
+      <span className="acts">
+        <Select
+          fit
+          aria-label="Category"
+          options={options}
+          value={text.category}
+          disabled={isKnown}
+          onChange={(category) => onChange({ category })}
+        />
+        <Field
+          mono
+          aria-label="Key"
+          placeholder="unique-key"
+          value={text.key}
+          disabled={isKnown}
+          onChange={(event) => onChange({ key: event.target.value })}
+        />
+      </span>
+      <Slider
+        label="Importance:"
+        min={1}
+        max={10}
+        value={text.importance}
+        onChange={(importance) => onChange({ importance })}
+      />
+      <TextArea
+        aria-label="Content"
+        placeholder="Memory content (markdown supported)..."
+        rows={3}
+        value={text.content}
+        onChange={(event) => onChange({ content: event.target.value })}
+      />
+      {error && <FieldNote error>{error}</FieldNote>}
+      <span className="acts">
+        <Button onClick={onCancel}>Cancel</Button>
+        <Button kind="primary" type="submit" busy={saving} disabled={!text.key.trim() || !text.content.trim()}>
+          Save
+        </Button>
+      </span>
+    </form>
+  );
+}

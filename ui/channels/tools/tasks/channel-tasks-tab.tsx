@@ -1,0 +1,181 @@
+import {
+  Banner,
+  Button,
+  Checkbox,
+  EmptyState,
+  ListStates,
+  mergeClassNames,
+  Select,
+  StatusCue,
+  useKeptFocus,
+  useLoaded,
+  useWrites,
+} from "@core";
+import { Plus, SquareCheck } from "lucide-react";
+import { useState } from "react";
+import type { ChannelMember, Skin } from "../../record";
+import { ToolPage, useChanges } from "../frame";
+import {
+  type ChannelTask,
+  cancelChannelTask,
+  createChannelTask,
+  fetchChannelTasks,
+  setChannelTaskStatus,
+} from "./channel-task";
+import { memberOptions, NO_TASK, TaskForm } from "./task-form";
+import { TaskCard, TaskRow } from "./task-item";
+import { CHANNEL_TASK_GROUPS, stuckTasks, visibleTasks } from "./task-rules";
+import { useTaskDrag } from "./use-task-drag";
+import "./tasks.css";
+
+export interface ChannelTasksTabProps {
+  channelSlug: string;
+  members: readonly ChannelMember[];
+  skin?: Skin;
+  /** Rises with each change of the tasks. */
+  changes?: number;
+}
+
+/** What a channel's people and agents have to do, by how far it is. */
+export function ChannelTasksTab({ channelSlug: slug, members, skin = "classic", changes = 0 }: ChannelTasksTabProps) {
+  const loaded = useLoaded(slug, fetchChannelTasks);
+  const { error, running, write, clearError } = useWrites();
+  const creating = useWrites();
+  const region = useKeptFocus<HTMLDivElement>();
+  const [assignee, setAssignee] = useState("all");
+  const [showsCompleted, setShowsCompleted] = useState(true);
+  const [task, setTask] = useState(NO_TASK);
+  const [isFormOpen, setFormOpen] = useState(false);
+  useChanges(changes, () => void loaded.reload({ quiet: true }));
+
+  const all = loaded.value ?? [];
+  const shown = visibleTasks(all, { showsCompleted, assignee });
+  const stuck = stuckTasks(shown);
+  const isNew = skin === "new";
+
+  const create = () => {
+    if (!task.title.trim()) return;
+    void creating.write(
+      "create",
+      () => createChannelTask(slug, task),
+      () => {
+        // What was typed on meanwhile stays for the next task.
+        setTask((now) => (now === task ? NO_TASK : now));
+        setFormOpen(false);
+        void loaded.reload();
+      },
+    );
+  };
+  const move = ({ id }: ChannelTask, to: string | null) =>
+    void write(
+      id,
+      () => (to === null ? cancelChannelTask(slug, id) : setChannelTaskStatus(slug, id, to)),
+      () => {
+        const status = to ?? "cancelled";
+        loaded.change((tasks) => tasks.map((known) => (known.id === id ? { ...known, status } : known)));
+      },
+    );
+  const drag = useTaskDrag((id, group) => {
+    const dropped = all.find((known) => known.id === id);
+    if (dropped && dropped.status !== group) move(dropped, group);
+  });
+
+  const Item = isNew ? TaskRow : TaskCard;
+  const itemOf = (known: ChannelTask) => ({
+    task: known,
+    busy: running(known.id),
+    onMove: (to: string | null) => move(known, to),
+  });
+  return (
+    <ToolPage ref={region}>
+      <header className="tasks-head">
+        <Select
+          fit
+          aria-label="Assignee"
+          options={[{ value: "all", label: "All Assignees" }, ...memberOptions(members)]}
+          value={assignee}
+          onChange={setAssignee}
+        />
+        <Checkbox checked={showsCompleted} onChange={setShowsCompleted}>
+          Show completed
+        </Checkbox>
+        <span className="grow" />
+        <Button small icon={Plus} onClick={() => setFormOpen(true)}>
+          {isNew ? "New task" : "New Task"}
+        </Button>
+      </header>
+      {isFormOpen && (
+        <TaskForm
+          task={task}
+          members={members}
+          skin={skin}
+          creating={creating.running("create")}
+          error={creating.error}
+          onChange={setTask}
+          onCreate={create}
+          onCancel={() => setFormOpen(false)}
+        />
+      )}
+      {error && (
+        <Banner tone="danger" onDismiss={clearError}>
+          {error}
+        </Banner>
+      )}
+      <ListStates
+        loaded={loaded}
+        isEmpty={shown.length === 0}
+        empty={
+          <EmptyState icon={SquareCheck} title="No tasks">
+            Create tasks manually or enable the orchestrator to auto-create them.
+          </EmptyState>
+        }
+      >
+        <div className={mergeClassNames("scroll", isNew ? "channel-task-list" : "channel-task-columns")}>
+          {CHANNEL_TASK_GROUPS.map(({ key, label, cue }) => {
+            const tasks = shown.filter(({ status }) => status === key);
+            return (
+              <section
+                key={key}
+                aria-label={label}
+                className={mergeClassNames(
+                  "channel-task-group",
+                  drag.dragged && "open",
+                  drag.target === key && "target",
+                )}
+                {...drag.place(key)}
+              >
+                <h2 className="channel-task-group-head">
+                  <StatusCue kind={cue} label="" />
+                  {label} <span className="count">{tasks.length}</span>
+                </h2>
+                <ul>
+                  {tasks.map((known) => (
+                    <Item
+                      key={known.id}
+                      {...itemOf(known)}
+                      {...drag.source(known.id)}
+                      className={drag.dragged === known.id ? "dragged" : undefined}
+                    />
+                  ))}
+                </ul>
+              </section>
+            );
+          })}
+          {stuck.length > 0 && (
+            <section className="channel-task-group" aria-label="Blocked / Failed">
+              <h2 className="channel-task-group-head tone-danger">
+                <StatusCue kind="blocked" label="" />
+                Blocked / Failed <span className="count">{stuck.length}</span>
+              </h2>
+              <ul>
+                {stuck.map((known) => (
+                  <Item key={known.id} {...itemOf(known)} />
+                ))}
+              </ul>
+            </section>
+          )}
+        </div>
+      </ListStates>
+    </ToolPage>
+  );
+}

@@ -1,0 +1,3 @@
+import { latePart } from "@core";
+
+export const ChannelTasksTab = latePart(async () => (await import("./channel-tasks-tab")).ChannelTasksTab);

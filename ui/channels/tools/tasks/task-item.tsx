@@ -1,0 +1,108 @@
+import { AgentRing, Avatar, Button, Icon, mergeClassNames } from "@core";
+import { Bot, Circle, CircleCheck, Clock, TriangleAlert, User } from "lucide-react";
+import type { ComponentProps } from "react";
+import type { Skin } from "../../record";
+import type { ChannelTask } from "./channel-task";
+import { taskPriorityTone, taskSteps, taskTimeText } from "./task-rules";
+
+export interface TaskItemProps extends ComponentProps<"li"> {
+  task: ChannelTask;
+  /** A change of it is under way. */
+  busy: boolean;
+  /** Another status, or null to cancel the task. */
+  onMove: (to: string | null) => void;
+}
+
+const isStuck = ({ status }: ChannelTask) => status === "blocked" || status === "failed";
+
+function Steps({ task, skin, busy, onMove }: Pick<TaskItemProps, "task" | "busy" | "onMove"> & { skin: Skin }) {
+  return taskSteps(task.status, skin).map(({ label, to }) => (
+    <Button key={label} kind="quiet" small disabled={busy} onClick={() => onMove(to)}>
+      {label}
+    </Button>
+  ));
+}
+
+/** A task on a line of its own, in the new look. */
+export function TaskRow({ task, busy, onMove, className, ...rest }: TaskItemProps) {
+  const { title, description, status, priority, result, assigned_to, assigned_type, assigned_name } = task;
+  const isDone = status === "completed";
+  const stuck = isStuck(task);
+  const tick = isDone ? "Reopen" : "Mark complete";
+  const Face = assigned_type === "agent" ? AgentRing : Avatar;
+  return (
+    <li className={mergeClassNames("item channel-task-row", isDone && "done", className)} {...rest}>
+      {stuck ? (
+        <span className="mark tone-danger">
+          <Icon icon={TriangleAlert} />
+        </span>
+      ) : (
+        <button
+          type="button"
+          className="mark channel-task-tick"
+          title={tick}
+          aria-label={`${tick}: ${title}`}
+          disabled={busy}
+          onClick={() => onMove(isDone ? "pending" : "completed")}
+        >
+          <Icon icon={isDone ? CircleCheck : Circle} />
+        </button>
+      )}
+      <div className="item-body">
+        <div className="channel-task-title">{title}</div>
+        {description && !stuck && <div className="channel-task-words">{description}</div>}
+        {result && (
+          <div className={mergeClassNames("channel-task-words", stuck ? "tone-danger" : "tone-ok")}>{result}</div>
+        )}
+      </div>
+      <div className="channel-task-acts">{!stuck && <Steps task={task} skin="new" busy={busy} onMove={onMove} />}</div>
+      <div className="channel-task-facts">
+        <span className="channel-task-priority">
+          <span className={`dot ${taskPriorityTone(priority, "new")}`} />
+          {stuck ? status : priority}
+        </span>
+        {!stuck && (
+          <span className="channel-task-time">
+            <Icon icon={Clock} size="sm" />
+            {taskTimeText(task)}
+          </span>
+        )}
+        <span className="channel-task-whose">
+          {assigned_name && (
+            <Face id={assigned_to} name={assigned_name} size="sm" title={assigned_name} label={assigned_name} />
+          )}
+        </span>
+      </div>
+    </li>
+  );
+}
+
+/** A task as a card of a column, in the classic look. */
+export function TaskCard({ task, busy, onMove, className, ...rest }: TaskItemProps) {
+  const { title, description, status, priority, result, assigned_type, assigned_name, created_at } = task;
+  const stuck = isStuck(task);
+  const tone = stuck ? (status === "failed" ? "tone-danger" : "tone-attention") : taskPriorityTone(priority, "classic");
+  return (
+    <li className={mergeClassNames("channel-task-card", className)} {...rest}>
+      <span className={`state ${tone}`}>
+        <span className="dot" />
+        {stuck ? status : priority}
+      </span>
+      <div className="strong">{title}</div>
+      {description && !stuck && <div className="meta clamp">{description}</div>}
+      {result && <div className={mergeClassNames("clamp", stuck ? "tone-danger" : "tone-ok")}>{result}</div>}
+      <div className="facts">
+        <span>
+          {assigned_name && <Icon icon={assigned_type === "agent" ? Bot : User} size="sm" />}
+          {assigned_name || "unassigned"}
+        </span>
+        {!stuck && <span>{taskTimeText({ ...task, due_at: null, created_at })}</span>}
+      </div>
+      {!stuck && (
+        <div className="channel-task-acts">
+          <Steps task={task} skin="classic" busy={busy} onMove={onMove} />
+        </div>
+      )}
+    </li>
+  );
+}
