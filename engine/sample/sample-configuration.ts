@@ -4,7 +4,7 @@ import { newId } from "../core/ids";
 import { recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import { nextTime } from "../schedules/schedule";
-import type { ScheduledTask } from "../schedules/scheduled-task";
+import { type ScheduledTask, scheduledTasks } from "../schedules/scheduled-task";
 import type { TaskGrant } from "../schedules/task-grants";
 import { type ConfigFile, keepVersion } from "../tools/configuration";
 import { type Skill, skillLibrary } from "../tools/skill-library";
@@ -76,16 +76,17 @@ export function fillConfiguration(engine: Engine, now: number): void {
 /** The machine's: the sample's other times are its, too. */
 const zone = new Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
 
-function fillSchedule({ agents, store, scheduledTasks }: Engine, channel: Channel, now: number): void {
-  const add = (slug: string, owner: string, value: string, fields: Partial<ScheduledTask>) => {
+function fillSchedule({ agents, store }: Engine, channel: Channel, now: number): void {
+  const add = (planned: string, slug: string, owner: string, value: string, fields: Partial<ScheduledTask>) => {
     const agent = agents.find(slug);
     const when = { schedule_kind: "daily", schedule_value: value, timezone: zone, weekdays: fields.weekdays } as const;
     const next = nextTime(when, now);
+    const created_at = momentOf(planned, now);
     const task: ScheduledTask = {
       ...{ ...when, id: newId("sched"), scope: "channel", mode: "agent", prompt: null },
       ...{ agent_id: agent?.id ?? "", agent_name: agent?.name ?? slug, agent_slug: slug },
       ...{ channel_id: channel.id, channel_slug: channel.slug, channel_name: channel.name },
-      ...{ created_by: idOf(owner), created_at: momentOf("12d 14:20", now), last_run_at: momentOf("1d 07:00", now) },
+      ...{ created_by: idOf(owner), created_at, last_run_at: momentOf("1d 07:00", now) },
       ...{
         next_run_at: next === null ? null : new Date(next).toISOString(),
         enabled: true,
@@ -94,18 +95,18 @@ function fillSchedule({ agents, store, scheduledTasks }: Engine, channel: Channe
       },
       ...fields,
     };
-    if (agent) scheduledTasks.save(task);
+    if (agent) scheduledTasks(store).put(task.created_by, task, created_at);
     return task.id;
   };
-  add("almanac", "ines", "07:00", {
+  add("12d 14:20", "almanac", "ines", "07:00", {
     prompt: "Which stations read more than 1 °C above their neighbours last night? Name the street of each.",
     weekdays: "1,2,3,4,5",
   });
-  const texting = add("dispatch", "ines", "18:00", {
+  const texting = add("11d 18:00", "dispatch", "ines", "18:00", {
     prompt: "Text the growers whose station reads too warm, so that they look at the thermometer in the row.",
     ...{ enabled: false, next_run_at: null },
   });
-  add("almanac", "tomasz", "16:30", { skill_id: "skill_frost_outlook" });
+  add("9d 16:25", "almanac", "tomasz", "16:30", { skill_id: "skill_frost_outlook" });
   const grants = recordsOf<TaskGrant>(store, "task_grant");
   for (const [target_value, revoked_at] of [
     ["Growers with a warm station", null],

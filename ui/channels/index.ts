@@ -4,6 +4,7 @@ import { fetchLater } from "@core";
 export * from "./ask-agent";
 export * from "./drafts";
 export { commitEdit, type TextEdit } from "./formatting";
+export * from "./hooks";
 export * from "./members";
 export * from "./options";
 export * from "./realtime";

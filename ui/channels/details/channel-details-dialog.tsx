@@ -8,7 +8,7 @@ import { ProfileOpenContext } from "../members/profile-context";
 import { PLAIN_LEVEL_OPTIONS } from "../options/notification-level";
 import { useNotificationLevel } from "../options/use-notification-level";
 import type { ChannelMember, ChannelUser } from "../record";
-import { ComingTab } from "../view/coming-tab";
+import { ChannelConfigEditor } from "../tools/config";
 import { AboutTab, type AboutTabProps } from "./about-tab";
 import { ChannelAgentsTab, type ChannelAgentsTabProps } from "./channel-agents-tab";
 import { type DetailsTab, detailsTabsFor, mayEditChannel, resolveDetailsTab } from "./details-tabs";
@@ -73,11 +73,15 @@ function Details(props: ChannelDetailsDialogProps) {
   return (
     <>
       <Tabs id="channel-details" label="Channel details" tabs={tabs} value={tab} onChange={setWanted} />
-      <TabPanel id="channel-details" value={tab} className="scroll details-body">
+      <TabPanel
+        id="channel-details"
+        value={tab}
+        className={tab === "settings" ? "details-config" : "scroll details-body"}
+      >
         {tab === "about" && <AboutTab {...props} mayEdit={mayEdit} onGone={onClose} />}
         {tab === "members" && <MembersTab {...props} />}
         {tab === "agents" && <ChannelAgentsTab {...props} />}
-        {tab === "settings" && <ComingTab tab="config" />}
+        {tab === "settings" && <ChannelConfigEditor channelSlug={channel.slug} members={members} />}
       </TabPanel>
     </>
   );

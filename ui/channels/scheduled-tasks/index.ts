@@ -1,1 +1,2 @@
+export * from "./scheduled-task";
 export * from "./scheduled-task-requests";

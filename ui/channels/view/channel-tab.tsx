@@ -1,7 +1,9 @@
 import { BookmarksTab, FilesTab, PinsTab } from "../files";
+import { isChannelAdmin } from "../members/channel-admin";
 import { ChannelDigestsPanel, ChannelSearchPanel } from "../search";
 import { taskRoomSlot } from "../task-room/task-room-slot";
 import { ChannelCanvasesTab } from "../tools/canvases";
+import { ChannelConfigEditor } from "../tools/config";
 import { ChannelConnectorsTab } from "../tools/connectors";
 import { ChannelMemoryTab } from "../tools/memory";
 import { ChannelTasksTab } from "../tools/tasks";
@@ -56,6 +58,14 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
           channelSlug={slug}
           onGenerateDigest={(hours) => screen.orTell(realtime.generateDigest(hours))}
           latestDigest={screen.latestDigest}
+        />
+      );
+    case "config":
+      return (
+        <ChannelConfigEditor
+          channelSlug={slug}
+          members={screen.detail.members}
+          canEdit={isChannelAdmin(screen.currentUser, screen.detail.members)}
         />
       );
     case "code":

@@ -6,7 +6,6 @@ import type { ChannelTabKey } from "../top-bar";
 const SENTENCES: Partial<Record<ChannelTabKey, string>> = {
   conversations: "Topics will gather the longer conversations of this channel.",
   lists: "Lists will hold tables that this channel's people and agents keep together.",
-  config: "Config will hold the instructions that this channel gives its agents.",
 };
 
 export const ComingTab = ({ tab }: { tab: ChannelTabKey }) => (

@@ -1,5 +1,5 @@
 import { AGENT_RECORDS, fetchShared, fetchWithTimeout, listOf, openAgentRecords, recordOf, textOf } from "@core";
-import { scheduledTaskRunUrl } from "../../channels";
+import { parseScheduledTasks, scheduledTaskRunUrl } from "../../channels";
 import { ScheduledApiError, UnavailableError } from "./scheduled-errors";
 import {
   parseScheduledRun,
@@ -52,7 +52,7 @@ export async function listScheduledTasks(): Promise<{ tasks: ScheduledTask[]; de
   if (answer.status === 404) throw new UnavailableError();
   const { tasks, default_timezone: zone } = succeeded(answer).body;
   return {
-    tasks: listOf(tasks).flatMap((entry) => parseScheduledTask(entry) ?? []),
+    tasks: parseScheduledTasks(tasks),
     defaultTimezone: textOf(zone) ?? null,
   };
 }

@@ -1,29 +1,7 @@
 import { textOf } from "@core";
 import { isRecord } from "@shared/is-record";
 
-/** What an agent does, or of what the user is reminded, by itself. */
-export interface ScheduledTask {
-  id: string;
-  prompt: string | null;
-  schedule_kind: "once" | "interval" | "daily";
-  /** An ISO time, whole minutes, or HH:MM in the zone. */
-  schedule_value: string;
-  timezone: string;
-  weekdays: string | null;
-  next_run_at: string | null;
-  last_run_at: string | null;
-  enabled: boolean;
-  last_error: string | null;
-  disabled_reason: string | null;
-  scope: "personal" | "channel";
-  mode: "agent" | "notify";
-  agent_name: string | null;
-  agent_slug: string | null;
-  channel_slug: string | null;
-  channel_name: string | null;
-  goal: string | null;
-  created_at: string | null;
-}
+export { parseScheduledTask, type ScheduledTask } from "../../channels";
 
 /** One time at which a task came due. */
 export interface ScheduledRun {
@@ -59,35 +37,6 @@ export interface ScheduledTaskPreview {
 
 const text = (value: unknown): string | null => textOf(value) ?? null;
 const isOn = (value: unknown): boolean => value === true || value === 1;
-const KINDS = ["once", "interval", "daily"] as const;
-
-export function parseScheduledTask(value: unknown): ScheduledTask | null {
-  if (!isRecord(value)) return null;
-  const { id, prompt, schedule_value: when } = value;
-  const kind = KINDS.find((known) => known === value.schedule_kind);
-  if (typeof id !== "string" || !id || !kind) return null;
-  return {
-    weekdays: text(value.weekdays),
-    next_run_at: text(value.next_run_at),
-    last_run_at: text(value.last_run_at),
-    last_error: text(value.last_error),
-    disabled_reason: text(value.disabled_reason),
-    agent_name: text(value.agent_name),
-    agent_slug: text(value.agent_slug),
-    channel_slug: text(value.channel_slug),
-    channel_name: text(value.channel_name),
-    goal: text(value.goal),
-    created_at: text(value.created_at),
-    id,
-    prompt: typeof prompt === "string" ? prompt : null,
-    schedule_kind: kind,
-    schedule_value: when === null || when === undefined ? "" : String(when),
-    timezone: text(value.timezone) ?? "UTC",
-    enabled: isOn(value.enabled),
-    scope: value.scope === "personal" ? "personal" : "channel",
-    mode: value.mode === "notify" ? "notify" : "agent",
-  };
-}
 
 export function parseScheduledRun(value: unknown): ScheduledRun | null {
   if (!isRecord(value)) return null;

@@ -1,0 +1,135 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { cleanup, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterAll, afterEach, expect, it } from "vitest";
+import { type EngineAnswer, type EngineRequest, startFakeEngine } from "../../../core/session/testing/fake-engine";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+const { ChannelConfigEditor } = await import("./channel-config-editor");
+const { ToastHost } = await import("@core");
+afterAll(engine.stop);
+afterEach(cleanup);
+
+const file = (content: string, version = 1): EngineAnswer => ({ json: { config: { content, version } } });
+
+function open(answer: (request: EngineRequest) => EngineAnswer, canEdit = true) {
+  engine.answer(answer);
+  render(
+    <>
+      <ChannelConfigEditor channelSlug="lab" members={[]} canEdit={canEdit} />
+      <ToastHost />
+    </>,
+  );
+}
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
+const choose = (name: string) => userEvent.click(screen.getByRole("tab", { name }));
+const textOf = (name: string) => screen.findByRole("textbox", { name });
+const writes = () => engine.requests.filter(({ method }) => method !== "GET");
+
+it("keeps what is typed while a save runs, as still to be saved", async () => {
+  open(({ method }) => (method === "PUT" ? { json: { version: 2 }, afterMs: 150 } : file("Be brief")));
+  const text = await textOf("CLAUDE.md");
+  await userEvent.type(text, ".");
+  await userEvent.type(screen.getByRole("textbox", { name: "What changed?" }), "A full stop");
+  await press("Save");
+  await userEvent.type(text, " Be kind.");
+  await screen.findByText(/— v2/);
+  expect(text).toHaveProperty("value", "Be brief. Be kind.");
+  expect(screen.getByText("Unsaved changes")).toBeTruthy();
+  expect(writes().map(({ body }) => JSON.parse(body))).toEqual([
+    { content: "Be brief.", changeSummary: "A full stop" },
+  ]);
+});
+
+it("lets nobody save over a file that could not be loaded, but begin one that is missing", async () => {
+  open(({ path }) => (path.includes("CLAUDE") ? { status: 500 } : { status: 404 }));
+  expect(await screen.findByText("Could not load this file.")).toBeTruthy();
+  expect(screen.queryByRole("textbox", { name: "CLAUDE.md" })).toBeNull();
+  expect(screen.getByRole("button", { name: "Save" })).toHaveProperty("disabled", true);
+  await choose("AGENT.md");
+  await userEvent.type(await textOf("AGENT.md"), "# almanac");
+  expect(screen.getByRole("button", { name: "Save" })).toHaveProperty("disabled", false);
+});
+
+it("keeps late answers from another file, and tells of a save that failed there", async () => {
+  open(({ method, path }) => {
+    if (method === "PUT") return { status: 500, json: { error: "The disk is full." }, afterMs: 150 };
+    return path.includes("CLAUDE") ? file("for all") : file("for one", 7);
+  });
+  await userEvent.type(await textOf("CLAUDE.md"), "!");
+  await press("Save");
+  await choose("AGENT.md");
+  await userEvent.type(await textOf("AGENT.md"), "?");
+  expect(await screen.findByText("CLAUDE.md: The disk is full.")).toBeTruthy();
+  expect(await textOf("AGENT.md")).toHaveProperty("value", "for one?");
+  expect(screen.getByText("Unsaved changes")).toBeTruthy();
+});
+
+it("restores an old version in place of what was written", async () => {
+  let content = "new";
+  open(({ method, path }) => {
+    if (method === "POST") content = "old";
+    const version = {
+      id: "v1",
+      version: 1,
+      change_summary: "",
+      updated_by_type: "agent",
+      created_at: "2026-03-04T12:00Z",
+    };
+    return path.endsWith("/history") ? { json: { history: [version] } } : file(content);
+  });
+  await userEvent.type(await textOf("CLAUDE.md"), "er");
+  await press("History");
+  expect(await screen.findByText("No description")).toBeTruthy();
+  expect(screen.getByText("agent · Mar 4")).toBeTruthy();
+  await press("Rollback");
+  await waitFor(async () => expect(await textOf("CLAUDE.md")).toHaveProperty("value", "old"));
+  expect(screen.queryByText("No description")).toBeNull();
+  expect(writes().map(({ path }) => path)).toEqual(["/api/channels/lab/configs/CLAUDE.md/rollback/1"]);
+});
+
+it("lets a number be typed anew", async () => {
+  open(({ method }) => (method === "PUT" ? { json: { version: 2 } } : file('{"other": true}')));
+  await choose("Settings");
+  const field = await screen.findByRole("spinbutton", { name: "Max parallel agents" });
+  expect(field).toHaveProperty("value", "3");
+  await userEvent.type(field, "{Backspace}5");
+  await press("Save");
+  await waitFor(() => expect(writes()).toHaveLength(1));
+  const { content } = JSON.parse(writes()[0]?.body ?? "");
+  expect(JSON.parse(content)).toEqual({ other: true, max_parallel_agents: 5 });
+});
+
+it("shows others what holds, and lets them change nothing", async () => {
+  open(() => file("{}"), false);
+  expect(await textOf("CLAUDE.md")).toHaveProperty("readOnly", true);
+  expect(screen.getByText("Read-only. Only channel admins can edit instructions.")).toBeTruthy();
+  expect(screen.queryByRole("button", { name: "Save" })).toBeNull();
+  await choose("Settings");
+  expect((await screen.findByRole("group")).hasAttribute("disabled")).toBe(true);
+});
+
+it("switches a hook only when the engine agrees, and reads its log once", async () => {
+  const hook = { id: "h1", name: "Wake up", event: "post_message", action_type: "run_flow", enabled: true };
+  const logs = [{ id: "l1", status: "failed", event: "post_message", duration_ms: 12, error: "Nobody there" }];
+  open(({ method, path }) => {
+    if (method === "PUT") return { status: 403 };
+    if (path.includes("/logs")) return { json: { logs, stats: { total: 4, success_count: 3, avg_duration_ms: 12.4 } } };
+    return path.endsWith("/hooks") ? { json: { hooks: [hook] } } : {};
+  });
+  await choose("Hooks");
+  const knob = await screen.findByRole("switch", { name: "Wake up" });
+  await userEvent.click(knob);
+  expect(await screen.findByText("Only channel admins can pause or resume this.")).toBeTruthy();
+  expect(knob.getAttribute("aria-checked")).toBe("true");
+
+  const head = screen.getByRole("button", { name: /Wake up/ });
+  await userEvent.click(head);
+  expect(await screen.findByText("Nobody there")).toBeTruthy();
+  expect(screen.getByText("avg 12ms")).toBeTruthy();
+  await userEvent.click(head);
+  await userEvent.click(head);
+  expect(await screen.findByText("Nobody there")).toBeTruthy();
+  expect(engine.requests.filter(({ path }) => path.includes("/logs"))).toHaveLength(1);
+});

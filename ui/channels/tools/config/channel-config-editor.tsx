@@ -1,0 +1,44 @@
+import { invalidate, TabPanel, Tabs, useLoaded } from "@core";
+import { useEffect, useId, useState } from "react";
+import type { ChannelMember } from "../../record";
+import { HOOK_LOGS } from "./channel-hooks";
+import { ConfigFilePane } from "./config-file-pane";
+import { CHANNEL_CONFIG_FILES, type ChannelConfigFile, type ConfigTab, loadConfigFile } from "./config-files";
+import { ChannelScheduledTasks } from "./scheduled/channel-scheduled-tasks";
+import "./config.css";
+
+export interface ChannelConfigEditorProps {
+  channelSlug: string;
+  members: readonly ChannelMember[];
+  canEdit?: boolean;
+}
+
+function descriptionOf(tab: ConfigTab, { version, updated_at }: Partial<ChannelConfigFile> = {}): string {
+  const about = CHANNEL_CONFIG_FILES.find(({ value }) => value === tab)?.about ?? "";
+  const date = updated_at ? ` · ${new Date(updated_at).toLocaleDateString()}` : "";
+  return `${about}${version ? ` — v${version}` : ""}${date}`;
+}
+
+/** What a channel tells its agents, how it behaves, what its events set off, and what runs in it by itself. */
+export function ChannelConfigEditor({ channelSlug: slug, members, canEdit = true }: ChannelConfigEditorProps) {
+  const [tab, setTab] = useState<ConfigTab>("CLAUDE.md");
+  const place = tab === "scheduled" ? null : { slug, file: tab };
+  const loaded = useLoaded(place, loadConfigFile);
+  const id = useId();
+  useEffect(() => () => invalidate(HOOK_LOGS), []);
+  return (
+    <div className="config">
+      <header className="config-tabs">
+        <Tabs id={id} label="Configuration" tabs={CHANNEL_CONFIG_FILES} value={tab} onChange={setTab} />
+        <span className="meta cut">{descriptionOf(tab, loaded.value)}</span>
+      </header>
+      <TabPanel id={id} value={tab} className="config-panel">
+        {place ? (
+          <ConfigFilePane key={`${slug}/${tab}`} place={place} loaded={loaded} canEdit={canEdit} />
+        ) : (
+          <ChannelScheduledTasks key={slug} channelSlug={slug} members={members} />
+        )}
+      </TabPanel>
+    </div>
+  );
+}

@@ -1,0 +1,53 @@
+import { expect, it } from "vitest";
+import {
+  ADMIN_ONLY,
+  isSwitchedOn,
+  reactionTriggers,
+  readChannelSettings,
+  settingsText,
+  typedNumber,
+  withNewTrigger,
+  withTriggers,
+} from "./channel-settings";
+
+it.each(["", "{", "null", "[1]", '"text"'])("%j holds no settings", (text) =>
+  expect(readChannelSettings(text)).toBeNull(),
+);
+
+it("keeps what nobody here knows, and lets only admins send agents until somebody says otherwise", () => {
+  const settings = readChannelSettings('{"other": [1], "reaction_trigger_admin_only": 0}');
+  expect(settings && settingsText(settings)).toBe(
+    '{\n  "other": [\n    1\n  ],\n  "reaction_trigger_admin_only": 0\n}',
+  );
+  expect([{}, { [ADMIN_ONLY]: null }, { [ADMIN_ONLY]: false }].map((one) => isSwitchedOn(one, ADMIN_ONLY))).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
+it.each([
+  ["15", 15],
+  ["5.9", 5],
+  ["-3", -3],
+  ["", null],
+  ["many", null],
+])("reads %j as %j", (text, expected) => expect(typedNumber(text)).toBe(expected));
+
+it("has one new row at a time, drops rows without an emoji, and merges those with the same", () => {
+  const one = withNewTrigger({ reaction_triggers: { "🔎": "almanac" } });
+  expect(reactionTriggers(withNewTrigger(one))).toEqual([
+    ["🔎", "almanac"],
+    ["", ""],
+  ]);
+  const rows = [
+    ["🔎", "almanac"],
+    ["", "solder"],
+    ["📣", "dispatch"],
+    ["🔎", "scribe"],
+  ] as const;
+  expect(reactionTriggers(withTriggers({}, rows))).toEqual([
+    ["🔎", "scribe"],
+    ["📣", "dispatch"],
+  ]);
+});

@@ -1,0 +1,146 @@
+import {
+  Banner,
+  Bones,
+  Button,
+  FailedState,
+  Field,
+  failureText,
+  focusSoon,
+  type Loaded,
+  StateLabel,
+  showToast,
+  useBrief,
+  useWrites,
+} from "@core";
+import { Check } from "lucide-react";
+import { type FormEvent, useEffect, useRef, useState } from "react";
+import { ChannelHooksList } from "./channel-hooks-list";
+import { ChannelSettingsEditor } from "./channel-settings-editor";
+import { type ChannelConfigFile, type ConfigPlace, saveConfigFile } from "./config-files";
+import { LineEditor } from "./line-editor";
+import { VersionHistory } from "./version-history";
+
+const SAVED_MS = 2000;
+
+export interface ConfigFilePaneProps {
+  place: ConfigPlace;
+  loaded: Loaded<ChannelConfigFile>;
+  canEdit: boolean;
+}
+
+/** One file with what is being written in it. Another file gets a new one, so that no late answer meets the wrong text. */
+export function ConfigFilePane({ place, loaded, canEdit }: ConfigFilePaneProps) {
+  const stored = loaded.value?.content ?? "";
+  const [draft, setDraft] = useState<string | null>(null);
+  const [summary, setSummary] = useState("");
+  const [showsHistory, setHistory] = useState(false);
+  const [isSaved, tellSaved] = useBrief<true>(SAVED_MS);
+  const { error, running, write } = useWrites();
+  const historyButton = useRef<HTMLButtonElement>(null);
+  const isShown = useShown();
+
+  const text = draft ?? stored;
+  const isLoaded = loaded.value !== undefined && !loaded.loading && !loaded.error;
+  const isChanged = isLoaded && text !== stored;
+  const change = (next: string) => canEdit && setDraft(next);
+
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    if (!isChanged) return;
+    const send = () =>
+      saveConfigFile(place, text, summary).catch((failure: unknown) => {
+        if (!isShown.current) showToast(`${place.file}: ${failureText(failure)}`, { tone: "danger" });
+        throw failure;
+      });
+    void write("save", send, (version) => {
+      if (!isShown.current) return;
+      // What was typed meanwhile is still to be saved.
+      loaded.change(() => ({ content: text, version, updated_at: new Date().toISOString() }));
+      setSummary((now) => (now === summary ? "" : now));
+      tellSaved(true);
+    });
+  };
+  const closeHistory = () => {
+    setHistory(false);
+    focusSoon(() => historyButton.current);
+  };
+  const onRestored = () => {
+    if (!isShown.current) return;
+    setDraft(null);
+    closeHistory();
+    void loaded.reload();
+  };
+
+  const editor =
+    place.file === "hooks.json" ? (
+      <ChannelHooksList channelSlug={place.slug} />
+    ) : loaded.loading ? (
+      <Bones />
+    ) : loaded.error ? (
+      <FailedState onRetry={() => void loaded.reload()}>{loaded.error}</FailedState>
+    ) : place.file === "settings.json" ? (
+      <ChannelSettingsEditor text={text} disabled={!canEdit} onChange={change} />
+    ) : (
+      <LineEditor label={place.file} text={text} readOnly={!canEdit} onChange={change} />
+    );
+  return (
+    <>
+      <div className="config-body">
+        <div className="config-content">{editor}</div>
+        {showsHistory && (
+          <VersionHistory place={place} canRestore={canEdit} onRestored={onRestored} onClose={closeHistory} />
+        )}
+      </div>
+      {error && <Banner tone="danger">{error}</Banner>}
+      <form className="config-foot" onSubmit={save}>
+        {canEdit ? (
+          <Field
+            aria-label="What changed?"
+            placeholder="What changed? (optional)"
+            maxLength={500}
+            value={summary}
+            onChange={(event) => setSummary(event.target.value)}
+          />
+        ) : (
+          <span className="meta grow">Read-only. Only channel admins can edit instructions.</span>
+        )}
+        <Button
+          ref={historyButton}
+          kind="quiet"
+          aria-expanded={showsHistory}
+          onClick={() => setHistory((isOpen) => !isOpen)}
+        >
+          History
+        </Button>
+        <span role="status">
+          {isChanged ? (
+            <StateLabel>Unsaved changes</StateLabel>
+          ) : (
+            isSaved && (
+              <StateLabel tone="ok" icon={Check}>
+                Saved
+              </StateLabel>
+            )
+          )}
+        </span>
+        {canEdit && (
+          <Button kind="primary" type="submit" busy={running("save")} busyLabel="Saving..." disabled={!isChanged}>
+            Save
+          </Button>
+        )}
+      </form>
+    </>
+  );
+}
+
+/** Whether the component is still on screen, for answers that come late. */
+function useShown() {
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  return isShown;
+}

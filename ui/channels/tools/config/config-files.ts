@@ -1,0 +1,85 @@
+import { listOf, numberOf, recordOf, requestJson, textOf } from "@core";
+
+/** What steers a channel's agents. A file's key is also its name in the engine's paths. */
+export const CHANNEL_CONFIG_FILES = [
+  { value: "CLAUDE.md", label: "CLAUDE.md", about: "Channel-wide instructions for all agents" },
+  { value: "AGENT.md", label: "AGENT.md", about: "Per-agent role definitions & scopes" },
+  { value: "settings.json", label: "Settings", about: "Orchestrator & channel behavior settings" },
+  { value: "hooks.json", label: "Hooks", about: "Event-driven automation triggers" },
+  {
+    value: "scheduled",
+    label: "Scheduled tasks",
+    about: "Proactive agent runs on a schedule (once / interval / daily UTC)",
+  },
+] as const;
+
+export type ConfigTab = (typeof CHANNEL_CONFIG_FILES)[number]["value"];
+export type ConfigFileName = Exclude<ConfigTab, "scheduled">;
+
+/** A file of one channel. */
+export interface ConfigPlace {
+  slug: string;
+  file: ConfigFileName;
+}
+
+export interface ChannelConfigFile {
+  content: string;
+  /** Absent as long as nobody has saved the file. */
+  version?: number;
+  updated_at?: string;
+}
+
+export interface ChannelConfigVersion {
+  id: string;
+  version: number;
+  change_summary: string;
+  /** The kind of author, in the engine's word. */
+  updated_by_type: string;
+  created_at: string;
+}
+
+const NOT_THERE: ChannelConfigFile = { content: "" };
+
+const pathOf = ({ slug, file }: ConfigPlace) => `/api/channels/${encodeURIComponent(slug)}/configs/${file}`;
+
+function parseFile(answer: unknown): ChannelConfigFile {
+  const config = recordOf(answer)["config"];
+  if (!config) return NOT_THERE;
+  const { content, version, updated_at } = recordOf(config);
+  return { content: textOf(content) ?? "", version: numberOf(version), updated_at: textOf(updated_at) };
+}
+
+/** Only the engine's word that there is no such file lets somebody begin a new one. */
+export async function loadConfigFile(place: ConfigPlace): Promise<ChannelConfigFile> {
+  const isMissing = (error: unknown) => recordOf(error)["status"] === 404;
+  try {
+    return await requestJson(pathOf(place), { parse: parseFile });
+  } catch (error) {
+    if (isMissing(error)) return NOT_THERE;
+    throw new Error("Could not load this file.");
+  }
+}
+
+/** The number of the new version. */
+export const saveConfigFile = (place: ConfigPlace, content: string, summary: string): Promise<number | undefined> =>
+  requestJson(pathOf(place), {
+    method: "PUT",
+    json: { content, ...(summary && { changeSummary: summary }) },
+    parse: (answer) => numberOf(recordOf(answer)["version"]),
+  });
+
+export const loadConfigHistory = (place: ConfigPlace): Promise<ChannelConfigVersion[]> =>
+  requestJson(`${pathOf(place)}/history`, {
+    parse: (answer) =>
+      listOf(recordOf(answer)["history"]).map((entry) => {
+        const { id, version, change_summary, updated_by_type, created_at } = recordOf(entry);
+        return {
+          ...{ id: textOf(id) ?? String(version), version: numberOf(version) ?? 0 },
+          ...{ change_summary: textOf(change_summary) ?? "", updated_by_type: textOf(updated_by_type) ?? "" },
+          created_at: textOf(created_at) ?? "",
+        };
+      }),
+  });
+
+export const restoreConfigVersion = (place: ConfigPlace, version: number): Promise<unknown> =>
+  requestJson(`${pathOf(place)}/rollback/${version}`, { method: "POST" });

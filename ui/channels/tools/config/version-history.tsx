@@ -1,0 +1,70 @@
+import { Button, dateFormat, FieldNote, ListStates, takeLostFocus, useLoaded, useWrites } from "@core";
+import { type ConfigPlace, loadConfigHistory, restoreConfigVersion } from "./config-files";
+
+const DAY = dateFormat("en-US", { month: "short", day: "numeric" });
+
+const dayOf = (time: string): string => {
+  const at = new Date(time);
+  return Number.isNaN(at.getTime()) ? "" : DAY.format(at);
+};
+
+export interface VersionHistoryProps {
+  place: ConfigPlace;
+  canRestore: boolean;
+  onRestored: () => void;
+  onClose: () => void;
+}
+
+/** The versions of a file, beside it. */
+export function VersionHistory({ place, canRestore, onRestored, onClose }: VersionHistoryProps) {
+  const loaded = useLoaded(place, loadConfigHistory);
+  const { error, running, write } = useWrites();
+  return (
+    <aside
+      ref={takeLostFocus}
+      tabIndex={-1}
+      className="config-history"
+      aria-label="Version History"
+      onKeyDown={(event) => {
+        if (event.key !== "Escape") return;
+        event.preventDefault();
+        event.stopPropagation();
+        onClose();
+      }}
+    >
+      <div className="rule">
+        <h2>Version History</h2>
+      </div>
+      {error && <FieldNote error>{error}</FieldNote>}
+      <ListStates
+        loaded={loaded}
+        isEmpty={loaded.value?.length === 0}
+        empty={<p className="meta">No version history yet.</p>}
+      >
+        <ul>
+          {loaded.value?.map(({ id, version, change_summary: summary, updated_by_type: by, created_at: at }) => (
+            <li key={id} className="item config-version">
+              <span className="mark meta mono">v{version}</span>
+              <span className="item-body">
+                <b className="item-title">{summary || "No description"}</b>
+                <span className="meta">{`${by} · ${dayOf(at)}`}</span>
+              </span>
+              {canRestore && (
+                <Button
+                  kind="quiet"
+                  small
+                  flush="end"
+                  busy={running(id)}
+                  disabled={running() && !running(id)}
+                  onClick={() => void write(id, () => restoreConfigVersion(place, version), onRestored)}
+                >
+                  Rollback
+                </Button>
+              )}
+            </li>
+          ))}
+        </ul>
+      </ListStates>
+    </aside>
+  );
+}
