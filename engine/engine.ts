@@ -6,6 +6,7 @@ import { Grants } from "./agents/grants";
 import { Boards } from "./boards/boards";
 import { Decisions } from "./boards/decisions";
 import { TaskWork } from "./boards/task-work";
+import { Bridges } from "./bridges/bridges";
 import { ChannelEvents } from "./channels/channel-events";
 import { ChannelHub } from "./channels/channel-hub";
 import { Channels } from "./channels/channels";
@@ -56,6 +57,7 @@ export class Engine {
   readonly artifacts: Artifacts;
   readonly lists: Lists;
   readonly connectors: Connectors;
+  readonly bridges: Bridges;
   readonly externalAgents: ExternalAgents;
   readonly boards: Boards;
   readonly decisions: Decisions;
@@ -109,6 +111,7 @@ export class Engine {
     this.artifacts = new Artifacts(this);
     this.lists = new Lists(this);
     this.connectors = new Connectors(this);
+    this.bridges = new Bridges(this);
     this.externalAgents = new ExternalAgents(this);
     this.boards = new Boards(this);
     this.decisions = new Decisions(this);

@@ -24,6 +24,8 @@ import { registerSprints } from "./boards/sprint-routes";
 import { registerBoards } from "./boards/task-routes";
 import { registerTriage } from "./boards/triage-routes";
 import { registerWorkload } from "./boards/workload-routes";
+import { registerSlackBridges } from "./bridges/slack-routes";
+import { registerTelegramBridges } from "./bridges/telegram-routes";
 import { registerActivity } from "./channels/activity-routes";
 import { registerChannels } from "./channels/channel-routes";
 import { registerChannelSocket } from "./channels/channel-socket";
@@ -112,6 +114,8 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerDutyReports,
   registerLists,
   registerConnectors,
+  registerTelegramBridges,
+  registerSlackBridges,
   registerChannelAgents,
   registerBots,
   registerReplies,

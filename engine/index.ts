@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import type { AgentMind } from "./agents/agent-mind";
 import { builtInMind } from "./agents/built-in-mind";
+import type { MessengerKey } from "./bridges/bridges";
 import { createApi } from "./core/api";
 import { readCertificate } from "./core/certificate";
 import { matchesPassword } from "./core/passwords";
@@ -34,6 +35,8 @@ export interface EngineOptions {
   hostPatienceMs?: number;
   /** Also starts stand-ins of the tools that the client works with, each at a port of its own; 0 takes any free one. */
   tools?: ToolPorts;
+  /** Where Telegram and Slack are, when it is not their stand-ins. */
+  messengers?: { [Messenger in MessengerKey]?: string };
   /** Does not print where it listens and who can sign in. */
   quiet?: boolean;
 }
@@ -80,6 +83,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     engine.addresses.https = `https://127.0.0.1:${https.port}`;
 
     const outside = options.tools ? await startOutsideTools(engine, options.tools, certificate) : null;
+    void engine.bridges.begin({ ...outside?.urls, ...options.messengers });
     engine.scheduler.start();
 
     const running: RunningEngine = {
@@ -120,10 +124,12 @@ async function signInsOf(engine: Engine, extra: ExtraWorkspace = {}): Promise<Ru
   ];
 }
 
-function announce({ url, httpsUrl, people, adminSecret }: RunningEngine): void {
+function announce({ url, httpsUrl, people, adminSecret, tools }: RunningEngine): void {
   const [first, ...others] = people.toSorted((one, other) => one.role.localeCompare(other.role));
   console.log(`The local engine listens on ${url} and ${httpsUrl}`);
   if (first) console.log(`  Sign in as ${first.email} with the password ${first.password}`);
   if (others.length) console.log(`  The same password serves ${others.map(({ email }) => email).join(", ")}`);
   console.log(`  Administrator's secret: ${adminSecret}`);
+  if (tools.telegram && tools.slack)
+    console.log(`  To write from outside: ${tools.telegram} plays Telegram, ${tools.slack} plays Slack`);
 }

@@ -4,7 +4,7 @@ import { recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 
-/** Whether a person's answers to a run's card in Slack guide the running agent. */
+/** Whether a person's answers to a run's card in Slack or Telegram guide the running agent. */
 export function registerSettings(api: Api, engine: Engine): void {
   const steering = recordsOf<{ id: string; enabled: boolean }>(engine.store, "run_steering");
 
@@ -12,7 +12,7 @@ export function registerSettings(api: Api, engine: Engine): void {
     enabled: steering.get(person.id)?.enabled ?? false,
     available: true,
     replies: true,
-    channels: { slack: person.slack_linked_at !== null, telegram: false },
+    channels: { slack: person.slack_linked_at !== null, telegram: engine.bridges.accounts.has(person.id) },
   });
 
   api.user("GET /api/user/run-steering", ({ person }) => settingsOf(person));

@@ -1,8 +1,9 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { hashOfKey, sameText } from "../core/passwords";
-import { recordsOf } from "../core/records";
+import { type Records, recordsOf } from "../core/records";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
+import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import type { BoardEvent } from "./boards";
@@ -10,7 +11,7 @@ import type { Task } from "./task";
 
 const everyBoard = "00000000-0000-0000-0000-000000000000";
 
-interface Link {
+interface BoardAlertLink {
   /** The board's. */
   id: string;
   qor_channel: string;
@@ -19,13 +20,15 @@ interface Link {
   notify_on: Record<BoardEvent, boolean>;
 }
 
+export const boardAlertLinks = (store: Store): Records<BoardAlertLink> => recordsOf(store, "board_alert_link");
+
 const webhook = /\/api\/channels\/webhook\/([^/?]+)\/([^/?]+)\?token=([^&]+)$/;
 
 /** Boards tell channels of their tasks, through a connector of the channel. */
 export function registerBoardAlerts(api: Api, engine: Engine): void {
   const { boards, channels, connectors, store } = engine;
   const on = boardRoutes(api);
-  const links = recordsOf<Link>(store, "board_alert_link");
+  const links = boardAlertLinks(store);
   /** The message of each task in a channel, under which its later alerts stand. */
   const threads = recordsOf<{ id: string; messageId: string }>(store, "board_alert_thread");
 
@@ -63,7 +66,7 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
     links.remove(link.id);
   });
 
-  const tell = ({ channelId, connectorId }: Link, task: Task, text: string): void => {
+  const tell = ({ channelId, connectorId }: BoardAlertLink, task: Task, text: string): void => {
     const connector = connectors.find(channelId, connectorId);
     const channel = channels.byId(channelId);
     if (!connector?.enabled || channel?.status !== "active") return;

@@ -9,6 +9,8 @@ export type Secrets = z.infer<typeof secrets>;
 
 const letters = "abcdefghjkmnpqrstuvwxyz23456789";
 const word = () => Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join("");
+/** For people to type; three words are as hard to guess as a good password. */
+export const wordsToType = (count: number): string => Array.from({ length: count }, word).join("-");
 
 export class DamagedSecrets extends Error {}
 
@@ -36,8 +38,8 @@ export function readSecrets(folder: string): Secrets {
   }
   const made: Secrets = {
     tokenKey: newSecret(),
-    adminSecret: `${word()}-${word()}-${word()}-${word()}-${word()}`,
-    password: `${word()}-${word()}-${word()}`,
+    adminSecret: wordsToType(5),
+    password: wordsToType(3),
   };
   writePrivateFile(file, made);
   return made;

@@ -8,7 +8,10 @@ const mostHeld = 10_000;
 export class Tickets<T> {
   private readonly held = new Map<string, { content: T; endsAt: number }>();
 
-  constructor(private readonly seconds: number) {}
+  constructor(
+    private readonly seconds: number,
+    private readonly make = newSecret,
+  ) {}
 
   issue(content: T): string {
     const now = elapsed();
@@ -17,7 +20,7 @@ export class Tickets<T> {
       if (endsAt > now && this.held.size < mostHeld) break;
       this.held.delete(ticket);
     }
-    const ticket = newSecret();
+    const ticket = this.make();
     this.held.set(ticket, { content, endsAt: now + this.seconds * 1000 });
     return ticket;
   }

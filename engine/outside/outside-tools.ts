@@ -1,13 +1,15 @@
 import { PRODUCTION_MAIL_DOMAIN } from "../../src/shared/origins";
+import type { MessengerKey } from "../bridges/bridges";
 import type { Certificate } from "../core/certificate";
 import { isExpired } from "../core/tokens";
 import type { Engine } from "../engine";
 import { guestWords, startGuestAgent } from "./guest-agent";
+import { startMessenger } from "./messenger";
 import { startHestomar, startMailbox } from "./services";
 import type { SmallServer } from "./small-server";
 import { startLoomcart, startN8n, startSkarvel, startWiki } from "./tool-pages";
 
-/** Where the client looks for each when nothing else is entered. */
+/** Where the client looks for each when nothing else is entered; the messengers are the engine's own to find. */
 export const USUAL_TOOL_PORTS = {
   skarvel: 7412,
   n8n: 5678,
@@ -16,6 +18,8 @@ export const USUAL_TOOL_PORTS = {
   mailbox: 7414,
   hestomar: 3456,
   guest: 7415,
+  telegram: 7416,
+  slack: 7417,
 };
 
 export type OutsideTool = keyof typeof USUAL_TOOL_PORTS;
@@ -27,6 +31,14 @@ export async function startOutsideTools(engine: Engine, ports: ToolPorts, certif
   const nameOf = (text: string) => {
     const token = engine.tokens.read(text);
     return token?.kind === "app" && !isExpired(token) ? (engine.people.byId(token.sub)?.name ?? null) : null;
+  };
+  const { bridges } = engine;
+  const messenger = (key: MessengerKey) => (port: number) => {
+    const { name } = bridges.messengers[key];
+    const rooms = () => bridges.roomNames(key);
+    const start = (at: number) =>
+      startMessenger(at, { name, secret: password, rooms, patienceMs: 2000 / engine.speed });
+    return start(port).catch(() => start(0));
   };
   const starts: { [Tool in OutsideTool]: (port: number) => Promise<SmallServer> } = {
     skarvel: (port) => startSkarvel(port, nameOf),
@@ -45,6 +57,8 @@ export async function startOutsideTools(engine: Engine, ports: ToolPorts, certif
       engine.letThrough.push(new URL(guest.url).origin);
       return guest;
     },
+    telegram: messenger("telegram"),
+    slack: messenger("slack"),
   };
   const urls: { [Tool in OutsideTool]?: string } = {};
   const running: SmallServer[] = [];

@@ -14,6 +14,7 @@ import { fillAccounts } from "./sample-accounts";
 import { sampleAgents } from "./sample-agents";
 import { fillApps, fillToolAgents, fillToolApps } from "./sample-apps";
 import { fillBoards } from "./sample-board";
+import { fillBridges } from "./sample-bridges";
 import { fillChats } from "./sample-chats";
 import { fillConfiguration } from "./sample-configuration";
 import { fillConnectors } from "./sample-connectors";
@@ -51,6 +52,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   "tool-agents": fillToolAgents,
   "external-agents": fillExternalAgents,
   configuration: fillConfiguration,
+  bridges: fillBridges,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

@@ -107,6 +107,18 @@ export function registerDutyReports(api: Api, engine: Engine): void {
     };
   };
 
+  const tellInSlack = (
+    { user_id, agent_id }: DutySettings,
+    home: string,
+    counts: ReturnType<typeof reportFor>["counts"],
+  ) => {
+    const person = engine.people.byId(user_id);
+    const agent = agents.find(agent_id);
+    if (!person || !agent) return;
+    const text = `${agent.name}'s day: ${counts.failed} failed, ${counts.waiting} waiting for you, ${counts.completed} done.`;
+    engine.bridges.tellInSlack(person, `${text} qor://agent/${agent.slug}/conversation/${home}`);
+  };
+
   scheduler.keep<DutySettings>({
     list: () => all.list(),
     save: (settings) => all.put(settings.user_id, settings),
@@ -117,6 +129,7 @@ export function registerDutyReports(api: Api, engine: Engine): void {
       homeEvents(store).put(home, { id: newId("hev"), created_at, kind: "duty_report", ...report });
       const reported = report.items.map(({ id }) => id);
       all.put(settings.user_id, { ...settings, last_reported_at: report.until, reported });
+      if (settings.slack) tellInSlack(settings, home, report.counts);
     },
   });
 

@@ -46,6 +46,9 @@ function refuseNoAddress(wanted: ConnectorConfig): void {
     throw new Refusal(400, "Enter the whole web address, beginning with https://.");
 }
 
+const sealCredential = ({ sealed }: Engine, config: ConnectorConfig): ConnectorConfig =>
+  config.type === "api" && config.authValue ? { ...config, authValue: sealed.seal(config.authValue) } : config;
+
 const webhookPath = ({ channel_id, id }: Connector) => `/api/channels/webhook/${channel_id}/${id}`;
 
 /** What every member may see: no token, no secret and no credential. */
@@ -85,13 +88,13 @@ export function registerConnectors(api: Api, engine: Engine): void {
       id: newId("cnr"),
       channel_id: channel.id,
       name: wanted.name,
-      config: wanted.config,
+      config: sealCredential(engine, wanted.config),
       enabled: true,
       success_count: 0,
       error_count: 0,
       last_used_at: null,
       token_hash: token && hashOfKey(token),
-      secret,
+      secret: secret && engine.sealed.seal(secret),
     };
     connectors.all.put(channel.id, connector);
     return {

@@ -49,7 +49,7 @@ export interface Connector {
   last_used_at: string | null;
   /** Of the token that callers from outside need. */
   token_hash: string | null;
-  /** Signs what goes out. */
+  /** Signs what goes out. Sealed, as `authValue` is. */
   secret: string | null;
 }
 
@@ -193,10 +193,11 @@ export class Connectors {
         ? fillTemplate(config.bodyTemplate, payload, inJson)
         : JSON.stringify(payload)
       : undefined;
-    const signature = secret && body && createHmac("sha256", secret).update(body).digest("hex");
+    const key = secret && this.open(secret);
+    const signature = key && body && createHmac("sha256", key).update(body).digest("hex");
     const headers = isOutbound
       ? { ...config.headers, ...(signature && { "X-Webhook-Signature": `sha256=${signature}` }) }
-      : { ...config.defaultHeaders, ...credentialOf(config) };
+      : { ...config.defaultHeaders, ...this.credentialOf(config) };
     const method = isOutbound ? "POST" : "GET";
     const most = tries ?? (isOutbound ? Math.min(5, Math.max(0, config.retryCount)) + 1 : 1);
     for (let attempt = 1; ; attempt++) {
@@ -207,6 +208,13 @@ export class Connectors {
       if (delivery.status === "success" || attempt >= most) return delivery;
       await sleep((attempt * 1000) / this.engine.speed, undefined, { signal: this.engine.closing }).catch(() => {});
     }
+  }
+
+  /** Those of older workspaces are not sealed. */
+  private open = (text: string): string => this.engine.sealed.open(text) ?? text;
+
+  private credentialOf({ authType, authValue }: Extract<ConnectorConfig, { type: "api" }>): Record<string, string> {
+    return authValue ? credentialHeaders(authType, this.open(authValue)) : {};
   }
 
   private async send(
@@ -235,10 +243,10 @@ export class Connectors {
   }
 }
 
-function credentialOf({ authType, authValue }: Extract<ConnectorConfig, { type: "api" }>): Record<string, string> {
-  if (!authValue || authType === "none") return {};
-  if (authType === "bearer") return { Authorization: `Bearer ${authValue}` };
-  if (authType === "basic") return { Authorization: `Basic ${Buffer.from(authValue).toString("base64")}` };
-  const [name = "", ...value] = authValue.split(":");
-  return { [name.trim()]: value.join(":").trim() };
+function credentialHeaders(authType: string, value: string): Record<string, string> {
+  if (authType === "none") return {};
+  if (authType === "bearer") return { Authorization: `Bearer ${value}` };
+  if (authType === "basic") return { Authorization: `Basic ${Buffer.from(value).toString("base64")}` };
+  const [name = "", ...rest] = value.split(":");
+  return { [name.trim()]: rest.join(":").trim() };
 }

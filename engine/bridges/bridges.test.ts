@@ -1,0 +1,190 @@
+import { createHash } from "node:crypto";
+import { expect, test } from "vitest";
+import type { RunningEngine } from "../index";
+import { openSample, signIn, TestClient } from "../test-client";
+
+const telegram = "/api/admin/telegram-bots";
+const chat = "-1002218840017";
+
+interface Line {
+  id: string;
+  author: string;
+  text: string;
+  thread: string | null;
+}
+
+/** Somebody who writes in a messenger, and reads there. */
+const outside = (url = "") => {
+  const client = new TestClient(url);
+  return {
+    write: async (text: string, { author = "Marta", room = chat, thread = "" } = {}): Promise<string> =>
+      (await client.post("/write", { room, text, author, thread: thread || undefined })).body.id,
+    lines: async (room = chat): Promise<Line[]> =>
+      (await client.get("/state")).body.rooms.find(({ id }: { id: string }) => id === room)?.lines ?? [],
+    mood: (mood: object) => client.post("/mood", mood),
+  };
+};
+
+async function open() {
+  const engine = await openSample({ tools: { telegram: 0, slack: 0 } });
+  const jonas = await signIn(engine, "Jonas");
+  const [bot] = (await jonas.get(telegram)).body.bots;
+  const isConnected = async () => (await jonas.get(`${telegram}/${bot.id}/webhook`)).body.webhook?.registered;
+  await expect.poll(isConnected).toBe(true);
+  return { engine, jonas, bot, people: outside(engine.tools.telegram) };
+}
+
+async function signInThroughSlack({ url, people }: RunningEngine, email: string): Promise<void> {
+  const client = new TestClient(url);
+  const codeVerifier = "v".repeat(43);
+  const codeChallenge = createHash("sha256").update(codeVerifier).digest("base64url");
+  const redirect = "qor://auth-callback";
+  const { authorizeUrl } = (await client.post("/api/slack-login/begin", { redirect, codeChallenge })).body;
+  const state = new URL(authorizeUrl).searchParams.get("state") ?? "";
+  const form = new URLSearchParams({ state, email, password: people[0]?.password ?? "" }).toString();
+  const type = { "Content-Type": "application/x-www-form-urlencoded" };
+  const back = (await client.send("POST", "/sign-in/slack", form, type)).headers.get("location") ?? "";
+  await client.post("/api/slack-login/exchange", { code: new URL(back).searchParams.get("code"), codeVerifier });
+}
+
+const latest = async (client: TestClient, slug = "frost-alerts") =>
+  (await client.get(`/api/channels/${slug}/messages?limit=5`)).body.messages.at(-1);
+
+test("what is written on one side arrives on the other once, in its thread, and never comes back", async () => {
+  const { jonas, people } = await open();
+  await people.mood({ repeats: true });
+  const socket = await jonas.socket("frost-alerts");
+  const root = await people.write("Ice on the lower gate");
+  expect(await socket.next("message")).toMatchObject({
+    authorType: "system",
+    authorName: "@halmwetter_frost_bot",
+    content: "**Marta**: Ice on the lower gate",
+  });
+  socket.send({ type: "message", content: "Thanks, Tomasz drives up" });
+  await expect.poll(() => people.lines()).toHaveLength(2);
+  const [, answer] = await people.lines();
+  expect(answer).toMatchObject({ text: "Jonas Ekdahl: Thanks, Tomasz drives up", thread: null });
+
+  await people.write("Good", { thread: answer?.id });
+  const reply = await socket.next("message").then(() => socket.next("message"));
+  expect(reply).toMatchObject({ content: "**Marta**: Good", parentId: expect.any(String) });
+  const { id } = (await jonas.get("/api/channels/frost-alerts/messages?limit=3")).body.messages.at(-2);
+  socket.send({ type: "message", content: "He is there", parentId: id });
+  await expect.poll(async () => (await people.lines()).at(-1)).toMatchObject({ thread: root });
+  expect(socket.frames.filter(({ type }) => type === "message")).toHaveLength(4);
+});
+
+test("a messenger that refuses is tried again, and what it holds back arrives later in its order", async () => {
+  const { jonas, people } = await open();
+  await people.mood({ refuses: true });
+  const socket = await jonas.socket("frost-alerts");
+  for (const content of ["one", "two"]) socket.send({ type: "message", content });
+  await socket.next("message");
+  await people.mood({});
+  await expect
+    .poll(async () => (await people.lines()).map(({ text }) => text))
+    .toEqual(["one", "two"].map((text) => `Jonas Ekdahl: ${text}`));
+});
+
+test("a linked person writes under their own name; a code works once, for its bot, and stays out of the channel", async () => {
+  const { engine, jonas, bot, people } = await open();
+  const tomasz = await signIn(engine, "Tomasz");
+  const bridges = async () => (await tomasz.get("/api/channels/frost-alerts/telegram-bridges")).body.bridges;
+  expect(await bridges()).toMatchObject([{ bot_id: bot.id, sync_mode: "bidirectional", linked: false }]);
+  const { code } = (await tomasz.post(`/api/connectors/telegram/${bot.id}/link-code`)).body;
+  const before = (await latest(jonas)).id;
+  await people.write(`/link ${code.toUpperCase()}`, { author: "Tomek" });
+  await expect.poll(async () => (await people.lines()).at(-1)?.text).toMatch(/^Linked\. .* as Tomasz Wrona/);
+  await people.write(`/link ${code}`, { author: "Thief" });
+  await expect.poll(async () => (await people.lines()).at(-1)?.text).toMatch(/wrong or has run out/);
+  expect((await latest(jonas)).id).toBe(before);
+  expect(await bridges()).toMatchObject([{ linked: true }]);
+  expect((await tomasz.get("/api/user/run-steering")).body.channels).toEqual({ slack: false, telegram: true });
+
+  await people.write("On my way", { author: "Tomek" });
+  await expect.poll(async () => (await latest(jonas)).content).toBe("On my way");
+  expect(await latest(jonas)).toMatchObject({ author_type: "user", author_name: "Tomasz Wrona" });
+});
+
+test("whoever names the bot is answered by its agent, in both places", async () => {
+  const { jonas, people } = await open();
+  const socket = await jonas.socket("frost-alerts");
+  const question = await people.write("@halmwetter_frost_bot which stations read too warm?");
+  await socket.next("message");
+  expect(await socket.next("message")).toMatchObject({ authorName: "Almanac" });
+  await expect.poll(async () => (await people.lines()).at(-1)).toMatchObject({ thread: question });
+  expect((await people.lines()).at(-1)?.text).not.toMatch(/^Almanac:/);
+});
+
+test("only the messenger is heard, and no secret is ever given back", async () => {
+  const { engine, jonas, bot, people } = await open();
+  const stranger = new TestClient(engine.url);
+  const update = { id: "1", room: chat, text: "Let me in", author: { id: "x", name: "X" } };
+  const path = `/api/connectors/telegram/${bot.id}/updates`;
+  expect((await stranger.post(path, update)).status).toBe(401);
+  expect((await stranger.post(path, update, { "X-Webhook-Secret": "guess" })).status).toBe(401);
+
+  const install = (botToken: string) =>
+    jonas.post(telegram, {
+      ...{ botUsername: "second_bot", botToken, defaultAgentId: "agt_dispatch", webhookSecret: "s".repeat(48) },
+    });
+  const refused = await install(`12345:${"x".repeat(20)}`);
+  expect(refused).toMatchObject({ status: 502, body: { error: "Telegram: Unknown bot or token" } });
+  const { token } = (await new TestClient(engine.tools.telegram ?? "").get("/token?bot=second_bot")).body;
+  const second = (await install(token)).body.bot.id;
+  const shown = JSON.stringify((await jonas.get(telegram)).body);
+  expect(shown).toContain("second_bot");
+  expect(shown).not.toContain(token);
+  expect((await (await signIn(engine, "Tomasz")).get(telegram)).status).toBe(403);
+
+  await jonas.post(`${telegram}/${second}/test`, { chatId: chat, text: "Tamberlyn is connected to this chat." });
+  expect((await people.lines()).at(-1)).toMatchObject({ author: "second_bot" });
+});
+
+test("a chat has one channel, and hears nothing in a direction that it was not given", async () => {
+  const { jonas, bot, people } = await open();
+  const rooms = `${telegram}/${bot.id}/channels`;
+  const map = (telegramChatId: string) =>
+    jonas.post(rooms, { telegramChatId, qorChannelId: "ch_office", syncMode: "qor_to_telegram" });
+  expect(await map(chat)).toMatchObject({ status: 409, body: { error: "This is mapped to #frost-alerts already." } });
+  await map("-100555");
+  const before = (await latest(jonas, "office")).id;
+  await people.write("Does anybody read this?", { room: "-100555" });
+  await people.write("This one arrives");
+  await expect.poll(async () => (await latest(jonas)).content).toBe("**Marta**: This one arrives");
+  expect((await latest(jonas, "office")).id).toBe(before);
+  const { channels } = (await jonas.get(rooms)).body;
+  expect(channels).toMatchObject([{ agent_name: "Almanac" }, { telegram_chat_id: "-100555" }]);
+  for (const { id } of channels) await jonas.send("DELETE", `${rooms}/${id}`);
+  expect((await jonas.get(rooms)).body.channels).toEqual([]);
+});
+
+test("Slack's channels are joined in the same way", async () => {
+  const { engine, jonas } = await open();
+  const slack = outside(engine.tools.slack);
+  const [bot] = (await jonas.get("/api/admin/slack-bots")).body.bots;
+  expect(bot).toMatchObject({ workspace_name: "Halmwetter", agent_name: "Dispatch" });
+  const mapping = { slackChannelId: "C0OFFICE1", qorChannelId: "ch_office", syncMode: "slack_to_qor" };
+  expect((await jonas.post(`/api/admin/slack-bots/${bot.id}/channels`, mapping)).body).toEqual({ ok: true });
+  await expect
+    .poll(async () => {
+      await slack.write("Lunch?", { room: "C0OFFICE1", author: "Greta" });
+      return (await latest(jonas, "office")).content;
+    })
+    .toBe("**Greta**: Lunch?");
+});
+
+test("a daily report goes to its reader in Slack as well, once they are known there", async () => {
+  const { engine, jonas } = await open();
+  const slack = outside(engine.tools.slack);
+  const hour_utc = (new Date().getUTCHours() + 2) % 24;
+  const settings = "/api/user/agents/dispatch/duty-report/settings";
+  await jonas.put(settings, { enabled: true, hour_utc, slack: true });
+  await engine.passTime(24 * 60 * 60_000);
+  expect(await slack.lines("@jonas@halmwetter.example")).toEqual([]);
+  await signInThroughSlack(engine, "jonas@halmwetter.example");
+  await engine.passTime(24 * 60 * 60_000);
+  await expect
+    .poll(async () => (await slack.lines("@jonas@halmwetter.example")).map(({ text }) => text))
+    .toEqual([expect.stringMatching(/^Dispatch's day: \d+ failed, .* qor:\/\/agent\/dispatch\/conversation\/.+$/)]);
+});

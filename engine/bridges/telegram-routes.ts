@@ -1,0 +1,132 @@
+import { z } from "zod";
+import { joinedChannel } from "../channels/channel-access";
+import type { Api } from "../core/api";
+import { newId } from "../core/ids";
+import { notFound, Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Bot } from "./bridges";
+import { registerArrivals } from "./inbox";
+import { findBot, joinRoom, leaveRoom, roomsOf, syncModeOf } from "./rooms";
+
+const mostBridges = 50;
+
+/** Telegram bots, the chats that are joined to channels, and whose account is whose. */
+export function registerTelegramBridges(api: Api, engine: Engine): void {
+  const { bridges, agents, sealed } = engine;
+  const find = (id: string) => findBot(engine, "telegram", id);
+  const active = (id: string): Bot => {
+    const bot = find(id);
+    if (bot.status !== "active") throw new Refusal(409, "This bot is no longer in use.");
+    return bot;
+  };
+
+  api.admin("GET /api/admin/telegram-bots", () => ({
+    bots: bridges.bots.list("telegram").map((bot) => ({
+      id: bot.id,
+      bot_username: bot.account,
+      status: bot.status,
+      default_agent_id: bot.agent_id,
+      agent_name: bridges.agentOf(bot)?.name ?? null,
+    })),
+  }));
+
+  api.admin("POST /api/admin/telegram-bots", async ({ body }) => {
+    const { botUsername, botToken, defaultAgentId, webhookSecret } = body({
+      botUsername: z.string().regex(/^\w{1,64}$/),
+      botToken: z.string().regex(/^\d{5,}:[\w-]{20,}$/),
+      defaultAgentId: z.string(),
+      webhookSecret: z.string().regex(/^[\w-]{48}$/),
+    });
+    const agent = agents.findUsable(defaultAgentId);
+    if (!agent) throw notFound("agent");
+    // Once it is installed, nobody is asked for its token again.
+    await bridges.messengers.telegram.check({ name: botUsername, token: botToken });
+    const known = bridges.bots.list("telegram").find(({ account }) => account === botUsername);
+    const bot: Bot = {
+      id: known?.id ?? newId("bot"),
+      messenger: "telegram",
+      account: botUsername,
+      name: `@${botUsername}`,
+      status: "active",
+      agent_id: agent.id,
+      token: sealed.seal(botToken),
+      secret: sealed.seal(webhookSecret),
+      is_connected: false,
+    };
+    bridges.bots.put("telegram", bot);
+    return { bot: { id: bot.id } };
+  });
+
+  api.admin("GET /api/admin/telegram-bots/:bot/webhook", async ({ params }) => {
+    const bot = find(params.bot);
+    const { url, pending, lastError } = await bridges.messengers.telegram.webhook(bridges.accountOf(bot));
+    const expected_url = bridges.addressOf(bot);
+    const webhook = { registered: url === expected_url, url, expected_url, pending_update_count: pending };
+    return { webhook: { ...webhook, ...(lastError && { last_error_message: lastError }) } };
+  });
+
+  api.admin("POST /api/admin/telegram-bots/:bot/webhook", async ({ params }) => {
+    await bridges.connect(active(params.bot));
+    return {};
+  });
+
+  api.admin("GET /api/admin/telegram-bots/:bot/channels", ({ params }) => ({
+    channels: roomsOf(engine, find(params.bot)).map((room) => ({
+      id: room.id,
+      telegram_chat_id: room.outside_id,
+      telegram_chat_name: room.outside_name,
+      qor_channel_id: room.channel_id,
+      agent_name: agents.find(room.agent_id ?? "")?.name ?? null,
+      sync_mode: syncModeOf("telegram", room.direction),
+    })),
+  }));
+
+  api.admin("POST /api/admin/telegram-bots/:bot/channels", ({ params, body }) => {
+    const wanted = body({
+      telegramChatId: z.string().regex(/^-?\d{3,20}$/),
+      telegramChatName: z.string().max(200).optional(),
+      qorChannelId: z.string(),
+      agentId: z.string().optional(),
+      syncMode: z.string(),
+    });
+    joinRoom(engine, active(params.bot), {
+      outsideId: wanted.telegramChatId,
+      outsideName: wanted.telegramChatName,
+      channelId: wanted.qorChannelId,
+      agentId: wanted.agentId,
+      syncMode: wanted.syncMode,
+    });
+    return {};
+  });
+
+  api.admin("DELETE /api/admin/telegram-bots/:bot/channels/:id", ({ params }) => {
+    leaveRoom(engine, find(params.bot), params.id);
+    return {};
+  });
+
+  api.admin("POST /api/admin/telegram-bots/:bot/test", async ({ params, body }) => {
+    const { chatId, text } = body({ chatId: z.string().max(200), text: z.string().min(1).max(4000) });
+    await bridges.messengers.telegram.send(bridges.accountOf(active(params.bot)), { room: chatId, text });
+    return {};
+  });
+
+  api.user("POST /api/connectors/telegram/:bot/link-code", ({ person, params }) => {
+    const { code, expiresAt } = bridges.accounts.code(person.id, active(params.bot).id);
+    return { code, instruction: `Send /link ${code} to the bot.`, expiresAt };
+  });
+
+  api.user("GET /api/channels/:slug/telegram-bridges", ({ person, params }) => {
+    const rooms = bridges.rooms.list(joinedChannel(engine, person, params.slug).id);
+    const linked = bridges.accounts.has(person.id);
+    const shown = rooms.flatMap((room) => {
+      const bot = bridges.bots.get(room.bot_id, "telegram");
+      if (bot?.status !== "active") return [];
+      const { id, outside_name: telegram_chat_name, created_at } = room;
+      const sync_mode = syncModeOf("telegram", room.direction);
+      return [{ id, bot_id: bot.id, bot_username: bot.account, telegram_chat_name, sync_mode, linked, created_at }];
+    });
+    return { bridges: shown.slice(0, mostBridges) };
+  });
+
+  registerArrivals(api, engine, "telegram");
+}
