@@ -243,7 +243,8 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
         path: "/console/workflows",
         title: "Workflows",
         icon: Workflow,
-        coming: "Steps that run in order, by hand or by themselves.",
+        words: "flows automation schedules triggers",
+        load: () => WORK_PAGES.workflows().then((module) => module.WorkflowsPage),
       },
       {
         path: "/console/orchestration/ui-actions",
@@ -266,7 +267,7 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
       {
         path: "/console/workflows/:id",
         title: "Workflow",
-        coming: "One workflow's steps, and how they hang together.",
+        load: () => WORK_PAGES.workflows().then((module) => module.FlowEditorPage),
       },
     ],
   },

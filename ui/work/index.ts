@@ -14,4 +14,5 @@ export const WORK_PAGES = {
   scheduled: () => import("./scheduled"),
   taskRooms: () => import("./task-rooms"),
   tasks: () => import("./tasks"),
+  workflows: () => import("./workflows"),
 };

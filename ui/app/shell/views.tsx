@@ -1,5 +1,4 @@
-import { type AgentConfig, EmptyState, Icon, latePart } from "@core";
-import { type LucideIcon, Workflow } from "lucide-react";
+import { type AgentConfig, latePart } from "@core";
 import type { ComponentType } from "react";
 import {
   AgentConversation,
@@ -58,27 +57,6 @@ interface ShellViews {
   AppSurfacePage: ComponentType<{ appId: string; onOpenChat: (agentSlug: string | undefined) => void }>;
 }
 
-/** Holds the place of a screen that this version does not have. */
-function ComingView({ icon, title, children }: { icon: LucideIcon; title: string; children: string }) {
-  return (
-    <main className="screen">
-      <header className="screen-head">
-        <h1 className="head-title grow">
-          <Icon icon={icon} />
-          <span className="cut">{title}</span>
-        </h1>
-      </header>
-      <EmptyState title="Not in this version yet">{children}</EmptyState>
-    </main>
-  );
-}
-
-const coming = (icon: LucideIcon, title: string, sentence: string) => () => (
-  <ComingView icon={icon} title={title}>
-    {sentence}
-  </ComingView>
-);
-
 export const VIEWS: ShellViews = {
   ActivityFeed: latePart(
     () => PERSONAL_PAGES.activity().then((module) => module.ActivityFeed),
@@ -93,7 +71,10 @@ export const VIEWS: ShellViews = {
     () => WORK_PAGES.boards().then((module) => module.CrewlineTabs),
     <main className="screen" aria-busy />,
   ),
-  WorkflowsHost: coming(Workflow, "Workflows", "Steps that run in order, by hand or by themselves."),
+  WorkflowsHost: latePart(
+    () => WORK_PAGES.workflows().then((module) => module.WorkflowsHost),
+    <main className="screen" aria-busy />,
+  ),
   AppsScreen: latePart(
     () => APP_PAGES.apps().then((module) => module.AppsScreen),
     <main className="screen" aria-busy />,

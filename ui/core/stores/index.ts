@@ -1,5 +1,6 @@
 /** What the shell and the screens around it keep on the page, and small rules that they share. Needs no other screen. */
 export * from "./admin-agents";
+export * from "./admin-channels";
 export * from "./agent-config";
 export * from "./app-rail-items";
 export * from "./claude-access";

@@ -9,10 +9,14 @@ const RUN_TIMEOUT = 120_000;
 export const flowPath = (flowId: string): string => `/api/admin/flows/${encodeURIComponent(flowId)}`;
 const flowsPath = (agentId: string) => `/api/admin/agents/${encodeURIComponent(agentId)}/flows`;
 
+/** What the screens say of a refused list or flow. That the administrator's session has ended the kit says itself. */
+const statusOnly = (status: number) => (status === 401 ? undefined : `HTTP ${status}`);
+
 /** The flows of an agent. */
 export const AGENT_FLOWS = sharedQuery("agent flows", (agentId: string, signal) =>
   requestAsAdmin(flowsPath(agentId), {
     signal,
+    refusal: statusOnly,
     parse: (answer): FlowRow[] => listOf(recordOf(answer)["flows"]).map(parseFlowRow),
   }),
 );
@@ -21,11 +25,12 @@ export const createFlow = (agentId: string, name: string, description: string): 
   requestAsAdmin(flowsPath(agentId), {
     method: "POST",
     json: { name, ...(description && { description }) },
+    failure: "Failed to create flow",
     parse: (answer) => parseFlowRow(recordOf(answer)["flow"]),
   });
 
-export const readFlow = (flowId: string, signal?: AbortSignal): Promise<Flow> =>
-  requestAsAdmin(flowPath(flowId), { signal, parse: parseFlow });
+export const readFlow = (flowId: string): Promise<Flow> =>
+  requestAsAdmin(flowPath(flowId), { refusal: statusOnly, parse: parseFlow });
 
 /** An active flow whose content changes becomes a draft by itself, so its status is not sent. */
 export const saveFlow = (flowId: string, state: FlowState): Promise<unknown> =>

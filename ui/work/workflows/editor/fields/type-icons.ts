@@ -1,0 +1,41 @@
+import {
+  Bot,
+  CirclePlay,
+  Columns3,
+  Flag,
+  GitFork,
+  Globe,
+  Hand,
+  Hash,
+  type LucideIcon,
+  MessageSquare,
+  Repeat,
+  Split,
+  SquareCheck,
+  SquareTerminal,
+  Target,
+  UserRound,
+  Workflow,
+  Wrench,
+} from "lucide-react";
+
+const ICONS: ReadonlyMap<string, LucideIcon> = new Map([
+  ["start", CirclePlay],
+  ["message", MessageSquare],
+  ["http_request", Globe],
+  ["expression_branch", Split],
+  ["evaluate_goal", Target],
+  ["condition", GitFork],
+  ["create_task", SquareCheck],
+  ["post_message", Hash],
+  ["ask_user", Hand],
+  ["claude_code", SquareTerminal],
+  ["delegate", Bot],
+  ["tool_call", Wrench],
+  ["handoff", UserRound],
+  ["run_loop", Repeat],
+  ["parallel", Columns3],
+  ["end", Flag],
+]);
+
+export const flowTypeIcon = (type: string): LucideIcon => ICONS.get(type) ?? Workflow;

@@ -1,0 +1,69 @@
+import { Button, Field, failureText, keepComposedEnter, RequestError, recordOf, textOf } from "@core";
+import { type FormEvent, useState } from "react";
+import { runFlow } from "../../model";
+
+const DURABLE_TEXT = `This flow pauses at its "Ask user" / "Claude Code" step. Watch it in Console → Monitoring → Runs (amber "Awaiting input" badge) — answer there, or reply in the step's channel (Claude Code's reply resumes it automatically).`;
+
+function outputOf(answer: unknown, durable: boolean): string {
+  if (!durable) return JSON.stringify(answer, null, 2);
+  const run = textOf(recordOf(answer)["executionId"]);
+  return `Dispatched on the durable lane${run ? ` — run ${run}` : ""}.\n${DURABLE_TEXT}`;
+}
+
+/** The status, and the engine's reason where it gives one. */
+function failureOf(failure: unknown): string {
+  if (!(failure instanceof RequestError) || failure.status === undefined)
+    return failureText(failure, "Execution failed");
+  const status = `HTTP ${failure.status}`;
+  return failure.message === status ? status : `${status}\n${failure.message}`;
+}
+
+export interface RunPanelProps {
+  flowId: string;
+  /** The run may wait for an answer, longer than any request does. */
+  durable: boolean;
+}
+
+/** Starts the flow as the engine has it, and shows what came of it. */
+export function RunPanel({ flowId, durable }: RunPanelProps) {
+  const [message, setMessage] = useState("");
+  const [running, setRunning] = useState(false);
+  const [output, setOutput] = useState<string | null>(null);
+  const isReady = message.trim() !== "";
+
+  const run = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!isReady || running) return;
+    setRunning(true);
+    setOutput(null);
+    setOutput(await runFlow(flowId, message, { durable }).then((answer) => outputOf(answer, durable), failureOf));
+    setRunning(false);
+  };
+  return (
+    <section aria-label="Run manually">
+      <header className="flow-part">
+        <h2>Run manually</h2>
+      </header>
+      <p className="meta">
+        Fire the manual trigger with an input message. Save your edits first to run the latest version; the flow must be
+        Active.
+      </p>
+      <form className="acts" onSubmit={(event) => void run(event)} onKeyDown={keepComposedEnter}>
+        <Field
+          aria-label="Message"
+          placeholder="Enter a message to run the flow"
+          value={message}
+          onChange={(event) => setMessage(event.target.value)}
+        />
+        <Button type="submit" disabled={!isReady} busy={running}>
+          Run
+        </Button>
+      </form>
+      {output !== null && (
+        <pre className="flow-output mono scroll" role="status">
+          {output}
+        </pre>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,133 @@
+import { failureText, invalidate, useBrief } from "@core";
+import { useRef, useState } from "react";
+import {
+  ACTIVATION_PROGRESS_TEXTS,
+  AGENT_FLOWS,
+  activateFlow,
+  activationFailureText,
+  decideFlowSave,
+  type Flow,
+  type FlowState,
+  flowSnapshotKey,
+  readFlow,
+  requestActivationStep,
+  saveFlow,
+} from "../../model";
+import { draftOf, type FlowDraft, problemsOf, stateOf } from "./flow-draft";
+
+const SAVED_MS = 2500;
+
+export interface FlowEditor {
+  draft: FlowDraft;
+  change: (patch: Partial<FlowDraft> | ((draft: FlowDraft) => FlowDraft)) => void;
+  saving: boolean;
+  /** It was saved a moment ago. */
+  saved: boolean;
+  error: string | null;
+  /** Saving would switch the running flow off, so the user is asked first. */
+  confirming: boolean;
+  cancel: () => void;
+  save: (confirmed?: boolean) => void;
+  /** What the activation is at. */
+  activating: string | null;
+  activate: (confirmed?: boolean) => void;
+}
+
+/** Edits a flow, saves it and makes the engine run it. What is typed meanwhile stays, and stays unsaved. */
+export function useFlowEditor(flow: Flow): FlowEditor {
+  const [draft, setDraft] = useState(() => draftOf(flow));
+  const [saving, setSaving] = useState(false);
+  const [saved, showSaved] = useBrief<boolean>(SAVED_MS);
+  const [error, setError] = useState<string | null>(null);
+  const [confirming, setConfirming] = useState(false);
+  const [activating, setActivating] = useState<string | null>(null);
+  const latest = useRef(draft);
+  latest.current = draft;
+  /** The state that the engine has, as far as is known. */
+  const [stored] = useState(() => ({ key: flowSnapshotKey(stateOf(draft)) }));
+  /** The buttons lag behind a second press in the same moment. */
+  const busy = useRef(false);
+
+  const change: FlowEditor["change"] = (patch) =>
+    setDraft((held) => (typeof patch === "function" ? patch(held) : { ...held, ...patch }));
+
+  /** A save may have made a draft of a running flow; only the engine knows. */
+  const readStatus = async (state: FlowState): Promise<FlowState> => {
+    const now = await readFlow(flow.id).catch(() => null);
+    if (!now) return state;
+    const { status } = now;
+    stored.key = flowSnapshotKey({ ...state, status });
+    change((held) => (held.status === state.status ? { ...held, status } : held));
+    return { ...state, status };
+  };
+
+  const send = async (state: FlowState): Promise<FlowState | null> => {
+    setSaving(true);
+    try {
+      await saveFlow(flow.id, state);
+      invalidate(AGENT_FLOWS);
+      // The engine's flow is now what was shown, unless that has become another form meanwhile.
+      change((held) => (held.mode === state.execution_mode ? { ...held, complex: false } : held));
+      return await readStatus(state);
+    } catch (failure) {
+      setError(failureText(failure, "Save failed"));
+      return null;
+    } finally {
+      setSaving(false);
+    }
+  };
+
+  /** Gives what the engine has then; null when that isn't the draft. */
+  const store = async (confirmed: boolean): Promise<FlowState | null> => {
+    setError(null);
+    showSaved(false);
+    const problems = problemsOf(latest.current);
+    if (problems.length > 0) {
+      setError(problems.join(" "));
+      return null;
+    }
+    const state = stateOf(latest.current);
+    const decision = decideFlowSave(flowSnapshotKey(state) !== stored.key, state.status, confirmed);
+    setConfirming(decision === "confirm");
+    if (decision === "confirm") return null;
+    const known = decision === "save" ? await send(state) : state;
+    if (known) showSaved(true);
+    return known;
+  };
+
+  const once = async (act: () => Promise<unknown>) => {
+    if (busy.current) return;
+    busy.current = true;
+    try {
+      await act();
+    } finally {
+      busy.current = false;
+    }
+  };
+
+  const activate = async (confirmed: boolean) => {
+    const state = await store(confirmed);
+    if (!state) return;
+    const result = await activateFlow(requestActivationStep(flow.id), (step) =>
+      setActivating(ACTIVATION_PROGRESS_TEXTS[step]),
+    );
+    setActivating(null);
+    if (!result.ok) return setError(activationFailureText(result));
+    invalidate(AGENT_FLOWS);
+    stored.key = flowSnapshotKey({ ...state, status: "active" });
+    change({ status: "active" });
+  };
+
+  return {
+    draft,
+    change,
+    saving,
+    saved: saved === true,
+    error,
+    confirming,
+    cancel: () => setConfirming(false),
+    save: (confirmed = false) => void once(() => store(confirmed)),
+    activating,
+    activate: (confirmed = false) => void once(() => activate(confirmed)),
+  };
+}

@@ -1,0 +1,3 @@
+export { FlowEditorPage } from "./editor/page/flow-editor-page";
+export { WorkflowsPage } from "./list/workflows-page";
+export { WorkflowsHost } from "./workflows-host";

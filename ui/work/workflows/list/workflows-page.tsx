@@ -1,0 +1,168 @@
+import {
+  Banner,
+  Bones,
+  Button,
+  changeShared,
+  dateFormat,
+  EmptyState,
+  Icon,
+  IconButton,
+  Select,
+  StateLabel,
+  useKeptFocus,
+  useLoaded,
+} from "@core";
+import type { UiMode } from "@shared/bridge";
+import { CircleCheck, CircleDashed, CirclePlay, Plus, Trash2, Workflow } from "lucide-react";
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import { AGENT_FLOWS, type FlowRow } from "../model";
+import { CreateFlowForm } from "./create-flow-form";
+import { useChosenAgent } from "./use-chosen-agent";
+import { type FlowActions, useFlowActions } from "./use-flow-actions";
+import "./workflows.css";
+
+const day = dateFormat(undefined, { dateStyle: "medium" });
+const NOTHING = { name: "", description: "" };
+
+const dayOf = (text: string | null | undefined) => {
+  const time = text ? new Date(text) : null;
+  return time && !Number.isNaN(time.getTime()) ? day.format(time) : null;
+};
+
+export interface WorkflowsPageProps {
+  /** Else the editor opens at its address. */
+  onOpen?: (flowId: string) => void;
+  skin?: UiMode;
+}
+
+/** The workflows of one agent at a time. */
+export function WorkflowsPage({ onOpen, skin = "classic" }: WorkflowsPageProps) {
+  const navigate = useNavigate();
+  const page = useKeptFocus<HTMLElement>();
+  const { agents, agentId, choose, loading } = useChosenAgent();
+  const flows = useLoaded(agentId, AGENT_FLOWS, { failure: "Failed" });
+  const actions = useFlowActions(agentId);
+  const [isCreating, setCreating] = useState(false);
+  const [draft, setDraft] = useState(NOTHING);
+  const open = onOpen ?? ((id: string) => void navigate(`/console/workflows/${encodeURIComponent(id)}`));
+  const error = flows.error ?? actions.error;
+  const isLoading = loading || (flows.loading && !flows.value);
+  return (
+    <main ref={page} className="screen workflows">
+      <header className="screen-head">
+        <h1 className="head-title grow">
+          <Icon icon={Workflow} />
+          Workflows
+        </h1>
+        <Select
+          fit
+          aria-label="Agent"
+          options={agents.map(({ id, name }) => ({ value: id, label: name }))}
+          value={agentId ?? ""}
+          onChange={choose}
+        />
+        <Button
+          small
+          icon={Plus}
+          aria-expanded={isCreating}
+          disabled={!agentId}
+          onClick={() => setCreating(!isCreating)}
+        >
+          New Flow
+        </Button>
+      </header>
+      <div className="workflows-list scroll">
+        {error && (
+          <Banner
+            tone="danger"
+            action={
+              flows.error && (
+                <Button small busy={flows.loading} onClick={() => void flows.reload()}>
+                  Retry
+                </Button>
+              )
+            }
+          >
+            {error}
+          </Banner>
+        )}
+        {isCreating && agentId && (
+          <CreateFlowForm
+            agentId={agentId}
+            skin={skin}
+            value={draft}
+            onChange={setDraft}
+            onCancel={() => setCreating(false)}
+            onCreated={(owner, flow) => {
+              changeShared(AGENT_FLOWS, owner, (rows) => [...rows, flow]);
+              setCreating(false);
+              setDraft(NOTHING);
+            }}
+          />
+        )}
+        {isLoading && <Bones shape="messages" label="Loading" />}
+        {!isLoading && !flows.error && !flows.value?.length && (
+          <EmptyState icon={Workflow} title="No workflows">
+            {`Create node/edge workflows for multi-step agent automation${skin === "new" ? "." : ""}`}
+          </EmptyState>
+        )}
+        <ul aria-label="Workflows">
+          {flows.value?.map((flow) => (
+            <FlowItem key={flow.id} flow={flow} skin={skin} actions={actions} onOpen={() => open(flow.id)} />
+          ))}
+        </ul>
+      </div>
+    </main>
+  );
+}
+
+interface FlowItemProps {
+  flow: FlowRow;
+  skin: UiMode;
+  actions: FlowActions;
+  onOpen: () => void;
+}
+
+function FlowItem({ flow, skin, actions, onOpen }: FlowItemProps) {
+  const { id, name, description, status, nodeCount, updated_at } = flow;
+  const { changing } = actions;
+  const isActive = status === "active";
+  const tone = isActive ? "tone-ok" : "faint";
+  return (
+    <li className="item workflow" aria-label={name}>
+      <span className={`mark ${tone}`}>
+        <Icon icon={isActive ? CircleCheck : CircleDashed} />
+      </span>
+      <div className="item-body">
+        <p className="strong cut" title={name}>
+          {name}
+        </p>
+        {skin === "classic" && description && <p className="clamp">{description}</p>}
+        <p className="facts">
+          <StateLabel tone={isActive ? "ok" : undefined}>{status}</StateLabel>
+          <span>{nodeCount} nodes</span>
+          {dayOf(updated_at) && <span>{dayOf(updated_at)}</span>}
+        </p>
+      </div>
+      <span className="acts">
+        <Button small onClick={onOpen}>
+          Edit
+        </Button>
+        <Button
+          small
+          busy={changing?.id === id}
+          busyLabel={changing?.label ?? ""}
+          disabled={changing !== null && changing.id !== id}
+          onClick={({ detail }) => detail < 2 && actions.flip(flow)}
+        >
+          {isActive ? "Deactivate" : "Activate"}
+        </Button>
+        <Button small icon={CirclePlay} busy={actions.isRunning(id)} onClick={() => actions.run(flow)}>
+          Run
+        </Button>
+        <IconButton icon={Trash2} label="Delete" onClick={() => actions.remove(flow)} />
+      </span>
+    </li>
+  );
+}
