@@ -1,4 +1,4 @@
-import { Busy, latePart, Skin, useLoaded, useUiMode } from "@core";
+import { latePart, PageSpinner, useLoaded, useUiMode } from "@core";
 import { useEffect } from "react";
 import { useParams } from "react-router";
 import { appSlot, missionSlot, OssenView } from "../../agents";
@@ -11,7 +11,6 @@ import { useUnreadCounts } from "./model/use-unread-counts";
 import { NewLookShell } from "./new-look/new-look-shell";
 import { useCrewlineNotificationsPoller } from "./notices";
 import { useRunNotifier } from "./notices/use-run-notifier";
-import "./chat-page.css";
 
 missionSlot.parts = missionParts;
 appSlot.parts = appParts;
@@ -19,12 +18,7 @@ channelCodeSlot.Pane = ChannelCodePane;
 channelCodeSlot.Chip = ChannelRepoChip;
 taskRoomSlot.Panel = latePart(() => WORK_PAGES.taskRooms().then((module) => module.TaskRoomPanel));
 
-const Loading = () => (
-  <Skin as="main" className="chat-loading">
-    <Busy size="lg" />
-    Loading...
-  </Skin>
-);
+const Loading = () => <PageSpinner>Loading...</PageSpinner>;
 
 const ClassicShell = latePart(
   () => import("./classic/classic-shell").then((module) => module.ClassicShell),

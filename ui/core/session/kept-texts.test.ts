@@ -50,6 +50,12 @@ it("has each text on the disk at once, in its last form, and nothing in the brow
   expect((await openPage()).page.localStore.get("channel-draft:lab")).toBe("Hey");
 });
 
+it("knows before the user's things are there that somebody was signed in", async () => {
+  user = person("ada");
+  (await openPage()).page.stampAuthVerified(7);
+  await openPage(({ getAuthVerifiedAt }) => expect(getAuthVerifiedAt()).toBe(7));
+});
+
 it("shows nobody what another user has kept, also when both use the same page", async () => {
   const { page } = await openPage();
   await page.loginUser("ada", "secret");

@@ -1,7 +1,15 @@
 import { openUserStorage, type TextStorage, userStorage } from "./kept-texts";
 
 /** How the program looks is this machine's: it shows before anybody has signed in. */
-const SHARED_KEYS = ["theme-mode", "theme-color", "qor:ui-mode", "qor:newlook-tweaks", "qor-admin-token"];
+const SHARED_KEYS = [
+  "theme-mode",
+  "theme-color",
+  "qor:ui-mode",
+  "qor:newlook-tweaks",
+  "qor-admin-token",
+  // Read before it is known who is signed in; it goes with the session.
+  "qor:auth-verified-at",
+];
 
 const isPersonal = (key: string) => !SHARED_KEYS.includes(key);
 

@@ -1,5 +1,6 @@
 import {
   accentAttribute,
+  endStart,
   getGateUser,
   latePart,
   mergeClassNames,
@@ -42,6 +43,8 @@ export function NewLookShell(props: NewLookShellProps) {
   const user = getGateUser();
   const [tweaks, setTweak] = useNewLookTweaks();
   const drafts = useChannelDrafts(useMemo(() => new Set(known.map(({ slug }) => slug)), [known]));
+
+  useEffect(endStart, []);
 
   const [dialog, setDialog] = useState<ShellDialog | null>(null);
   const [section, setSection] = useState<PreferenceSectionId>("appearance");
