@@ -34,7 +34,10 @@ import { ScheduledTasks } from "./schedules/scheduled-tasks";
 import { Scheduler } from "./schedules/scheduler";
 import { Connectors } from "./tools/connectors";
 import { Lists } from "./tools/lists";
+import { FlowRuns } from "./workflows/flow-runs";
+import { keepFlowSchedules } from "./workflows/flow-schedules";
 import { Flows } from "./workflows/flows";
+import { Hooks } from "./workflows/hooks";
 
 /** What the families share. */
 export class Engine {
@@ -76,6 +79,8 @@ export class Engine {
   readonly scheduler: Scheduler;
   readonly scheduledTasks: ScheduledTasks;
   readonly flows: Flows;
+  readonly flowRuns: FlowRuns;
+  readonly hooks: Hooks;
   private readonly lastingStreams = new Set<EventStream>();
   /** Where this engine can be reached; set once it listens. */
   readonly addresses = { http: "", https: "" };
@@ -127,6 +132,9 @@ export class Engine {
     this.scheduledTasks = new ScheduledTasks(this);
     this.missions = new Missions(this);
     this.flows = new Flows(this);
+    this.flowRuns = new FlowRuns(this);
+    this.hooks = new Hooks(this);
+    keepFlowSchedules(this);
   }
 
   /** Keeps a stream that has no end of its own. */
@@ -151,6 +159,7 @@ export class Engine {
       this.hosted.close(),
       this.missions.work.close(),
       this.scheduledTasks.close(),
+      this.flowRuns.close(),
     ]);
     this.store.close();
   }

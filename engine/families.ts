@@ -72,6 +72,9 @@ import { registerLists } from "./tools/list-routes";
 import { registerMemory } from "./tools/memory-routes";
 import { registerChannelTasks } from "./tools/task-routes";
 import { registerFlows } from "./workflows/flow-routes";
+import { registerFlowRuns } from "./workflows/flow-run-routes";
+import { registerHooks } from "./workflows/hook-routes";
+import { registerTriggers } from "./workflows/trigger-routes";
 
 const families: ((api: Api, engine: Engine) => void)[] = [
   registerSignIn,
@@ -135,6 +138,9 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerMissions,
   registerRepeats,
   registerFlows,
+  registerFlowRuns,
+  registerTriggers,
+  registerHooks,
   registerApps,
   registerAppRegistry,
   registerHarness,

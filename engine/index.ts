@@ -68,6 +68,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     engine.turns.endInterrupted();
     engine.missions.work.begin();
     engine.scheduledTasks.endInterrupted();
+    engine.flowRuns.resume();
 
     const app = createApp();
     const sockets = new Sockets();

@@ -284,6 +284,8 @@ export class AgentTurns {
 
   private goOn(approval: Approval, outcome: ToolOutcome): void {
     if (this.approvals.waiting.settle(approval.id, outcome)) return;
+    // It takes up by itself what it was about.
+    if (this.engine.flowRuns.lasting().includes(approval.trace_id)) return;
     this.engine.runs.endSteps(approval.trace_id, outcome.result, outcome.isError);
     if (approval.conversation_id) this.engine.chats.keepOutcome(approval, outcome);
     const channel = approval.channel_id ? this.engine.channels.byId(approval.channel_id) : undefined;

@@ -79,13 +79,9 @@ export class Approvals {
     return this.all.list(id).filter(({ status, channel_id }) => status === "pending" && channel_id === id);
   }
 
-  /** What a run asked for before the engine was started again. */
-  pendingCall(runId: string, callId: string): Approval | undefined {
-    return this.all
-      .list()
-      .find(
-        ({ status, trace_id, tool_call_id }) => status === "pending" && trace_id === runId && tool_call_id === callId,
-      );
+  /** That of a tool call, by the run that makes it. */
+  ofCall(runId: string, callId: string): Approval | undefined {
+    return this.all.list().findLast(({ trace_id, tool_call_id }) => trace_id === runId && tool_call_id === callId);
   }
 
   pendingInConversation(id: string): Approval[] {

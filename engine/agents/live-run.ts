@@ -21,10 +21,10 @@ export interface Origin {
   conversationId: string | null;
   /** The task on the boards that it works on. */
   taskId?: string;
-  /** The scheduled task of a channel that it carries out. */
-  scheduledTaskId?: string;
   /** The workflow whose steps it takes. */
   flowId?: string;
+  /** The scheduled task of a channel that it carries out. */
+  scheduledTaskId?: string;
 }
 
 interface CallOptions {
@@ -235,10 +235,11 @@ export class LiveRun {
     { onApproval, aside = (wait) => wait(), keepsWaiting = false, minutes }: CallOptions,
   ): Promise<ToolOutcome> {
     const { approvals } = this.engine.turns;
-    const isAsked = this.leftOpen.some(({ id }) => id === callId);
+    const known = this.leftOpen.some(({ id }) => id === callId) ? approvals.ofCall(this.id, callId) : undefined;
     const approval =
-      (isAsked ? approvals.pendingCall(this.id, callId) : undefined) ??
-      approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId, { minutes });
+      known?.status === "pending"
+        ? known
+        : approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId, { minutes });
     onApproval?.(approval);
     try {
       return await this.waitForPerson("waiting", { id: approval.id, kind: "approval", tool_name: toolName }, () =>

@@ -20,6 +20,8 @@ export interface ChannelEvent {
   text: string;
   by: Author["type"];
   messageId?: string;
+  /** The thread in which that message stands. */
+  parentId?: string | null;
   /** What outside systems are told. */
   data: object;
 }

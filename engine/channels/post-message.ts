@@ -3,6 +3,7 @@ import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type Author, logActivity } from "./activity-log";
 import { refuseClosed } from "./channel-access";
+import { automationUnderWay } from "./channel-events";
 import type { Channel, Member } from "./channels";
 import { excerpt, filesOf, type Message, messageById, metadataOf } from "./messages";
 
@@ -54,6 +55,8 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
       throw new Refusal(400, "The message that you reply to is gone.");
 
     const id = message.id ?? newId("cmsg");
+    const automation = automationUnderWay();
+    const metadata = automation ? { ...message.metadata, automation } : message.metadata;
     const createdAt = message.createdAt ?? timeAfter(channel.last_message_at);
     const members = message.mentionsNobody ? [] : engine.channels.members(channel.id);
     const mentioned = mentionedMembers(message.content, members);
@@ -72,7 +75,7 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
       createdAt,
       root?.id ?? null,
       root && message.broadcast ? 1 : 0,
-      message.metadata ? JSON.stringify(message.metadata) : null,
+      metadata ? JSON.stringify(metadata) : null,
     );
     store.run("UPDATE channels SET last_message_at = ? WHERE id = ?", createdAt, channel.id);
     attachFiles(engine, channel.id, id, message.author.id, message.content);
@@ -116,17 +119,20 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
       ...(message.guest && { guest: true }),
     });
     tellOfMessage(engine, channel, stored);
-    store.after(() => engine.turns.hear(channel, stored));
-    store.after(() => engine.externalAgents.hear(channel, stored));
+    // Workflows send agents to work by steps of their own.
+    if (!automation) {
+      store.after(() => engine.turns.hear(channel, stored));
+      store.after(() => engine.externalAgents.hear(channel, stored));
+    }
     return stored;
   });
 }
 
 function tellOfMessage({ channelEvents }: Engine, channel: Channel, message: Message): void {
-  const { id, author_name, author_type: by, content, created_at } = message;
+  const { id, author_name, author_type: by, content, created_at, parent_id } = message;
   channelEvents.tell(channel, {
     name: by === "agent" ? "on_agent_respond" : "post_message",
-    ...{ id, by, messageId: id, text: content },
+    ...{ id, by, messageId: id, parentId: parent_id, text: content },
     data: { id, author: author_name, content, created_at },
   });
 }

@@ -62,6 +62,13 @@ export function registerInbox(api: Api, engine: Engine): void {
         allowed_actions: ["answer"],
       }),
     ),
+    ...engine.flowRuns.questions().map(
+      ({ id, run_id, agent_id, flow_id, question, asked_at }): InboxItem => ({
+        ...{ id, type: "awaiting_input", agent_id, agent_name: agents.find(agent_id)?.name ?? null },
+        ...{ title: engine.flows.get(flow_id)?.name ?? "Workflow", question, created_at: asked_at },
+        ...{ origin: { trace_id: run_id }, allowed_actions: ["answer"] },
+      }),
+    ),
     ...channelTasks(store)
       .list()
       .filter(({ status }) => status === "review")

@@ -103,13 +103,16 @@ export class Runs {
     });
   }
 
-  /** Ends the steps that were open when the engine was stopped: the turn that would have done it is gone. */
-  endSteps(id: string, result: unknown, isError: boolean): void {
+  /**
+   * Ends the steps that were open when the engine was stopped: the turn that would have done it is gone. Those in `but`
+   * go on.
+   */
+  endSteps(id: string, result: unknown, isError: boolean, but: string[] = []): void {
     const run = this.get(id);
     if (!run) return;
     this.engine.store.write(() => {
       for (const step of this.steps(id))
-        if (isOpenStep(step))
+        if (isOpenStep(step) && !but.includes(step.id))
           this.saveStep(run, {
             ...step,
             status: isError ? "failed" : "success",

@@ -29,6 +29,7 @@ import { fillPlanning } from "./sample-planning";
 import { fillRuns } from "./sample-runs";
 import { fillSchedules } from "./sample-schedules";
 import { fillTools } from "./sample-tools";
+import { fillWorkflows } from "./sample-workflows";
 import { leaveOpen } from "./what-waits";
 
 const day = 24 * 60 * 60 * 1000;
@@ -53,6 +54,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   "external-agents": fillExternalAgents,
   configuration: fillConfiguration,
   bridges: fillBridges,
+  workflows: fillWorkflows,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

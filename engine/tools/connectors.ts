@@ -84,7 +84,7 @@ export const fillTemplate = (
 };
 
 /** A text that stands between quotation marks in JSON already. */
-const inJson = (value: unknown) => {
+export const inJson = (value: unknown) => {
   const text = JSON.stringify(value ?? "");
   return typeof value === "object" && value !== null ? text : text.replace(/^"|"$/g, "");
 };

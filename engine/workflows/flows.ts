@@ -4,6 +4,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type Flow, type FlowBody, flowsOf, hashOf } from "./flow";
 import { drawnFaults, runFaults } from "./flow-faults";
+import { flowSchedulesOf } from "./flow-schedules";
 
 /** Agents' workflows, and which of them may run. */
 export class Flows {
@@ -68,7 +69,15 @@ export class Flows {
     return this.save({ ...flow, status: "active", spec_hash: hashOf(flow) });
   }
 
-  remove(flow: Flow): void {
-    this.all.remove(flow.id);
+  /** Removes it with all that starts it, and ends its runs. */
+  remove({ id }: Flow): void {
+    const { store, hooks, flowRuns } = this.engine;
+    const schedules = flowSchedulesOf(this.engine);
+    store.write(() => {
+      for (const hook of hooks.ofFlow(id)) hooks.remove(hook);
+      for (const schedule of schedules.list(id)) schedules.remove(schedule.id);
+      this.all.remove(id);
+      store.after(() => flowRuns.stop(id));
+    });
   }
 }

@@ -15,7 +15,7 @@ export interface Course {
   into: Map<string, Way[]>;
 }
 
-interface StepState {
+export interface StepState {
   state: "running" | "done" | "skipped";
   /** Also the id of its entry in the run's record. */
   id: string;
@@ -25,6 +25,9 @@ interface StepState {
   question?: string;
   /** Where it asked: replies to this message are answers. */
   message_id?: string;
+  /** Whether agents may answer, too. */
+  is_for_agents?: boolean;
+  asked_at?: string;
   answer?: string;
 }
 

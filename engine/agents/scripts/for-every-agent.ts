@@ -1,7 +1,9 @@
+import { choice } from "./choices";
 import { type Script, say } from "./script";
 
 /** Words that show each thing an agent can do in a channel, whoever is asked. */
 export const forEveryAgent: Script[] = [
+  choice,
   {
     when: /^fail\b/i,
     async run(stage) {

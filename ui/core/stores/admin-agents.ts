@@ -11,6 +11,8 @@ const adminAgent = z.object({
   avatar: z.string().nullish().catch(null),
   status: z.string().nullish().catch(null),
   adapter_type: z.string().nullish().catch(null),
+  /** "app": it came with one. */
+  source: z.string().nullish().catch(null),
   restricted: z.unknown().optional().transform(Boolean),
   /** "local": its turns run on the computer that hosts it. */
   turn_host: z.string().nullish().catch(null),

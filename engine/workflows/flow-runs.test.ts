@@ -1,0 +1,230 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { expect, onTestFinished, test } from "vitest";
+import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+
+type Step = [id: string, type: string, data?: object];
+
+/** An active workflow whose steps are joined as "from>to" or "from>to:label". */
+async function activate(boss: TestClient, steps: Step[], arrows: string, more: object = {}): Promise<string> {
+  const { flow } = (await boss.post("/api/admin/agents/almanac/flows", { name: "Frost" })).body;
+  const path = `/api/admin/flows/${flow.id}`;
+  const nodes = steps.map(([id, type, data = {}]) => ({ id, type, position: { x: 0, y: 0 }, data }));
+  const edges = (arrows.match(/\S+/g) ?? []).map((arrow) => {
+    const [source = "", target = "", label] = arrow.split(/[>:]/);
+    return { id: arrow, source, target, label };
+  });
+  await boss.put(path, { name: "Frost", nodes, edges, entry_node_id: null, execution_mode: "dag", ...more });
+  expect((await boss.post(`${path}/activate`)).body.error).toBeUndefined();
+  return path;
+}
+
+const channelId = async (boss: TestClient, slug: string): Promise<string> => {
+  const { channels } = (await boss.get("/api/admin/channels")).body;
+  return channels.find((channel: { slug: string }) => channel.slug === slug).id;
+};
+const waiting = async (boss: TestClient) =>
+  (await boss.get("/api/admin/inbox")).body.items.filter(({ type }: { type: string }) => type === "awaiting_input");
+const runOf = async (boss: TestClient, id: string) => (await boss.get(`/api/admin/executions/${id}`)).body;
+
+/** Allows the tool call with this text as soon as it is asked for. */
+async function approve(boss: TestClient, text: string): Promise<void> {
+  const find = async () => {
+    const { approvals } = (await boss.get("/api/admin/approvals?status=pending")).body;
+    return approvals.find(({ tool_args }: { tool_args: object }) => JSON.stringify(tool_args).includes(text));
+  };
+  await expect.poll(find).toBeDefined();
+  expect((await boss.post(`/api/admin/approvals/${(await find()).id}/approve`)).status).toBe(200);
+}
+
+test("a frost warning becomes a task and a text message, after one person says yes in the thread", async () => {
+  const engine = await openSample();
+  const boss = await signIn(engine, "Maximiliane");
+  const channel_id = await channelId(boss, "frost-alerts");
+  const path = await activate(
+    boss,
+    [
+      ["start", "start"],
+      ["ask", "ask_user", { prompt: "Warn the growers? {{user_message}}", channel_id }],
+      ["if", "expression_branch", { expression: "{{last_output}} contains yes" }],
+      ["task", "create_task", { channel_id, title: "{{user_message}}", task_priority: "high" }],
+      ["sms", "tool_call", { tool_name: "send_sms", tool_args: { recipients: 14, text: "{{user_message}}" } }],
+      ["tell", "post_message", { channel_id, post_content: "Told everybody: {{node_sms}}" }],
+    ],
+    "start>ask ask>if if>task:true task>sms sms>tell",
+  );
+  const { trigger } = (await boss.post(`${path}/triggers`, { channel_id, event: "post_message" })).body;
+  const socket = await boss.socket("frost-alerts");
+  const send = (content: string, parentId?: string) => socket.send({ type: "message", content, parentId });
+  send("Frost at station 3");
+  const question = await socket.next("message").then(() => socket.next("message"));
+  expect(question).toMatchObject({ authorName: "Almanac", content: expect.stringContaining("Frost at station 3") });
+  expect(await waiting(boss)).toHaveLength(1);
+  send("Yes, please", String(question.id));
+  await approve(boss, "Frost at station 3");
+  while (!String((await socket.next("message")).content).startsWith("Told everybody"));
+  const { tasks } = (await boss.get("/api/channels/frost-alerts/tasks")).body;
+  expect(tasks[0]).toMatchObject({ title: "Frost at station 3", priority: "high" });
+
+  // Neither the answer nor what the workflow did has started it again.
+  const flowId = path.split("/").at(-1);
+  const { executions } = (await boss.get(`/api/admin/executions?flow_id=${flowId}`)).body;
+  expect(executions).toMatchObject([{ id: expect.stringMatching(`^hook-${trigger.id}-`), status: "completed" }]);
+  expect(executions[0].input_text).toMatch(/^Frost at station 3\n\n\[source:#frost-alerts\/cmsg_\w+\]$/);
+  const { logs, stats } = (await boss.get(`/api/channels/frost-alerts/hooks/${trigger.id}/logs`)).body;
+  expect([logs[0].status, stats.dispatched_count, stats.success_count]).toEqual(["success", 1, 1]);
+});
+
+test("a run goes on after a restart: nothing is asked, posted or sent twice", async () => {
+  const dataDir = temporaryFolder();
+  const first = await openSample({ dataDir });
+  const old = await signIn(first, "Maximiliane");
+  const channel_id = await channelId(old, "frost-alerts");
+  const path = await activate(
+    old,
+    [
+      ["post", "post_message", { channel_id, post_content: "Once" }],
+      ["ask", "ask_user", { prompt: "And now?", channel_id }],
+      ["sms", "tool_call", { tool_name: "send_sms", tool_args: { recipients: 1, text: "Twice?" } }],
+      ["join", "message", { prompt: "{{last_output}}" }],
+    ],
+    "post>ask post>sms ask>join sms>join",
+  );
+  const { executionId } = (await old.post(`${path}/execute`, { message: "Go", durable: true })).body;
+  await expect.poll(() => waiting(old)).toHaveLength(1);
+  await expect.poll(async () => (await runOf(old, executionId)).steps.length).toBe(4);
+  await first.close();
+
+  const boss = await signIn(await openSample({ dataDir }), "Maximiliane");
+  expect((await runOf(boss, executionId)).execution.status).toMatch(/waiting|awaiting_input/);
+  await approve(boss, "Twice?");
+  const answer = () => boss.post(`/api/admin/flows/runs/${executionId}/answer`, { value: "Tea" });
+  expect([(await answer()).status, (await answer()).status]).toEqual([200, 409]);
+  await expect.poll(async () => (await runOf(boss, executionId)).execution.status).toBe("completed");
+  const { steps } = await runOf(boss, executionId);
+  const isDone = ({ status }: { status: string }) => status === "success";
+  expect([steps.length, steps.every(isDone)]).toEqual([5, true]);
+  const { messages } = (await boss.get("/api/channels/frost-alerts/messages?limit=50")).body;
+  const own = messages.filter(({ content }: { content: string }) => /^Once$|And now/.test(content));
+  expect(own).toHaveLength(2);
+});
+
+test("requests reach only the outside: not this engine, not by a redirect, and no value leads elsewhere", async () => {
+  const asked: string[] = [];
+  const server = createServer((request, response) => {
+    asked.push(`${request.method} ${request.url}`);
+    response.writeHead(302, { Location: "/inside" }).end("moved");
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void server.close());
+  const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const engine = await openSample({ letThrough: [outside] });
+  const boss = await signIn(engine, "Maximiliane");
+  const run = async (url: string, message: string) => {
+    const steps: Step[] = [
+      ["get", "http_request", { label: "Ask", url, method: "get" }],
+      ["say", "run_loop", { loop_id: "{{http_status_get}}" }],
+    ];
+    return boss.post(`${await activate(boss, steps, "get>say")}/execute`, { message });
+  };
+  const inside = await run(`${engine.url}/api/health`, "");
+  expect(inside).toMatchObject({
+    status: 422,
+    body: { error: "“Ask”: Addresses of this machine or its network cannot be called." },
+  });
+  expect((await run(`${outside}/a?q={{user_message}}`, "x&admin=1/../b")).body.error).toContain("no loop 302");
+  expect(asked).toEqual(["GET /a?q=x%26admin%3D1%2F..%2Fb"]);
+});
+
+test("a schedule runs an active workflow at its hour; branches, agents and a retry do their part", async () => {
+  const engine = await openSample();
+  const boss = await signIn(engine, "Maximiliane");
+  const channel_id = await channelId(boss, "frost-alerts");
+  const path = await activate(
+    boss,
+    [
+      ["start", "start"],
+      ["ask", "delegate", { child_agent_id: "dispatch", delegate_message: "Who is awake?", context_sharing: "full" }],
+      ["is", "condition", { condition: "Does it speak of Tomasz?" }],
+      ["goal", "evaluate_goal", { goal: "Somebody names the frost", evidence: "{{user_message}} {{verify_reason}}" }],
+      ["stop", "handoff", { reason: "{{verify_reason}}" }],
+      ["never", "post_message", { channel_id, post_content: "No" }],
+    ],
+    "start>ask ask>is is>never:no is>goal:yes goal>goal:not-met goal>stop:met stop>never",
+    { execution_mode: "linear" },
+  );
+  const daily = { schedule_kind: "daily", schedule_value: "04:30", input_message: "Some frost, somebody names it" };
+  expect((await boss.post(`${path}/schedules`, { schedule_kind: "interval", schedule_value: "5" })).status).toBe(400);
+  const { schedule } = (await boss.post(`${path}/schedules`, daily)).body;
+  expect(schedule).toMatchObject({ enabled: true, next_run_at: expect.stringContaining("T04:30:00") });
+  await engine.passTime(24 * 60 * 60_000);
+  const runs = async () => (await boss.get(`/api/admin/executions?flow_id=${path.split("/").at(-1)}`)).body.executions;
+  expect(await runs()).toMatchObject([{ status: "handoff", input_text: daily.input_message }]);
+  await boss.put(path, { status: "draft" });
+  await engine.passTime(24 * 60 * 60_000);
+  expect(await runs()).toHaveLength(1);
+});
+
+test("an automation runs only in the version that somebody agreed to, and pauses for channel admins alone", async () => {
+  const engine = await openSample();
+  const [boss, ines] = [await signIn(engine, "Maximiliane"), await signIn(engine, "Ines")];
+  const channel_id = await channelId(boss, "frost-alerts");
+  const steps = (text: string): Step[] => [["p", "message", { prompt: text }]];
+  const path = await activate(boss, steps("one"), "");
+  const { flow } = (await boss.get(path)).body;
+  const consent = { consentedSpecHash: flow.spec_hash, writes: [], egress: [] };
+  const conditions = { authorType: "user", content_contains: "FROST" };
+  const wish = { channel_id, event: "post_message", name: "Night", consent, conditions };
+  const stale = { ...wish, consent: { ...consent, consentedSpecHash: "old" } };
+  expect((await boss.post(`${path}/triggers`, stale)).body.code).toBe("consent_stale");
+  const { trigger } = (await boss.post(`${path}/triggers`, wish)).body;
+  const hooks = "/api/channels/frost-alerts/hooks";
+  const stats = async () => (await ines.get(`${hooks}/${trigger.id}/logs`)).body.stats;
+  const shown = async () => {
+    const hook = (await ines.get(hooks)).body.hooks.find(({ id }: { id: string }) => id === trigger.id);
+    return JSON.parse(hook.action_config);
+  };
+  const socket = await ines.socket("frost-alerts");
+  const say = (content: string) => socket.send({ type: "message", content });
+  say("Hail");
+  say("A little frost");
+  await expect.poll(stats).toMatchObject({ dispatched_count: 1, success_count: 1, blocked_count: 0 });
+  expect(await shown()).toMatchObject({ consent });
+
+  await boss.put(path, { ...flow, status: undefined, nodes: [{ ...flow.nodes[0], data: { prompt: "two" } }] });
+  await boss.post(`${path}/activate`);
+  say("More frost");
+  await expect.poll(stats).toMatchObject({ dispatched_count: 1, blocked_count: 1, skipped_count: 1 });
+  expect(await shown()).not.toHaveProperty("consent");
+  expect((await ines.put(`${hooks}/${trigger.id}`, { enabled: false })).status).toBe(403);
+  expect((await boss.put(`${hooks}/${trigger.id}`, { enabled: false })).status).toBe(200);
+  await boss.send("DELETE", path);
+  expect(JSON.stringify((await ines.get(hooks)).body)).not.toContain(trigger.id);
+});
+
+test("a quiet channel is told of once for each silence, and what the workflow says there breaks none", async () => {
+  const engine = await openSample();
+  const boss = await signIn(engine, "Maximiliane");
+  const channel_id = await channelId(boss, "firmware");
+  const path = await activate(boss, [["p", "post_message", { channel_id, post_content: "Anybody?" }]], "");
+  const { trigger } = (await boss.post(`${path}/triggers`, { channel_id, event: "on_idle" })).body;
+  const count = async () =>
+    (await boss.get(`/api/channels/firmware/hooks/${trigger.id}/logs`)).body.stats.success_count;
+  await engine.passTime(20 * 60_000);
+  expect(await count()).toBe(0);
+  await engine.passTime(3 * 60 * 60_000);
+  await expect.poll(count).toBe(1);
+});
+
+test("the sample's workflows can be tried at once", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const { flows } = (await boss.get("/api/admin/agents/almanac/flows")).body;
+  const [morning, night] = flows.map(({ id }: { id: string }) => `/api/admin/flows/${id}/execute`);
+  const answer = await boss.post(morning, { message: "Good morning" });
+  expect(answer.body).toMatchObject({ status: "completed", output: expect.stringContaining("on call") });
+  expect((await boss.post(night, { message: "Frost" })).status).toBe(400);
+  const { executionId } = (await boss.post(night, { message: "Frost", durable: true })).body;
+  await expect.poll(() => waiting(boss)).toHaveLength(1);
+  await boss.post(`/api/admin/flows/runs/${executionId}/answer`, { value: "No" });
+  await expect.poll(async () => (await runOf(boss, executionId)).execution.status).toBe("completed");
+});

@@ -1,0 +1,201 @@
+import { messageOf } from "../../src/shared/message-of";
+import { LiveRun } from "../agents/live-run";
+import { Waiting } from "../agents/waiting";
+import { asAutomation, type ChannelEvent } from "../channels/channel-events";
+import { newId } from "../core/ids";
+import type { Records } from "../core/records";
+import { Refusal } from "../core/refusal";
+import type { Engine } from "../engine";
+import type { Agent } from "../people/agents";
+import type { Run } from "../runs/run";
+import type { Flow } from "./flow";
+import { type FlowRun, flowRunsOf } from "./flow-run";
+import { FlowWalk } from "./flow-walk";
+import { beginning, courseOf, type StepState } from "./progress";
+
+export interface Start {
+  flow: Flow;
+  /** What its steps know as `{{user_message}}`. */
+  input: string;
+  /** The run's record tells more of what set it off. */
+  inputText?: string;
+  startedBy?: string | null;
+  source?: FlowRun["source"];
+  isDurable: boolean;
+  runId?: string;
+}
+
+export interface FlowQuestion {
+  id: string;
+  run_id: string;
+  agent_id: string;
+  flow_id: string;
+  question: string;
+  asked_at: string;
+}
+
+/** A person waits for the result of a run that is not durable. */
+const patienceMs = 30_000;
+
+/** Lets workflows run. Each step is written down as it ends, so that a run goes on after a restart. */
+export class FlowRuns {
+  private readonly records: Records<FlowRun>;
+  private readonly underWay = new Map<string, { run: FlowRun; live: LiveRun }>();
+  private readonly running = new Set<Promise<unknown>>();
+  private readonly answers = new Waiting<string>();
+
+  constructor(private readonly engine: Engine) {
+    this.records = flowRunsOf(engine.store);
+  }
+
+  /** Runs that go on after a restart. */
+  lasting(): string[] {
+    return this.records.list().flatMap(({ id, is_durable }) => (is_durable ? id : []));
+  }
+
+  isUnderWay(id: string): boolean {
+    return this.underWay.has(id);
+  }
+
+  /** Begins a run; `ended` gives its record and what its last step left. */
+  begin({ flow, input, inputText = input, startedBy = null, source = null, isDurable, runId }: Start) {
+    if (flow.status !== "active") throw new Refusal(409, "This workflow is not active. Activate it first.");
+    const agent = this.engine.agents.findUsable(flow.agent_id);
+    if (!agent) throw new Refusal(409, "The workflow's agent is switched off or gone.");
+    const { nodes, edges, entry_node_id, execution_mode, max_iterations } = flow;
+    const body = { nodes, edges, entry_node_id, execution_mode, max_iterations };
+    const run: FlowRun = {
+      ...{ id: runId ?? newId("trc"), flow_id: flow.id, agent_id: flow.agent_id, body, input, started_by: startedBy },
+      ...{ source, is_durable: isDurable, progress: beginning(courseOf(body), input), values: {} },
+    };
+    this.records.put(flow.id, run);
+    return { id: run.id, ended: this.go(run, agent, inputText) };
+  }
+
+  /** Goes on with what an earlier start of the engine has left. */
+  resume(): void {
+    const { agents, runs, turns, store } = this.engine;
+    for (const run of this.records.list()) {
+      const agent = agents.find(run.agent_id);
+      if (!run.is_durable || !agent) {
+        this.records.remove(run.id);
+        runs.close(run.id, "canceled", "interrupted");
+        continue;
+      }
+      const kept = Object.values(run.progress.steps).map(({ id }) => id);
+      store.write(() => {
+        const asked = turns.approvals
+          .list()
+          .filter(({ status, trace_id }) => status === "pending" && trace_id === run.id);
+        const [own, others] = [true, false].map((isOwn) =>
+          asked.filter(({ tool_call_id }) => kept.includes(tool_call_id) === isOwn),
+        );
+        // An agent that is asked anew asks anew.
+        for (const { id } of others ?? []) turns.approvals.decide(id, "cancelled", null);
+        runs.endSteps(run.id, "The engine was stopped.", true, [...kept, ...(own ?? []).map(({ id }) => id)]);
+      });
+      void this.go(run, agent, runs.get(run.id)?.input_text ?? run.input);
+    }
+  }
+
+  private go(run: FlowRun, agent: Agent, inputText: string): Promise<Ended> {
+    const place = { channelId: null, parentId: null, conversationId: null };
+    const origin = { agent, startedBy: run.started_by, flowId: run.flow_id, ...place };
+    const live = new LiveRun(this.engine, origin, inputText, run.id);
+    this.underWay.set(run.id, { run, live });
+    const work = asAutomation(run.id, () => this.walk(run, agent, live));
+    this.running.add(work);
+    return work.finally(() => this.running.delete(work));
+  }
+
+  private async walk(run: FlowRun, agent: Agent, live: LiveRun): Promise<Ended> {
+    const { engine, records } = this;
+    const walk = new FlowWalk(engine, run, live, agent, this.answers, () => records.put(run.flow_id, run));
+    const patience = run.is_durable ? undefined : setTimeout(() => live.stop(new TookTooLong()), patienceMs);
+    let ending: Partial<Run> = {};
+    try {
+      await walk.walk();
+      if (walk.isHandedOver) ending = { status: "handoff" };
+    } catch (error) {
+      const { reason } = live.signal;
+      if (reason instanceof TookTooLong) ending = { status: "timeout", end_reason: "timeout", error: reason.message };
+      else if (!(reason instanceof Withdrawn))
+        ending = { status: "failed", end_reason: undefined, error: messageOf(error) };
+    }
+    clearTimeout(patience);
+    this.underWay.delete(run.id);
+    if (!engine.closing.aborted)
+      engine.store.write(() => {
+        records.remove(run.id);
+        live.end(walk.lastOutput, run.input, undefined, ending);
+        const record = engine.runs.get(run.id);
+        if (record) engine.hooks.hearEnd(record);
+      });
+    return { status: ending.status ?? "completed", error: ending.error, output: walk.lastOutput };
+  }
+
+  /** Questions of workflows that nobody has answered. */
+  questions(): FlowQuestion[] {
+    return [...this.underWay.values()].flatMap(({ run }) =>
+      waitingSteps(run).map(({ id, question = "", asked_at = "" }) => ({
+        ...{ id, question, asked_at, run_id: run.id, agent_id: run.agent_id, flow_id: run.flow_id },
+      })),
+    );
+  }
+
+  answer(runId: string, value: string): void {
+    const { run } = this.underWay.get(runId) ?? {};
+    const step = run && waitingSteps(run)[0];
+    if (!run || !step) throw new Refusal(409, "This was answered already.");
+    this.take(run, step, value);
+  }
+
+  /** Takes a reply to a question that a workflow asked in a channel. False when it is none. */
+  hearReply({ messageId, parentId, text, by }: ChannelEvent): boolean {
+    if (!messageId || !parentId || by === "system") return false;
+    for (const { run } of this.underWay.values())
+      for (const step of waitingSteps(run))
+        if (step.message_id === parentId && (by === "user" || step.is_for_agents)) {
+          this.take(run, step, text);
+          return true;
+        }
+    return false;
+  }
+
+  private take(run: FlowRun, step: StepState, value: string): void {
+    this.engine.store.write(() => {
+      step.answer = value;
+      this.records.put(run.flow_id, run);
+      this.engine.store.after(() => this.answers.settle(step.id, value));
+    });
+  }
+
+  /** Ends the runs of a workflow that is deleted. */
+  stop(flowId: string): void {
+    for (const { run, live } of this.underWay.values()) if (run.flow_id === flowId) live.stop(new Withdrawn());
+  }
+
+  async close(): Promise<void> {
+    for (const { live } of this.underWay.values()) live.stop(new Error("the engine ends"));
+    await Promise.allSettled(this.running);
+  }
+}
+
+interface Ended {
+  status: Run["status"];
+  error?: string;
+  output: string;
+}
+
+class Withdrawn extends Error {
+  override message = "The workflow was deleted.";
+}
+
+class TookTooLong extends Error {
+  override message = "It took longer than 30 seconds and was stopped.";
+}
+
+const waitingSteps = ({ progress }: FlowRun): StepState[] =>
+  Object.values(progress.steps).filter(
+    ({ state, question, answer }) => state === "running" && question !== undefined && answer === undefined,
+  );

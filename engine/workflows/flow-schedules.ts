@@ -1,0 +1,34 @@
+import { type Records, recordsOf } from "../core/records";
+import type { Engine } from "../engine";
+import type { Appointment } from "../schedules/scheduler";
+
+/** A time at which a workflow runs by itself. */
+export interface FlowSchedule extends Appointment {
+  flow_id: string;
+  input_message: string | null;
+}
+
+export function flowSchedulesOf({ store }: Engine): Records<FlowSchedule> {
+  return recordsOf(store, "flow_schedule");
+}
+
+/** Lets active workflows run when their time comes; the others let it pass. */
+export function keepFlowSchedules(engine: Engine): void {
+  const schedules = flowSchedulesOf(engine);
+  engine.scheduler.keep<FlowSchedule>({
+    list: () => schedules.list(),
+    save: (schedule) => schedules.put(schedule.flow_id, schedule),
+    fire({ flow_id, input_message }) {
+      const flow = engine.flows.get(flow_id);
+      if (flow?.status !== "active") return Promise.resolve();
+      return new Promise<void>((resolve) => {
+        engine.store.after(() => {
+          const { id, ended } = engine.flowRuns.begin({ flow, input: input_message ?? "", isDurable: true });
+          // Whoever has to answer may take days.
+          const stop = engine.runs.watch(id, (step) => step?.status === "awaiting_input" && resolve());
+          void ended.finally(stop).then(() => resolve());
+        });
+      });
+    },
+  });
+}
