@@ -5,6 +5,7 @@ export * from "./app-slot";
 export * from "./approvals";
 export { ArtifactPanel } from "./artifact-panel";
 export * from "./artifacts";
+export { askAgentOnce } from "./ask-agent-once";
 export * from "./ask-user";
 export { AgentConversation, type AgentConversationProps } from "./chat";
 export { ChatMarkdownText } from "./chat-messages/chat-markdown-text";
@@ -27,5 +28,11 @@ export { type AgentExecutionStep, AgentRightPanel, type AgentRightPanelProps, ty
 export * from "./routines";
 export * from "./runs";
 export * from "./text";
-export { forgetViewedChannel, viewContextForChannel, viewContextForRun, viewContextForTask } from "./view-context";
+export {
+  forgetViewedChannel,
+  viewContextForChannel,
+  viewContextForChannelList,
+  viewContextForRun,
+  viewContextForTask,
+} from "./view-context";
 export * from "./work-objects";

@@ -1,27 +1,10 @@
-import {
-  Button,
-  cutText,
-  Dialog,
-  DialogError,
-  DialogLine,
-  ListStates,
-  RequestError,
-  requestJson,
-  Select,
-  useLoaded,
-  useWrites,
-} from "@core";
+import { Button, cutText, Dialog, DialogError, DialogLine, ListStates, Select, useLoaded, useWrites } from "@core";
 import { ListPlus } from "lucide-react";
 import { useState } from "react";
-import { z } from "zod";
-import { inOurWords } from "../members/in-our-words";
+import { addItemFromMessage, CHANNEL_LISTS } from "../tools/lists";
 import { QuotedMessage } from "./quoted-message";
 
 const MAX_CONTENT = 500;
-
-const channelLists = z.object({
-  lists: z.array(z.object({ id: z.string(), name: z.string(), icon: z.string().nullish().catch(null) })),
-});
 
 export interface SaveToListDialogProps {
   channelSlug: string;
@@ -34,27 +17,15 @@ export interface SaveToListDialogProps {
 /** Copies a message into one of the channel's lists. */
 export function SaveToListDialog(props: SaveToListDialogProps) {
   const { channelSlug, messageId, messageContent, onClose, onSaved } = props;
-  const path = `/api/channels/${encodeURIComponent(channelSlug)}/lists`;
-  const loaded = useLoaded(path, (_, signal) =>
-    requestJson(path, {
-      signal,
-      failure: "The lists of this channel could not be loaded.",
-      parse: (answer) => channelLists.parse(answer).lists,
-    }),
-  );
+  const loaded = useLoaded(channelSlug, CHANNEL_LISTS);
   const lists = loaded.value ?? [];
   const [listId, setListId] = useState("");
   const writes = useWrites();
   const save = () => {
-    const json = { messageId, messageContent: cutText(messageContent, MAX_CONTENT) };
-    const itemPath = `${path}/${encodeURIComponent(listId)}/items/from-message`;
+    const content = cutText(messageContent, MAX_CONTENT);
     void writes.write(
       "save",
-      () =>
-        requestJson(itemPath, { method: "POST", json }).catch((failure: unknown) => {
-          const isAnswered = failure instanceof RequestError && failure.status !== undefined;
-          throw isAnswered ? inOurWords(failure, () => "Failed to save") : new Error("Network error");
-        }),
+      () => addItemFromMessage({ channelSlug, listId }, messageId, content),
       () => {
         onSaved?.();
         onClose();

@@ -5,6 +5,7 @@ import { taskRoomSlot } from "../task-room/task-room-slot";
 import { ChannelCanvasesTab } from "../tools/canvases";
 import { ChannelConfigEditor } from "../tools/config";
 import { ChannelConnectorsTab } from "../tools/connectors";
+import { ChannelListsTab } from "../tools/lists";
 import { ChannelMemoryTab } from "../tools/memory";
 import { ChannelTasksTab } from "../tools/tasks";
 import { channelCodeSlot } from "../top-bar";
@@ -82,6 +83,15 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
       );
     case "room":
       return RoomPanel && <RoomPanel slug={slug} />;
+    case "lists":
+      return (
+        <ChannelListsTab
+          channelSlug={slug}
+          members={screen.detail.members}
+          currentUserId={screen.userId}
+          changes={screen.news.changes.lists}
+        />
+      );
     case "canvas":
       return (
         <ChannelCanvasesTab

@@ -5,7 +5,6 @@ import type { ChannelTabKey } from "../top-bar";
 /** Tabs whose screens this version does not have, with what will be in them. */
 const SENTENCES: Partial<Record<ChannelTabKey, string>> = {
   conversations: "Topics will gather the longer conversations of this channel.",
-  lists: "Lists will hold tables that this channel's people and agents keep together.",
 };
 
 export const ComingTab = ({ tab }: { tab: ChannelTabKey }) => (

@@ -3,3 +3,5 @@ export * from "./filter-bar";
 export * from "./pager";
 export { nextSort, type Sort, type SortValue, sortRows } from "./sort-rows";
 export * from "./table";
+export { useRowFocus } from "./use-row-focus";
+export { type ShownRows, useShownRows } from "./use-shown-rows";

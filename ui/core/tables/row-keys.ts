@@ -13,17 +13,24 @@ export function rowForKey(key: string, target: Element, count: number): number |
   return next === undefined || next < 0 || next >= count || next === at ? null : next;
 }
 
-/** Where in its row an element stands: the cell, and which of the cell's controls it is; none for the row itself. */
-export function placeInRow(target: Element): { cell: number; control: number } {
+/** The cell and which of its controls; -1 for the cell itself, and for the row. */
+export interface PlaceInRow {
+  cell: number;
+  control: number;
+}
+
+export function placeInRow(target: Element): PlaceInRow {
   const cell = target.closest<HTMLTableCellElement>("td, th");
   if (!cell) return { cell: -1, control: -1 };
   return { cell: cell.cellIndex, control: target instanceof HTMLElement ? focusableIn(cell).indexOf(target) : 0 };
 }
 
 /** Focuses the same control of another row, or the nearest that this row has. */
-export function focusInRow(row: HTMLTableRowElement, place: { cell: number; control: number }): void {
+export function focusInRow(row: HTMLTableRowElement, place: PlaceInRow): void {
   const cell = row.cells[place.cell];
+  const takesFocus = cell && cell.tabIndex >= 0 ? cell : undefined;
   const controls = cell ? focusableIn(cell) : [];
-  const control = place.cell < 0 ? row : (controls[place.control] ?? controls.at(-1) ?? focusableIn(row)[0]);
+  const nearest = place.control < 0 ? takesFocus : controls[place.control];
+  const control = place.cell < 0 ? row : (nearest ?? controls.at(-1) ?? takesFocus ?? focusableIn(row)[0]);
   control?.focus({ preventScroll: true });
 }

@@ -1,19 +1,9 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  memo,
-  type ReactNode,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { type KeyboardEvent, type MouseEvent, memo, type ReactNode, useMemo, useRef, useState } from "react";
 import { Bones, Icon, ListStates, type ListStatesProps, mergeClassNames } from "../look";
-import { isComposingKeyEvent } from "../overlay/composition";
 import { usePaneLayout } from "../panes";
-import { focusInRow, placeInRow, rowForKey } from "./row-keys";
 import { nextSort, type Sort, type SortValue, sortRows } from "./sort-rows";
+import { useRowFocus } from "./use-row-focus";
 import { useShownRows } from "./use-shown-rows";
 import "./tables.css";
 
@@ -96,32 +86,7 @@ function FullTable<T>(props: Omit<TableProps<T>, "loaded" | "empty">) {
     [columns, isNarrow],
   );
 
-  /** A row may have to be drawn before it can take the focus. */
-  const [next, setNext] = useState<{ row: number; cell: number; control: number } | null>(null);
-  useLayoutEffect(() => {
-    const row = next && frame.current?.querySelector<HTMLTableRowElement>(`tr[data-row="${next.row}"]`);
-    if (!row) return;
-    focusInRow(row, next);
-    setNext(null);
-  });
-  // Noted before the new rows are there: the row that goes away with the focus leaves it to the one in its place.
-  const focused = document.activeElement;
-  const held = frame.current?.contains(focused) && focused?.closest<HTMLElement>("tr[data-row]");
-  const place = held && focused && { row: Number(held.dataset["row"]), ...placeInRow(focused) };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only with other rows
-  useLayoutEffect(() => {
-    if (!place || focused.isConnected || document.activeElement !== document.body || sorted.length === 0) return;
-    setNext({ ...place, row: Math.min(place.row, sorted.length - 1) });
-  }, [sorted]);
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    const { key, target, altKey, ctrlKey, metaKey, shiftKey, nativeEvent } = event;
-    if (event.defaultPrevented || altKey || ctrlKey || metaKey || shiftKey || isComposingKeyEvent(nativeEvent)) return;
-    const row = target instanceof Element ? rowForKey(key, target, sorted.length) : null;
-    if (row === null || !(target instanceof Element)) return;
-    event.preventDefault();
-    shown.reveal(row);
-    setNext({ row, ...placeInRow(target) });
-  };
+  const onKeyDown = useRowFocus(frame, sorted, shown.reveal);
 
   return (
     <div

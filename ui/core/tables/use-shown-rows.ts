@@ -7,8 +7,9 @@ const DRAWN_WHOLE = 200;
 export interface ShownRows {
   /** The places of the drawn rows. */
   indexes: readonly number[];
-  /** The room of those before them. */
+  /** The room of those before them, and after. */
   before: number;
+  after: number;
   /** The height of the whole table where not all of it is drawn. It must not shrink while rows come and go. */
   height?: number;
   /** Brings a row on screen, drawn or not. */
@@ -51,12 +52,13 @@ export function useShownRows(table: RefObject<HTMLElement | null>, count: number
   if (!isLong) {
     const reveal = (index: number) =>
       table.current?.querySelector(`tr[data-row="${index}"]`)?.scrollIntoView?.({ block: "nearest" });
-    return { indexes: Array.from({ length: count }, (_, index) => index), before: 0, reveal };
+    return { indexes: Array.from({ length: count }, (_, index) => index), before: 0, after: 0, reveal };
   }
   const items = virtual.getVirtualItems();
   return {
     indexes: items.map(({ index }) => index),
     before: (items[0]?.start ?? margin) - margin,
+    after: margin + virtual.getTotalSize() - (items.at(-1)?.end ?? margin),
     height: head + virtual.getTotalSize(),
     reveal: (index) => virtual.scrollToIndex(index),
   };

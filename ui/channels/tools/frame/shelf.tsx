@@ -9,20 +9,22 @@ export const Shelf = ({ className, ...rest }: ComponentProps<"div">) => (
 );
 
 export interface ShelfItemProps extends Omit<ComponentProps<"button">, "title"> {
-  icon: LucideIcon;
+  /** An icon, or an emoji that the channel has given it. */
+  icon: LucideIcon | string;
   title: ReactNode;
+  /** Stands at the end of the title's line. */
+  aside?: ReactNode;
   /** Below the title: who has changed it, and when. */
   children?: ReactNode;
 }
 
-export const ShelfItem = ({ icon, title, className, children, ...rest }: ShelfItemProps) => (
+export const ShelfItem = ({ icon, title, aside, className, children, ...rest }: ShelfItemProps) => (
   <button type="button" className={mergeClassNames("item shelf-item", className)} {...rest}>
-    <span className="mark">
-      <Icon icon={icon} />
-    </span>
+    <span className="mark">{typeof icon === "string" ? icon : <Icon icon={icon} />}</span>
     <span className="item-body">
       <span className="item-line">
         <span className="item-title strong cut">{title}</span>
+        {aside}
       </span>
       {children}
     </span>

@@ -164,7 +164,7 @@ export function CrewlineTaskTable({ tasks, agents, skin, openId, onUpdate, onSel
             : undefined
         }
         current={openId}
-        empty={<p className="lane-none meta">No tasks on this board.</p>}
+        empty={<p className="task-none meta">No tasks on this board.</p>}
       />
     </div>
   );

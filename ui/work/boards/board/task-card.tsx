@@ -1,11 +1,11 @@
-import { AgentRing, Avatar, type CueKind, Icon, Kbd, mergeClassNames, StatusCue } from "@core";
+import { AgentRing, Avatar, type CueKind, Icon, mergeClassNames, StatusCue } from "@core";
 import { useDraggable } from "@dnd-kit/core";
 import type { UiMode } from "@shared/bridge";
 import { Bot, User } from "lucide-react";
 import { type ComponentProps, type KeyboardEvent, memo } from "react";
+import { LIFT_KEY, LiftHint } from "../../../channels";
 import { type CrewlineTask, isClosedStatus } from "../../../crewline";
 import { PriorityMark, TaskKey } from "../frame/task-signs";
-import { LIFT_KEY } from "./drag-by-key";
 
 export interface TaskCardProps {
   task: CrewlineTask;
@@ -45,9 +45,7 @@ export const TaskCard = memo(function TaskCard({ onSelect, ...card }: TaskCardPr
       onKeyDown={press}
       aria-keyshortcuts={LIFT_KEY}
     >
-      <span className="task-lift" aria-hidden>
-        <Kbd>{LIFT_KEY}</Kbd> moves it
-      </span>
+      <LiftHint />
     </TaskCardFace>
   );
 });

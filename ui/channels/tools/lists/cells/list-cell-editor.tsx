@@ -1,0 +1,153 @@
+import { Checkbox, Chip, Field, numberOf, recordOf, Select, type SelectOption } from "@core";
+import type { ChannelMember } from "../../../record";
+import { type ListColumn, linkValueUrl, memberName, plainText, RATINGS, ratingSymbol, selectOptions } from "../record";
+import "./cells.css";
+
+export interface ListCellEditorProps {
+  column: ListColumn;
+  value: unknown;
+  members: readonly ChannelMember[];
+  onChange: (value: unknown) => void;
+  autoFocus?: boolean;
+}
+
+/** Changes a value by hand. Whether a change is kept at once is up to whoever shows it. */
+export function ListCellEditor(props: ListCellEditorProps) {
+  const { column, value, members, onChange, autoFocus } = props;
+  const field = { "aria-label": column.name, autoFocus };
+  switch (column.type) {
+    case "number":
+      return <NumberEditor {...props} />;
+    case "date":
+      return (
+        <Field
+          {...field}
+          type="date"
+          value={plainText(value).split("T")[0]}
+          onChange={({ target }) => {
+            // A day that is not whole yet is not an empty one.
+            if (!target.validity.badInput) onChange(target.value || null);
+          }}
+        />
+      );
+    case "select":
+      return (
+        <ChoiceEditor
+          {...props}
+          options={selectOptions(column).map((option) => ({ value: option.value, label: option.value }))}
+        />
+      );
+    case "user":
+      return (
+        <ChoiceEditor {...props} options={members.map(({ member_id, name }) => ({ value: member_id, label: name }))} />
+      );
+    case "multi_select":
+      return <MultiSelectEditor {...props} />;
+    case "checkbox":
+      return <Checkbox {...field} checked={value === true} onChange={onChange} />;
+    case "link":
+      return (
+        <Field
+          {...field}
+          type="url"
+          placeholder="https://..."
+          value={linkValueUrl(value) ?? ""}
+          onChange={({ target }) => onChange(target.value || null)}
+        />
+      );
+    case "rating":
+      return <RatingEditor {...props} />;
+    default:
+      return (
+        <Field
+          {...field}
+          placeholder={column.name}
+          value={plainText(value)}
+          onChange={({ target }) => onChange(target.value)}
+        />
+      );
+  }
+}
+
+/** Keeps what is typed by itself: half a number has no value yet. */
+function NumberEditor({ column, value, onChange, autoFocus }: ListCellEditorProps) {
+  const { min, max } = recordOf(column.options);
+  return (
+    <Field
+      aria-label={column.name}
+      placeholder={column.name}
+      type="number"
+      step="any"
+      min={numberOf(min)}
+      max={numberOf(max)}
+      autoFocus={autoFocus}
+      defaultValue={plainText(value)}
+      onChange={({ target }) => {
+        if (!target.validity.badInput) onChange(target.value === "" ? null : Number(target.value));
+      }}
+    />
+  );
+}
+
+const NONE: SelectOption = { value: "", label: "—" };
+
+function ChoiceEditor(props: ListCellEditorProps & { options: readonly SelectOption[] }) {
+  const { column, value, members, onChange, autoFocus, options } = props;
+  const chosen = plainText(value);
+  // An option that is gone, or somebody who has left, stays chosen until something else is.
+  const isKnown = !chosen || options.some((option) => option.value === chosen);
+  const kept = isKnown ? [] : [{ value: chosen, label: memberName(members, chosen) }];
+  return (
+    <Select
+      aria-label={column.name}
+      autoFocus={autoFocus}
+      value={chosen}
+      options={[NONE, ...kept, ...options]}
+      onChange={(next) => onChange(next || null)}
+    />
+  );
+}
+
+export function MultiSelectEditor({ column, value, onChange, autoFocus }: ListCellEditorProps) {
+  const chosen: readonly unknown[] = Array.isArray(value) ? value : [];
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would need a legend of its own
+    <span className="list-choices" role="group" aria-label={column.name}>
+      {selectOptions(column).map((option, index) => (
+        <Chip
+          key={option.value}
+          autoFocus={autoFocus && index === 0}
+          pressed={chosen.includes(option.value)}
+          onChange={(isChosen) =>
+            onChange(isChosen ? [...chosen, option.value] : chosen.filter((known) => known !== option.value))
+          }
+        >
+          {option.value}
+        </Chip>
+      ))}
+    </span>
+  );
+}
+
+export function RatingEditor({ column, value, onChange, autoFocus }: ListCellEditorProps) {
+  const stars = numberOf(value) ?? 0;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would need a legend of its own
+    <span className="list-stars" role="group" aria-label={column.name}>
+      {RATINGS.map((place) => (
+        <button
+          key={place}
+          type="button"
+          // biome-ignore lint/a11y/noAutofocus: it takes the place of the cell that was pressed
+          autoFocus={autoFocus && place === Math.max(stars, 1)}
+          className={place > stars ? "none" : undefined}
+          aria-label={`${place} of 5`}
+          aria-pressed={place === stars}
+          onClick={() => onChange(place === stars ? 0 : place)}
+        >
+          {ratingSymbol(column.options)}
+        </button>
+      ))}
+    </span>
+  );
+}

@@ -1,0 +1,42 @@
+import { Banner, Button } from "@core";
+import { useStore } from "zustand";
+import type { ListPlace } from "../record";
+import { changesOf, forgetOvertaken, giveUp, listChanges, tryAgain } from "./item-changes";
+
+/** What became of changes in a list that did not end as their writer thinks. No text goes unseen. */
+export function ChangeNotes(place: ListPlace) {
+  const { refused, overtaken } = useStore(listChanges, (all) => changesOf(all, place));
+  const last = [...refused.values()].at(-1);
+  return (
+    <>
+      {last && (
+        <Banner
+          tone="danger"
+          action={
+            <Button small onClick={() => tryAgain(place)}>
+              Try again
+            </Button>
+          }
+          onDismiss={() => giveUp(place)}
+        >
+          {refused.size > 1 ? `${refused.size} changes were not saved.` : "A change was not saved."} {last.text}
+        </Banner>
+      )}
+      {[...overtaken].map(([key, { text, restore }]) => (
+        <Banner
+          key={key}
+          action={
+            <Button small onClick={restore}>
+              Use theirs
+            </Button>
+          }
+          onDismiss={() => forgetOvertaken(place, key)}
+        >
+          <span className="clamp">
+            Your text was saved over what somebody else wrote there meanwhile: {text ? `“${text}”` : "nothing"}
+          </span>
+        </Banner>
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,5 @@
+/** A list's items, as all its views show and change them. */
+
+export { ChangeNotes } from "./change-notes";
+export { LIST_ITEMS, noteOvertaken, sendCell } from "./item-changes";
+export { type ListItems, useListItems } from "./use-list-items";

@@ -1,0 +1,163 @@
+import { changeShared, createUserStore, failureText, readShared, sharedQuery, showToast } from "@core";
+import { cellText, changeItem, deleteItem, type ListItem, type ListPlace, loadItems } from "../record";
+import {
+  type CellPlace,
+  cellKey,
+  endWrite,
+  keepUnchanged,
+  NOTHING_PENDING,
+  type PendingChanges,
+  startWrite,
+  withCellValue,
+} from "./pending-changes";
+
+/** The items of a list as the engine is known to hold them. */
+export const LIST_ITEMS = sharedQuery(
+  "channel list's items",
+  async (place: ListPlace, signal): Promise<readonly ListItem[]> => {
+    const now = await loadItems(place, signal);
+    return keepUnchanged(readShared(LIST_ITEMS, place) ?? [], now);
+  },
+);
+
+interface Refused {
+  text: string;
+  again: () => void;
+}
+
+/** What somebody else had written into a cell while the user typed there. */
+interface Overtaken {
+  text: string;
+  restore: () => void;
+}
+
+export interface ListChanges extends PendingChanges {
+  /** Changes that the engine did not take, by cell. They wait for the user: what they typed must not be lost. */
+  refused: ReadonlyMap<string, Refused>;
+  overtaken: ReadonlyMap<string, Overtaken>;
+}
+
+export const NO_CHANGES: ListChanges = { ...NOTHING_PENDING, refused: new Map(), overtaken: new Map() };
+
+type Changes = Readonly<Record<string, ListChanges>>;
+export const listChanges = createUserStore((): Changes => ({}));
+
+const placeKey = ({ channelSlug, listId }: ListPlace) => `${channelSlug}/${listId}`;
+export const changesOf = (changes: Changes, place: ListPlace): ListChanges => changes[placeKey(place)] ?? NO_CHANGES;
+
+function update(place: ListPlace, change: (changes: ListChanges) => Partial<ListChanges>): void {
+  listChanges.setState((all) => {
+    const before = changesOf(all, place);
+    return { [placeKey(place)]: { ...before, ...change(before) } };
+  });
+}
+
+const without = <V>(entries: ReadonlyMap<string, V>, key: string) => {
+  const rest = new Map(entries);
+  rest.delete(key);
+  return rest;
+};
+
+/** How many screens show a list; where none does, a refusal is told in passing. */
+const viewers = new Map<string, number>();
+export function watchList(place: ListPlace): () => void {
+  const key = placeKey(place);
+  const count = (by: number) => viewers.set(key, (viewers.get(key) ?? 0) + by);
+  count(1);
+  return () => void count(-1);
+}
+
+function refuse(place: ListPlace, key: string, failure: unknown, again: () => void): void {
+  const text = failureText(failure);
+  update(place, ({ refused }) => ({ refused: new Map(refused).set(key, { text, again }) }));
+  if (!viewers.get(placeKey(place))) showToast(`A change of a list was not saved. ${text}`, { tone: "danger" });
+}
+
+let writes = 0;
+
+interface Sent {
+  failure?: unknown;
+  /** Whether what came of it still matters: the user has written nothing else there since. */
+  isNewest: boolean;
+}
+
+async function send(place: ListPlace, cell: CellPlace, value: unknown): Promise<Sent> {
+  const { itemId, columnId } = cell;
+  const write = ++writes;
+  update(place, (changes) => ({
+    ...startWrite(changes, cell, value, write),
+    refused: without(changes.refused, cellKey(cell)),
+  }));
+  const end = (isAccepted: boolean): boolean => {
+    const ended = endWrite(changesOf(listChanges.getState(), place), cell, write, isAccepted);
+    if (ended?.isNews)
+      changeShared(LIST_ITEMS, place, (items) =>
+        items.map((item) => (item.id === itemId ? withCellValue(item, columnId, value) : item)),
+      );
+    if (ended) update(place, () => ended.pending);
+    return ended?.isNewest ?? false;
+  };
+  try {
+    const change = columnId === null ? { completed: value === true } : { fieldValues: { [columnId]: value } };
+    await changeItem(place, itemId, change);
+  } catch (failure) {
+    return { failure, isNewest: end(false) };
+  }
+  return { isNewest: end(true) };
+}
+
+/** Shows a value at once and sends it. A refusal takes it back and is raised. */
+export async function sendCell(place: ListPlace, cell: CellPlace, value: unknown): Promise<void> {
+  const { failure } = await send(place, cell, value);
+  if (failure) throw failure;
+}
+
+/** The same for who waits for nothing: a refused value stays at hand, to be sent again. */
+export async function changeCell(place: ListPlace, cell: CellPlace, value: unknown): Promise<void> {
+  const { failure, isNewest } = await send(place, cell, value);
+  if (failure && isNewest) refuse(place, cellKey(cell), failure, () => void changeCell(place, cell, value));
+}
+
+/** The item goes at once, and comes back to its place when the engine keeps it. */
+export async function removeItem(place: ListPlace, itemId: string): Promise<void> {
+  const key = JSON.stringify([itemId]);
+  update(place, ({ removed, refused }) => ({
+    removed: new Set(removed).add(itemId),
+    refused: without(refused, key),
+  }));
+  /** False where the session of who removed it has ended. */
+  const end = (): boolean => {
+    const removed = new Set(changesOf(listChanges.getState(), place).removed);
+    const isOurs = removed.delete(itemId);
+    if (isOurs) update(place, () => ({ removed }));
+    return isOurs;
+  };
+  try {
+    await deleteItem(place, itemId);
+  } catch (failure) {
+    if (end()) refuse(place, key, failure, () => void removeItem(place, itemId));
+    return;
+  }
+  changeShared(LIST_ITEMS, place, (items) => items.filter(({ id }) => id !== itemId));
+  end();
+}
+
+export function tryAgain(place: ListPlace): void {
+  const { refused } = changesOf(listChanges.getState(), place);
+  for (const { again } of refused.values()) again();
+}
+
+export const giveUp = (place: ListPlace): void => update(place, () => ({ refused: new Map() }));
+
+/** The last word counts, but the other one must not be lost unseen. */
+export function noteOvertaken(place: ListPlace, cell: CellPlace, theirs: unknown): void {
+  const key = cellKey(cell);
+  const restore = () => {
+    forgetOvertaken(place, key);
+    void changeCell(place, cell, theirs);
+  };
+  update(place, ({ overtaken }) => ({ overtaken: new Map(overtaken).set(key, { text: cellText(theirs), restore }) }));
+}
+
+export const forgetOvertaken = (place: ListPlace, key: string): void =>
+  update(place, ({ overtaken }) => ({ overtaken: without(overtaken, key) }));

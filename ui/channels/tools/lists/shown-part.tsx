@@ -1,0 +1,31 @@
+import { Button } from "@core";
+import { useEffect, useRef, useState } from "react";
+
+/** So many cost nothing. */
+const SHOWN_AT_ONCE = 200;
+
+/** How much of a long list is drawn. `end` stands after it: more comes when somebody scrolls there. */
+export function useShownPart(count: number) {
+  const [shown, setShown] = useState(SHOWN_AT_ONCE);
+  const showMore = () => setShown(shown + SHOWN_AT_ONCE);
+  return { shown, end: count > shown && <PartEnd key={shown} hidden={count - shown} onReached={showMore} /> };
+}
+
+function PartEnd({ hidden, onReached }: { hidden: number; onReached: () => void }) {
+  const end = useRef<HTMLButtonElement>(null);
+  const latest = useRef(onReached);
+  latest.current = onReached;
+  useEffect(() => {
+    if (!end.current || typeof IntersectionObserver === "undefined") return;
+    const sight = new IntersectionObserver(([seen]) => {
+      if (seen?.isIntersecting) latest.current();
+    });
+    sight.observe(end.current);
+    return () => sight.disconnect();
+  }, []);
+  return (
+    <Button ref={end} kind="quiet" small onClick={onReached}>
+      {`+${hidden} more`}
+    </Button>
+  );
+}

@@ -1,0 +1,67 @@
+import { Button, FieldNote, Labelled, Popover, Select, useMenuButton, useWrites } from "@core";
+import { useState } from "react";
+import type { ChannelMember } from "../../../record";
+import { type ChannelList, type ListPlace, setListTrigger } from "../record";
+import "./tab.css";
+
+export interface ListTriggerProps {
+  place: ListPlace;
+  list: ChannelList;
+  members: readonly ChannelMember[];
+  onChange: (agentId: string | null) => void;
+}
+
+const NONE = { value: "", label: "— None —" };
+
+/** Which agent runs when an item of the list changes. */
+export function ListTrigger(props: ListTriggerProps) {
+  const { button, menu } = useMenuButton();
+  const isOn = Boolean(props.list.triggerAgentId);
+  return (
+    <>
+      <Button kind="quiet" small className="list-trigger" aria-pressed={isOn} {...button}>
+        {isOn ? "Trigger · on" : "Trigger"}
+      </Button>
+      {menu && (
+        <Popover {...menu} label="Trigger" className="list-trigger-panel">
+          <TriggerPanel {...props} />
+        </Popover>
+      )}
+    </>
+  );
+}
+
+function TriggerPanel({ place, list, members, onChange }: ListTriggerProps) {
+  const { error, running, write } = useWrites();
+  const [saved, setSaved] = useState<string | null>(null);
+  const agents = members.filter(({ member_type }) => member_type === "agent");
+  const choose = (chosen: string) => {
+    const agentId = chosen || null;
+    setSaved(null);
+    void write(
+      "trigger",
+      () => setListTrigger(place, agentId),
+      () => {
+        onChange(agentId);
+        setSaved(agentId ? "Trigger saved" : "Trigger cleared");
+      },
+    );
+  };
+  return (
+    <>
+      <Labelled label="On item change, run:">
+        {agents.length === 0 ? (
+          <p className="faint">No agents in this channel</p>
+        ) : (
+          <Select
+            value={list.triggerAgentId ?? ""}
+            options={[NONE, ...agents.map(({ member_id, name }) => ({ value: member_id, label: name }))]}
+            disabled={running()}
+            onChange={choose}
+          />
+        )}
+      </Labelled>
+      <div role="status">{(error || saved) && <FieldNote error={Boolean(error)}>{error ?? saved}</FieldNote>}</div>
+    </>
+  );
+}

@@ -1,0 +1,55 @@
+import { Banner, Button, EmptyState, ListStates, type Loaded } from "@core";
+import { List, Plus } from "lucide-react";
+import { Shelf, ShelfItem, ToolHead, ToolPage } from "../../frame";
+import type { ChannelList } from "../record";
+
+export interface ListsHomeProps {
+  loaded: Loaded<ChannelList[]>;
+  /** Why the last list did not open. */
+  error: string | null;
+  onOpen: (list: ChannelList) => void;
+  onCreate: () => void;
+}
+
+/** The lists of a channel. */
+export function ListsHome({ loaded, error, onOpen, onCreate }: ListsHomeProps) {
+  const lists = loaded.value ?? [];
+  return (
+    <ToolPage>
+      <ToolHead title="Lists">
+        <Button small icon={Plus} onClick={onCreate}>
+          New List
+        </Button>
+      </ToolHead>
+      {error && <Banner tone="danger">{error}</Banner>}
+      <ListStates
+        loaded={loaded}
+        isEmpty={lists.length === 0}
+        empty={
+          <EmptyState icon={List} action={<Button onClick={onCreate}>Create your first list</Button>}>
+            No lists yet. Create one to start tracking work.
+          </EmptyState>
+        }
+      >
+        <Shelf>
+          {lists.map((list) => (
+            <ShelfItem
+              key={list.id}
+              icon={list.icon}
+              title={list.name}
+              aside={
+                <>
+                  {list.template && <span className="meta mono">{list.template}</span>}
+                  <span className="item-end">{`${list.itemCount} items`}</span>
+                </>
+              }
+              onClick={() => onOpen(list)}
+            >
+              {list.description && <span className="clamp">{list.description}</span>}
+            </ShelfItem>
+          ))}
+        </Shelf>
+      </ListStates>
+    </ToolPage>
+  );
+}

@@ -1,0 +1,65 @@
+import { isComposingKeyEvent } from "@core";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import type { ChannelMember } from "../../../record";
+import { ListCellEditor } from "../cells";
+import type { ListColumn } from "../record";
+
+/** Typed bit by bit, and saved when the edit ends. Of all others each change is a whole one. */
+export const DRAFT_EDIT_TYPES: readonly string[] = ["text", "number", "date", "link"];
+
+export interface OpenCellProps {
+  column: ListColumn;
+  value: unknown;
+  members: readonly ChannelMember[];
+  /** Ends the edit. Without a value nothing was changed. */
+  onEnd: (change?: { value: unknown; before: unknown }) => void;
+}
+
+/** The editor in the place of a cell. */
+export function OpenCell({ column, value, members, onEnd }: OpenCellProps) {
+  const isDraft = DRAFT_EDIT_TYPES.includes(column.type);
+  const editor = useRef<HTMLSpanElement>(null);
+  const [draft, setDraft] = useState(value);
+  const edit = useRef({ before: value, draft: value, isOver: false, onEnd });
+  edit.current.onEnd = onEnd;
+
+  // Once only: a field that goes away with the focus still tells that it has lost it.
+  const [end] = useState(() => (isSaved: boolean) => {
+    const { before, draft: typed, isOver } = edit.current;
+    if (isOver) return;
+    edit.current.isOver = true;
+    edit.current.onEnd(isSaved && typed !== before ? { value: typed, before } : undefined);
+  });
+  // Scrolled away, or another view or tab is opened by the keyboard: what was typed stays.
+  useEffect(() => () => void (edit.current.draft !== edit.current.before && end(true)), [end]);
+
+  const focusCell = () => editor.current?.closest<HTMLElement>("td, th")?.focus();
+  const change = (next: unknown) => {
+    edit.current.draft = next;
+    if (isDraft) return setDraft(next);
+    end(true);
+    focusCell();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, nativeEvent } = event;
+    const isEnd = key === "Escape" || (key === "Enter" && isDraft);
+    if (!isEnd || isComposingKeyEvent(nativeEvent)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    end(key === "Enter");
+    focusCell();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears of the field in it
+    <span
+      ref={editor}
+      className="list-editor"
+      onKeyDown={onKeyDown}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) end(isDraft);
+      }}
+    >
+      <ListCellEditor column={column} value={isDraft ? draft : value} members={members} onChange={change} autoFocus />
+    </span>
+  );
+}

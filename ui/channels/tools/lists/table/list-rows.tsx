@@ -1,0 +1,120 @@
+import { Checkbox, Icon, IconButton, isComposingKeyEvent, mergeClassNames } from "@core";
+import { ChevronDown, ChevronRight, X } from "lucide-react";
+import { type KeyboardEvent, type MouseEvent, memo } from "react";
+import type { ChannelMember } from "../../../record";
+import { ByAgent, ListCellView } from "../cells";
+import { isByAgent, type ListColumn, type ListItem } from "../record";
+import { OpenCell, type OpenCellProps } from "./editable-cell";
+import { type AiRuns, runKey } from "./use-ai-runs";
+
+/** What a row can do. The functions stay the same while the table lives, so that only changed rows are drawn anew. */
+export interface RowActs {
+  openCell: (item: ListItem, column: ListColumn) => void;
+  endCell: (itemId: string, column: ListColumn, change: Parameters<OpenCellProps["onEnd"]>[0]) => void;
+  complete: (itemId: string, completed: boolean) => void;
+  remove: (itemId: string) => void;
+  runAi: (item: ListItem, column: ListColumn) => void;
+}
+
+export interface ItemRowProps {
+  item: ListItem;
+  index: number;
+  columns: readonly ListColumn[];
+  members: readonly ChannelMember[];
+  hasCheckMarks: boolean;
+  /** The column whose cell is being changed. */
+  openColumn: string | undefined;
+  runs: AiRuns;
+  acts: RowActs;
+}
+
+const CONTROLS = "button, a, input, select, textarea, label";
+
+export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
+  const { item, index, columns, members, hasCheckMarks, openColumn, runs, acts } = props;
+  return (
+    <tr data-row={index} aria-rowindex={index + 2}>
+      <td className="lead">
+        {hasCheckMarks && (
+          <Checkbox aria-label="Done" checked={item.completed} onChange={(done) => acts.complete(item.id, done)} />
+        )}
+      </td>
+      {columns.map((column) => (
+        <ItemCell key={column.id} {...{ item, column, members, runs, acts }} isOpen={openColumn === column.id} />
+      ))}
+      <td className="list-tail" colSpan={2}>
+        <IconButton icon={X} label="Delete item" onClick={() => acts.remove(item.id)} />
+      </td>
+    </tr>
+  );
+});
+
+interface ItemCellProps extends Pick<ItemRowProps, "item" | "members" | "runs" | "acts"> {
+  column: ListColumn;
+  isOpen: boolean;
+}
+
+function ItemCell({ item, column, members, runs, acts, isOpen }: ItemCellProps) {
+  const value = item.fieldValues[column.id];
+  const isFilledByAgent = column.type === "ai";
+  const open = ({ target, currentTarget, ...event }: MouseEvent | KeyboardEvent) => {
+    if (isOpen || !(target instanceof Element)) return;
+    if ("key" in event) {
+      if (target !== currentTarget || !["Enter", "F2"].includes(event.key) || isComposingKeyEvent(event.nativeEvent))
+        return;
+      event.preventDefault();
+    } else if (target !== currentTarget && target.closest(CONTROLS)) return;
+    acts.openCell(item, column);
+  };
+  const cell = {
+    className: mergeClassNames(column.type === "number" && "n", isOpen && "open"),
+    ...(!isFilledByAgent && { tabIndex: isOpen ? -1 : 0, onClick: open, onKeyDown: open }),
+  };
+  const shown = isOpen ? (
+    <OpenCell {...{ column, value, members }} onEnd={(change) => acts.endCell(item.id, column, change)} />
+  ) : (
+    <span className="list-value">
+      <ListCellView
+        column={column}
+        value={value}
+        members={members}
+        run={
+          isFilledByAgent ? { start: () => acts.runAi(item, column), state: runs.get(runKey(item, column)) } : undefined
+        }
+      />
+      {column.isPrimary && isByAgent(item) && <ByAgent />}
+    </span>
+  );
+  return column.isPrimary ? (
+    <th scope="row" {...cell}>
+      {shown}
+    </th>
+  ) : (
+    <td {...cell}>{shown}</td>
+  );
+}
+
+export interface GroupRowProps {
+  index: number;
+  label: string;
+  count: number;
+  isOpen: boolean;
+  /** How many cells lie beside the one in the gutter. */
+  width: number;
+  onToggle: (label: string) => void;
+}
+
+export const GroupRow = memo(function GroupRow({ index, label, count, isOpen, width, onToggle }: GroupRowProps) {
+  return (
+    <tr data-row={index} aria-rowindex={index + 2} className="list-group" onClick={() => onToggle(label)}>
+      <td className="lead">
+        <button type="button" className="icon-btn" aria-expanded={isOpen} aria-label={label}>
+          <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" />
+        </button>
+      </td>
+      <th colSpan={width} scope="rowgroup">
+        <span className="strong">{label}</span> <span className="faint">· {count}</span>
+      </th>
+    </tr>
+  );
+});

@@ -1,0 +1,159 @@
+import { Banner, Bones, Button, Icon, ListStates, useKeptFocus, useWrites } from "@core";
+import { Plus } from "lucide-react";
+import { useMemo, useRef, useState } from "react";
+import { AddItem } from "../../frame";
+import { noteOvertaken, useListItems } from "../items";
+import type { ListViewProps } from "../list-view-props";
+import { addColumn, addItem, type ListColumn, type ListItem, type ListPlace } from "../record";
+import { AddColumnBar } from "./add-column-bar";
+import { ArrangeBar } from "./arrange-bar";
+import { deriveListRows } from "./derive-list-rows";
+import { toggleSortLevel } from "./list-arrangement";
+import { ListGrid } from "./list-grid";
+import type { RowActs } from "./list-rows";
+import { NewItemRow } from "./new-item-row";
+import { useAiRuns } from "./use-ai-runs";
+import { useListArrangement } from "./use-list-arrangement";
+import { useStillRows, useTableLines } from "./use-table-lines";
+import "./table.css";
+
+export interface ListTableViewProps extends ListViewProps {
+  onColumnsChange: (columns: ListColumn[]) => void;
+}
+
+/** A list as a table, whose cells are changed in place. */
+export function ListTableView(props: ListTableViewProps) {
+  const { channelSlug, list, columns, members, onColumnsChange } = props;
+  const place = useMemo((): ListPlace => ({ channelSlug, listId: list.id }), [channelSlug, list.id]);
+  const { items, loaded, setValue, setCompleted, remove } = useListItems(place);
+  const writes = useWrites();
+  const arrangement = useListArrangement(place, columns, writes);
+  const { filters, hiddenColumns, sort, groupBy } = arrangement.state;
+  const { runs, runAiCellForItem } = useAiRuns(place, columns);
+  const [open, setOpen] = useState<{ itemId: string; columnId: string } | null>(null);
+  const [isAddingColumn, setAddingColumn] = useState(false);
+  const region = useKeptFocus<HTMLDivElement>();
+
+  const derived = useMemo(
+    () => deriveListRows(items, filters, sort, groupBy, columns, members),
+    [items, filters, sort, groupBy, columns, members],
+  );
+  const rows = useStillRows(derived, items, open !== null);
+  const { lines, toggleGroup } = useTableLines(rows);
+  const shownColumns = useMemo(() => columns.filter(({ id }) => !hiddenColumns.includes(id)), [columns, hiddenColumns]);
+
+  const latest = useRef({ items, runAiCellForItem });
+  latest.current = { items, runAiCellForItem };
+  const acts = useMemo((): RowActs => {
+    const endCell: RowActs["endCell"] = (itemId, column, change) => {
+      setOpen((now) => (now?.itemId === itemId && now.columnId === column.id ? null : now));
+      if (!change) return;
+      const theirs = latest.current.items.find(({ id }) => id === itemId)?.fieldValues[column.id];
+      if (theirs !== change.before && theirs !== change.value)
+        noteOvertaken(place, { itemId, columnId: column.id }, theirs);
+      setValue(itemId, column.id, change.value);
+    };
+    return {
+      endCell,
+      openCell: (item, column) => setOpen({ itemId: item.id, columnId: column.id }),
+      complete: setCompleted,
+      remove,
+      runAi: (item, column) => void latest.current.runAiCellForItem(item, column),
+    };
+  }, [place, setValue, setCompleted, remove]);
+
+  const createColumn = (name: string, type: string) =>
+    void writes.write(
+      "create column",
+      () => addColumn(place, name, type),
+      (column) => {
+        onColumnsChange([...columns, column]);
+        setAddingColumn(false);
+      },
+    );
+
+  /** The item that is being written; null while none is. */
+  const [draft, setDraft] = useState<ListItem["fieldValues"] | null>(null);
+  const saveDraft = () => {
+    if (!draft || Object.keys(draft).length === 0) return;
+    const send = async () => {
+      await addItem(place, draft);
+      await loaded.reload({ quiet: true });
+    };
+    void writes.write("create item", send, () => setDraft(null));
+  };
+
+  return (
+    <>
+      {writes.error && (
+        <Banner tone="danger" onDismiss={writes.clearError}>
+          {writes.error}
+        </Banner>
+      )}
+      <ListStates
+        loaded={loaded}
+        isEmpty={false}
+        empty={null}
+        bones={<Bones shape="table" columns={shownColumns.map(({ name }) => name)} label="Loading items..." />}
+      >
+        <ArrangeBar {...arrangement} columns={columns} />
+        <div ref={region} className="scroll">
+          <ListGrid
+            label={list.name}
+            lines={lines}
+            columns={shownColumns}
+            members={members}
+            hasCheckMarks={list.todoMode}
+            sort={sort}
+            onSort={(columnId, withShift) => arrangement.change({ sort: toggleSortLevel(sort, columnId, withShift) })}
+            onToggleGroup={toggleGroup}
+            onAddColumn={isAddingColumn ? undefined : () => setAddingColumn(true)}
+            open={open}
+            runs={runs}
+            acts={acts}
+            foot={
+              draft && (
+                <NewItemRow
+                  columns={shownColumns}
+                  members={members}
+                  draft={draft}
+                  onChange={(columnId, value) => setDraft({ ...draft, [columnId]: value })}
+                  onSave={saveDraft}
+                />
+              )
+            }
+          />
+          <div className="list-foot">
+            {draft ? (
+              <AddItem
+                onSubmit={(event) => {
+                  event.preventDefault();
+                  saveDraft();
+                }}
+              >
+                <Button small kind="primary" type="submit" busy={writes.running("create item")}>
+                  Save
+                </Button>
+                <Button small kind="quiet" onClick={() => setDraft(null)}>
+                  Cancel
+                </Button>
+              </AddItem>
+            ) : (
+              <button type="button" className="row" onClick={() => setDraft({})}>
+                <Icon icon={Plus} />
+                New item
+              </button>
+            )}
+            {isAddingColumn && (
+              <AddColumnBar
+                isBusy={writes.running("create column")}
+                onAdd={createColumn}
+                onCancel={() => setAddingColumn(false)}
+              />
+            )}
+          </div>
+        </div>
+      </ListStates>
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import { isComposingKeyEvent } from "@core";
+import type { ChannelMember } from "../../../record";
+import { ListCellEditor } from "../cells";
+import type { ListColumn, ListItem } from "../record";
+
+export interface NewItemRowProps {
+  columns: readonly ListColumn[];
+  members: readonly ChannelMember[];
+  draft: ListItem["fieldValues"];
+  onChange: (columnId: string, value: unknown) => void;
+  onSave: () => void;
+}
+
+/** The line in which a new item is written. */
+export const NewItemRow = ({ columns, members, draft, onChange, onSave }: NewItemRowProps) => (
+  <tr
+    className="list-new"
+    onKeyDown={(event) => {
+      const isField = event.target instanceof HTMLInputElement && event.target.type !== "checkbox";
+      if (event.key === "Enter" && isField && !isComposingKeyEvent(event.nativeEvent)) onSave();
+    }}
+  >
+    <td className="lead" />
+    {columns.map((column) => (
+      <td key={column.id} className={column.type === "number" ? "n" : undefined}>
+        {column.type === "ai" ? (
+          <span className="faint">Run after saving</span>
+        ) : (
+          <ListCellEditor
+            column={column}
+            value={draft[column.id]}
+            members={members}
+            autoFocus={column.isPrimary}
+            onChange={(value) => onChange(column.id, value)}
+          />
+        )}
+      </td>
+    ))}
+    <td colSpan={2} />
+  </tr>
+);

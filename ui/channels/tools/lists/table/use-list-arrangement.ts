@@ -1,0 +1,103 @@
+import { useLoaded, type Writes } from "@core";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import {
+  deleteView,
+  LIST_VIEWS,
+  type ListColumn,
+  type ListPlace,
+  type ListView,
+  saveView,
+  setDefaultView,
+} from "../record";
+import {
+  knownPartsOf,
+  type ListViewState,
+  PLAIN_VIEW_STATE,
+  readViewState,
+  storeViewState,
+  viewOf,
+  viewStateOf,
+} from "./list-arrangement";
+
+export interface SavedViews {
+  views: readonly ListView[];
+  /** The one that was applied last, until something is changed. */
+  active: ListView | undefined;
+  apply: (view: ListView) => void;
+  save: (name: string) => void;
+  makeDefault: (view: ListView) => void;
+  remove: (view: ListView) => void;
+}
+
+export interface ListArrangement {
+  state: ListViewState;
+  change: (change: Partial<ListViewState>) => void;
+  reset: () => void;
+  saved: SavedViews;
+}
+
+const NONE: readonly ListView[] = [];
+
+/** How the table is arranged: kept on this computer, and under names in the engine. */
+export function useListArrangement(
+  place: ListPlace,
+  columns: readonly ListColumn[],
+  { write }: Writes,
+): ListArrangement {
+  const { channelSlug, listId } = place;
+  const at = useMemo(() => ({ channelSlug, listId }), [channelSlug, listId]);
+  const [taken, setTaken] = useState(() => readViewState(at));
+  const state = useMemo(() => knownPartsOf(taken, columns), [taken, columns]);
+  const [activeId, setActive] = useState<string | null>(null);
+  const { value: views = NONE, reload, change: changeViews } = useLoaded(at, LIST_VIEWS);
+
+  const isTouched = useRef(false);
+  const change = useCallback(
+    (changed: Partial<ListViewState>) => {
+      isTouched.current = true;
+      setTaken((before) => ({ ...before, ...changed }));
+      setActive(null);
+      storeViewState(at, changed, columns);
+    },
+    [at, columns],
+  );
+  const apply = useCallback(
+    (view: ListView) => {
+      change(viewStateOf(view, columns));
+      setActive(view.id);
+    },
+    [change, columns],
+  );
+
+  // The list opens in its default view, unless somebody was quicker to arrange it.
+  const isLoaded = views !== NONE;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what comes first
+  useEffect(() => {
+    const defaults = views.filter(({ isDefault }) => isDefault);
+    if (isLoaded && !isTouched.current && defaults[0] && defaults.length === 1) apply(defaults[0]);
+  }, [isLoaded]);
+
+  const saved: SavedViews = {
+    views,
+    active: views.find(({ id }) => id === activeId),
+    apply,
+    save: (name) =>
+      void write("save view", async () => {
+        const view = await saveView(at, viewOf(state, name, columns));
+        changeViews((known) => [...known, view]);
+        setActive(view.id);
+        await reload({ quiet: true });
+      }),
+    makeDefault: (view) =>
+      void write(`view ${view.id}`, async () => {
+        await setDefaultView(at, view.id);
+        await reload({ quiet: true });
+      }),
+    remove: (view) =>
+      void write(`view ${view.id}`, async () => {
+        await deleteView(at, view.id);
+        await reload({ quiet: true });
+      }),
+  };
+  return { state, change, reset: () => change(PLAIN_VIEW_STATE), saved };
+}

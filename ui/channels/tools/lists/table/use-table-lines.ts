@@ -1,0 +1,47 @@
+import { useCallback, useMemo, useRef, useState } from "react";
+import type { ListItem } from "../record";
+import type { ListRows } from "./derive-list-rows";
+import type { ListLine } from "./list-grid";
+
+/**
+ * While a cell is being changed no line moves or goes, whatever others change: the items are new ones in their old
+ * places.
+ */
+export function useStillRows(derived: ListRows, items: readonly ListItem[], isStill: boolean): ListRows {
+  const kept = useRef(derived);
+  if (!isStill) kept.current = derived;
+  const { current } = kept;
+  return useMemo(() => {
+    if (current === derived) return derived;
+    const now = new Map(items.map((item) => [item.id, item]));
+    const renew = (old: readonly ListItem[]) => old.map((item) => now.get(item.id) ?? item);
+    return {
+      items: renew(current.items),
+      ...(current.groups && { groups: current.groups.map((group) => ({ ...group, items: renew(group.items) })) }),
+    };
+  }, [current, derived, items]);
+}
+
+/** The lines of the table, with the groups that the user has closed. */
+export function useTableLines({ items, groups }: ListRows) {
+  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
+  const toggleGroup = useCallback(
+    (label: string) =>
+      setClosed((before) => {
+        const now = new Set(before);
+        if (!now.delete(label)) now.add(label);
+        return now;
+      }),
+    [],
+  );
+  const lines = useMemo((): ListLine[] => {
+    const linesOf = (held: readonly ListItem[]) => held.map((item): ListLine => ({ kind: "item", item }));
+    if (!groups) return linesOf(items);
+    return groups.flatMap((group) => {
+      const isOpen = !closed.has(group.label);
+      const head: ListLine = { kind: "group", label: group.label, count: group.items.length, isOpen };
+      return isOpen ? [head, ...linesOf(group.items)] : [head];
+    });
+  }, [items, groups, closed]);
+  return { lines, toggleGroup };
+}
