@@ -32,6 +32,7 @@ import { AgentControl } from "./runs/agent-control";
 import { Runs } from "./runs/runs";
 import { ScheduledTasks } from "./schedules/scheduled-tasks";
 import { Scheduler } from "./schedules/scheduler";
+import { ChannelTaskWork } from "./tools/channel-task-work";
 import { Connectors } from "./tools/connectors";
 import { Lists } from "./tools/lists";
 import { FlowRuns } from "./workflows/flow-runs";
@@ -72,6 +73,8 @@ export class Engine {
   readonly mind: AgentMind;
   /** Agents at work: in channels, in conversations and on tasks. */
   readonly turns: AgentTurns;
+  /** Agents at work on the channels' own tasks. */
+  readonly channelTaskWork: ChannelTaskWork;
   readonly chats: Chats;
   readonly cloudBrowsers: CloudBrowsers;
   readonly taskWork: TaskWork;
@@ -125,6 +128,7 @@ export class Engine {
     this.hosted = new HostedTurns(this, mind, hostPatienceMs);
     this.mind = this.hosted;
     this.turns = new AgentTurns(this);
+    this.channelTaskWork = new ChannelTaskWork(this);
     this.chats = new Chats(this);
     this.cloudBrowsers = new CloudBrowsers(this);
     this.taskWork = new TaskWork(this);

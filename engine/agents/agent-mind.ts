@@ -33,7 +33,16 @@ export interface Turn {
 export type Occasion =
   | { kind: "message"; author: string; text: string }
   /** A part of somebody's mission. What the stage has answered before it answers again, should the work begin anew. */
-  | { kind: "task"; author: string; title: string; description: string; criteria: string[]; constraints: string[] }
+  | {
+      kind: "task";
+      author: string;
+      title: string;
+      description: string;
+      criteria: string[];
+      constraints: string[];
+      /** People follow it step by step, and can pause it. */
+      isFollowed?: boolean;
+    }
   | { kind: "form"; author: string; blockId: string; values: Record<string, string> }
   | { kind: "answer"; question: Question; answer: Answer }
   | { kind: "decision"; toolName: string; outcome: ToolOutcome };
@@ -105,9 +114,27 @@ export interface Question {
 export type Answer =
   { kind: "value"; value: string } | { kind: "answers"; answers: Record<string, string | null> } | { kind: "skipped" };
 
+export interface SessionStep {
+  title: string;
+  description?: string;
+  /** What is seen of it while it is under way. */
+  progress?: string;
+  /** What has come of it. */
+  output?: string;
+  ms: number;
+  /** Does the step and tells what has come of it; without it the step only takes its time. */
+  work?(): Promise<string>;
+}
+
 export interface SessionPlan {
   title: string;
   description?: string;
-  steps: { title: string; description?: string; output?: string; ms: number }[];
-  result: string;
+  steps: SessionStep[];
+  result: string | (() => string);
+}
+
+/** Takes a step of a session; gives what has come of it. */
+export async function takeStep(stage: Pick<Stage, "pause">, step: SessionStep): Promise<string | undefined> {
+  await stage.pause(step.ms);
+  return step.work ? step.work() : step.output;
 }

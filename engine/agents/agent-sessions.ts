@@ -1,11 +1,14 @@
+import { messageOf } from "../../src/shared/message-of";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
+import { orAborted } from "../core/or-aborted";
 import { type Records, recordsOf } from "../core/records";
-import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
-import type { SessionPlan } from "./agent-mind";
+import { type SessionPlan, takeStep } from "./agent-mind";
 import type { Place } from "./channel-stage";
 import type { LiveRun } from "./live-run";
+
+type StepStatus = "pending" | "running" | "waiting_input" | "completed" | "failed" | "skipped";
 
 interface Session {
   id: string;
@@ -13,7 +16,7 @@ interface Session {
   title: string;
   description?: string;
   agent_name: string;
-  status: "running" | "paused" | "completed" | "failed" | "cancelled";
+  status: "running" | "waiting_input" | "paused" | "completed" | "failed" | "cancelled";
   total_steps: number;
   completed_steps: number;
   created_at: string;
@@ -21,40 +24,50 @@ interface Session {
     id: string;
     title: string;
     description?: string;
-    status: "pending" | "running" | "completed" | "skipped";
+    status: StepStatus;
     output?: string;
+    error?: string;
     duration_ms?: number;
   }[];
   result?: string;
   error?: string;
 }
 
+/** A session under way, and how a person's word reaches it. */
+interface LiveSession {
+  session: Session;
+  cancel: () => void;
+  resume: () => void;
+}
+
+const isOver = ({ status }: Session) => status === "completed" || status === "cancelled";
+/** How long a failed one is shown. */
+const shownFor = 24 * 60 * 60_000;
+
 /** Work of agents in several steps, which the members of its channel can pause and cancel. */
 export class AgentSessions {
-  private readonly running: Records<Session>;
-  /** Sessions that a person paused, with what lets them go on. */
-  private readonly paused = new Map<string, () => void>();
+  /** Those that are under way or have failed. */
+  private readonly kept: Records<Session>;
+  private readonly live = new Map<string, LiveSession>();
 
   constructor(private readonly engine: Engine) {
-    this.running = recordsOf(engine.store, "agent_session");
+    this.kept = recordsOf(engine.store, "agent_session");
   }
 
   /** Tells the pages of the state; whole each time, since a page opened later knows the session only from there. */
   private tell(type: "session_created" | "session_updated" | "session_complete", session: Session): void {
-    const { channelId, ...shown } = session;
     this.engine.store.write(() => {
-      if (session.status === "running" || session.status === "paused") this.running.put(channelId, session);
-      else this.running.remove(session.id);
-      this.engine.hub.publish(channelId, {
+      if (isOver(session)) this.kept.remove(session.id);
+      else this.kept.put(session.channelId, session);
+      this.engine.hub.publish(session.channelId, {
         type,
         ...(type === "session_complete" && { sessionId: session.id, result: session.result }),
-        session: shown,
+        session: shown(session),
       });
     });
   }
 
   async run(place: Place, plan: SessionPlan, run: LiveRun): Promise<"completed" | "cancelled"> {
-    const { signal } = run;
     const session: Session = {
       id: newId("ses"),
       channelId: place.channel.id,
@@ -72,67 +85,129 @@ export class AgentSessions {
         status: "pending",
       })),
     };
+    // Whoever begins anew has put up with the failure.
+    this.forget(({ channelId, agent_name }) => channelId === session.channelId && agent_name === session.agent_name);
+    const live: LiveSession = { session, cancel: () => {}, resume: () => {} };
+    this.live.set(session.id, live);
+    run.onStandstill = (stands) => this.standStill(session, stands);
     this.tell("session_created", session);
     run.setPlan(plan.steps.map(({ title }) => title));
-    for (const [index, step] of session.steps.entries()) {
-      step.status = "running";
-      run.planStep(index, "running");
-      this.tell("session_updated", session);
-      const startedAt = elapsed();
-      await run.pause(plan.steps[index]?.ms ?? 0).catch(() => undefined);
-      if (this.running.get(session.id)?.status === "paused") {
-        session.status = "paused";
-        await this.untilResumed(session.id, signal);
-      }
-      if (signal.aborted || !this.running.get(session.id)) {
-        step.status = "skipped";
-        run.planStep(index, "skipped");
-        session.status = "cancelled";
-        this.tell("session_updated", session);
-        return "cancelled";
-      }
-      session.status = "running";
-      session.completed_steps++;
-      run.planStep(index, "done");
-      Object.assign(step, {
-        status: "completed",
-        output: plan.steps[index]?.output,
-        duration_ms: elapsed() - startedAt,
-      });
+    try {
+      return await this.takeSteps(live, plan, run);
+    } finally {
+      run.onStandstill = undefined;
+      this.live.delete(session.id);
     }
-    session.status = "completed";
-    session.result = plan.result;
-    this.tell("session_complete", session);
+  }
+
+  private async takeSteps(live: LiveSession, plan: SessionPlan, run: LiveRun): Promise<"completed" | "cancelled"> {
+    const { session } = live;
+    for (const [index, step] of plan.steps.entries()) {
+      const stopping = new AbortController();
+      // What a step has begun may not go on behind people's backs: the run ends with it.
+      live.cancel = () => (step.work ? run.stop(new Error("cancelled")) : stopping.abort());
+      this.change(session, index, { status: "running", output: step.progress });
+      run.planStep(index, "running");
+      const startedAt = elapsed();
+      const took = () => ({ duration_ms: elapsed() - startedAt });
+      try {
+        const output = await orAborted(stopping.signal, takeStep(run, step));
+        Object.assign(session.steps[index] ?? {}, { status: "completed", output, ...took() });
+        session.completed_steps++;
+        run.planStep(index, "done");
+      } catch (error) {
+        run.planStep(index, "skipped");
+        if (!isOver(session) && !run.signal.aborted) {
+          Object.assign(session, { status: "failed", error: messageOf(error) });
+          this.change(session, index, { status: "failed", error: messageOf(error), output: undefined, ...took() });
+          throw error;
+        }
+      }
+      await this.whilePaused(live, run.signal);
+      // The next start of the engine tells of it.
+      if (this.engine.closing.aborted) throw run.signal.reason;
+      if (run.signal.aborted && !isOver(session))
+        this.tell("session_updated", Object.assign(session, { status: "cancelled" }));
+      if (isOver(session)) return "cancelled";
+    }
+    const result = typeof plan.result === "string" ? plan.result : plan.result();
+    this.tell("session_complete", Object.assign(session, { status: "completed", result }));
     return "completed";
   }
 
-  private untilResumed(id: string, signal: AbortSignal): Promise<void> {
-    return new Promise((resolve) => {
-      const goOn = () => {
-        this.paused.delete(id);
-        signal.removeEventListener("abort", goOn);
-        resolve();
-      };
-      signal.addEventListener("abort", goOn, { once: true });
-      this.paused.set(id, goOn);
-    });
+  private change(session: Session, index: number, step: Partial<Session["steps"][number]>): void {
+    Object.assign(session.steps[index] ?? {}, step);
+    this.tell("session_updated", session);
   }
 
+  private async whilePaused(live: LiveSession, signal: AbortSignal): Promise<void> {
+    if (live.session.status !== "paused" || signal.aborted) return;
+    this.tell("session_updated", live.session);
+    const resumed = new Promise<void>((resolve) => {
+      live.resume = resolve;
+      live.cancel = resolve;
+    });
+    await orAborted(signal, resumed).catch(() => undefined);
+    // Paused once more before it went on.
+    await this.whilePaused(live, signal);
+  }
+
+  /** The step under way waits for a person, or goes on. */
+  private standStill(session: Session, stands: boolean): void {
+    const [from, to] = stands ? (["running", "waiting_input"] as const) : (["waiting_input", "running"] as const);
+    const step = session.steps.find(({ status }) => status === from);
+    if (step) step.status = to;
+    if (session.status === from) session.status = to;
+    if (step && !isOver(session)) this.tell("session_updated", session);
+  }
+
+  /** Each word is answered: the pages change nothing by themselves. */
   steer(channelId: string, id: string, action: "pause" | "resume" | "cancel"): void {
-    const session = this.running.get(id);
-    if (session?.channelId !== channelId) throw notFound("session");
-    if (action === "cancel") {
-      this.tell("session_updated", { ...session, status: "cancelled" });
-      this.paused.get(id)?.();
+    const live = this.live.get(id);
+    if (live?.session.channelId !== channelId) {
+      const failed = this.kept.get(id, channelId);
+      if (failed) this.tell("session_updated", failed);
+      else this.engine.hub.publish(channelId, { type: "session_deleted", sessionId: id });
       return;
     }
-    this.tell("session_updated", { ...session, status: action === "pause" ? "paused" : "running" });
-    if (action === "resume") this.paused.get(id)?.();
+    const { session } = live;
+    const stands = session.steps.some(({ status }) => status === "waiting_input");
+    if (action === "cancel") session.status = "cancelled";
+    else if (action === "pause") session.status = "paused";
+    else if (session.status === "paused") session.status = stands ? "waiting_input" : "running";
+    this.tell("session_updated", session);
+    this.engine.store.after(() => (action === "cancel" ? live.cancel() : action === "resume" && live.resume()));
+  }
+
+  /** What somebody who comes into the channel has to know of. */
+  inChannel(channelId: string): object[] {
+    return this.kept.list(channelId).map(shown);
+  }
+
+  private forget(test: (session: Session) => boolean): void {
+    for (const session of this.kept.list()) {
+      if (session.status !== "failed" || !test(session)) continue;
+      this.engine.store.write(() => {
+        this.kept.remove(session.id);
+        if (this.engine.channels.byId(session.channelId))
+          this.engine.hub.publish(session.channelId, { type: "session_deleted", sessionId: session.id });
+      });
+    }
+  }
+
+  /** Takes away what failed long ago. */
+  expire(now = Date.now()): void {
+    this.forget(({ created_at }) => Date.parse(created_at) < now - shownFor);
   }
 
   /** Ends what an earlier start of the engine left running. */
   endInterrupted(): void {
-    for (const session of this.running.list())
-      this.tell("session_updated", { ...session, status: "failed", error: "The engine was restarted." });
+    for (const session of this.kept.list()) {
+      if (session.status === "failed") continue;
+      if (!this.engine.channels.byId(session.channelId)) this.kept.remove(session.id);
+      else this.tell("session_updated", { ...session, status: "failed", error: "The engine was restarted." });
+    }
   }
 }
+
+const shown = ({ channelId: _, ...session }: Session): object => session;

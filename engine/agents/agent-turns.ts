@@ -34,6 +34,8 @@ interface OpenTurn {
 interface Beginning {
   cause?: string;
   continues?: string;
+  /** Asked when the agent's turn comes. */
+  isWanted?: () => boolean;
 }
 
 interface Reply extends Omit<Place, "startedBy"> {
@@ -42,6 +44,11 @@ interface Reply extends Omit<Place, "startedBy"> {
 }
 
 class Stopped extends Error {}
+
+function inWords(occasion: Occasion): string {
+  if (occasion.kind === "message") return occasion.text;
+  return occasion.kind === "task" ? occasion.title : "";
+}
 
 /** Lets agents answer in channels: who starts when, one turn at a time for an agent in a channel, and how it ends. */
 export class AgentTurns {
@@ -63,7 +70,10 @@ export class AgentTurns {
     this.permissions = new Permissions(engine);
     this.sessions = new AgentSessions(engine);
     this.clock = new TurnClock(engine.store);
-    this.expiry = setInterval(() => this.expireApprovals(), 15_000);
+    this.expiry = setInterval(() => {
+      this.expireApprovals();
+      this.sessions.expire();
+    }, 15_000);
     this.expiry.unref();
   }
 
@@ -111,6 +121,21 @@ export class AgentTurns {
     return this.start(place, { kind: "message", author, text }, { continues: runId });
   }
 
+  /** Sends an agent to a task of its channel, if that is still to be done when its turn comes. */
+  workOnTask(
+    place: Place,
+    task: Extract<Occasion, { kind: "task" }>,
+    runId: string,
+    isWanted: () => boolean,
+  ): Promise<void> {
+    return this.start(place, task, { continues: runId, isWanted });
+  }
+
+  /** Ends a turn whose work nobody needs any more. */
+  stopRun(runId: string): void {
+    for (const { run } of this.stages) if (run.id === runId) this.engine.store.after(() => run.stop(new Stopped()));
+  }
+
   /** Whether an agent may be set to work in a channel: members answer everybody there, others only whom they admit. */
   answers(channel: Channel, agent: Agent, callerId: string): boolean {
     if (this.engine.channels.member(channel.id, agent.id)) return true;
@@ -121,8 +146,8 @@ export class AgentTurns {
   /**
    * Runs a turn in the background. `cause` is the message that set it off, or `continues` the run that goes on with it.
    */
-  private start(place: Place, occasion: Occasion, { cause, continues }: Beginning): Promise<void> {
-    const turn = this.take(place, occasion, { cause, continues }).catch((error: unknown) => {
+  private start(place: Place, occasion: Occasion, beginning: Beginning): Promise<void> {
+    const turn = this.take(place, occasion, beginning).catch((error: unknown) => {
       if (!this.engine.closing.aborted) console.error(`The turn of ${place.agent.slug} failed:`, error);
     });
     this.running.add(turn);
@@ -130,15 +155,15 @@ export class AgentTurns {
     return turn;
   }
 
-  private async take(place: Place, occasion: Occasion, { cause, continues }: Beginning): Promise<void> {
+  private async take(place: Place, occasion: Occasion, { cause, continues, isWanted }: Beginning): Promise<void> {
     const key = `${place.agent.id} ${place.channel.id}`;
     let giveBack = await this.floor.take(key);
     try {
       const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
       // The channel may have been deleted while the agent was busy.
-      if (this.engine.closing.aborted || !this.engine.channels.byId(channel.id)) return;
+      if (this.engine.closing.aborted || !this.engine.channels.byId(channel.id) || isWanted?.() === false) return;
       const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null, scheduledTaskId };
-      const run = new LiveRun(this.engine, origin, occasion.kind === "message" ? occasion.text : "", continues);
+      const run = new LiveRun(this.engine, origin, inWords(occasion), continues);
       const stage = new ChannelStage(this.engine, place, run, async (wait) => {
         giveBack();
         try {
@@ -182,6 +207,7 @@ export class AgentTurns {
     const { store, hub, channels } = this.engine;
     store.write(() => {
       const pending = run.end(stage.text, read, failure);
+      this.engine.channelTaskWork.end(run.id, stage.text, run.signal.aborted ? "stopped" : failure && "failed");
       if (!channels.byId(channel.id)) return;
       const metadata = stage.metadata();
       const messageId = this.postReply({ channel, agent, parentId, text: stage.text, metadata });
@@ -336,6 +362,7 @@ export class AgentTurns {
     this.permissions.endInterrupted();
     this.sessions.endInterrupted();
     for (const turn of this.open.list()) this.endInterruptedTurn(turn);
+    this.engine.channelTaskWork.endInterrupted();
     // Whoever allowed them hears that nobody knows what became of them.
     const result = "the engine was stopped before its result was known.";
     for (const approval of cutOff) this.goOn(approval, { approved: true, isError: true, result });

@@ -1,6 +1,7 @@
 import type { Agent } from "../people/agents";
 import type { AgentMind, Occasion, Stage, Turn } from "./agent-mind";
 import { reportOn } from "./report";
+import { workInSteps } from "./scripts/channel-tasks";
 import { fieldAgents } from "./scripts/field-agents";
 import { forEveryAgent } from "./scripts/for-every-agent";
 import { workOnTask } from "./scripts/mission-tasks";
@@ -13,7 +14,8 @@ const scripts: Record<string, Script[]> = { ...fieldAgents, ...officeAgents };
 export const builtInMind: AgentMind = {
   async answer(turn, stage) {
     const { agent, occasion, mode, named = [] } = turn;
-    if (occasion.kind === "task") return workOnTask(occasion, stage);
+    if (occasion.kind === "task")
+      return occasion.isFollowed ? workInSteps(agent, occasion, stage) : workOnTask(occasion, stage);
     if (occasion.kind !== "message") return react(occasion, stage);
     const heard = topicOf(occasion.text, turn.goal);
     if (agent.thinking_enabled) stage.think(`${occasion.author} asks about ${quote(heard)}. I look before I answer.`);

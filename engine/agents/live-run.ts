@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { messageOf } from "../../src/shared/message-of";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
+import { orAborted } from "../core/or-aborted";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
 import type { Agent } from "../people/agents";
@@ -57,6 +58,8 @@ export class LiveRun {
   private readonly waits = new Set<{ status: RunStatus }>();
   /** Steps that were open when the engine was stopped; who does one of them again goes on with its record. */
   private readonly leftOpen: RunStep[];
+  /** Told when the run begins to wait for a person, and when it goes on. */
+  onStandstill?: (stands: boolean) => void;
 
   /** `continues` is the id of a run that could not wait for a person's answer and goes on with it now. */
   constructor(
@@ -206,11 +209,7 @@ export class LiveRun {
       if (this.record.effects) this.settle(call, outcome.isError ? "failure" : "success");
       return outcome;
     });
-    return new Promise((resolve, reject) => {
-      const stop = () => reject(this.signal.reason);
-      this.signal.addEventListener("abort", stop, { once: true });
-      settled.then(resolve, reject).finally(() => this.signal.removeEventListener("abort", stop));
-    });
+    return orAborted(this.signal, settled);
   }
 
   private settle(call: PendingEffect, outcome: "success" | "failure"): void {
@@ -262,12 +261,14 @@ export class LiveRun {
     const standstill = { status };
     this.waits.add(standstill);
     this.save({ status });
+    this.onStandstill?.(true);
     const since = elapsed();
     const answer = await this.orStopped(end, wait());
     this.waited += elapsed() - since;
     this.waits.delete(standstill);
     end(answer, false);
     this.save({ status: [...this.waits].at(-1)?.status ?? "running" });
+    this.onStandstill?.(this.waits.size > 0);
     return answer;
   }
 

@@ -1,7 +1,15 @@
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
-import type { Answer, Occasion, Question, SessionPlan, Stage, ToolOutcome } from "./agent-mind";
+import {
+  type Answer,
+  type Occasion,
+  type Question,
+  type SessionPlan,
+  type Stage,
+  type ToolOutcome,
+  takeStep,
+} from "./agent-mind";
 import { Floor } from "./floor";
 import { LiveRun, type Origin } from "./live-run";
 
@@ -53,7 +61,7 @@ export class QuietStage implements Stage {
     this.run.setPlan(plan.steps.map(({ title }) => title));
     for (const [index, step] of plan.steps.entries()) {
       this.run.planStep(index, "running");
-      await this.pause(step.ms);
+      await takeStep(this, step);
       this.run.planStep(index, "done");
     }
     return "completed";

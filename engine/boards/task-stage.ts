@@ -1,4 +1,4 @@
-import type { Answer, Question, SessionPlan } from "../agents/agent-mind";
+import { type Answer, type Question, type SessionPlan, takeStep } from "../agents/agent-mind";
 import type { LiveRun } from "../agents/live-run";
 import { QuietStage } from "../agents/quiet-work";
 import { newId } from "../core/ids";
@@ -39,7 +39,7 @@ export class TaskStage extends QuietStage {
     for (const [index, step] of plan.steps.entries()) {
       const todo = todos[index];
       this.run.planStep(index, "running");
-      await this.pause(step.ms);
+      await takeStep(this, step);
       this.run.planStep(index, "done");
       // Somebody may have crossed it out meanwhile.
       if (todo && this.decisions.todos.get(todo.id)?.status === "pending")

@@ -94,6 +94,8 @@ function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Per
     since !== null && Number.isSafeInteger(since) && since >= 0 ? since : null,
     pending.map(({ id, agent_slug }) => ({ approvalId: id, agentSlug: agent_slug })),
   );
+  for (const session of engine.turns.sessions.inChannel(channel.id))
+    send(connection, { type: "session_updated", session });
 }
 
 function readFrame(text: string): Frame | null {

@@ -1,4 +1,11 @@
-import type { Answer, Question, SessionPlan, Stage, ToolOutcome } from "../agents/agent-mind";
+import {
+  type Answer,
+  type Question,
+  type SessionPlan,
+  type Stage,
+  type ToolOutcome,
+  takeStep,
+} from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import type { LiveRun } from "../agents/live-run";
 import type { OpenQuestion } from "../agents/questions";
@@ -104,9 +111,9 @@ export class ChatStage implements Stage {
     this.run.setPlan(plan.steps.map(({ title }) => title));
     for (const [index, step] of plan.steps.entries()) {
       this.run.planStep(index, "running");
-      await this.pause(step.ms);
+      const output = await takeStep(this, step);
       this.run.planStep(index, "done");
-      this.reply.note({ kind: "step_completed", step_index: index, step_text: step.output ?? step.title });
+      this.reply.note({ kind: "step_completed", step_index: index, step_text: output ?? step.title });
     }
     return "completed";
   }

@@ -77,6 +77,7 @@ export function addChannelTask(
     result: null,
   };
   saveChannelTask(engine, channel, task, actor);
+  engine.channelTaskWork.begin(channel, task, actor);
   return task;
 }
 
@@ -85,8 +86,12 @@ const isEnded = ({ status }: ChannelTask) => ["completed", "failed", "cancelled"
 export function registerChannelTasks(api: Api, engine: Engine): void {
   const tasks = channelTasks(engine.store);
 
-  const save = (channel: Channel, task: ChannelTask, { id, name }: Person) =>
-    saveChannelTask(engine, channel, task, { id, type: "user", name });
+  const save = (channel: Channel, task: ChannelTask, { id, name }: Person) => {
+    const actor = { id, type: "user", name } as const;
+    saveChannelTask(engine, channel, task, actor);
+    if (task.status === "in_progress") engine.channelTaskWork.begin(channel, task, actor);
+    else engine.channelTaskWork.stop(task);
+  };
   const find = (channel: Channel, id: string): ChannelTask => {
     const task = tasks.list(channel.id).find((known) => known.id === id);
     if (!task) throw notFound("task");

@@ -99,3 +99,34 @@ test("a canvas that others have changed meanwhile comes back instead of being wr
   expect((await save(cy, "Cy's", canvas.updated_at)).status).toBe(200);
   expect((await save(bo, "Bo's")).body.canvas).toMatchObject({ content: "Bo's" });
 });
+
+test("an agent works on the task that it is given, step by step, and leaves what came of it for review", async () => {
+  const engine = await openSample({ agentSpeed: 100 });
+  const jonas = await signIn(engine, "Jonas");
+  const socket = await jonas.socket("frost-alerts");
+  const give = async (title: string) =>
+    (await jonas.post("/api/channels/frost-alerts/tasks", { title, assignedTo: "agt_almanac" })).body.task.id;
+  const taskOf = async (id: string) =>
+    (await jonas.get("/api/channels/frost-alerts/tasks")).body.tasks.find((task: { id: string }) => task.id === id);
+
+  const compare = await give("Which stations read too warm?");
+  expect(await socket.next("session_created")).toMatchObject({ session: { agent_name: "Almanac", total_steps: 3 } });
+  expect((await taskOf(compare)).status).toBe("in_progress");
+  expect(await socket.next("session_complete")).toMatchObject({ session: { completed_steps: 3, status: "completed" } });
+  await expect
+    .poll(() => taskOf(compare))
+    .toMatchObject({ status: "review", result: expect.stringMatching(/^11 of 38/) });
+
+  // One that needs leave: nobody may be texted once it has been cancelled.
+  const warn = await give("Warn the growers");
+  const { session } = await socket.next("session_created");
+  const { approvalId } = await socket.next("approval_pending");
+  const statusOf = async () => Object((await socket.next("session_updated")).session).status;
+  while ((await statusOf()) !== "waiting_input");
+  socket.send({ type: "session_cancel", sessionId: Object(session).id });
+  await expect.poll(() => taskOf(warn)).toMatchObject({ status: "pending", result: null });
+  expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBe(409);
+  // A late word is answered too, so that no card stays.
+  socket.send({ type: "session_pause", sessionId: Object(session).id });
+  expect(await socket.next("session_deleted")).toMatchObject({ sessionId: Object(session).id });
+});

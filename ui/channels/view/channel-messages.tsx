@@ -5,6 +5,7 @@ import { MessageComposer } from "../composer";
 import { JoinChannelPrompt } from "../join";
 import { MessageList } from "../list";
 import { isDirectMessage } from "../record";
+import { AgentSessionCards } from "../tools/sessions";
 import type { ChannelScreen } from "./use-channel-screen";
 
 /** What agents write meanwhile must not slow the user's own typing. */
@@ -51,6 +52,14 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
           readMarkers={detail.readMarkers}
           onSeen={unread.noteSeen}
           {...marks}
+        />
+      )}
+      {joined && (
+        <AgentSessionCards
+          sessions={realtime.sessions}
+          agents={screen.people.agentMembers}
+          onOpenPanel={screen.openSession}
+          {...screen.sessionActions}
         />
       )}
       {joined ? (

@@ -6,14 +6,16 @@ import { isDirectMessage } from "../record";
 import { SearchSidePane } from "../search";
 import { SidePaneFrame } from "../side-panes";
 import { ThreadPanel } from "../thread";
+import { SessionDetailsPanel } from "../tools/sessions";
 import type { ChannelScreen } from "./use-channel-screen";
 
 /** What stands beside the messages, or in their place where there is no room for both. */
 export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
   const { slug, isNew, realtime, history, people, panes, layout, artifact, detail, context, userId } = screen;
+  const session = artifact ? null : screen.session;
   const { mode, replaced } = layout;
-  // An artifact that was opened from a thread in a narrow window takes the thread's place.
-  const showsThread = screen.showsThread && !(replaced && artifact);
+  // What was opened from a thread in a narrow window takes the thread's place.
+  const showsThread = screen.showsThread && !(replaced && (artifact || session));
   const thread = panes.thread && (realtime.messages.find(({ id }) => id === panes.thread?.id) ?? panes.thread);
   const isDm = isDirectMessage(screen.channel);
   const members = (
@@ -104,6 +106,15 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
         />
       )}
       {artifact && <ArtifactPanel artifact={artifact} mode={mode} onClose={screen.closeArtifact} />}
+      {session && (
+        <SessionDetailsPanel
+          key={session.id}
+          session={session}
+          mode={isNew ? mode : "split"}
+          onClose={screen.closeSession}
+          {...screen.sessionActions}
+        />
+      )}
     </>
   );
 }

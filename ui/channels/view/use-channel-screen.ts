@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { type Artifact, useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
-import { leaveChannelMembership, useChannelSocket } from "../realtime";
+import { type AgentSession, leaveChannelMembership, useChannelSocket } from "../realtime";
 import { hasBeenConnected } from "../realtime/background";
 import { setChannelOnScreen } from "../realtime/channel-on-screen";
 import {
@@ -115,19 +115,26 @@ export function useChannelScreen(props: ChannelViewProps) {
   }, [isThreadGone, closePane]);
   useViewContext(channel, panes.thread, tab);
   const [artifact, setArtifact] = useState<Artifact | null>(null);
+  /** As it was when its details were opened. */
+  const [session, setSession] = useState<AgentSession | null>(null);
   const showsThread = panes.thread !== undefined && tab === "messages";
   const isTopHidden = panes.top?.kind === "thread" && !showsThread;
-  const layout = useSplitPaneLayout(isNew, artifact ? "artifact" : isTopHidden ? null : sidePaneKey(panes.top));
+  const detailKey = artifact ? "artifact" : session && `session:${session.id}`;
+  const layout = useSplitPaneLayout(isNew, detailKey ?? (isTopHidden ? null : sidePaneKey(panes.top)));
+  const closeDetails = useStableCallback(() => {
+    setArtifact(null);
+    setSession(null);
+  });
   useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all: all || !joined }));
   // Members, a profile or a search that is opened now would not show beside it.
   useEffect(() => {
-    if (panes.top && panes.top.kind !== "thread") setArtifact(null);
-  }, [panes.top]);
+    if (panes.top && panes.top.kind !== "thread") closeDetails();
+  }, [panes.top, closeDetails]);
 
   /** In a small window a pane stands in the place of the tab. */
   const coversTab = layout.mode === "replace";
   const openTab = useStableCallback((next: ChannelTabKey) => {
-    if (coversTab) setArtifact(null);
+    if (coversTab) closeDetails();
     // A thread belongs to the messages and waits there.
     if (coversTab && panes.top?.kind !== "thread") panes.close();
     setTab(next);
@@ -217,6 +224,14 @@ export function useChannelScreen(props: ChannelViewProps) {
     showsThread,
     artifact,
     closeArtifact: () => setArtifact(null),
+    session,
+    openSession: setSession,
+    closeSession: () => setSession(null),
+    sessionActions: {
+      onPause: (id: string) => void orTell(realtime.sessionPause(id)),
+      onCancel: (id: string) => void orTell(realtime.sessionCancel(id)),
+      onResume: (id: string) => void orTell(realtime.sessionResume(id)),
+    },
     jump,
     jumpRequest,
     onJumpUnresolved,

@@ -2,3 +2,4 @@
 export { AddItem, Shelf, ShelfItem, type ShelfItemProps } from "./shelf";
 export { ToolHead, type ToolHeadProps, ToolPage } from "./tool-page";
 export { useChanges } from "./use-changes";
+export { useToolFocus } from "./use-tool-focus";

@@ -1,19 +1,7 @@
-import {
-  Banner,
-  Button,
-  EmptyState,
-  Icon,
-  IconButton,
-  ListStates,
-  Select,
-  Tooltip,
-  useKeptFocus,
-  useLoaded,
-  useWrites,
-} from "@core";
+import { Banner, Button, EmptyState, Icon, IconButton, ListStates, Select, Tooltip, useLoaded, useWrites } from "@core";
 import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { ToolPage, useChanges } from "../frame";
+import { ToolPage, useChanges, useToolFocus } from "../frame";
 import {
   type ChannelMemoryEntry,
   deleteMemory,
@@ -49,7 +37,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
   const rows = useWrites();
   const writing = useWrites();
   const [form, setForm] = useState<OpenForm | null>(null);
-  const region = useKeptFocus<HTMLDivElement>();
+  const region = useToolFocus();
   useChanges(changes, () => void loaded.reload({ quiet: true }));
 
   const open = (next: OpenForm) => {

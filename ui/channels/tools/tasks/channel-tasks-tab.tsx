@@ -7,14 +7,13 @@ import {
   mergeClassNames,
   Select,
   StatusCue,
-  useKeptFocus,
   useLoaded,
   useWrites,
 } from "@core";
 import { Plus, SquareCheck } from "lucide-react";
 import { useState } from "react";
 import type { ChannelMember, Skin } from "../../record";
-import { ToolPage, useChanges } from "../frame";
+import { ToolPage, useChanges, useToolFocus } from "../frame";
 import {
   type ChannelTask,
   cancelChannelTask,
@@ -41,7 +40,7 @@ export function ChannelTasksTab({ channelSlug: slug, members, skin = "classic", 
   const loaded = useLoaded(slug, fetchChannelTasks);
   const { error, running, write, clearError } = useWrites();
   const creating = useWrites();
-  const region = useKeptFocus<HTMLDivElement>();
+  const region = useToolFocus();
   const [assignee, setAssignee] = useState("all");
   const [showsCompleted, setShowsCompleted] = useState(true);
   const [task, setTask] = useState(NO_TASK);
