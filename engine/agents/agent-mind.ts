@@ -19,8 +19,10 @@ export interface Turn {
   /** What it is given besides: the person's files, and what they are looking at. */
   files?: { name: string; text: string }[];
   view?: string;
-  /** What the project in which it takes place asks for. */
+  /** What the project or channel in which it takes place asks for. */
   instructions?: string;
+  /** What is remembered of that place: facts, not instructions. */
+  memory?: string;
   /** Several steps without asking back, or a plan before the work; one answer without it. */
   mode?: "autonomous" | "plan_execute";
   /** What has to be reached before the agent may rest. */

@@ -13,9 +13,11 @@ import { hasEnded } from "../runs/run";
 import type { Answer, Occasion, ToolOutcome } from "./agent-mind";
 import { AgentSessions } from "./agent-sessions";
 import { type Approval, Approvals, refusedOutcome } from "./approvals";
+import { channelBriefing } from "./channel-briefing";
 import { ChannelStage, type Place } from "./channel-stage";
 import { Floor } from "./floor";
 import { LiveRun } from "./live-run";
+import { notRouted, routeMessage } from "./orchestrator";
 import { Permissions } from "./permissions";
 import { Questions } from "./questions";
 import { TurnClock } from "./turn-clock";
@@ -85,12 +87,17 @@ export class AgentTurns {
     // An agent's words start others only when it is there to direct them; anything else could go on for ever.
     if (message.author_type === "agent" && author?.listen_mode !== "orchestrator") return;
     const mentioned = mentionedNames(message.content);
-    const called = this.engine.agents.usable().filter((agent) => {
-      const member = members.find(({ member_id }) => member_id === agent.id);
+    const usable = this.engine.agents.usable();
+    const memberOf = (agent: Agent) => members.find(({ member_id }) => member_id === agent.id);
+    const free = usable.filter((agent) => agent.source !== "app" && memberOf(agent)?.listen_mode === "mention");
+    const routing = mentioned.size ? notRouted : routeMessage(this.engine, channel, message, free);
+    const called = usable.filter((agent) => {
+      const member = memberOf(agent);
       if (agent.id === message.author_id) return false;
       if (mentioned.has(agent.slug)) return this.answers(channel, agent, message.author_id);
       if (!member || message.author_type !== "user" || agent.source === "app") return false;
-      return member.listen_mode === "always" || (member.listen_mode === "orchestrator" && mentioned.size === 0);
+      const directs = member.listen_mode === "orchestrator" && mentioned.size === 0 && !routing.isTaken;
+      return member.listen_mode === "always" || directs || routing.answering.has(agent.id);
     });
     for (const agent of called) {
       const isGuest = !members.some(({ member_id }) => member_id === agent.id);
@@ -108,10 +115,11 @@ export class AgentTurns {
   }
 
   /** Sends an agent to a message that nobody wrote to it. */
-  call(channel: Channel, agent: Agent, { id, author_name }: Message, text: string): void {
+  call(channel: Channel, agent: Agent, message: Message, text: string, author = message.author_name): void {
+    const { id, parent_id } = message;
     this.start(
-      { channel, agent, parentId: id, startedBy: null },
-      { kind: "message", author: author_name, text },
+      { channel, agent, parentId: parent_id ?? id, startedBy: null },
+      { kind: "message", author, text },
       { cause: id },
     );
   }
@@ -187,7 +195,8 @@ export class AgentTurns {
     const history = this.history(channel, parentId, cause);
     let failure: unknown;
     try {
-      await this.engine.mind.answer({ agent, occasion, history }, stage);
+      const briefing = channelBriefing(this.engine.store, channel);
+      await this.engine.mind.answer({ agent, occasion, history, ...briefing }, stage);
     } catch (error) {
       if (this.engine.closing.aborted) return this.keepWords(stage);
       if (!run.signal.aborted) {

@@ -1,4 +1,5 @@
 import { forgetSaved } from "../account/saved-items";
+import { sendByReaction } from "../agents/reaction-triggers";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -93,13 +94,15 @@ export function react(
           person.id,
         );
     if (!changes) return;
-    if (given)
+    if (given) {
       logActivity(engine, channel, {
         type: "reaction_added",
         actor: { id: person.id, type: "user", name: person.name },
         summary: emoji,
         message,
       });
+      store.after(() => sendByReaction(engine, channel, person, message, emoji));
+    }
     const reactions = reactionsOf(store, [messageId]).get(messageId) ?? [];
     hub.publish(channel.id, { type: "reaction_update", messageId, reactions });
   });

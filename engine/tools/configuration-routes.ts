@@ -5,10 +5,12 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { type ConfigFile, configFiles, configHistory, currentConfig, restoreConfig, saveConfig } from "./configuration";
+import { takeNotes } from "./note-taking";
 
 /** The versioned files that steer a channel's agents. Who may read the channel reads them, its admins change them. */
 export function registerConfiguration(api: Api, engine: Engine): void {
   const { store } = engine;
+  engine.channelEvents.listen((channel, event) => takeNotes(engine, channel, event));
 
   /** `hooks.json` is a name only: hooks are kept with the workflows that they set off. */
   const fileOf = (name: string): ConfigFile | null => {

@@ -1,6 +1,7 @@
 import { createHmac } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
 import { messageOf } from "../../src/shared/message-of";
+import { quotedText } from "../agents/quoted-text";
 import { logActivity } from "../channels/activity-log";
 import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
@@ -166,7 +167,9 @@ export class Connectors {
       for (const slug of config.triggerAgents.filter(Boolean)) {
         const agent = agents.findUsable(slug);
         if (agent && turns.answers(channel, agent, connector.id))
-          store.after(() => turns.call(channel, agent, message, `This came in from ${source}:\n\n> ${text}`));
+          store.after(() =>
+            turns.call(channel, agent, message, `This came in from outside:\n\n${quotedText(`${source}: ${text}`)}`),
+          );
       }
       return message;
     });

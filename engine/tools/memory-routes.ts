@@ -1,12 +1,14 @@
 import { z } from "zod";
-import { logActivity } from "../channels/activity-log";
+import { type Author, logActivity } from "../channels/activity-log";
 import { joinedChannel, readableChannel } from "../channels/channel-access";
+import type { Channel } from "../channels/channels";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
+import { channelSettings } from "./configuration";
 
 const categories = [
   ...(["context", "decisions", "knowledge", "task_history", "agent_notes", "preferences", "rules"] as const),
@@ -25,13 +27,49 @@ export interface MemoryEntry {
 
 export const memoryRecords = (store: Store): Records<MemoryEntry> => recordsOf(store, "channel_memory");
 
-/** Entries of so little weight go after so many days without a change. */
-const prunedUpTo = 3;
-const prunedAfterDays = 7;
+export type NewMemory = Pick<MemoryEntry, "category" | "key" | "content" | "importance">;
+
+/** Keeps one entry for each thing that has a name: a known one gets the new words. */
+export function saveMemory(engine: Engine, channel: Channel, wanted: NewMemory, actor: Author): MemoryEntry {
+  const { store, hub } = engine;
+  const memory = memoryRecords(store);
+  const known = memory.list(channel.id).find(({ category, key }) => category === wanted.category && key === wanted.key);
+  const entry: MemoryEntry = {
+    id: known?.id ?? newId("mem"),
+    expires_at: known?.expires_at ?? null,
+    ...wanted,
+    updated_at: new Date().toISOString(),
+    updated_by_type: actor.type === "user" ? "user" : "agent",
+  };
+  store.write(() => {
+    memory.put(channel.id, entry);
+    hub.publish(channel.id, { type: "memory_updated", userId: actor.id, entry });
+    const type = known ? "memory_updated" : "memory_created";
+    logActivity(engine, channel, { type, actor, summary: entry.content.slice(0, 200) });
+  });
+  return entry;
+}
+
+export const hasExpired = ({ expires_at }: MemoryEntry, now = new Date()): boolean =>
+  expires_at !== null && expires_at < now.toISOString();
+
+/** Forgets what has expired, and what weighs little and has not changed for long. Answers how many entries those were. */
+export function pruneMemory(store: Store, channel: Channel): number {
+  const memory = memoryRecords(store);
+  const { memory_prune_threshold: upTo, memory_prune_age_days: days } = channelSettings(store, channel.id);
+  const old = new Date(Date.now() - days * 86_400_000).toISOString();
+  const stale = memory
+    .list(channel.id)
+    .filter((entry) => hasExpired(entry) || (entry.importance <= upTo && entry.updated_at < old));
+  store.write(() => {
+    for (const { id } of stale) memory.remove(id);
+  });
+  return stale.length;
+}
 
 /** What a channel's agents remember of it. One entry for each category and key. */
 export function registerMemory(api: Api, engine: Engine): void {
-  const { store, hub } = engine;
+  const { store } = engine;
   const memory = memoryRecords(store);
 
   api.user("GET /api/channels/:slug/memory", ({ person, params, query }) => {
@@ -48,25 +86,7 @@ export function registerMemory(api: Api, engine: Engine): void {
       content: z.string().trim().min(1).max(10_000),
       importance: z.number().int().min(1).max(10).default(5),
     });
-    const known = memory
-      .list(channel.id)
-      .find(({ category, key }) => category === wanted.category && key === wanted.key);
-    const entry: MemoryEntry = {
-      id: known?.id ?? newId("mem"),
-      expires_at: known?.expires_at ?? null,
-      ...wanted,
-      updated_at: new Date().toISOString(),
-      updated_by_type: "user",
-    };
-    store.write(() => {
-      memory.put(channel.id, entry);
-      hub.publish(channel.id, { type: "memory_updated", userId: person.id, entry });
-      logActivity(engine, channel, {
-        type: known ? "memory_updated" : "memory_created",
-        actor: { id: person.id, type: "user", name: person.name },
-        summary: entry.content.slice(0, 200),
-      });
-    });
+    const entry = saveMemory(engine, channel, wanted, { id: person.id, type: "user", name: person.name });
     return { entry };
   });
 
@@ -77,17 +97,7 @@ export function registerMemory(api: Api, engine: Engine): void {
     return {};
   });
 
-  api.user("POST /api/channels/:slug/memory/prune", ({ person, params }) => {
-    const entries = memory.list(joinedChannel(engine, person, params.slug).id);
-    const now = new Date().toISOString();
-    const old = new Date(Date.now() - prunedAfterDays * 86_400_000).toISOString();
-    const stale = entries.filter(
-      ({ expires_at, importance, updated_at }) =>
-        (expires_at !== null && expires_at < now) || (importance <= prunedUpTo && updated_at < old),
-    );
-    store.write(() => {
-      for (const { id } of stale) memory.remove(id);
-    });
-    return { removed: stale.length };
-  });
+  api.user("POST /api/channels/:slug/memory/prune", ({ person, params }) => ({
+    removed: pruneMemory(store, joinedChannel(engine, person, params.slug)),
+  }));
 }

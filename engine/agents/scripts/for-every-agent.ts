@@ -118,12 +118,21 @@ export const forEveryAgent: Script[] = [
     },
   },
   {
+    when: /^what (holds here|are the rules|are your instructions)\b/i,
+    run: (stage, _, { instructions }) =>
+      say(
+        stage,
+        instructions ? `I keep to this here:\n\n${instructions}` : "Nobody has told me any rules for this place.",
+      ),
+  },
+  {
     when: /^what do you (remember|know)\b/i,
-    async run(stage) {
+    async run(stage, _, { memory }) {
       const { result } = await stage.callTool("recall_team_notes", {});
       const { notes } = Object(result);
       const lines = Array.isArray(notes) ? notes.map((note) => `- ${note}`).join("\n") : "";
-      await say(stage, lines ? `The team has told me:\n\n${lines}` : "Nobody has told me anything for the team yet.");
+      const known = [lines && `The team has told me:\n\n${lines}`, memory && `Of this place I know:\n\n${memory}`];
+      await say(stage, known.filter(Boolean).join("\n\n") || "Nobody has told me anything for the team yet.");
     },
   },
   {
