@@ -24,6 +24,19 @@ export const boardAlertLinks = (store: Store): Records<BoardAlertLink> => record
 
 const webhook = /\/api\/channels\/webhook\/([^/?]+)\/([^/?]+)\?token=([^&]+)$/;
 
+/** What stands in the channel for a task. Pages open the task that the address names, wherever it leads. */
+const cardOf = (title: string, url: string, { status }: Task, text: string) => [
+  { type: "header", text: title, url },
+  {
+    ...{ type: "context" },
+    elements: [
+      { type: "status", status: "new", text: status.replace("_", " ") },
+      { type: "sep" },
+      { type: "text", text },
+    ],
+  },
+];
+
 /** Boards tell channels of their tasks, through a connector of the channel. */
 export function registerBoardAlerts(api: Api, engine: Engine): void {
   const { boards, channels, connectors, store } = engine;
@@ -72,9 +85,16 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
     if (!connector?.enabled || channel?.status !== "active") return;
     const id = `${connectorId}.${task.id}`;
     const thread = threads.get(id);
-    const about = `[${task.taskKey}](qor://task/${task.id}) ${task.title}`;
-    const body = { source: "Crewline", event: "task", message: thread ? text : `${about}\n\n${text}` };
-    const message = connectors.receive(connector, channel, body, thread?.messageId);
+    const title = `${task.taskKey} ${task.title}`;
+    const body = { source: "Crewline", event: "task", message: thread ? text : `${title}\n\n${text}` };
+    const message = connectors.receive(
+      connector,
+      channel,
+      body,
+      thread
+        ? { parentId: thread.messageId }
+        : { blocks: cardOf(title, `${engine.addresses.http}/?task=${task.id}`, task, text) },
+    );
     if (!thread && message) threads.put("", { id, messageId: message.id });
   };
 

@@ -231,7 +231,10 @@ test("a board's news stand in one thread of the channel that it is linked to", a
   const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
   await boards(jonas, "PUT", `/tasks/${id}`, { status: "done" });
   const { messages } = (await jonas.get("/api/channels/field-support/messages?limit=3")).body;
-  expect(messages.at(-1)).toMatchObject({ author_name: "Task Alerts", reply_count: 1 });
+  expect(messages.at(-1)).toMatchObject({
+    ...{ author_name: "Task Alerts", reply_count: 1 },
+    metadata: { blocks: [{ type: "header", url: expect.stringContaining(`?task=${id}`) }, { type: "context" }] },
+  });
 
   const [tomasz, ines] = [await signIn(engine, "Tomasz"), await signIn(engine, "Ines")];
   const end = (person: TestClient) => boards(person, "DELETE", "/qor-channel-links/board_field_season");

@@ -1,5 +1,7 @@
+import { quotedText } from "../agents/quoted-text";
 import type { Author } from "../channels/activity-log";
 import type { Channel } from "../channels/channels";
+import { sectionOf } from "../channels/foreign-text";
 import { type Message, messageById } from "../channels/messages";
 import { mentionedNames, postMessage } from "../channels/post-message";
 import type { Api } from "../core/api";
@@ -75,7 +77,7 @@ function postOrDrop(engine: Engine, bot: Bot, written: Update, channel: Channel)
     : { id: bot.id, type: "system", name: bot.name };
   const metadata = person
     ? { ...origin, source: bot.messenger }
-    : { ...origin, source: "webhook", blocks: [{ type: "section", text: content }] };
+    : { ...origin, source: "webhook", blocks: [sectionOf(content)] };
   try {
     return postMessage(engine, { channel, author, content, parentId, metadata });
   } catch (error) {
@@ -92,8 +94,6 @@ function callAgent(engine: Engine, bot: Bot, room: Room, channel: Channel, writt
   const names = mentionedNames(written.text);
   const isNamed = names.has(bot.account.toLowerCase()) || (message.author_type === "system" && names.has(agent.slug));
   if (!isNamed || !turns.answers(channel, agent, message.author_id)) return;
-  const quoted = written.text.replace(/^/gm, "> ");
-  const about = { ...message, id: message.parent_id ?? message.id };
-  const text = `${written.author.name} wrote this in ${bridges.messengerOf(bot).name}:\n\n${quoted}`;
-  store.after(() => turns.call(channel, agent, about, text));
+  const text = `${written.author.name} wrote this in ${bridges.messengerOf(bot).name}:\n\n${quotedText(written.text)}`;
+  store.after(() => turns.call(channel, agent, message, text));
 }

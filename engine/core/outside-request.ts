@@ -50,6 +50,21 @@ export function isOwnNetwork(address: string): boolean {
 
 const refusal = () => new Error("Addresses of this machine or its network cannot be called.");
 const longestAnswer = 1024 * 1024;
+const patienceMs = 10_000;
+
+/** People read it in the log of what they have set up. */
+function inWords(error: Error, host: string): Error {
+  switch ("code" in error && error.code) {
+    case "ENOTFOUND":
+      return new Error(`There is no host named ${host}.`, { cause: error });
+    case "ECONNREFUSED":
+      return new Error(`Nobody listens at ${host}.`, { cause: error });
+    case "ABORT_ERR":
+      return new Error(`${host} did not answer within ${patienceMs / 1000} seconds.`, { cause: error });
+    default:
+      return error;
+  }
+}
 
 /**
  * Calls an address that somebody typed in. What it stands for is checked at the moment of connecting, so a name cannot
@@ -68,7 +83,7 @@ export function callOutside(address: string, options: OutsideRequest): Promise<{
       {
         method,
         headers,
-        signal: AbortSignal.timeout(10_000),
+        signal: AbortSignal.timeout(patienceMs),
         // Nobody vouches for the certificate of a stand-in on this machine.
         rejectUnauthorized: !isLetThrough,
         lookup: (name, wanted, done) =>
@@ -91,7 +106,7 @@ export function callOutside(address: string, options: OutsideRequest): Promise<{
         response.on("error", reject);
       },
     );
-    sent.on("error", reject);
+    sent.on("error", (error) => reject(inWords(error, url.host)));
     sent.end(body);
   });
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { joinedChannel, refuseClosed } from "../channels/channel-access";
+import { joinedChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { limit } from "../core/paging";
@@ -150,8 +150,14 @@ export function registerConnectors(api: Api, engine: Engine): void {
     if (!connector?.token_hash || !sameText(hashOfKey(token), connector.token_hash)) throw signedOut();
     const channel = channels.byId(params.channel);
     if (!channel) throw notFound("channel");
-    refuseClosed(engine, channel);
-    if (connector.enabled) connectors.receive(connector, channel, z.looseObject({}).catch({}).parse(request.body));
+    if (!connector.enabled) return {};
+    try {
+      connectors.receive(connector, channel, z.looseObject({}).catch({}).parse(request.body));
+    } catch (error) {
+      // Whoever set the connector up looks for the reason in its log.
+      if (error instanceof Refusal) connectors.noteRefusal(connector, error);
+      throw error;
+    }
     return {};
   });
 }

@@ -38,7 +38,7 @@ test("what comes in is posted, with the right token only, and starts the connect
   expect(await socket.next("message")).toMatchObject({
     authorType: "system",
     content: text,
-    metadata: { source: "webhook", event: "frost", blocks: [{ type: "section", text }] },
+    metadata: { source: "webhook", event: "frost", blocks: [{ type: "section", text: text.replaceAll("**", "*") }] },
   });
   expect(await socket.next("message")).toMatchObject({ authorName: "Almanac" });
   expect(socket.frames.flatMap((frame) => (frame.type === "typing" ? frame.userName : []))).toEqual(["Almanac"]);

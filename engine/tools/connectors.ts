@@ -5,12 +5,14 @@ import { quotedText } from "../agents/quoted-text";
 import { logActivity } from "../channels/activity-log";
 import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
+import { sectionOf } from "../channels/foreign-text";
 import type { Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import { callOutside } from "../core/outside-request";
 import { type Records, recordsOf } from "../core/records";
+import type { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 
 export type ConnectorConfig =
@@ -115,6 +117,13 @@ export class Connectors {
     });
   }
 
+  /** What was sent to a connector and could not be posted. */
+  noteRefusal(connector: Connector, { status, message }: Refusal): void {
+    this.note(connector, {
+      ...{ status: "failed", direction: "inbound", method: "POST", status_code: status, error: message.slice(0, 300) },
+    });
+  }
+
   private note(connector: Connector, delivery: Omit<Delivery, "id" | "created_at">): void {
     const current = this.all.get(connector.id);
     if (!current) return;
@@ -133,15 +142,12 @@ export class Connectors {
     });
   }
 
-  /**
-   * Posts what arrived from outside, in a thread where one is named. Nobody is mentioned by it; only the connector's own
-   * agents start.
-   */
+  /** Posts what arrived from outside. Whoever it mentions, only the connector's own agents start. */
   receive(
     connector: Connector,
     channel: Channel,
     body: Record<string, unknown>,
-    parentId: string | null = null,
+    { parentId = null, blocks }: { parentId?: string | null; blocks?: object[] } = {},
   ): Message | undefined {
     const { config } = connector;
     if (config.type !== "inbound_webhook") return undefined;
@@ -154,8 +160,7 @@ export class Connectors {
     const { store, agents, turns } = this.engine;
     return store.write(() => {
       const author = { id: connector.id, type: "system", name: config.authorName } as const;
-      const blocks = [{ type: "section", text }];
-      const metadata = { source: "webhook", event, blocks };
+      const metadata = { source: "webhook", event, blocks: blocks ?? [sectionOf(text)] };
       const message = postMessage(this.engine, { channel, author, content: text, parentId, metadata });
       logActivity(this.engine, channel, {
         type: "connector_event",

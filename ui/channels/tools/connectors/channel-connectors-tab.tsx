@@ -1,4 +1,7 @@
-import { useKeptFocus } from "@core";
+import { canActAsAdmin, useKeptFocus } from "@core";
+import { MemberTelegramSection } from "./bridges/member-telegram-section";
+import { SlackBridgesAdmin } from "./bridges/slack-bridges-admin";
+import { TelegramBridgesAdmin } from "./bridges/telegram-bridges-admin";
 import { ConnectorList } from "./connector-list";
 import { CrewlineTaskAlerts } from "./crewline-task-alerts";
 import "./connectors.css";
@@ -9,11 +12,19 @@ export interface ChannelConnectorsTabProps {
 }
 
 /** What joins a channel to systems outside. */
-export function ChannelConnectorsTab({ channelSlug }: ChannelConnectorsTabProps) {
+export function ChannelConnectorsTab({ channelSlug, channelId }: ChannelConnectorsTabProps) {
   const tab = useKeptFocus<HTMLDivElement>();
   return (
     <div className="scroll joins" ref={tab}>
       <CrewlineTaskAlerts channelSlug={channelSlug} />
+      {canActAsAdmin() ? (
+        <>
+          <SlackBridgesAdmin channelId={channelId} />
+          <TelegramBridgesAdmin channelId={channelId} />
+        </>
+      ) : (
+        <MemberTelegramSection channelSlug={channelSlug} />
+      )}
       <ConnectorList slug={channelSlug} />
     </div>
   );

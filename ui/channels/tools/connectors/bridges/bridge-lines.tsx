@@ -1,0 +1,61 @@
+import { Button, Icon, IconButton } from "@core";
+import { type LucideIcon, X } from "lucide-react";
+import type { ReactNode } from "react";
+import type { BridgeActions } from "./use-bridge-actions";
+
+interface BotLineProps {
+  name: string;
+  agentName: string | null;
+  status: string;
+  children?: ReactNode;
+}
+
+/** Who speaks for the workspace there. */
+export const BotLine = ({ name, agentName, status, children }: BotLineProps) => (
+  <div className="tie">
+    <span className="strong cut">{name}</span>
+    {agentName && (
+      <span className="meta cut">
+        answers as <span className="mono">{agentName}</span>
+      </span>
+    )}
+    {status !== "active" && <span className="state">{status}</span>}
+    {children}
+  </div>
+);
+
+interface RoomLineProps {
+  icon: LucideIcon;
+  /** What the remove button names. */
+  name: string;
+  id: string;
+  actions: BridgeActions;
+  onTest: () => void;
+  onRemove: () => void;
+  children: ReactNode;
+}
+
+/** A room outside that is joined to this channel. */
+export const RoomLine = ({ icon, name, id, actions, onTest, onRemove, children }: RoomLineProps) => (
+  <li className="tie">
+    <Icon icon={icon} className="mark" />
+    <span className="grow cut">{children}</span>
+    <Button
+      kind="quiet"
+      small
+      busy={actions.running === `test-${id}`}
+      disabled={actions.running !== null && actions.running !== `test-${id}`}
+      onClick={onTest}
+    >
+      Send test
+    </Button>
+    <IconButton icon={X} size="sm" label={`Remove ${name}`} disabled={actions.running !== null} onClick={onRemove} />
+  </li>
+);
+
+/** How the last action went, also for those who don't see it. */
+export const ActionStatus = ({ actions }: { actions: BridgeActions }) => (
+  <span className="meta joins-status" role="status">
+    {actions.status}
+  </span>
+);

@@ -1,0 +1,141 @@
+import { Bones, Button, Field, Labelled, Select, useLoaded } from "@core";
+import { Hash } from "lucide-react";
+import { type FormEvent, useState } from "react";
+import { ActionStatus, BotLine, RoomLine } from "./bridge-lines";
+import { adminBridgeDeps } from "./bridge-request";
+import {
+  parseSlackChannelId,
+  parseSlackChannelMappings,
+  SLACK_SYNC_MODES,
+  type SlackBot,
+  type SlackChannelMapping,
+  type SlackSyncMode,
+} from "./slack";
+import { slackBotsClient as client } from "./slack-bots-client";
+import { type BridgeActions, useBridgeActions } from "./use-bridge-actions";
+
+async function loadMappings({ botId, channelId }: { botId: string; channelId: string }) {
+  const result = await client.mappings(adminBridgeDeps, botId).catch(() => null);
+  return result?.ok ? parseSlackChannelMappings(result.body, channelId) : [];
+}
+
+interface SlackBridgePanelProps {
+  bot: SlackBot;
+  channelId: string;
+}
+
+/** One workspace's bot, in one channel. */
+export function SlackBridgePanel({ bot, channelId }: SlackBridgePanelProps) {
+  const loaded = useLoaded({ botId: bot.id, channelId }, loadMappings);
+  const actions = useBridgeActions(loaded.reload);
+  return (
+    <>
+      <BotLine name={bot.workspace} agentName={bot.agentName} status={bot.status}>
+        <ActionStatus actions={actions} />
+      </BotLine>
+      <h3 className="joins-group">Slack channels in this channel</h3>
+      {loaded.value ? <Channels bot={bot} mappings={loaded.value} actions={actions} /> : <Bones count={1} />}
+      <MapChannel bot={bot} channelId={channelId} actions={actions} />
+    </>
+  );
+}
+
+interface PanelPartProps {
+  bot: SlackBot;
+  actions: BridgeActions;
+}
+
+const modeLabel = (mode: string) => SLACK_SYNC_MODES.find(({ value }) => value === mode)?.label ?? mode;
+
+function Channels({ bot, mappings, actions }: PanelPartProps & { mappings: SlackChannelMapping[] }) {
+  const { run } = actions;
+  if (mappings.length === 0) return <p className="joins-text faint">No Slack channel is mapped here yet.</p>;
+  return (
+    <ul>
+      {mappings.map(({ id, slackChannelId, slackChannelName, syncMode }) => {
+        const name = `#${slackChannelName ?? slackChannelId}`;
+        return (
+          <RoomLine
+            key={id}
+            id={id}
+            icon={Hash}
+            name={name}
+            actions={actions}
+            onTest={() =>
+              run(
+                `test-${id}`,
+                () => client.test(adminBridgeDeps, bot.id, slackChannelId),
+                () => "Test message sent.",
+              )
+            }
+            onRemove={() =>
+              run(
+                `unmap-${id}`,
+                () => client.unmap(adminBridgeDeps, bot.id, id),
+                () => "Removed.",
+              )
+            }
+          >
+            {name} · {modeLabel(syncMode)}
+          </RoomLine>
+        );
+      })}
+    </ul>
+  );
+}
+
+function MapChannel({ bot, channelId, actions }: PanelPartProps & { channelId: string }) {
+  const [link, setLink] = useState("");
+  const [name, setName] = useState("");
+  const [syncMode, setSyncMode] = useState<SlackSyncMode>("bidirectional");
+  const slackChannelId = parseSlackChannelId(link);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!slackChannelId) return;
+    const slackChannelName = name.trim() ? name.trim().replace(/^#/, "") : undefined;
+    void actions.run(
+      "map",
+      () =>
+        client.map(adminBridgeDeps, bot.id, { slackChannelId, slackChannelName, qorChannelId: channelId, syncMode }),
+      () => {
+        setLink("");
+        setName("");
+        return "Slack channel mapped to this channel.";
+      },
+    );
+  };
+  const isUnreadable = link !== "" && !slackChannelId;
+  return (
+    <div data-testid="slack-map">
+      <h3 className="joins-group">Map a Slack channel</h3>
+      <p className="joins-text meta">
+        Invite the bot to the Slack channel, then paste the channel link (or its id, C… / G…).
+      </p>
+      <form className="join-new" onSubmit={submit}>
+        <Labelled
+          label="Channel link or id"
+          error={isUnreadable ? "That does not look like a Slack channel link or id." : null}
+        >
+          <Field
+            placeholder="https://team.chat.example/archives/C0123ABCD"
+            value={link}
+            onChange={(event) => setLink(event.target.value)}
+          />
+        </Labelled>
+        <Labelled label="Name (optional)">
+          <Field placeholder="ops" value={name} onChange={(event) => setName(event.target.value)} />
+        </Labelled>
+        <Labelled label="Direction">
+          <Select options={SLACK_SYNC_MODES} value={syncMode} onChange={setSyncMode} />
+        </Labelled>
+        <Button
+          type="submit"
+          busy={actions.running === "map"}
+          disabled={!slackChannelId || (actions.running !== null && actions.running !== "map")}
+        >
+          Map channel
+        </Button>
+      </form>
+    </div>
+  );
+}
