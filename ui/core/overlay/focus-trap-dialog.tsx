@@ -8,7 +8,7 @@ import {
 } from "react";
 import { isComposingKeyEvent } from "./composition";
 import { focusAgain } from "./focus-again";
-import { focusableIn, isInSelectList, wrappedTab } from "./focusable";
+import { firstFocusableIn, isInSelectList, wrappedTab } from "./focusable";
 import { enterLayer, isFrontLayer, isFrontTrap, leaveLayer } from "./layer-order";
 
 export interface FocusTrapDialogProps extends ComponentProps<"div"> {
@@ -43,7 +43,7 @@ export function FocusTrapDialog(props: FocusTrapDialogProps) {
     const takeFocus = () => {
       if (trap.current !== id || dialog.contains(document.activeElement)) return;
       const wanted = latest.current.initialFocusRef?.current;
-      const first = wanted && dialog.contains(wanted) ? wanted : (focusableIn(dialog)[0] ?? dialog);
+      const first = wanted && dialog.contains(wanted) ? wanted : (firstFocusableIn(dialog) ?? dialog);
       first.focus({ preventScroll: true });
     };
     const onFocusIn = () => {

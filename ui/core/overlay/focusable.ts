@@ -9,17 +9,22 @@ const FOCUSABLE = [
   "[tabindex]",
 ].join();
 
-/** What Tab reaches inside a container: nothing hidden, inert or kept from assistive technology. */
-export function focusableIn(container: HTMLElement): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) =>
-      element.getAttribute("tabindex") !== "-1" &&
-      !element.closest('[hidden], [aria-hidden="true"], [inert]') &&
-      getComputedStyle(element).visibility !== "hidden" &&
-      // A page without layout, as in unit tests, cannot tell.
-      (element.checkVisibility?.() ?? getComputedStyle(element).display !== "none"),
-  );
-}
+/** Nothing hidden, inert or kept from assistive technology. */
+const isReachable = (element: HTMLElement): boolean =>
+  element.getAttribute("tabindex") !== "-1" &&
+  !element.closest('[hidden], [aria-hidden="true"], [inert]') &&
+  getComputedStyle(element).visibility !== "hidden" &&
+  // A page without layout, as in unit tests, cannot tell.
+  (element.checkVisibility?.() ?? getComputedStyle(element).display !== "none");
+
+const candidatesIn = (container: HTMLElement) => [...container.querySelectorAll<HTMLElement>(FOCUSABLE)];
+
+/** What Tab reaches inside a container. */
+export const focusableIn = (container: HTMLElement): HTMLElement[] => candidatesIn(container).filter(isReachable);
+
+/** The first of them. In a long form it takes a moment to look at all. */
+export const firstFocusableIn = (container: HTMLElement): HTMLElement | undefined =>
+  candidatesIn(container).find(isReachable);
 
 /** Whether the focus came by keyboard. Where that cannot be told it counts as such. */
 export function isFocusVisible(element: Element): boolean {

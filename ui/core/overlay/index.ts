@@ -4,7 +4,7 @@ export * from "./confirm-dialog";
 export * from "./dialog";
 export { type LayerKind, pushEscapeLayer, registerEscapeListener } from "./escape-stack";
 export * from "./focus-trap-dialog";
-export { focusableIn, isFocusVisible } from "./focusable";
+export { firstFocusableIn, focusableIn, isFocusVisible } from "./focusable";
 export { FormDialog, type FormDialogProps } from "./form-dialog";
 export * from "./menu";
 export { type MenuKeyAction, menuKeyAction } from "./menu-keys";

@@ -13,7 +13,7 @@ import {
 import { mergeClassNames } from "../look/merge-class-names";
 import { isFront, type LayerKind, pushEscapeLayer } from "./escape-stack";
 import { focusAgain, openers } from "./focus-again";
-import { focusableIn, wrappedTab } from "./focusable";
+import { firstFocusableIn, wrappedTab } from "./focusable";
 import { OverlayPortal } from "./overlay-portal";
 import { getOverlayRoot } from "./overlay-root";
 
@@ -77,7 +77,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
     openers.set(dialog, latest.current.returnFocusTo ?? focusedBefore);
     madeInert.current = makeRestInert(dialog);
     if (!dialog.contains(document.activeElement)) {
-      const first = dialog.querySelector<HTMLElement>("[data-autofocus]") ?? focusableIn(dialog)[0] ?? dialog;
+      const first = dialog.querySelector<HTMLElement>("[data-autofocus]") ?? firstFocusableIn(dialog) ?? dialog;
       first.focus();
     }
     return () => {

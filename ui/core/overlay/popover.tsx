@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { mergeClassNames } from "../look/merge-class-names";
-import { focusableIn } from "./focusable";
+import { firstFocusableIn } from "./focusable";
 import { OverlayLayer, type OverlayLayerProps } from "./overlay-layer";
 import { useOverlayPosition } from "./use-overlay-position";
 
@@ -25,7 +25,7 @@ function Panel({ anchor, label, content, className, children }: Omit<PopoverProp
   const { placed, style } = useOverlayPosition(panel, anchor, { placement: "bottom-start", gap: 4, content });
   useEffect(() => {
     if (!placed || !panel.current || panel.current.contains(document.activeElement)) return;
-    (focusableIn(panel.current)[0] ?? panel.current).focus();
+    (firstFocusableIn(panel.current) ?? panel.current).focus();
   }, [placed]);
   return (
     <div

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { focusableIn } from "../overlay/focusable";
+import { firstFocusableIn } from "../overlay/focusable";
 
 /** What was around the focused element and is still there, from the inside out. */
 export type FocusHeir = (around: readonly HTMLElement[]) => HTMLElement | null | undefined;
@@ -9,7 +9,7 @@ const KEEPS_FOCUS = "data-keeps-focus";
 /** A part that takes the focus itself, or the first control of the smallest one that has any. */
 const nearest: FocusHeir = (around) => {
   for (const part of around) {
-    const heir = part.hasAttribute("tabindex") ? part : focusableIn(part)[0];
+    const heir = part.hasAttribute("tabindex") ? part : firstFocusableIn(part);
     if (heir) return heir;
   }
   return null;

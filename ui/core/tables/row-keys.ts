@@ -1,4 +1,4 @@
-import { focusableIn } from "../overlay/focusable";
+import { firstFocusableIn, focusableIn } from "../overlay/focusable";
 
 /** Fields that use the arrows themselves. */
 const USES_ARROWS = "input:not([type=checkbox]), select, textarea, [role=menu] *, [role=listbox] *";
@@ -31,6 +31,6 @@ export function focusInRow(row: HTMLTableRowElement, place: PlaceInRow): void {
   const takesFocus = cell && cell.tabIndex >= 0 ? cell : undefined;
   const controls = cell ? focusableIn(cell) : [];
   const nearest = place.control < 0 ? takesFocus : controls[place.control];
-  const control = place.cell < 0 ? row : (nearest ?? controls.at(-1) ?? takesFocus ?? focusableIn(row)[0]);
+  const control = place.cell < 0 ? row : (nearest ?? controls.at(-1) ?? takesFocus ?? firstFocusableIn(row));
   control?.focus({ preventScroll: true });
 }

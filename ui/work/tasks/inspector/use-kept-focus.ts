@@ -1,4 +1,4 @@
-import { focusableIn } from "@core";
+import { firstFocusableIn } from "@core";
 import { type RefObject, useEffect } from "react";
 
 /**
@@ -21,7 +21,7 @@ export function useKeptFocus(inPane: RefObject<HTMLElement | null>): void {
       const still = way[0] instanceof HTMLInputElement && way.find((at) => at.isConnected && at.tabIndex >= 0);
       if (still) return still.focus({ preventScroll: true });
       const place = way.find(({ isConnected }) => isConnected) ?? pane;
-      (focusableIn(place)[0] ?? focusableIn(pane)[0])?.focus({ preventScroll: true });
+      (firstFocusableIn(place) ?? firstFocusableIn(pane))?.focus({ preventScroll: true });
     };
     const watcher = new MutationObserver(goOn);
     watcher.observe(pane, { childList: true, subtree: true });

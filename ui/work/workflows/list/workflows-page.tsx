@@ -9,6 +9,7 @@ import {
   IconButton,
   Select,
   StateLabel,
+  takeLostFocus,
   useKeptFocus,
   useLoaded,
 } from "@core";
@@ -34,10 +35,12 @@ export interface WorkflowsPageProps {
   /** Else the editor opens at its address. */
   onOpen?: (flowId: string) => void;
   skin?: UiMode;
+  /** The flow from whose editor the user comes back: the keyboard goes on there. */
+  lastId?: string | null;
 }
 
 /** The workflows of one agent at a time. */
-export function WorkflowsPage({ onOpen, skin = "classic" }: WorkflowsPageProps) {
+export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPageProps) {
   const navigate = useNavigate();
   const page = useKeptFocus<HTMLElement>();
   const { agents, agentId, choose, loading } = useChosenAgent();
@@ -109,7 +112,14 @@ export function WorkflowsPage({ onOpen, skin = "classic" }: WorkflowsPageProps) 
         )}
         <ul aria-label="Workflows">
           {flows.value?.map((flow) => (
-            <FlowItem key={flow.id} flow={flow} skin={skin} actions={actions} onOpen={() => open(flow.id)} />
+            <FlowItem
+              key={flow.id}
+              flow={flow}
+              skin={skin}
+              actions={actions}
+              isLast={flow.id === lastId}
+              onOpen={() => open(flow.id)}
+            />
           ))}
         </ul>
       </div>
@@ -121,10 +131,11 @@ interface FlowItemProps {
   flow: FlowRow;
   skin: UiMode;
   actions: FlowActions;
+  isLast: boolean;
   onOpen: () => void;
 }
 
-function FlowItem({ flow, skin, actions, onOpen }: FlowItemProps) {
+function FlowItem({ flow, skin, actions, isLast, onOpen }: FlowItemProps) {
   const { id, name, description, status, nodeCount, updated_at } = flow;
   const { changing } = actions;
   const isActive = status === "active";
@@ -146,7 +157,7 @@ function FlowItem({ flow, skin, actions, onOpen }: FlowItemProps) {
         </p>
       </div>
       <span className="acts">
-        <Button small onClick={onOpen}>
+        <Button small ref={isLast ? takeLostFocus : undefined} onClick={onOpen}>
           Edit
         </Button>
         <Button

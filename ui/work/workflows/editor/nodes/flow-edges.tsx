@@ -1,29 +1,34 @@
 import { Button, Icon, keepComposedEnter, Select } from "@core";
 import { ArrowRight } from "lucide-react";
 import { type FormEvent, memo, useState } from "react";
-import { type FlowGraph, type FlowNode, nodeNameOf } from "../../model";
+import { type FlowNode, nodeNameOf } from "../../model";
 import { RemoveButton } from "../fields/remove-button";
 import { EdgeLabel } from "./edge-label";
-import { addEdge, canAddEdge } from "./graph-edits";
+import { canAddEdge, type NewEdge } from "./graph-edits";
 
 const NOTHING = { source: "", target: "", label: "" };
 
+export interface EdgeFormProps {
+  nodes: readonly FlowNode[];
+  onAdd: (edge: NewEdge) => void;
+}
+
 /** Joins two nodes by their names. */
-export function EdgeForm({ graph, onAdd }: { graph: FlowGraph; onAdd: (graph: FlowGraph) => void }) {
+export const EdgeForm = memo(({ nodes, onAdd }: EdgeFormProps) => {
   const [chosen, setEdge] = useState(NOTHING);
-  const typeOf = (id: string) => graph.nodes.find((node) => node.id === id)?.type;
+  const typeOf = (id: string) => nodes.find((node) => node.id === id)?.type;
   // A node may have gone since it was chosen.
   const edge = {
     ...chosen,
     source: typeOf(chosen.source) === undefined ? "" : chosen.source,
     target: typeOf(chosen.target) === undefined ? "" : chosen.target,
   };
-  const options = graph.nodes.map((node) => ({ value: node.id, label: nodeNameOf(node) }));
-  const isReady = canAddEdge(graph, edge);
+  const options = nodes.map((node) => ({ value: node.id, label: nodeNameOf(node) }));
+  const isReady = canAddEdge(nodes, edge);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!isReady) return;
-    onAdd(addEdge(graph, edge));
+    onAdd(edge);
     setEdge({ ...edge, label: "" });
   };
   return (
@@ -50,7 +55,7 @@ export function EdgeForm({ graph, onAdd }: { graph: FlowGraph; onAdd: (graph: Fl
       </Button>
     </form>
   );
-}
+});
 
 export interface EdgeRowProps {
   at: number;

@@ -1,6 +1,6 @@
 import { Button, focusSoon, Select, useKeptFocus } from "@core";
 import { Plus } from "lucide-react";
-import { type ReactNode, useMemo, useRef, useState } from "react";
+import { type ReactNode, useDeferredValue, useMemo, useRef, useState } from "react";
 import {
   DAG_NODE_LABELS,
   DAG_NODE_TYPES,
@@ -13,7 +13,7 @@ import {
 import { FlowGraphCanvas } from "../canvas/flow-graph-canvas";
 import { EdgeForm, EdgeRow } from "./flow-edges";
 import { FlowNodeItem } from "./flow-node-item";
-import { addNode, changeNodeData, labelEdge, removeEdge, removeNode } from "./graph-edits";
+import { addEdge, addNode, changeNodeData, labelEdge, type NewEdge, removeEdge, removeNode } from "./graph-edits";
 
 const PALETTE = DAG_NODE_TYPES.map((type) => ({ value: type, label: DAG_NODE_LABELS.get(type) ?? type }));
 
@@ -39,10 +39,13 @@ export function FlowNodeEditor({ nodes, edges, onChange, head }: FlowNodeEditorP
       change,
       node: (id: string, patch: FlowNodeData) => change((graph) => changeNodeData(graph, id, patch)),
       removeNode: (id: string) => change((graph) => removeNode(graph, id)),
+      addEdge: (edge: NewEdge) => change((graph) => addEdge(graph, edge)),
       labelEdge: (at: number, label: string) => change((graph) => labelEdge(graph, at, label)),
       removeEdge: (at: number) => change((graph) => removeEdge(graph, at)),
     };
   }, []);
+  // Its lists of all names needn't follow every move of a box.
+  const named = useDeferredValue(nodes);
   const byId = useMemo(() => new Map(nodes.map((node) => [node.id, node])), [nodes]);
   const nameOf = (id: string) => {
     const node = byId.get(id);
@@ -78,7 +81,7 @@ export function FlowNodeEditor({ nodes, edges, onChange, head }: FlowNodeEditorP
         <header className="flow-part">
           <h2>Edges ({edges.length}) — fan-out / fan-in</h2>
         </header>
-        <EdgeForm graph={{ nodes, edges }} onAdd={(graph) => onChange(graph.nodes, graph.edges)} />
+        <EdgeForm nodes={named} onAdd={edit.addEdge} />
         <ul className="flow-edges">
           {edges.map(({ source, target, label = "" }, at) => (
             <EdgeRow

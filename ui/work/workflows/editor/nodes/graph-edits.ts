@@ -39,7 +39,7 @@ export interface NewEdge {
   label: string;
 }
 
-export function canAddEdge({ nodes }: FlowGraph, { source, target, label }: NewEdge): boolean {
+export function canAddEdge(nodes: readonly FlowNode[], { source, target, label }: NewEdge): boolean {
   const from = nodes.find(({ id }) => id === source);
   const isComplete = from && target !== "" && source !== target;
   return Boolean(isComplete && (label.trim() || !isBranching(from.type)));

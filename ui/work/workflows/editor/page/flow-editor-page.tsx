@@ -1,4 +1,4 @@
-import { Banner, Busy, Button, FailedState, Icon, useKeptFocus, useLoaded } from "@core";
+import { Banner, Busy, Button, FailedState, Icon, takeLostFocus, useKeptFocus, useLoaded } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ArrowLeft, TriangleAlert } from "lucide-react";
 import { useState } from "react";
@@ -60,7 +60,7 @@ function LoadedFlow({ flowId, onBack, skin }: LoadedFlowProps) {
 }
 
 const BackButton = ({ onBack, children }: { onBack: () => void; children: string }) => (
-  <button type="button" className="head-title" title="Back to Workflows" onClick={onBack}>
+  <button ref={takeLostFocus} type="button" className="head-title" title="Back to Workflows" onClick={onBack}>
     <Icon icon={ArrowLeft} />
     {children}
   </button>
