@@ -23,7 +23,7 @@ import { openExternal } from "./system/open-external";
 import { registerScheme } from "./system/register-scheme";
 import { readShortcutLink, writeShortcutLink } from "./system/shortcut-link";
 import { Theme } from "./theme";
-import type { MenuItem, Shell, ShellPage, ShellWindow } from "./types";
+import type { MenuItem, RequestEvent, Shell, ShellPage, ShellWindow } from "./types";
 import { createUpdateClient } from "./update-client";
 import { Partitions } from "./views/partitions";
 import { WebView } from "./views/web-view";
@@ -41,6 +41,8 @@ const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
 export function createShell(options: ShellOptions): Shell {
   const settings = readSettings(options);
   const open = new Set<DesktopWindow>();
+  /** Of the client's own pages. */
+  const ownViews = new Set<WebView>();
   const requests = new RequestRegistry();
   const theme = new Theme();
   let bearer: PageBearer | null = null;
@@ -108,9 +110,9 @@ export function createShell(options: ShellOptions): Shell {
     theme.setSystemDark(await services.isDark());
   }
 
-  async function answer(window: DesktopWindow, { channel, args, answer }: BridgeRequest): Promise<void> {
+  async function answer(event: RequestEvent, { channel, args, answer }: BridgeRequest): Promise<void> {
     try {
-      answer({ value: await requests.answer({ page: window.page, window }, channel, args) });
+      answer({ value: await requests.answer(event, channel, args) });
     } catch (error) {
       answer({ error: error instanceof Error ? error.message : String(error) });
     }
@@ -169,7 +171,7 @@ export function createShell(options: ShellOptions): Shell {
     browser,
     engineUrl: settings.engineUrl,
     isQuitting: () => app.isQuitting,
-    answer: (window, request) => void answer(window, request),
+    answer: (window, request) => void answer({ page: window.page, window }, request),
     async prepare(window, live, world) {
       menus.adopt(window, world);
       await theme.adopt(live);
@@ -216,25 +218,34 @@ export function createShell(options: ShellOptions): Shell {
       open.add(window);
       return window;
     },
-    createView: (viewOptions) =>
-      new WebView(viewOptions, {
+    createView(viewOptions) {
+      const view = new WebView(viewOptions, {
         browser: partitions.browserOf(viewOptions.partition),
         own,
         copyText: (text) => void copyText(text),
         downloads: () => app.folder("downloads"),
+        engineUrl: settings.engineUrl,
+        answer: ({ page }, request) => void answer({ page, window: null }, request),
+        adoptTheme: (live) => theme.adopt(live),
         async answerBox(type, message, over) {
           const buttons = type === "alert" ? ["OK"] : ["Cancel", "OK"];
           const box = { title: viewOptions.label, message, buttons, defaultId: buttons.length - 1, cancelId: 0 };
           return (await panels.messageBox(box, over)) === buttons.length - 1;
         },
-      }),
+      });
+      if (viewOptions.bridge) {
+        ownViews.add(view);
+        view.on("closed", () => ownViews.delete(view));
+      }
+      return view;
+    },
     cookies: (partition) => partitions.cookies(partition),
     windows: () => [...open],
     everyPage: {
       isDestroyed: () => !open.size,
       send(channel, ...args) {
         const push = new Push(channel, args);
-        for (const { page } of open) page.take(push);
+        for (const { page } of [...open, ...ownViews]) page.take(push);
       },
     },
     focusedWindow: focused,

@@ -93,6 +93,7 @@ export class TestWindow extends Listeners implements ShellWindow {
   isMinimized = () => this.minimized;
   isDestroyed = () => this.destroyed;
   bounds = () => this.place;
+  contentSize = () => this.place;
   setBounds(place: Partial<Rect>) {
     this.place = { ...this.place, ...place };
   }

@@ -82,6 +82,8 @@ export interface ShellWindow {
   isDestroyed(): boolean;
   destroy(): void;
   bounds(): Rect;
+  /** The room of its page, in the page's own points; "resized" tells of a change. */
+  contentSize(): { width: number; height: number };
   setBounds(bounds: Partial<Rect>): void;
   setBackgroundColor(color: string): void;
   /** Raises where the desktop has no caption overlay. */
@@ -91,7 +93,16 @@ export interface ShellWindow {
   setOverlayIcon(icon: RawImage | null, description: string): void;
   openDevTools(): void;
   on(
-    event: "ready-to-show" | "document-started" | "loaded" | "focus" | "blur" | "hidden" | "ended" | "closed",
+    event:
+      | "ready-to-show"
+      | "document-started"
+      | "loaded"
+      | "focus"
+      | "blur"
+      | "resized"
+      | "hidden"
+      | "ended"
+      | "closed",
     listener: () => void,
   ): Unsubscribe;
   on(event: "console", listener: (entry: ConsoleEntry) => void): Unsubscribe;
@@ -142,6 +153,8 @@ export interface ViewOptions {
   backgroundColor?: string;
   /** Given to a window that the tool opened: it gets a bar with this title and a cross. */
   title?: string;
+  /** For one of the client's own pages: it gets the bridge and the settings of the window's page, and lies there as a card. */
+  bridge?: boolean;
 }
 
 export interface ViewEvents {

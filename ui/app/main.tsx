@@ -13,7 +13,7 @@ import { limitMediaToEngine } from "./root/media-policy";
 import { moveMessageAnchorToPending } from "./root/message-anchor";
 import { refuseHugePictures } from "./root/refuse-huge-pictures";
 import { ChatPage } from "./root/routes";
-import { themeModeMirror } from "./root/stored-theme";
+import { applyStoredTheme, themeModeMirror } from "./root/stored-theme";
 import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
 import { WindowTree } from "./root/window-tree";
 
@@ -25,6 +25,8 @@ refuseHugePictures();
 restCaret();
 if (!IS_POPOVER_WINDOW) moveMessageAnchorToPending();
 themeModeMirror();
+// A chat beside a tool stays open while its user chooses other colours in the main window.
+if (WINDOW_KIND !== "main") window.addEventListener("storage", applyStoredTheme);
 
 const root = document.getElementById("root");
 if (!root) throw new Error("The page has no root element");

@@ -9,6 +9,7 @@ export { TaskInspectorSurfaces } from "./surfaces/task-inspector-surfaces";
 
 /** The pages themselves come when they are first opened. */
 export const APP_PAGES = {
+  chats: () => import("./tool-chats/chat-widget"),
   apps: () => import("./surfaces/apps-screen"),
   library: () => import("./library/library-host"),
   surface: () => import("./surfaces/app-surface-page"),

@@ -24,7 +24,6 @@ import { applyThemeChrome, createWindow, getMainWindow, registerHotkeys } from "
 import { currentThemeMode } from "../windows/theme-chrome-mode";
 import { createTray, updateTrayBadge } from "../windows/tray-manager";
 import { createPopover } from "../windows/tray-popover";
-import { registerAwaitedModules } from "./awaited-modules";
 import { getBootMetrics } from "./boot-metrics";
 import { createPhase2, type Phase2 } from "./boot-sequencer";
 import { resolveCanaryProfile } from "./canary-profile";
@@ -149,7 +148,6 @@ function openDesktop(): void {
   registerComputerViewer(requests, getMainWindow);
   registerMailboxRest(requests, getMainWindow);
   setupHestomarAutoConnect(requests, getMainWindow);
-  registerAwaitedModules(requests, getMainWindow);
 
   log.info("[qor-desktop] App started");
   log.info("[qor-desktop] API:", API_BASE);

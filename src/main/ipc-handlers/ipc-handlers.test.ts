@@ -4,7 +4,6 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { type WebSocket, WebSocketServer } from "ws";
 import { RequestRegistry } from "../../shell/requests";
 import { TestDesktop, type TestWindow } from "../../shell/test-desktop";
-import { registerAwaitedModules } from "../boot/awaited-modules";
 import { EXPECTED_INVOKE_CHANNELS } from "../boot/ipc-selfcheck";
 import { TestKeychain } from "../secrets/secret-store/test-keychain";
 
@@ -522,7 +521,6 @@ it("leave no channel of the bridge without an answer but those of the updater an
     (await import("../views/computer-viewer")).registerComputerViewer,
     (await import("../views/mailbox-rest")).registerMailboxRest,
     (await import("../views/hestomar-autoconnect")).setupHestomarAutoConnect,
-    registerAwaitedModules,
   ];
   for (const register of tools) register(requests, getMainWindow);
   const handled = requests.channels();

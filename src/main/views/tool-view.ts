@@ -32,6 +32,8 @@ export interface Tool {
   checkAfterMs?: number;
   tell?(state: EmbeddedViewState): void;
   navigated?(url: string): void;
+  /** What lies beside it goes with it. */
+  hidden?(): void;
   /** Drops what it knows of the user. */
   forget(): void;
 }
@@ -245,6 +247,7 @@ export class ToolView {
   }
 
   private detach(): void {
+    this.tool.hidden?.();
     for (const view of [this.view, ...this.opened]) view?.detach();
   }
 

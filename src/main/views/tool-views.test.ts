@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { RequestMember } from "../../shared/bridge-requests";
 import type { ShellPage, ShellView, ViewCookie, ViewEvents, ViewOptions } from "../../shell";
 import { RequestRegistry } from "../../shell/requests";
-import { standIn, TestDesktop, type TestWindow } from "../../shell/test-desktop";
+import { standIn, TestDesktop } from "../../shell/test-desktop";
 import { TestKeychain } from "../secrets/secret-store/test-keychain";
 
 /** The views' whole wiring with its database, against one server that plays engine and tools, and views without a browser. */
@@ -16,15 +16,16 @@ class TestView {
   shown = false;
   closed = false;
   private readonly listeners = new Map<string, (payload: never) => void>();
+  readonly page = standIn<ShellPage>({
+    loadUrl: async (url) => {
+      this.loads.push(url);
+      if (url.includes(":9/")) throw new Error(`refused ${url}`);
+    },
+  });
   constructor(readonly options: ViewOptions) {}
   asView(): ShellView {
     return {
-      page: standIn<ShellPage>({
-        loadUrl: async (url) => {
-          this.loads.push(url);
-          if (url.includes(":9/")) throw new Error(`refused ${url}`);
-        },
-      }),
+      page: this.page,
       attach: () => {
         this.shown = true;
       },
@@ -65,6 +66,7 @@ const desk = new TestDesktop({
     views.push(view);
     return view.asView();
   },
+  clearPartition: async () => {},
   cookies: (partition) => ({
     set: async ({ url, name, value }: ViewCookie) => void jar.set(`${partition} ${url} ${name}`, value),
     remove: async (url, name) => void jar.delete(`${partition} ${url} ${name}`),
@@ -141,9 +143,9 @@ function signOut(): void {
   registry.destroyAllViews();
 }
 
-const ask = (member: RequestMember, args: unknown[] = [], from: TestWindow = main) => {
+const ask = (member: RequestMember, args: unknown[] = [], from: { page: ShellPage } = main) => {
   const channel = `qor:${member.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`;
-  return requests.answer({ page: from.page, window: from }, channel, args);
+  return requests.answer({ page: from.page, window: null }, channel, args);
 };
 const rect = { x: 10.4, y: 20, width: 300, height: 200 };
 const last = () => views.at(-1) ?? new TestView({ partition: "", label: "", policy: standIn({}) });
@@ -271,6 +273,39 @@ it("opens sign-in pages of the wiki inside the client until the user leaves, and
     wiki.options.policy.onPopup(url);
   expect(views.map(({ options }) => options.title)).toEqual([undefined, "acme.slack.com"]);
   expect(last()).toMatchObject({ shown: true, options: { partition: "persist:wiki:ada_x_y" } });
+  signOut();
+  expect(views.every(({ closed }) => closed)).toBe(true);
+});
+
+it("lays a chat over its tool, which may close itself and open what it built, and nothing else may", async () => {
+  const stranger = { ok: false, error: "unauthorized sender" };
+  await ask("n8nViewMount", [{ base, rect }]);
+  const n8n = last();
+  main.setBounds({ width: 300, height: 900 });
+  expect(await ask("n8nChatShow")).toEqual({ ok: true });
+  const chat = last();
+  expect(chat.rect).toEqual({ x: 0, y: 364, width: 380, height: 520 });
+  expect(chat.loads[0]).toMatch(/^file:.*index\.html#\/n8n-chat-widget$/);
+  main.setBounds({ width: 1200, height: 800 });
+  main.emit("resized");
+  expect(chat.rect).toMatchObject({ x: 804, y: 264 });
+
+  // It holds the bridge, so it leaves the client's own page for nothing.
+  const { allowNavigation } = chat.options.policy;
+  const allows = (url: string) => allowNavigation({ url, isMainFrame: true });
+  expect([chat.loads[0] ?? "", "https://a.example/", "file:///etc/passwd"].map(allows)).toEqual([true, false, false]);
+
+  expect(await ask("n8nViewLoad", ["/workflow/7"], chat)).toEqual({ ok: true });
+  expect(n8n.loads.at(-1)).toBe(`${base}/workflow/7?theme=dark`);
+  expect([await ask("n8nViewHide", [], chat), await ask("n8nChatHide", [], popover)]).toEqual([stranger, stranger]);
+  expect(await ask("n8nChatHide", [], chat)).toEqual({ ok: true });
+  expect(chat.shown).toBe(false);
+
+  await ask("loomcartViewMount", [{ base, rect }]);
+  await ask("loomcartChatShow");
+  expect(await ask("n8nChatHide", [], last())).toEqual(stranger);
+  await ask("loomcartViewHide");
+  expect(last().shown).toBe(false);
   signOut();
   expect(views.every(({ closed }) => closed)).toBe(true);
 });

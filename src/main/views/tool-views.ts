@@ -12,6 +12,7 @@ import { isWebUrl } from "../store/app-settings";
 import { getClawSeed, setClawSeed } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow, refuseOthers } from "../windows/main-window-rule";
 import { registerViewTeardown } from "../windows/view-registry";
+import { ChatPopup } from "./chat-popup";
 import { loginStatus, loomcartTarget, refreshLoomcartLogin, storeLogin, storeSecret } from "./loomcart-login";
 import { ensureN8nAuth } from "./n8n-auth";
 import { LOOMCART_CSS, N8N_CSS, SKARVEL_CSS, WIKI_CSS } from "./re-skins";
@@ -41,61 +42,83 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
     });
     return view;
   };
-  const answer = answerPages(registry, refuseOthers(getMainWindow, STRANGER));
+  const refuse = refuseOthers(getMainWindow, STRANGER);
+  const answer = answerPages(registry, refuse);
+  /** Also to the chat beside the tool, which has a cross of its own. */
+  const answerWith = (chat: ChatPopup) =>
+    answerPages(registry, (event) =>
+      chat.owns(event.page) && liveMainWindow(getMainWindow) ? undefined : refuse(event),
+    );
 
   const usual = toolAddresses(!isPackagedApp());
   let issuedLogins = 0;
-  const n8n = start("n8n", {
-    label: "n8n",
-    defaultBase: usual.n8n,
-    css: N8N_CSS,
-    readyScript: `document.body?.setAttribute("data-theme", "dark")`,
-    readBase: normalizeRemoteBase,
-    partition: (uid) => `persist:n8n:${uid}`,
-    viewKey: baseAndUser,
-    policy: hardened,
-    // Read before n8n's own choice of colours, so that it first paints dark.
-    target: (base, path) => `${base}${path}${path.includes("?") ? "&" : "?"}theme=dark`,
-    defaultPath: "/",
-    signsIn: "shown",
-    async signIn(place) {
-      const auth = await ensureN8nAuth(place);
-      if (auth.ok && !auth.reused) issuedLogins++;
-      return { sso: auth.ok, reason: auth.ok ? "ok" : auth.error, stamp: String(issuedLogins) };
+  const n8nChat = new ChatPopup("n8n", "Build with AI", getMainWindow);
+  const n8n = start(
+    "n8n",
+    {
+      label: "n8n",
+      defaultBase: usual.n8n,
+      css: N8N_CSS,
+      readyScript: `document.body?.setAttribute("data-theme", "dark")`,
+      readBase: normalizeRemoteBase,
+      partition: (uid) => `persist:n8n:${uid}`,
+      viewKey: baseAndUser,
+      policy: hardened,
+      // Read before n8n's own choice of colours, so that it first paints dark.
+      target: (base, path) => `${base}${path}${path.includes("?") ? "&" : "?"}theme=dark`,
+      defaultPath: "/",
+      signsIn: "shown",
+      async signIn(place) {
+        const auth = await ensureN8nAuth(place);
+        if (auth.ok && !auth.reused) issuedLogins++;
+        return { sso: auth.ok, reason: auth.ok ? "ok" : auth.error, stamp: String(issuedLogins) };
+      },
+      keepsPage: true,
+      reload: { signsIn: true, loadsTarget: false, tellsSignIn: false },
+      forget() {},
     },
-    keepsPage: true,
-    reload: { signsIn: true, loadsTarget: false, tellsSignIn: false },
-    forget() {},
-  });
+    () => n8nChat.end(),
+  );
   answer("n8nViewMount", (_event, options) => n8n.mount(options));
   answer("n8nViewBounds", (_event, rect) => n8n.bounds(rect));
   answer("n8nViewHide", () => n8n.hide());
-  answer("n8nViewLoad", (_event, path) => n8n.show(path));
+  // What the agent has built opens in the tool.
+  answerWith(n8nChat)("n8nViewLoad", (_event, path) => n8n.show(path));
   answer("n8nViewReload", () => n8n.reload());
+  answer("n8nChatShow", () => n8nChat.show());
+  answerWith(n8nChat)("n8nChatHide", () => n8nChat.hide());
 
-  const skarvel = start("skarvel", {
-    label: "Skarvel",
-    defaultBase: usual.skarvel,
-    css: SKARVEL_CSS,
-    readyScript: `document.documentElement.setAttribute("data-theme-mode", "dark")`,
-    readBase: normalizeRemoteBase,
-    partition: (uid) => `persist:skarvel:${uid}`,
-    viewKey: baseAndUser,
-    policy: hardened,
-    target: (base, path) => base + path,
-    defaultPath: "/",
-    signsIn: "first",
-    signIn: signInToSkarvel,
-    reload: { signsIn: true, loadsTarget: true, tellsSignIn: true },
-    checkAfterMs: 1200,
-    tell: tellOn("onSkarvelViewState"),
-    forget: forgetSkarvel,
-  });
+  const skarvelChat = new ChatPopup("skarvel", "Ask @claw", getMainWindow);
+  const skarvel = start(
+    "skarvel",
+    {
+      label: "Skarvel",
+      defaultBase: usual.skarvel,
+      css: SKARVEL_CSS,
+      readyScript: `document.documentElement.setAttribute("data-theme-mode", "dark")`,
+      readBase: normalizeRemoteBase,
+      partition: (uid) => `persist:skarvel:${uid}`,
+      viewKey: baseAndUser,
+      policy: hardened,
+      target: (base, path) => base + path,
+      defaultPath: "/",
+      signsIn: "first",
+      signIn: signInToSkarvel,
+      reload: { signsIn: true, loadsTarget: true, tellsSignIn: true },
+      checkAfterMs: 1200,
+      tell: tellOn("onSkarvelViewState"),
+      hidden: () => skarvelChat.hide(),
+      forget: forgetSkarvel,
+    },
+    () => skarvelChat.end(),
+  );
   answer("skarvelViewMount", (_event, { route, ...place }) => skarvel.mount({ ...place, path: route }));
   answer("skarvelViewBounds", (_event, rect) => skarvel.bounds(rect));
   answer("skarvelViewHide", () => skarvel.hide());
   answer("skarvelViewLoad", (_event, route) => skarvel.show(route));
   answer("skarvelViewReload", () => skarvel.reload());
+  answer("skarvelChatShow", () => skarvelChat.show());
+  answerWith(skarvelChat)("skarvelChatHide", () => skarvelChat.hide());
   answer("skarvelSetSeed", (_event, token) => {
     try {
       setClawSeed(currentUser()?.id, token.trim());
@@ -114,6 +137,7 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
 
   /** One for each time that the tool is opened, so that a wrong password is not tried for ever. */
   let maySignInAgain = true;
+  const loomcartChat = new ChatPopup("loomcart", "Ask @loomcart", getMainWindow);
   const loomcart = start(
     "loomcart",
     {
@@ -139,9 +163,11 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
         maySignInAgain = false;
         void loomcart.signInAgain(refreshLoomcartLogin);
       },
+      hidden: () => loomcartChat.hide(),
       forget() {},
     },
     () => {
+      loomcartChat.end();
       maySignInAgain = true;
     },
   );
@@ -158,6 +184,8 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
   answer("loomcartViewHide", () => loomcart.hide());
   answer("loomcartViewLoad", (_event, route) => loomcart.show(route));
   answer("loomcartViewReload", () => loomcart.reload());
+  answer("loomcartChatShow", () => loomcartChat.show());
+  answerWith(loomcartChat)("loomcartChatHide", () => loomcartChat.hide());
   answer("loomcartSetLogin", (_event, login) => {
     try {
       const hasLogin = storeLogin(login);

@@ -27,6 +27,7 @@ export interface PageElement {
   selectionEnd?: number | null;
   innerHTML: string;
   append(...nodes: PageElement[]): void;
+  before(...nodes: PageElement[]): void;
   remove(): void;
   focus(options?: { preventScroll?: boolean; focusVisible?: boolean }): void;
   matches(selector: string): boolean;
@@ -120,6 +121,7 @@ export interface PageWorld {
     getSelection(): PageSelection | null;
     addEventListener(type: string, listener: (event: PageEvent) => void): void;
   };
+  readonly localStorage: { [name: string]: string };
   readonly innerWidth: number;
   readonly innerHeight: number;
   readonly CSSStyleSheet: new () => { replaceSync(css: string): void };
@@ -147,6 +149,8 @@ export interface PageWorld {
   getComputedStyle(element: PageElement): { getPropertyValue(name: string): string };
   readonly devicePixelRatio: number;
   readonly KeyboardEvent: new (type: string, keys: object) => unknown;
+  readonly StorageEvent: new (type: string, change: object) => unknown;
+  dispatchEvent(event: unknown): boolean;
   createImageBitmap(picture: Blob): Promise<{ width: number; height: number }>;
   addEventListener(type: string, listener: (event: PageEvent) => void): void;
   removeEventListener(type: string, listener: (event: PageEvent) => void): void;

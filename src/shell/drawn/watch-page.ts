@@ -119,6 +119,7 @@ export interface WindowReport {
   workArea: Rect;
   /** Of the screen, for one of the page's. */
   pixelRatio: number;
+  content: { width: number; height: number };
 }
 
 /** Runs in the top frame, since only it knows whether one of its frames has the focus. */
@@ -133,5 +134,6 @@ export function reportWindow(page: PageWorld): WindowReport {
       height: page.screen.availHeight,
     },
     pixelRatio: page.devicePixelRatio,
+    content: { width: page.innerWidth, height: page.innerHeight },
   };
 }

@@ -9,6 +9,8 @@ export interface LayerLook {
   backgroundColor: string;
   /** Shown above it, with a cross, when the tool itself opened it. */
   title: string | null;
+  /** Lies above the tools, with round corners and a shadow. */
+  isCard: boolean;
 }
 
 /** Kept in the shell's own script world, which the page cannot see. */
@@ -17,6 +19,8 @@ export interface ViewLayer {
   draw(jpeg: string): Promise<void>;
   /** As the tool wants it where the pointer is. */
   point(cursor: string): void;
+  /** Takes the keys; what had them before gets them back. */
+  enter(before: PageElement | null): void;
   remove(): void;
 }
 
@@ -32,6 +36,11 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
   const host = document.createElement("tamberlyn-view");
   host.style.cssText = "all: initial; position: fixed; z-index: 1; overflow: hidden;";
   host.style.setProperty("background", look.backgroundColor);
+  if (look.isCard) {
+    host.className = "card";
+    host.style.setProperty("border-radius", "var(--radius, 8px)");
+    host.style.setProperty("box-shadow", "0 0 0 1px rgb(128 128 128 / 35%), 0 16px 40px rgb(0 0 0 / 40%)");
+  }
   const root = host.attachShadow({ mode: "closed", delegatesFocus: true });
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(`
@@ -104,6 +113,10 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
     if (before?.isConnected) before.focus({ preventScroll: true, focusVisible: true });
     else field.blur();
   };
+  const enter = (from: PageElement | null) => {
+    before = from;
+    field.focus({ preventScroll: true });
+  };
   on("focus", () => {
     field.className = isPointed ? "" : "keys";
     isPointed = false;
@@ -111,13 +124,15 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
   const comeOrGo = (event: PageEvent) => {
     const isInside = root.activeElement === field;
     // Of several, the one on top.
-    const isNext = !isInside && Object.keys(page.tamberlynViews ?? {}).at(-1) === look.id;
+    const isNext = !isInside && [...document.documentElement.querySelectorAll(host.tagName)].at(-1) === host;
     const isElsewhere = !isInside && document.activeElement?.tagName === host.tagName;
     if (event.key !== "F6" || !event.isTrusted || isElsewhere || !(isInside || isNext)) return;
     event.stopImmediatePropagation();
-    if (isInside) return leave();
-    before = document.activeElement;
-    field.focus({ preventScroll: true });
+    if (!isInside) return enter(document.activeElement);
+    // From a card the way leads on to the tool below it.
+    const below = look.isCard && Object.values(page.tamberlynViews ?? {}).findLast((view) => view !== layer);
+    if (below) below.enter(before);
+    else leave();
   };
   page.addEventListener("keydown", comeOrGo);
 
@@ -166,7 +181,8 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
 
   const context = canvas.getContext("2d");
   let drawn = 0;
-  page.tamberlynViews[look.id] = {
+  const layer: ViewLayer = {
+    enter,
     place({ x, y, width, height }) {
       for (const [name, size] of Object.entries({ left: x, top: y, width, height }))
         host.style.setProperty(name, `${size}px`);
@@ -191,7 +207,10 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
       if (page.tamberlynViews) delete page.tamberlynViews[look.id];
     },
   };
-  document.documentElement.append(host);
+  page.tamberlynViews[look.id] = layer;
+  const card = look.isCard ? null : document.documentElement.querySelector(`${host.tagName}.card`);
+  if (card) card.before(host);
+  else document.documentElement.append(host);
 }
 
 /** Gives how many points the screen has for one of the page's. */

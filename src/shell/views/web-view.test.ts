@@ -155,6 +155,43 @@ it("opens no window, stays on its origin, and tells of refusals by a server and 
   await eventually(() => expect(seen).toHaveLength(2));
 });
 
+it("gives a page of the client's own the bridge and the window's settings, above every tool", async () => {
+  await inPage(window, "localStorage.setItem('size', 'large')");
+  test.shell.requests.handle("updater-state", ({ page }) => (page === chat.page ? "asked by the card" : "by another"));
+  const chat = test.shell.createView({ partition: "own", label: "Chat", bridge: true, policy: ANY_POLICY });
+  chat.setBounds({ x: 300, y: 200, width: 200, height: 200 });
+  chat.attach(window);
+  const body = `<style>body{background:rgb(0,0,255)}</style><script>
+    start = localStorage.size;
+    qor.onChannelEvent((event) => { heard = event; });
+    addEventListener("storage", ({ newValue }) => { told = newValue; });</script>`;
+  await chat.page.loadUrl(test.page("chat.html", body));
+  expect(await chat.evaluate("start")).toBe("large");
+  await chat.evaluate("void qor.updaterState().then((state) => { answer = state; })");
+  await eventually(async () => expect(await chat.evaluate("answer")).toBe("asked by the card"));
+  test.shell.everyPage.send("qor:channel-event", "to all");
+  await eventually(async () => expect(await chat.evaluate("heard")).toBe("to all"));
+
+  // The tool is laid over the window after it, and stays below.
+  view.detach();
+  view.attach(window);
+  await eventually(async () => expect(await colorAt(400, 300)).toBe("0 0 16"));
+  const inHand = () => inPage(window, "document.activeElement.className || document.activeElement.localName");
+  await inPage(window, "own.focus()");
+  const way = [];
+  for (let count = 0; count < 3; count++) {
+    await press(window, "F6");
+    way.push(await inHand());
+  }
+  expect(way).toEqual(["card", "tamberlyn-view", "input"]);
+
+  chat.detach();
+  await inPage(window, "localStorage.setItem('size', 'small')");
+  chat.attach(window);
+  await eventually(async () => expect(await chat.evaluate("told")).toBe("small"));
+  chat.close();
+});
+
 it("leaves nothing behind in a partition that was cleared", async () => {
   view.close();
   await test.shell.clearPartition("persist:tool:a");

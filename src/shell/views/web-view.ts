@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import type { CDPSession } from "puppeteer-core";
 import type { BrowserProcess } from "../browser/browser-process";
-import { LivePage, letFail } from "../browser/live-page";
+import { type BridgeRequest, LivePage, letFail } from "../browser/live-page";
+import type { PageWorld } from "../drawn/page-world";
 import { Emitter } from "../emitter";
 import type { Rect, ShellView, ShellWindow, Unsubscribe, ViewEvents, ViewOptions } from "../types";
 import { DesktopPage } from "../windows/desktop-page";
@@ -22,6 +23,10 @@ export interface ViewSurroundings {
   copyText(text: string): void;
   /** The folder for what a tool hands to its user. */
   downloads(): string;
+  /** For the client's own pages. */
+  engineUrl: string | null;
+  answer(view: WebView, request: BridgeRequest): void;
+  adoptTheme(live: LivePage): Promise<void>;
   /** A box that the page itself put up. */
   answerBox(type: string, message: string, over: DesktopWindow | null): Promise<boolean>;
 }
@@ -67,11 +72,17 @@ export class WebView implements ShellView {
     const bounds = { x: 0, y: 0, ...FIRST_SIZE };
     const { session, targetId, ended } = await this.around.browser.openPage({ kind: "view", backgroundColor, bounds });
     const guard = new PageGuard(targetId, policy, () => this.page.address(), null);
-    const look = { hasBridge: false, engineUrl: null, backgroundColor };
-    const mayAll = { mayClose: () => true, allowsWorker: (url: string) => !url.startsWith("file:") };
+    const hasBridge = this.options.bridge === true;
+    const look = { hasBridge, engineUrl: hasBridge ? this.around.engineUrl : null, backgroundColor };
+    const allowsWorker = (url: string) => (hasBridge ? guard.mayRead(url) : !url.startsWith("file:"));
+    const mayAll = { mayClose: () => true, allowsWorker };
     const live = new LivePage(session, targetId, { ...look, ...mayAll }, [guard.adopt]);
     this.page.connect(live);
     this.watch(session, targetId);
+    if (hasBridge) {
+      live.events.on("request", (request) => this.around.answer(this, request));
+      live.events.on("popup", (url) => policy.onPopup(url));
+    }
     void ended.then(() => {
       live.events.emit("ended", undefined);
       this.page.disconnect();
@@ -86,6 +97,8 @@ export class WebView implements ShellView {
       session.send("Network.enable"),
       session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       this.writeStartScript(session),
+      hasBridge && this.around.adoptTheme(live),
+      hasBridge && this.shareSettings(session),
       css && session.send("Page.addScriptToEvaluateOnNewDocument", { source: styled(css), worldName: "Tamberlyn" }),
       live.start(),
     ]);
@@ -136,6 +149,14 @@ export class WebView implements ShellView {
     });
   }
 
+  /** What the client's pages keep for all who use this computer lies in the window's browser, and this one is another. */
+  private async shareSettings(session: CDPSession): Promise<void> {
+    const settings = await this.window?.opened?.world.run((page) => ({ ...page.localStorage }));
+    if (!settings) return;
+    const source = `(${takeSettings})(globalThis, ${JSON.stringify(settings)})`;
+    await session.send("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true });
+  }
+
   private async writeStartScript(session: CDPSession): Promise<void> {
     const before = this.startScriptId;
     this.startScriptId = null;
@@ -178,9 +199,11 @@ export class WebView implements ShellView {
       label: this.options.label,
       backgroundColor: this.options.backgroundColor ?? "transparent",
       title: this.options.title ?? null,
+      isCard: this.options.bridge === true,
     };
     letFail(own.opened?.world.run(openLayer, look) ?? Promise.resolve());
     this.refilm();
+    if (this.options.bridge && this.opening) letFail(this.opening.then((live) => this.shareSettings(live.session)));
   }
 
   private refilm(): void {
@@ -263,6 +286,15 @@ export class WebView implements ShellView {
 
   on<Name extends keyof ViewEvents>(event: Name, listener: (payload: ViewEvents[Name]) => void): Unsubscribe {
     return this.events.on(event, listener);
+  }
+}
+
+/** Runs in the page as text. Tells those who listen for what another window has changed. */
+function takeSettings(page: PageWorld, settings: { [name: string]: string }): void {
+  for (const [key, newValue] of Object.entries(settings)) {
+    if (page.localStorage[key] === newValue) continue;
+    page.localStorage[key] = newValue;
+    page.dispatchEvent(new page.StorageEvent("storage", { key, newValue }));
   }
 }
 

@@ -16,6 +16,7 @@ interface WindowEvents {
   loaded: undefined;
   focus: undefined;
   blur: undefined;
+  resized: undefined;
   hidden: undefined;
   ended: undefined;
   closed: undefined;
@@ -63,6 +64,7 @@ export class DesktopWindow implements ShellWindow {
   pixelRatio = 1;
   private readonly events = new Emitter<WindowEvents>();
   private place: Partial<Rect> & { width: number; height: number };
+  private content: { width: number; height: number } | null = null;
   private backgroundColor: string;
   private zoomLevel = 0;
   private opening: Promise<void> | null = null;
@@ -178,8 +180,11 @@ export class DesktopWindow implements ShellWindow {
     void page.ended.then((how) => this.pageEnded(how));
   }
 
-  private async reported({ hasFocus, isVisible, workArea, pixelRatio }: WindowReport): Promise<void> {
+  private async reported({ hasFocus, isVisible, workArea, pixelRatio, content }: WindowReport): Promise<void> {
     this.pixelRatio = pixelRatio;
+    const isResized = content.width !== this.content?.width || content.height !== this.content.height;
+    this.content = content;
+    if (isResized) this.events.emit("resized", undefined);
     const { isHeadless } = this.around.browser;
     const { state, place } = (await this.opened?.frame.look()) ?? {};
     if (!place || this.isGone) return;
@@ -314,6 +319,10 @@ export class DesktopWindow implements ShellWindow {
 
   bounds(): Rect {
     return { x: 0, y: 0, ...this.place };
+  }
+
+  contentSize(): { width: number; height: number } {
+    return this.content ?? this.place;
   }
 
   setBounds(bounds: Partial<Rect>): void {

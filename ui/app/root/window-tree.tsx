@@ -1,13 +1,15 @@
-import { EmptyState, Skin } from "@core";
+import { latePart, PageSpinner } from "@core";
+import { APP_PAGES } from "../../apps";
 import { MainTree } from "./main-tree";
 import { TrayPopover } from "./tray-popover";
 import type { WindowKind } from "./window-kind";
 
-const ComingWidget = ({ children }: { children: string }) => (
-  <Skin as="main">
-    <EmptyState title="Not in this version yet">{children}</EmptyState>
-  </Skin>
+const N8nChatWidget = latePart(() => APP_PAGES.chats().then((module) => module.N8nChatWidget), <PageSpinner />);
+const LoomcartChatWidget = latePart(
+  () => APP_PAGES.chats().then((module) => module.LoomcartChatWidget),
+  <PageSpinner />,
 );
+const SkarvelChatWidget = latePart(() => APP_PAGES.chats().then((module) => module.SkarvelChatWidget), <PageSpinner />);
 
 export function WindowTree({ kind }: { kind: WindowKind }) {
   switch (kind) {
@@ -16,10 +18,10 @@ export function WindowTree({ kind }: { kind: WindowKind }) {
     case "popover":
       return <TrayPopover />;
     case "n8n-chat-widget":
-      return <ComingWidget>A chat beside your workflows in n8n.</ComingWidget>;
+      return <N8nChatWidget />;
     case "loomcart-chat-widget":
-      return <ComingWidget>A chat beside your shop in Loomcart.</ComingWidget>;
+      return <LoomcartChatWidget />;
     case "skarvel-chat-widget":
-      return <ComingWidget>A chat beside your work in Skarvel.</ComingWidget>;
+      return <SkarvelChatWidget />;
   }
 }

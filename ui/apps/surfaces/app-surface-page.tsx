@@ -2,6 +2,7 @@ import { Button, EmptyState, Icon } from "@core";
 import { MessageSquare, Puzzle } from "lucide-react";
 import { appIcon } from "../registry/app-icons";
 import { appAgentSlug, useActiveApps } from "../registry/app-registry";
+import { hasChat } from "../tool-chats/tool-chats";
 import { surfaceForApp } from "../tools/surface-for-app";
 import { ToolPanel } from "../tools/tool-panel";
 import { McpAppSurface } from "../widgets/mcp-app-surface";
@@ -33,7 +34,7 @@ export function AppSurfacePage({ appId, onOpenChat }: AppSurfacePageProps) {
   if (tool) {
     return (
       <ToolPanel key={appId} surface={tool} icon={icon}>
-        {askAgent}
+        {!hasChat(tool.tool) && askAgent}
       </ToolPanel>
     );
   }

@@ -1,6 +1,7 @@
 import { Banner, Button, bridge, EmptyState, Icon, IconButton, mergeClassNames, Segmented, StateLabel } from "@core";
-import { CircleAlert, CircleHelp, ExternalLink, KeyRound, RotateCw } from "lucide-react";
+import { CircleAlert, CircleHelp, ExternalLink, KeyRound, RotateCw, Sparkle } from "lucide-react";
 import { useRef, useState } from "react";
+import { hasChat, useToolChat } from "../tool-chats/tool-chats";
 import type { AppPanelProps } from "./app-panel";
 import { ToolSettings } from "./tool-settings";
 import { type EmbeddedSurface, toolAddress } from "./tool-views";
@@ -21,6 +22,7 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
   const [page, setPage] = useState(pages?.[0]?.route ?? "");
   const [hasSettings, setSettings] = useState(false);
   const { status, retry } = embedded;
+  const chat = useToolChat(tool);
   const openOutside = () => void bridge()?.openExternalLink?.(toolAddress(tool), title);
   return (
     <main className="screen tool-panel">
@@ -43,6 +45,11 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
         )}
         <span className="grow" />
         {status === "loading" && <StateLabel busy>Loading…</StateLabel>}
+        {hasChat(tool) && (
+          <Button kind="quiet" small icon={Sparkle} aria-pressed={chat.isShown} onClick={chat.toggle}>
+            Ask AI
+          </Button>
+        )}
         {children}
         <span className="head-tools">
           <IconButton

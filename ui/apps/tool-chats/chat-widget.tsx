@@ -1,0 +1,62 @@
+import { bridge, EmptyState, IconButton, loadSession, PageSpinner, SkinnedHost, useMyAgents } from "@core";
+import { X } from "lucide-react";
+import { type MouseEvent, useEffect, useState } from "react";
+import { MemoryRouter } from "react-router";
+import { AgentConversation, appSlot } from "../../agents";
+import { appParts } from "../chat-parts";
+import { toolAddress } from "../tools/tool-views";
+import { type ChatTool, closeToolChat, TOOL_CHATS } from "./tool-chats";
+import "./chat-widget.css";
+
+appSlot.parts = appParts;
+
+/** What n8n's agent has built opens in the tool beside the chat, and not in the browser. */
+function openInTool(event: MouseEvent): void {
+  const { href = "" } = (event.target instanceof Element && event.target.closest("a")) || {};
+  const base = toolAddress("n8n").replace(/\/*$/, "/");
+  if (!href.startsWith(base)) return;
+  event.preventDefault();
+  event.stopPropagation();
+  void bridge()?.n8nViewLoad?.(href.slice(base.length - 1));
+}
+
+/** The whole content of the small window beside a tool. */
+function ToolChat({ tool }: { tool: ChatTool }) {
+  const [isLoaded, setLoaded] = useState(false);
+  useEffect(() => void loadSession().then(() => setLoaded(true)), []);
+  if (!isLoaded) return <PageSpinner />;
+  return (
+    // Cards in a chat lead to other screens, which this window does not have.
+    <MemoryRouter>
+      <SkinnedHost name="tool-chat">
+        <ToolTalk tool={tool} />
+      </SkinnedHost>
+    </MemoryRouter>
+  );
+}
+
+function ToolTalk({ tool }: { tool: ChatTool }) {
+  const { title, handle, agent } = TOOL_CHATS[tool];
+  const agents = useMyAgents();
+  const config = agents?.find(({ slug }) => slug === agent);
+  return (
+    <div className="screen" onClickCapture={tool === "n8n" ? openInTool : undefined}>
+      <header className="pane-head">
+        <h1 className="grow cut">
+          {title} {handle && <span className="mono">{handle}</span>}
+        </h1>
+        <IconButton icon={X} label="Close" onClick={() => closeToolChat(tool)} />
+      </header>
+      {config && agents && (
+        <AgentConversation config={config} allAgents={agents} projectId={null} conversationId={null} hideHeader />
+      )}
+      {agents && !config && (
+        <EmptyState title="Its agent is not here">An administrator can give you access to it.</EmptyState>
+      )}
+    </div>
+  );
+}
+
+export const N8nChatWidget = () => <ToolChat tool="n8n" />;
+export const LoomcartChatWidget = () => <ToolChat tool="loomcart" />;
+export const SkarvelChatWidget = () => <ToolChat tool="skarvel" />;

@@ -1,0 +1,46 @@
+import { bridge, localStore } from "@core";
+import { useCallback, useEffect, useState } from "react";
+import { appAgentSlug } from "../registry/app-registry";
+import type { ToolName } from "../tools/tool-views";
+
+/** The tools beside which one can talk with the agent that knows them. */
+export type ChatTool = Exclude<ToolName, "wiki">;
+
+export const TOOL_CHATS: { [Tool in ChatTool]: { title: string; handle?: string; agent: string } } = {
+  n8n: { title: "Build with AI", agent: appAgentSlug("dev.tamberlyn.n8n", "builder") },
+  loomcart: { title: "Ask", handle: "@loomcart", agent: appAgentSlug("dev.tamberlyn.loomcart", "assistant") },
+  skarvel: { title: "Ask", handle: "@claw", agent: appAgentSlug("dev.tamberlyn.skarvel", "claw") },
+};
+
+export const hasChat = (tool: ToolName): tool is ChatTool => tool in TOOL_CHATS;
+
+/** Kept for the user, so that the chat's own cross is heard in the main window, and the chat comes back with its tool. */
+const openKey = (tool: ToolName) => `qor:tool-chat:${tool}`;
+const isOpen = (tool: ToolName) => hasChat(tool) && localStore.get(openKey(tool)) === "1";
+const ignore = () => undefined;
+
+/** Hides the chat, from its own window. */
+export function closeToolChat(tool: ChatTool): void {
+  localStore.set(openKey(tool), null);
+  void bridge()?.[`${tool}ChatHide`]?.().catch(ignore);
+}
+
+/** Whether the chat lies beside its tool. It goes with the tool's panel. */
+export function useToolChat(tool: ToolName): { isShown: boolean; toggle: () => void } {
+  const [isShown, setShown] = useState(() => isOpen(tool));
+  useEffect(() => {
+    const read = () => setShown(isOpen(tool));
+    window.addEventListener("storage", read);
+    return () => window.removeEventListener("storage", read);
+  }, [tool]);
+  useEffect(() => {
+    if (!isShown || !hasChat(tool)) return;
+    void bridge()?.[`${tool}ChatShow`]?.().catch(ignore);
+    return () => void bridge()?.[`${tool}ChatHide`]?.().catch(ignore);
+  }, [tool, isShown]);
+  const toggle = useCallback(() => {
+    localStore.set(openKey(tool), isOpen(tool) ? null : "1");
+    setShown(isOpen(tool));
+  }, [tool]);
+  return { isShown, toggle };
+}
