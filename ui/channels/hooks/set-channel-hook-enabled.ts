@@ -1,22 +1,12 @@
-import { fetchWithTimeout } from "@core";
+import { RequestError, requestJson } from "@core";
 
-export type AutomationResult<T> = { ok: true; value: T } | { ok: false; message: string };
+const FAILED = "Could not update the automation.";
 
-/** Pauses or resumes what a channel's event sets off. Never fails: the message is for the user. */
-export async function setChannelHookEnabled(
-  slug: string,
-  hookId: string,
-  enabled: boolean,
-): Promise<AutomationResult<true>> {
+/** Pauses or resumes what an event of the channel sets off. */
+export async function setChannelHookEnabled(slug: string, hookId: string, enabled: boolean): Promise<void> {
   const path = `/api/channels/${encodeURIComponent(slug)}/hooks/${encodeURIComponent(hookId)}`;
-  const headers = { "Content-Type": "application/json" };
-  const status = await fetchWithTimeout(path, { method: "PUT", headers, body: JSON.stringify({ enabled }) }).then(
-    (response) => (response.ok ? 200 : response.status),
-    () => 0,
-  );
-  if (status === 200) return { ok: true, value: true };
-  return {
-    ok: false,
-    message: status === 403 ? "Only channel admins can pause or resume this." : "Could not update the automation.",
-  };
+  const refusal = (status: number) => (status === 403 ? "Only channel admins can pause or resume this." : FAILED);
+  await requestJson(path, { method: "PUT", json: { enabled }, refusal }).catch((error: unknown) => {
+    throw error instanceof RequestError && error.status ? error : new Error(FAILED);
+  });
 }

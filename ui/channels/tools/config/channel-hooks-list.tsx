@@ -25,10 +25,7 @@ export function ChannelHooksList({ channelSlug: slug }: { channelSlug: string })
   const setEnabled = (id: string, enabled: boolean) =>
     writes.write(
       id,
-      async () => {
-        const result = await setChannelHookEnabled(slug, id, enabled);
-        if (!result.ok) throw new Error(result.message);
-      },
+      () => setChannelHookEnabled(slug, id, enabled),
       () => loaded.change((hooks) => hooks.map((hook) => (hook.id === id ? { ...hook, enabled } : hook))),
     );
   return (

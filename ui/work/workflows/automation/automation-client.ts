@@ -131,13 +131,7 @@ export async function createFlowTrigger(flowId: string, input: AutomationInput):
   return (await inTriggerWords(request, "Could not create the automation. Try again in a moment.")).id;
 }
 
-export const setChannelHookEnabled = (slug: string, hookId: string, enabled: boolean): Promise<unknown> =>
-  requestJson(`${hooksPath(slug)}/${encodeURIComponent(hookId)}`, {
-    method: "PUT",
-    json: { enabled },
-    refusal: (status) =>
-      status === 403 ? "Only channel admins can pause or resume this." : "Could not update the automation.",
-  });
+export { setChannelHookEnabled } from "../../../channels";
 
 export const deleteAutomationTrigger = (flowId: string, triggerId: string): Promise<unknown> =>
   requestAsAdmin(triggerPath(flowId, triggerId), {

@@ -69,7 +69,7 @@ function GrantList({ loaded, active, onRevoke }: GrantListProps) {
   };
   const faults = [revokeError, loaded.error].filter(Boolean);
   return (
-    <div ref={region} className="config-grants" data-testid="grants-panel">
+    <div ref={region} tabIndex={-1} className="config-grants" data-testid="grants-panel">
       {faults.length > 0 && (
         <p className="tone-danger" role="alert">
           {faults.join(" ")}
