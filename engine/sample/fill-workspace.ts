@@ -53,8 +53,8 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   "tool-agents": fillToolAgents,
   "external-agents": fillExternalAgents,
   configuration: fillConfiguration,
-  bridges: fillBridges,
   workflows: fillWorkflows,
+  bridges: fillBridges,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

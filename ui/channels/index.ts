@@ -10,6 +10,7 @@ export { LIFT_KEY } from "./lanes/drag-by-key";
 export { Lane, type LaneProps } from "./lanes/lane";
 export { LiftHint } from "./lanes/lift-hint";
 export * from "./members";
+export { automationSlot } from "./message-row/automation-slot";
 export * from "./options";
 export * from "./realtime";
 export * from "./record";

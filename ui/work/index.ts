@@ -8,6 +8,7 @@ export { useScheduledAlerts } from "./scheduled/scheduled-alerts";
 
 /** The pages themselves come when they are first opened. */
 export const WORK_PAGES = {
+  automation: () => import("./workflows/automation/automate-event-dialog"),
   boards: () => import("./boards"),
   missions: () => import("./missions/page"),
   runs: () => import("./runs"),

@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { useParams } from "react-router";
 import { appSlot, missionSlot, OssenView } from "../../agents";
 import { appParts } from "../../apps";
-import { CHANNELS, channelCodeSlot, DIRECT_MESSAGES, taskRoomSlot } from "../../channels";
+import { automationSlot, CHANNELS, channelCodeSlot, DIRECT_MESSAGES, taskRoomSlot } from "../../channels";
 import { ChannelCodePane, ChannelRepoChip } from "../../code";
 import { missionParts, WORK_PAGES } from "../../work";
 import { useAgents } from "./model/use-agents";
@@ -16,6 +16,7 @@ missionSlot.parts = missionParts;
 appSlot.parts = appParts;
 channelCodeSlot.Pane = ChannelCodePane;
 channelCodeSlot.Chip = ChannelRepoChip;
+automationSlot.Dialog = latePart(() => WORK_PAGES.automation().then((module) => module.AutomateEventDialog));
 taskRoomSlot.Panel = latePart(() => WORK_PAGES.taskRooms().then((module) => module.TaskRoomPanel));
 
 const Loading = () => <PageSpinner>Loading...</PageSpinner>;

@@ -1,5 +1,5 @@
 import { Busy, FocusTrapDialog, Icon } from "@core";
-import { Forward, ListPlus, type LucideIcon, SquareCheck } from "lucide-react";
+import { Forward, ListPlus, type LucideIcon, SquareCheck, Workflow } from "lucide-react";
 import type { MessageRowActions } from "./message-row-actions";
 import { useToolbarRovingFocus } from "./use-toolbar-roving-focus";
 
@@ -45,6 +45,9 @@ export function ClassicMoreMenu({ actions, isSent, canCreateTask, isPreparingTas
       <div ref={toolbarRef} className="tq-menu" role="menu" aria-label="More message actions" {...handlers}>
         <Item icon={Forward} label="Forward message…" onSelect={actions.forward} />
         <Item icon={ListPlus} label="Save to list…" disabled={!isSent} onSelect={actions.saveToList} />
+        {actions.automateEvent && (
+          <Item icon={Workflow} label="Automate this event…" onSelect={actions.automateEvent} />
+        )}
         {canCreateTask && (
           <Item
             icon={SquareCheck}

@@ -14,6 +14,7 @@ import {
   SmilePlus,
   SquareCheck,
   Trash2,
+  Workflow,
 } from "lucide-react";
 import { canRunAction, type MessageAction, type MessageRowActions } from "./message-row-actions";
 import { shortcutHint } from "./message-shortcuts";
@@ -75,6 +76,7 @@ const MENU_GROUPS: readonly (readonly MenuEntry[])[] = [
       label: "Create task room",
       isOffered: ({ canCreateTask }) => canCreateTask,
     },
+    { key: "automate", action: "automateEvent", icon: Workflow, label: "Automate this event..." },
   ],
   [
     {

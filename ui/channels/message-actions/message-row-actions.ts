@@ -12,6 +12,7 @@ export interface MessageRowActions {
   saveToList: () => void;
   createTask: () => void;
   createTaskRoom: () => void;
+  automateEvent?: () => void;
   remove: () => void;
 }
 

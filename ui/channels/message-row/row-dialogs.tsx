@@ -4,6 +4,7 @@ import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
 import { CrewlineTaskModal, messageTaskDescription } from "../task-dialog";
+import { automationSlot } from "./automation-slot";
 import { pictureUrl } from "./message-attachments";
 import type { MessageRowProps } from "./message-row-props";
 import type { RowDialog } from "./row-state";
@@ -43,6 +44,10 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
       return <ForwardMessageDialog message={message} sourceChannelSlug={channelSlug} onClose={onClose} />;
     case "saveToList":
       return <SaveToListDialog channelSlug={channelSlug} messageId={id} messageContent={content} onClose={onClose} />;
+    case "automate":
+      return (
+        automationSlot.Dialog && <automationSlot.Dialog channelSlug={channelSlug} message={message} onClose={onClose} />
+      );
     case "createTask":
       return (
         <CrewlineTaskModal

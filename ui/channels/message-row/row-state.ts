@@ -9,7 +9,7 @@ export interface RowPopup {
 
 /** What a row opens over the whole window. */
 export type RowDialog =
-  | { kind: "delete" | "forward" | "saveToList" }
+  | { kind: "delete" | "forward" | "saveToList" | "automate" }
   | { kind: "createTask"; choices: TaskChoices }
   | { kind: "image"; file: MessageAttachment }
   | { kind: "profile"; member: ChannelMember; anchor: DOMRect };

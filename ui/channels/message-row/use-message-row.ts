@@ -1,9 +1,10 @@
-import { writeOn } from "@core";
+import { canActAsAdmin, writeOn } from "@core";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { isCrewlineConfigured } from "../../crewline";
 import { canRunAction, type MessageRowActions, messageShortcutAction } from "../message-actions";
 import { createTaskRoomFromMessage } from "../task-room";
+import { automationSlot } from "./automation-slot";
 import type { MessageRowProps } from "./message-row-props";
 import { isMessageSent } from "./message-state";
 import { pickerAnchor, type RowDialog, type RowPopup } from "./row-state";
@@ -70,6 +71,8 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
     saveToList: () => openDialog({ kind: "saveToList" }),
     createTask: task.prepare,
     createTaskRoom: () => void createTaskRoomFromMessage(channelSlug, message),
+    automateEvent:
+      canModerate && automationSlot.Dialog && canActAsAdmin() ? () => openDialog({ kind: "automate" }) : undefined,
     remove: () => openDialog({ kind: "delete" }),
   };
 

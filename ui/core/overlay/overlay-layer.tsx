@@ -29,6 +29,8 @@ export const useLayerClose = () => useContext(LayerCloseContext);
 export interface OverlayLayerProps {
   kind: LayerKind;
   onClose: (restoreFocus: boolean) => void;
+  /** Something runs whose end has to be seen here: nothing closes the layer until then. */
+  isHeld?: boolean;
   /** Gets the focus when the layer closes; else what had it before. */
   returnFocusTo?: HTMLElement | null;
   /** Presses on these elements do not count as outside, such as the button that opens the layer. */
@@ -59,7 +61,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
   const close = useCallback(
     (restoreFocus: boolean) => {
       // A save that ends after its dialog was given up must not take the focus from what the user does now.
-      if (closed.current && !content.current) return;
+      if (latest.current.isHeld || (closed.current && !content.current)) return;
       closed.current = true;
       if (restoreFocus) {
         liftInert();

@@ -114,8 +114,8 @@ export async function listAutomatableFlows(): Promise<AutomatableFlow[]> {
 }
 
 /** Reads what somebody is to agree to. A workflow that was edited since its activation has nothing to agree to yet. */
-export async function readFlowForConsent(flowId: string, signal?: AbortSignal): Promise<FlowConsentInfo> {
-  const flow = await inTriggerWords(readFlow(flowId, signal), "Could not read the flow. Try again.");
+export async function readFlowForConsent(flowId: string): Promise<FlowConsentInfo> {
+  const flow = await inTriggerWords(readFlow(flowId), "Could not read the flow. Try again.");
   if (!flow.spec_hash || flow.status !== "active")
     throw new Error("This flow has no saved version to consent to yet. Activate it in the flow editor first.");
   return { specHash: flow.spec_hash, disclosure: buildFlowDisclosure(flow.nodes) };

@@ -29,8 +29,8 @@ export const createFlow = (agentId: string, name: string, description: string): 
     parse: (answer) => parseFlowRow(recordOf(answer)["flow"]),
   });
 
-export const readFlow = (flowId: string, signal?: AbortSignal): Promise<Flow> =>
-  requestAsAdmin(flowPath(flowId), { signal, refusal: statusOnly, parse: parseFlow });
+export const readFlow = (flowId: string): Promise<Flow> =>
+  requestAsAdmin(flowPath(flowId), { refusal: statusOnly, parse: parseFlow });
 
 /** An active flow whose content changes becomes a draft by itself, so its status is not sent. */
 export const saveFlow = (flowId: string, state: FlowState): Promise<unknown> =>
