@@ -42,7 +42,7 @@ export function fillExternalAgents(engine: Engine, now: number): void {
   const { channels, externalAgents } = engine;
   const channel = channels.bySlug("field-support");
   if (!channel) return;
-  for (const { name, description, answered, isRegistered, ...facts } of guests) {
+  for (const [index, { name, description, answered, isRegistered, ...facts }] of guests.entries()) {
     const { transport = "signed_webhook", provider = "", status, ...rest } = facts;
     const endpointUrl = facts.endpoint_url ?? `https://127.0.0.1:${USUAL_TOOL_PORTS.guest}/hook`;
     const routineKey = transport === "grok_routine" ? newId("key") : undefined;
@@ -50,7 +50,7 @@ export function fillExternalAgents(engine: Engine, now: number): void {
       { name, description, provider, transport, endpointUrl, routineKey },
       isRegistered ? "open" : "admin_only",
     );
-    const joinedAt = momentOf("9d 10:00", now);
+    const joinedAt = momentOf(`9d 10:0${index}`, now);
     channels.addMember(channel.id, { id: agent.id, type: "agent", joinedAt });
     externalAgents.change(agent.id, { ...rest, created_at: joinedAt, channel_id: isRegistered ? null : channel.id });
     if (answered) externalAgents.deliveries.recall(agent.id, channel.id, momentOf(answered, now));

@@ -36,6 +36,7 @@ export {
 export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
 export { taskRoomSlot } from "./task-room/task-room-slot";
 export { unlinkedTasks } from "./task-room/unlinked-tasks";
+export * from "./tools/external-agents";
 export * from "./top-bar/code-slot";
 export * from "./view";
 

@@ -22,7 +22,7 @@ const KINDS: readonly { value: MemberKind; label: string }[] = [
 
 export interface ChannelDetailsDialogProps
   extends Pick<AboutTabProps, "channel" | "topic" | "onSaveTopic" | "onLeave" | "onArchive">,
-    ChannelAgentsTabProps {
+    Omit<ChannelAgentsTabProps, "channelSlug" | "mayEdit"> {
   members: ChannelMember[];
   onMembersChange: (members: ChannelMember[]) => void;
   currentUser: ChannelUser | null;
@@ -80,7 +80,7 @@ function Details(props: ChannelDetailsDialogProps) {
       >
         {tab === "about" && <AboutTab {...props} mayEdit={mayEdit} onGone={onClose} />}
         {tab === "members" && <MembersTab {...props} />}
-        {tab === "agents" && <ChannelAgentsTab {...props} />}
+        {tab === "agents" && <ChannelAgentsTab {...props} channelSlug={channel.slug} mayEdit={mayEdit} />}
         {tab === "settings" && <ChannelConfigEditor channelSlug={channel.slug} members={members} />}
       </TabPanel>
     </>

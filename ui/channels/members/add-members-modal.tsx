@@ -6,6 +6,7 @@ import {
   DialogError,
   DialogLine,
   EmptyState,
+  latePart,
   Row,
   requestJson,
   SearchField,
@@ -13,12 +14,16 @@ import {
   Tabs,
   useWrites,
 } from "@core";
-import { Bot, User, UserPlus } from "lucide-react";
+import { Bot, Globe, User, UserPlus } from "lucide-react";
 import { useEffect, useState } from "react";
 import { inOurWords } from "./in-our-words";
 import type { DirectoryPerson } from "./people-directory";
 import { usePeopleDirectory } from "./use-people-directory";
 import "./members.css";
+
+const InviteExternalAgentWizard = latePart(() =>
+  import("../tools/external-agents/invite-external-agent-wizard").then((module) => module.InviteExternalAgentWizard),
+);
 
 const SEARCH_PAUSE_MS = 250;
 
@@ -27,12 +32,17 @@ export interface AddMembersModalProps {
   existingMemberIds: readonly string[];
   onClose: () => void;
   onAdded: () => void;
+  canInviteExternal?: boolean;
+  /** The dialog stays, and shows what the new agent needs. */
+  onExternalCreated?: () => void;
 }
 
 const TABS = [
   { value: "agent", label: "Agents", icon: Bot },
   { value: "user", label: "Users", icon: User },
 ] as const;
+const EXTERNAL_TAB = { value: "external", label: "External agent", icon: Globe } as const;
+type Choice = (typeof TABS)[number]["value"] | "external";
 
 async function addMember(slug: string, { id, type }: DirectoryPerson): Promise<void> {
   const json = { memberId: id, memberType: type, ...(type === "agent" && { listenMode: "mention" }) };
@@ -46,77 +56,98 @@ async function addMember(slug: string, { id, type }: DirectoryPerson): Promise<v
 }
 
 /** Looks for people and agents who are to join a channel. */
-export function AddMembersModal({ channelSlug, existingMemberIds, onClose, onAdded }: AddMembersModalProps) {
-  const [type, setType] = useState<DirectoryPerson["type"]>("user");
+export function AddMembersModal(props: AddMembersModalProps) {
+  const { channelSlug, onClose, canInviteExternal = false, onExternalCreated = () => undefined } = props;
+  const [choice, setChoice] = useState<Choice>("user");
   const [text, setText] = useState("");
-  const [query, setQuery] = useState("");
+  return (
+    <Dialog icon={UserPlus} title="Add Members" onClose={onClose} className="picker-dialog">
+      <Tabs
+        id="add-members"
+        label="Who to add"
+        tabs={canInviteExternal ? [...TABS, EXTERNAL_TAB] : TABS}
+        value={choice}
+        onChange={setChoice}
+      />
+      <TabPanel id="add-members" value={choice} className="picker-body">
+        {choice === "external" ? (
+          <InviteExternalAgentWizard channelSlug={channelSlug} onCreated={onExternalCreated} />
+        ) : (
+          <DirectoryPicker key={choice} type={choice} text={text} onText={setText} {...props} />
+        )}
+      </TabPanel>
+    </Dialog>
+  );
+}
+
+interface DirectoryPickerProps extends AddMembersModalProps, Pick<DirectoryPerson, "type"> {
+  text: string;
+  onText: (text: string) => void;
+}
+
+function DirectoryPicker(props: DirectoryPickerProps) {
+  const { type, text, onText, channelSlug, existingMemberIds, onAdded } = props;
+  const [query, setQuery] = useState(text);
   useEffect(() => {
     const timer = setTimeout(() => setQuery(text), SEARCH_PAUSE_MS);
     return () => clearTimeout(timer);
   }, [text]);
   const { people, loading, error, loadMore } = usePeopleDirectory(type, query, existingMemberIds);
   const writes = useWrites();
-  const choose = (next: DirectoryPerson["type"]) => {
-    setType(next);
-    writes.clearError();
-  };
 
   return (
-    <Dialog icon={UserPlus} title="Add Members" onClose={onClose} className="picker-dialog">
-      <Tabs id="add-members" label="Who to add" tabs={TABS} value={type} onChange={choose} />
-      <TabPanel id="add-members" value={type} className="picker-body">
-        <DialogLine>
-          <SearchField label="Search" placeholder="Search..." value={text} onChange={setText} data-autofocus />
-        </DialogLine>
-        <div className="scroll picker-list">
-          {people.map((person) => (
-            <Row
-              key={person.id}
-              mark={
-                <span className="mark">
-                  {type === "agent" ? (
-                    <AgentRing size="sm" id={person.id} name={person.name} />
-                  ) : (
-                    <Avatar size="sm" id={person.id} name={person.name} />
-                  )}
-                </span>
-              }
-              label={
-                <>
-                  <span className={type === "agent" ? "bot" : undefined}>{person.name}</span>
-                  {type === "agent" && <span className="meta"> @{person.slug || person.name}</span>}
-                </>
-              }
-              trailing={
-                <Button
-                  small
-                  aria-label={`Add ${person.name}`}
-                  busy={writes.running(person.id)}
-                  busyLabel="..."
-                  onClick={() => void writes.write(person.id, () => addMember(channelSlug, person), onAdded)}
-                >
-                  Add
-                </Button>
-              }
-            />
-          ))}
-          {people.length === 0 && !loading && !error && (
-            <EmptyState>{type === "agent" ? "No agents available to add" : "No users available to add"}</EmptyState>
-          )}
-          <DialogError>{error}</DialogError>
-          {loading && (
-            <p className="dialog-words meta" role="status">
-              Loading...
-            </p>
-          )}
-          {loadMore && (
-            <button type="button" className="more-row" onClick={loadMore}>
-              Load more
-            </button>
-          )}
-        </div>
-        <DialogError>{writes.error}</DialogError>
-      </TabPanel>
-    </Dialog>
+    <>
+      <DialogLine>
+        <SearchField label="Search" placeholder="Search..." value={text} onChange={onText} data-autofocus />
+      </DialogLine>
+      <div className="scroll picker-list">
+        {people.map((person) => (
+          <Row
+            key={person.id}
+            mark={
+              <span className="mark">
+                {type === "agent" ? (
+                  <AgentRing size="sm" id={person.id} name={person.name} />
+                ) : (
+                  <Avatar size="sm" id={person.id} name={person.name} />
+                )}
+              </span>
+            }
+            label={
+              <>
+                <span className={type === "agent" ? "bot" : undefined}>{person.name}</span>
+                {type === "agent" && <span className="meta"> @{person.slug || person.name}</span>}
+              </>
+            }
+            trailing={
+              <Button
+                small
+                aria-label={`Add ${person.name}`}
+                busy={writes.running(person.id)}
+                busyLabel="..."
+                onClick={() => void writes.write(person.id, () => addMember(channelSlug, person), onAdded)}
+              >
+                Add
+              </Button>
+            }
+          />
+        ))}
+        {people.length === 0 && !loading && !error && (
+          <EmptyState>{type === "agent" ? "No agents available to add" : "No users available to add"}</EmptyState>
+        )}
+        <DialogError>{error}</DialogError>
+        {loading && (
+          <p className="dialog-words meta" role="status">
+            Loading...
+          </p>
+        )}
+        {loadMore && (
+          <button type="button" className="more-row" onClick={loadMore}>
+            Load more
+          </button>
+        )}
+      </div>
+      <DialogError>{writes.error}</DialogError>
+    </>
   );
 }

@@ -2,8 +2,11 @@ import { Banner, Button, mergeClassNames } from "@core";
 import { UserPlus } from "lucide-react";
 import { useState } from "react";
 import type { ChannelMember } from "../record";
+import { isRevoked } from "../tools/external-agents/external-agent";
+import { useExternalAgents } from "../tools/external-agents/use-external-agents";
 import { AddMembersModal } from "./add-members-modal";
 import { isChannelAdmin } from "./channel-admin";
+import { ExternalAgentLine } from "./external-agent-line";
 import { JoinRequests } from "./join-requests";
 import { type MemberKind, memberMatchesFilter } from "./member-filter";
 import { AgentRow, UserRow } from "./member-row";
@@ -34,6 +37,8 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
   const { writes, remove, cycleMode, reload } = useMemberChanges(props);
   const canManage = isChannelAdmin({ id: currentUserId, role: currentUserRole }, members);
 
+  // Only an agent can be one.
+  const external = useExternalAgents(members.some((member) => member.member_type === "agent") ? channelSlug : "");
   const shown = members.filter((member) => memberMatchesFilter(member, query, kind));
   const agents = shown.filter((member) => member.member_type === "agent");
   const users = shown.filter((member) => member.member_type === "user");
@@ -65,14 +70,24 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
         <h3 className="rule">Agents ({agents.length})</h3>
         {agents.map((member) => {
           const { key, ...row } = common(member);
+          const outside = external.bySlug.get(member.slug);
           return (
-            <AgentRow
-              key={key}
-              {...row}
-              isWorking={workingAgentSlugs.has(member.slug)}
-              isWaiting={waitingAgentSlugs.has(member.slug)}
-              onCycleMode={canManage ? () => void cycleMode(member) : undefined}
-            />
+            <div key={key} className={outside && "member-outside"}>
+              <AgentRow
+                {...row}
+                isWorking={workingAgentSlugs.has(member.slug)}
+                isWaiting={waitingAgentSlugs.has(member.slug)}
+                isRevoked={outside && isRevoked(outside)}
+                // One that lives outside hears mentions only.
+                onCycleMode={canManage && !outside ? () => void cycleMode(member) : undefined}
+              />
+              {outside && (
+                <ExternalAgentLine
+                  row={outside}
+                  onRevoke={canManage ? () => external.revoke(outside.agentId) : undefined}
+                />
+              )}
+            </div>
           );
         })}
       </section>
@@ -87,6 +102,11 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
         <AddMembersModal
           channelSlug={channelSlug}
           existingMemberIds={members.map((member) => member.member_id)}
+          canInviteExternal
+          onExternalCreated={() => {
+            void reload();
+            void external.reload();
+          }}
           onClose={() => setAdding(false)}
           onAdded={() => {
             setAdding(false);

@@ -1,15 +1,23 @@
-import { Button, FieldNote, Icon, type PaneLayout, useWrites } from "@core";
+import { Button, FieldNote, Icon, isUserAdmin, latePart, type PaneLayout, useWrites } from "@core";
 import { Bot, Check, ClipboardList, MessageSquare, TriangleAlert } from "lucide-react";
 import { type ReactNode, useContext } from "react";
 import { SafeLink } from "../../agents";
 import { queueChannelDraft } from "../drafts/queued-drafts";
 import { SidePaneFrame } from "../side-panes/side-pane-frame";
+import type { ExternalAgentRow } from "../tools/external-agents/external-agent";
+import { type ExternalAgents, useExternalAgents } from "../tools/external-agents/use-external-agents";
 import { openDirectMessage } from "./direct-message";
 import { type AgentEntryView, type MemberEntryView, type ProfileTarget, rosterMemberActions } from "./member-entry";
 import { MemberNameLines } from "./member-name-lines";
 import { ProfileAvatar } from "./profile-avatar";
 import { ProfileContext } from "./profile-context";
 import "./members.css";
+
+const ExternalAgentConnectionBlock = latePart(() =>
+  import("../tools/external-agents/external-agent-connection-block").then(
+    (module) => module.ExternalAgentConnectionBlock,
+  ),
+);
 
 const AVATAR_SIZE = 96;
 
@@ -29,9 +37,13 @@ export interface MemberProfilePanelProps {
 
 /** Who a member of the channel is, and what can be done with them. */
 export function MemberProfilePanel(props: MemberProfilePanelProps) {
-  const { target, place, mode, onClose } = props;
-  const view = useContext(ProfileContext)?.view(target);
+  const { target, place, channelSlug, currentUserId, mode, onClose } = props;
+  const context = useContext(ProfileContext);
+  const view = context?.view(target);
+  const external = useExternalAgents(view?.kind === "agent" ? channelSlug : "");
   if (!view) return null;
+  const outside = view.kind === "agent" && view.slug ? external.bySlug.get(view.slug) : undefined;
+  const isAdmin = context?.members.some(({ member_id, role }) => member_id === currentUserId && role === "admin");
   return (
     <SidePaneFrame title="Profile" sub={place} label="Profile" mode={mode} onClose={onClose}>
       <div className="profile">
@@ -40,7 +52,8 @@ export function MemberProfilePanel(props: MemberProfilePanelProps) {
           <MemberNameLines view={view} />
         </div>
         <ProfileActions key={view.id} view={view} {...props} />
-        {view.limited && (
+        {outside && <ProfileConnectionSection row={outside} agents={external} isAdmin={isAdmin} />}
+        {view.limited && !outside && (
           <p className="meta">
             {view.kind === "agent"
               ? "You do not have access to this agent, so only its name is shown."
@@ -58,6 +71,29 @@ export function MemberProfilePanel(props: MemberProfilePanelProps) {
     </SidePaneFrame>
   );
 }
+
+interface ProfileConnectionProps {
+  row: ExternalAgentRow;
+  agents: ExternalAgents;
+  /** Of the channel. */
+  isAdmin?: boolean;
+}
+
+const ProfileConnectionSection = ({ row, agents, isAdmin = false }: ProfileConnectionProps) => (
+  <section>
+    <h3 className="profile-part">Connection</h3>
+    <ExternalAgentConnectionBlock
+      key={row.agentId}
+      row={row}
+      isAdmin={isAdmin}
+      canManageCredentials={isUserAdmin()}
+      onTest={() => agents.test(row.agentId)}
+      onRevoke={() => agents.revoke(row.agentId)}
+      onRotate={() => agents.rotateToken(row.agentId)}
+      onUpdateRoutine={(values) => agents.updateRoutine(row.agentId, values)}
+    />
+  </section>
+);
 
 function ProfileActions(props: MemberProfilePanelProps & { view: MemberEntryView }) {
   const { view, channelSlug, currentUserId, onShowMessages, onOpenAgent } = props;

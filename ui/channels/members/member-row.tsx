@@ -17,6 +17,8 @@ interface MemberRowProps {
 interface AgentRowProps extends MemberRowProps {
   isWorking: boolean;
   isWaiting: boolean;
+  /** It lives outside, and was ended for good. */
+  isRevoked?: boolean;
   onCycleMode?: () => void;
 }
 
@@ -39,12 +41,13 @@ function NameLink({
 const Mark = ({ children }: { children: ReactNode }) => <span className="mark">{children}</span>;
 
 export function AgentRow(props: AgentRowProps) {
-  const { member, hasProfile, isWorking, isWaiting, busy, onCycleMode, onRemove } = props;
+  const { member, hasProfile, isWorking, isWaiting, isRevoked, busy, onCycleMode, onRemove } = props;
   const mode = member.listen_mode ?? "mention";
   const state: AgentState = isWaiting ? "waits" : isWorking ? "working" : "idle";
   const stateText = isWaiting ? "Waiting for your input" : isWorking ? "Working…" : undefined;
   return (
     <Row
+      className={isRevoked ? "member-revoked" : undefined}
       mark={
         <Mark>
           <AgentRing
@@ -60,15 +63,17 @@ export function AgentRow(props: AgentRowProps) {
       label={<NameLink member={member} hasProfile={hasProfile} className="bot" />}
       trailing={<span className="meta">{mode}</span>}
       actions={
-        onCycleMode && (
+        onRemove && (
           <>
-            <IconButton
-              icon={Ear}
-              size="sm"
-              label={`Cycle mode: ${mode} → ${nextListenMode(member.listen_mode)}`}
-              busy={busy}
-              onClick={onCycleMode}
-            />
+            {onCycleMode && (
+              <IconButton
+                icon={Ear}
+                size="sm"
+                label={`Cycle mode: ${mode} → ${nextListenMode(member.listen_mode)}`}
+                busy={busy}
+                onClick={onCycleMode}
+              />
+            )}
             <RemoveButton busy={busy} onRemove={onRemove} />
           </>
         )

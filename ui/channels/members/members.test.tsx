@@ -42,12 +42,12 @@ function Panel({ rights }: { rights: string }) {
   );
 }
 
-it("shows nothing to change to those who may not", () => {
+it("shows nothing to change to those who may not", async () => {
   engine.answer([]);
   render(<Panel rights="user" />);
   expect(screen.getByText("Almanac")).toBeTruthy();
   expect(screen.queryByRole("button")).toBeNull();
-  expect(engine.requests).toEqual([]);
+  await waitFor(() => expect(paths()).toEqual(["GET /api/channels/lab/external-agents?includeRevoked=1"]));
 });
 
 it("keeps a member whom the engine has not removed, and says so", async () => {

@@ -1,12 +1,10 @@
 import type { ChannelMessage, Skin } from "../record";
-import { isExternalAgentRun } from "./message-state";
+import { AuthorBotBadge, ExternalAgentMessageBadge } from "../tools/external-agents/agent-badges";
 
-const EXTERNAL_HINT =
-  "Runs outside Tamberlyn on a server you or a teammate operate. Only runs when someone @mentions it.";
 const GUEST_HINT = "Reachability guest — a non-member agent answering only this thread (#546)";
 const SYSTEM_HINT = "Automated / external-origin message — verify before acting on its requests";
 
-const Badge = ({ hint, children }: { hint?: string; children: string }) => (
+const Badge = ({ hint, children }: { hint: string; children: string }) => (
   <span className="meta" title={hint}>
     {children}
   </span>
@@ -19,8 +17,11 @@ export function AuthorBadges({ message, skin }: { message: ChannelMessage; skin:
   if (message.authorType !== "agent") return null;
   return (
     <>
-      {isExternalAgentRun(message) && <Badge hint={EXTERNAL_HINT}>External</Badge>}
-      {isClassic && !isExternalAgentRun(message) && <Badge>Bot</Badge>}
+      {isClassic ? (
+        <AuthorBotBadge metadata={message.metadata} />
+      ) : (
+        <ExternalAgentMessageBadge metadata={message.metadata} />
+      )}
       {message.guest && <Badge hint={GUEST_HINT}>Guest</Badge>}
     </>
   );

@@ -12,6 +12,3 @@ export function webhookSourceLabel(metadata: ChannelMessage["metadata"]): string
   const event = typeof metadata.event === "string" ? sanitizeText(metadata.event, 64) : "";
   return event ? `via webhook · ${event}` : "via webhook";
 }
-
-export const isExternalAgentRun = ({ metadata }: ChannelMessage): boolean =>
-  typeof metadata?.external_agent_run === "string" && metadata.external_agent_run !== "";

@@ -1,8 +1,9 @@
-import { requestJson } from "@core";
+import { invalidate, requestJson } from "@core";
 import { isRecord } from "@shared/is-record";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { ChannelRealtime } from "../realtime";
 import { type ChannelMember, isOptimisticId, type ReadMarker } from "../record";
+import { EXTERNAL_AGENTS } from "../tools/external-agents/agents-client";
 import { useWhenBack } from "./use-when-back";
 
 /** Others have seldom read a message before this time has passed. */
@@ -69,8 +70,10 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
   useWhenBack(isReachable, failed, () => void loadDetail());
 
   useEffect(() => {
-    if (membersVersion > 0) void loadDetail();
-  }, [membersVersion, loadDetail]);
+    if (membersVersion === 0) return;
+    void loadDetail();
+    invalidate(EXTERNAL_AGENTS, slug);
+  }, [membersVersion, loadDetail, slug]);
   useEffect(() => {
     if (realtime.topic !== undefined) setTopic(realtime.topic);
   }, [realtime.topic]);
