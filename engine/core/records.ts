@@ -9,11 +9,23 @@ export interface Records<T extends { id: string }> {
   get(id: string, scope?: string): T | undefined;
   /** Those of one scope, or all. */
   list(scope?: string): T[];
+  count(scope: string): number;
   /** The one that stands last in a scope, without reading the others. */
   last(scope: string): T | undefined;
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
   put(scope: string, record: T, position?: string): void;
   remove(id: string): boolean;
+}
+
+let lastMoment = "";
+let inLastMoment = 0;
+
+/** After all that came before it, also within one moment. */
+function nextPlace(): string {
+  const now = new Date().toISOString();
+  inLastMoment = now === lastMoment ? inLastMoment + 1 : 0;
+  lastMoment = now;
+  return inLastMoment ? `${now}${String(inLastMoment).padStart(6, "0")}` : now;
 }
 
 export function recordsOf<T extends { id: string }>(store: Store, kind: string): Records<T> {
@@ -45,6 +57,9 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
       );
       return row && parse(row);
     },
+    count: (scope) =>
+      store.get<{ held: number }>("SELECT count(*) AS held FROM records WHERE kind = ? AND scope = ?", kind, scope)
+        ?.held ?? 0,
     put(scope, record, position) {
       store.run(
         `INSERT INTO records (kind, id, scope, position, data) VALUES (:kind, :id, :scope, :place, :data)
@@ -53,7 +68,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
           kind,
           id: record.id,
           scope,
-          place: position ?? new Date().toISOString(),
+          place: position ?? nextPlace(),
           position: position ?? null,
           data: JSON.stringify(record),
         },

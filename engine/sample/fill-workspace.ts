@@ -22,6 +22,7 @@ import { fillExternalAgents } from "./sample-external-agents";
 import { fillFigures } from "./sample-figures";
 import { fillHosting } from "./sample-hosting";
 import { fillInitiative } from "./sample-initiative";
+import { fillLists } from "./sample-lists";
 import type { SampleChannel, SampleMessage } from "./sample-message";
 import { fillMissions } from "./sample-missions";
 import { samplePeople } from "./sample-people";
@@ -53,8 +54,9 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   "tool-agents": fillToolAgents,
   "external-agents": fillExternalAgents,
   configuration: fillConfiguration,
-  workflows: fillWorkflows,
+  lists: fillLists,
   bridges: fillBridges,
+  workflows: fillWorkflows,
 };
 
 /** Fills an empty engine with a small company that sells weather stations to wine growers, and a week of its talk. */

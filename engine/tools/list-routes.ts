@@ -33,7 +33,7 @@ export function registerLists(api: Api, engine: Engine): void {
 
   const shown = ({ channelId: _, columns: _columns, views: _views, ...list }: List) => ({
     ...list,
-    itemCount: lists.items.list(list.id).length,
+    itemCount: lists.items.count(list.id),
   });
 
   const find = (channelId: string, id: string): List => {
@@ -132,7 +132,7 @@ export function registerLists(api: Api, engine: Engine): void {
   });
 
   api.user("DELETE /api/channels/:slug/lists/:list/items/:id", (call) => {
-    const item = lists.items.list(changeable(call).id).find(({ id }) => id === call.params.id);
+    const item = lists.items.get(call.params.id, changeable(call).id);
     if (!item) throw notFound("item");
     lists.items.remove(item.id);
     return {};

@@ -56,7 +56,7 @@ export const templates = {
     ],
   },
   bug_tracker: {
-    icon: "🐞",
+    icon: "🐛",
     defaultView: "table",
     todoMode: false,
     columns: [
@@ -78,7 +78,7 @@ export const templates = {
     ],
   },
   content: {
-    icon: "📰",
+    icon: "📅",
     defaultView: "calendar",
     todoMode: false,
     columns: [

@@ -3,6 +3,7 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { blankList, type Item, type List, templates } from "./list";
+import { callListAgent } from "./list-agent";
 
 /** A list as one record; its items are kept one by one, so that two people can change two of them at once. */
 export class Lists {
@@ -63,23 +64,25 @@ export class Lists {
       completed: false,
       createdByType: by && this.engine.people.byId(by) ? "user" : "agent",
     };
-    return this.putItem(list, { ...item, fieldValues: merge(list, {}, fieldValues) }, "list_item_created", by);
+    const values = merge(list, {}, fieldValues);
+    return this.putItem(list, { ...item, fieldValues: values }, "list_item_created", by, values);
   }
 
   /** Only the named columns change: somebody else may be changing another one. */
   changeItem(list: List, id: string, changes: Partial<Pick<Item, "fieldValues" | "completed">>, by: string): Item {
-    const item = this.items.list(list.id).find((known) => known.id === id);
+    const item = this.items.get(id, list.id);
     if (!item) throw notFound("item");
     const fieldValues = merge(list, item.fieldValues, changes.fieldValues ?? {});
     const completed = changes.completed ?? item.completed;
-    return this.putItem(list, { ...item, fieldValues, completed }, "list_item_updated", by);
+    return this.putItem(list, { ...item, fieldValues, completed }, "list_item_updated", by, changes);
   }
 
-  private putItem(list: List, item: Item, frame: string, by: string | null): Item {
+  private putItem(list: List, item: Item, frame: string, by: string | null, changes: object): Item {
     this.engine.store.write(() => {
       this.items.put(list.id, item);
       this.tell(list, frame, by);
       this.tellOfChange(list, item, by);
+      this.engine.store.after(() => callListAgent(this.engine, { list, item, changes, by }));
     });
     return item;
   }

@@ -30,6 +30,25 @@ test("two people who change two columns of one item both win", async () => {
   expect([(await dee.get(`${list}/items`)).status, (await change(dee, { [title]: "x" })).status]).toEqual([200, 403]);
 });
 
+test("a list's agent is called by what people change, with the item as data, and items keep their order", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const { list } = (await jonas.post("/api/channels/firmware/lists", { name: "Frost", template: "todo" })).body;
+  const path = `/api/channels/firmware/lists/${list.id}`;
+  const { columns } = (await jonas.get(path)).body;
+  const add = (task: string) => jonas.post(`${path}/items`, { fieldValues: { [columns[0].id]: task } });
+  const tasks = ["Wake Ines", "Look at the rows", "Light the candles", "Sleep"];
+  for (const task of tasks) await add(task);
+  const { items } = (await jonas.get(`${path}/items`)).body;
+  expect(items.map((item: { fieldValues: object }) => Object.values(item.fieldValues)[0])).toEqual(tasks);
+
+  const socket = await jonas.socket("firmware");
+  await jonas.put(`${path}/trigger`, { trigger_agent_id: "agt_almanac" });
+  await jonas.put(`${path}/items/${items[0].id}`, { completed: true });
+  expect(await socket.next("agent_complete")).toMatchObject({ agentSlug: "almanac" });
+  const { messages } = (await jonas.get("/api/channels/firmware/messages")).body;
+  expect(JSON.stringify(messages)).toContain("what changed in **Frost**");
+});
+
 test("memory keeps one entry for each thing, and a canvas exactly what was sent", async () => {
   const engine = await openEngine();
   const [bo, dee] = [await signIn(engine, "Bo"), await signIn(engine, "Dee")];

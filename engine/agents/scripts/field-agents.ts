@@ -10,6 +10,14 @@ const onCall: Script = {
 export const fieldAgents: Record<string, Script[]> = {
   almanac: [
     {
+      when: /^Write to the grower of (.+) \(([\d.]+) °C too warm, needs: (.*)\)/,
+      run: (stage, [, station, degrees, needs]) =>
+        say(
+          stage,
+          `Your station ${station} reads ${degrees} °C too warm. ${needs ? `We bring: ${needs.toLowerCase()}.` : "We come and look."} Until then, trust the thermometer in the row.`,
+        ),
+    },
+    {
       when: /night watch/i,
       async run(stage) {
         await stage.callTool("web_fetch", { url: "https://stations.example/overview" });

@@ -5,6 +5,14 @@ import { type Script, say } from "./script";
 export const forEveryAgent: Script[] = [
   choice,
   {
+    when: /^An item of the list “(.+?)” has changed/,
+    run: (stage, [, list]) => say(stage, `I have seen what changed in **${list}**. Nothing there is overdue.`),
+  },
+  {
+    when: /\bin one (line|sentence)\b/i,
+    run: (stage) => say(stage, "Settle who does it and by when; the rest follows from that."),
+  },
+  {
     when: /^fail\b/i,
     async run(stage) {
       await say(stage, "I ask for the forecast.");

@@ -37,9 +37,9 @@ const PRIMARY_WIDTH = "calc(var(--col-lg) + var(--s-4))";
 const widthOf = ({ width, type, isPrimary }: ListColumn) =>
   width ? `${width}px` : isPrimary ? PRIMARY_WIDTH : (WIDTHS[type] ?? "var(--col-lg)");
 
-/** Takes the room that is left: the last one of words, which need it most. */
+/** Takes the room that is left: the last one of words, which needs it most. */
 const widestOf = (columns: readonly ListColumn[]) =>
-  columns.findLast(({ type, width }) => !width && !(type in WIDTHS && type !== "ai"));
+  columns.findLast(({ type, width }) => !width && (type === "text" || type === "ai")) ?? columns.at(-1);
 
 /** The table of a list, of any length: only the lines near the view are there. */
 export function ListGrid(props: ListGridProps) {

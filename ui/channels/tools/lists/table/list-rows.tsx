@@ -57,18 +57,21 @@ interface ItemCellProps extends Pick<ItemRowProps, "item" | "members" | "runs" |
 function ItemCell({ item, column, members, runs, acts, isOpen }: ItemCellProps) {
   const value = item.fieldValues[column.id];
   const isFilledByAgent = column.type === "ai";
-  const open = ({ target, currentTarget, ...event }: MouseEvent | KeyboardEvent) => {
-    if (isOpen || !(target instanceof Element)) return;
-    if ("key" in event) {
-      if (target !== currentTarget || !["Enter", "F2"].includes(event.key) || isComposingKeyEvent(event.nativeEvent))
-        return;
-      event.preventDefault();
-    } else if (target !== currentTarget && target.closest(CONTROLS)) return;
-    acts.openCell(item, column);
+  const open = () => acts.openCell(item, column);
+  const press = ({ target, currentTarget }: MouseEvent) => {
+    // A link in the cell leads to its own place.
+    const isControl = target !== currentTarget && target instanceof Element && target.closest(CONTROLS);
+    if (!isOpen && !isControl) open();
+  };
+  const type = (event: KeyboardEvent) => {
+    const isOwn = event.target === event.currentTarget && !isOpen && !isComposingKeyEvent(event.nativeEvent);
+    if (!isOwn || !["Enter", "F2"].includes(event.key)) return;
+    event.preventDefault();
+    open();
   };
   const cell = {
     className: mergeClassNames(column.type === "number" && "n", isOpen && "open"),
-    ...(!isFilledByAgent && { tabIndex: isOpen ? -1 : 0, onClick: open, onKeyDown: open }),
+    ...(!isFilledByAgent && { tabIndex: isOpen ? -1 : 0, onClick: press, onKeyDown: type }),
   };
   const shown = isOpen ? (
     <OpenCell {...{ column, value, members }} onEnd={(change) => acts.endCell(item.id, column, change)} />
