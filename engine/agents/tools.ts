@@ -126,7 +126,7 @@ export async function runTool(
   const time = tool.takes / engine.speed;
   if (time >= 1) await sleep(time, undefined, { signal: engine.closing });
   try {
-    return { approved: true, result: tool.run(args, caller, engine), isError: false };
+    return { approved: true, result: await tool.run(args, caller, engine), isError: false };
   } catch (error) {
     return { approved: true, result: messageOf(error), isError: true };
   }

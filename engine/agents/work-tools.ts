@@ -39,6 +39,16 @@ export const workTools: Record<string, Tool> = {
       return { tasks: found.slice(0, 8).map(({ taskKey: key, title, status }) => ({ key, title, status })) };
     },
   },
+  call_connector: {
+    scope: "read-only",
+    location: "external",
+    needsApproval: false,
+    takes: 400,
+    run({ name, path }, { channelId }, { connectors }) {
+      if (!channelId) throw new Error("Only channels have connectors.");
+      return connectors.ask(channelId, text(name), text(path));
+    },
+  },
   write_file: {
     scope: "write",
     location: "local",

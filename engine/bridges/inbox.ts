@@ -1,9 +1,9 @@
 import { quotedText } from "../agents/quoted-text";
 import type { Author } from "../channels/activity-log";
 import type { Channel } from "../channels/channels";
-import { sectionOf } from "../channels/foreign-text";
 import { type Message, messageById } from "../channels/messages";
 import { mentionedNames, postMessage } from "../channels/post-message";
+import { sectionOf } from "../channels/section-of";
 import type { Api } from "../core/api";
 import { Refusal, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";

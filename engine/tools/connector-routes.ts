@@ -120,7 +120,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     const connector = find(person, params.slug, params.id);
     if (connector.config.type === "inbound_webhook") return { ok: true, webhookUrl: webhookPath(connector) };
     const channel = { slug: params.slug };
-    const delivery = await connectors.deliver(connector, { event: "test", channel, data: { content: "A test." } }, 1);
+    const delivery = await connectors.deliver(connector, { event: "test", channel, data: { content: "A test." } });
     return {
       ok: delivery.status === "success",
       status: delivery.status_code,

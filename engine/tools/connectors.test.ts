@@ -71,6 +71,27 @@ test("what goes out is signed, safe in its template, and tried again; addresses 
   expect(JSON.stringify((await bo.get("/api/channels/lab/connectors")).body)).not.toContain("k3y");
 });
 
+test("agents of a channel use its interfaces, without seeing the credential", async () => {
+  const asked: (string | undefined)[] = [];
+  const outside = createServer((request, response) => {
+    asked.push(`${request.url} ${request.headers.authorization}`);
+    response.end('{"growers":14}');
+  });
+  await new Promise<void>((resolve) => outside.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void outside.close());
+  const url = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`;
+  const engine = await openSample({ letThrough: [url] });
+  const jonas = await signIn(engine, "Jonas");
+  const config = { baseUrl: `${url}/v1/`, authType: "bearer", authValue: "k3y" };
+  await jonas.post("/api/channels/frost-alerts/connectors", { name: "Address book", type: "api", config });
+  const socket = await jonas.socket("frost-alerts");
+  socket.send({ type: "message", content: "@almanac call the connector address book /growers" });
+  await socket.next("message");
+  expect((await socket.next("message")).content).toContain('{"growers":14}');
+  expect(asked).toEqual(["/v1/growers Bearer k3y"]);
+  expect(JSON.stringify(socket.frames)).not.toContain("k3y");
+});
+
 test.each([
   ["127.0.0.1", true],
   ["10.1.2.3", true],

@@ -1,19 +1,17 @@
-import { createHmac } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
-import { messageOf } from "../../src/shared/message-of";
 import { quotedText } from "../agents/quoted-text";
 import { logActivity } from "../channels/activity-log";
 import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
-import { sectionOf } from "../channels/foreign-text";
 import type { Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
-import { elapsed } from "../core/clock";
+import { sectionOf } from "../channels/section-of";
 import { newId } from "../core/ids";
-import { callOutside } from "../core/outside-request";
 import { type Records, recordsOf } from "../core/records";
 import type { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
+import { type Attempt, apiRequest, isApi, sendRequest, webhookRequest } from "./connector-request";
+import { fillTemplate } from "./fill-template";
 
 export type ConnectorConfig =
   | {
@@ -67,31 +65,6 @@ export interface Delivery {
   created_at: string;
 }
 
-/** A template may name a long value a thousand times. */
-const longestFilled = 1_000_000;
-
-/** Puts values into `{{name.name}}`, all in one pass: a value that looks like a name stays as it is. */
-export const fillTemplate = (
-  template: string,
-  values: object,
-  write = (value: unknown) => String(value ?? ""),
-): string => {
-  let filled = 0;
-  return template.replace(/\{\{\s*([\w.-]+)\s*\}\}/g, (_, path: string) => {
-    let value: unknown = values;
-    for (const name of path.split(".")) value = Object.hasOwn(Object(value), name) ? Object(value)[name] : undefined;
-    const text = filled < longestFilled ? write(value) : "";
-    filled += text.length;
-    return text;
-  });
-};
-
-/** A text that stands between quotation marks in JSON already. */
-export const inJson = (value: unknown) => {
-  const text = JSON.stringify(value ?? "");
-  return typeof value === "object" && value !== null ? text : text.replace(/^"|"$/g, "");
-};
-
 const keptDeliveries = 100;
 
 /** What joins a channel to the outside. */
@@ -124,7 +97,7 @@ export class Connectors {
     });
   }
 
-  private note(connector: Connector, delivery: Omit<Delivery, "id" | "created_at">): void {
+  private note(connector: Connector, delivery: Attempt): void {
     const current = this.all.get(connector.id);
     if (!current) return;
     const created_at = new Date().toISOString();
@@ -188,73 +161,37 @@ export class Connectors {
     for (const connector of this.all.list(channel.id)) {
       const { config, enabled } = connector;
       if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
-      void this.deliver(connector, { event, channel: { id, slug, name }, data });
+      const tries = Math.min(5, Math.max(0, config.retryCount)) + 1;
+      void this.deliver(connector, { event, channel: { id, slug, name }, data }, tries);
     }
   }
 
-  async deliver(connector: Connector, payload: object, tries?: number): Promise<Omit<Delivery, "id" | "created_at">> {
+  /** Sends what has happened, or only looks whether an interface answers. It is tried again as often as `tries` allows. */
+  async deliver(connector: Connector, payload: object, tries = 1): Promise<Attempt> {
     const { config, secret } = connector;
     if (config.type === "inbound_webhook") throw new Error("An inbound connector sends nothing.");
-    const isOutbound = config.type === "outbound_webhook";
-    const body = isOutbound
-      ? config.bodyTemplate
-        ? fillTemplate(config.bodyTemplate, payload, inJson)
-        : JSON.stringify(payload)
-      : undefined;
-    const key = secret && this.open(secret);
-    const signature = key && body && createHmac("sha256", key).update(body).digest("hex");
-    const headers = isOutbound
-      ? { ...config.headers, ...(signature && { "X-Webhook-Signature": `sha256=${signature}` }) }
-      : { ...config.defaultHeaders, ...this.credentialOf(config) };
-    const method = isOutbound ? "POST" : "GET";
-    const most = tries ?? (isOutbound ? Math.min(5, Math.max(0, config.retryCount)) + 1 : 1);
-    for (let attempt = 1; ; attempt++) {
-      const delivery = await this.send(isOutbound ? config.url : config.baseUrl, method, headers, body);
+    const request =
+      config.type === "api" ? apiRequest(this.engine, config) : webhookRequest(this.engine, config, secret, payload);
+    for (let tried = 1; ; tried++) {
+      const { attempt } = await sendRequest(this.engine, request);
       // The store is closed by then.
-      if (this.engine.closing.aborted) return delivery;
-      this.note(connector, delivery);
-      if (delivery.status === "success" || attempt >= most) return delivery;
-      await sleep((attempt * 1000) / this.engine.speed, undefined, { signal: this.engine.closing }).catch(() => {});
+      if (this.engine.closing.aborted) return attempt;
+      this.note(connector, attempt);
+      if (attempt.status === "success" || tried >= tries) return attempt;
+      await sleep((tried * 1000) / this.engine.speed, undefined, { signal: this.engine.closing }).catch(() => {});
     }
   }
 
-  /** Those of older workspaces are not sealed. */
-  private open = (text: string): string => this.engine.sealed.open(text) ?? text;
-
-  private credentialOf({ authType, authValue }: Extract<ConnectorConfig, { type: "api" }>): Record<string, string> {
-    return authValue ? credentialHeaders(authType, this.open(authValue)) : {};
-  }
-
-  private async send(
-    url: string,
-    method: string,
-    headers: Record<string, string>,
-    body?: string,
-  ): Promise<Omit<Delivery, "id" | "created_at">> {
-    const begun = elapsed();
-    const told = { direction: "outbound", method } as const;
-    try {
-      const { letThrough } = this.engine;
-      const { status } = await callOutside(url, { method, headers, body, letThrough });
-      const isGood = status >= 200 && status < 300;
-      return {
-        ...told,
-        status: isGood ? "success" : "failed",
-        status_code: status,
-        duration_ms: elapsed() - begun,
-        ...(!isGood && { error: `The other side answered ${status}.` }),
-      };
-    } catch (error) {
-      const reason = messageOf(error);
-      return { ...told, status: "failed", duration_ms: elapsed() - begun, error: reason.slice(0, 300) };
-    }
+  /** Asks one of a channel's interfaces for an agent, who never sees the credential. */
+  async ask(channelId: string, name: string, path: string): Promise<string> {
+    const isWanted = (one: Connector) => one.enabled && one.name.toLowerCase() === name.toLowerCase();
+    const connector = this.all.list(channelId).filter(isApi).find(isWanted);
+    if (!connector) throw new Error(`This channel has no API connector named ${name}.`);
+    const { attempt, text } = await sendRequest(this.engine, apiRequest(this.engine, connector.config, path));
+    if (!this.engine.closing.aborted) this.note(connector, attempt);
+    if (attempt.status === "failed") throw new Error(attempt.error);
+    return text.slice(0, longestAnswer);
   }
 }
 
-function credentialHeaders(authType: string, value: string): Record<string, string> {
-  if (authType === "none") return {};
-  if (authType === "bearer") return { Authorization: `Bearer ${value}` };
-  if (authType === "basic") return { Authorization: `Basic ${Buffer.from(value).toString("base64")}` };
-  const [name = "", ...rest] = value.split(":");
-  return { [name.trim()]: rest.join(":").trim() };
-}
+const longestAnswer = 10_000;

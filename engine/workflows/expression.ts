@@ -1,4 +1,4 @@
-import { fillTemplate } from "../tools/connectors";
+import { fillTemplate } from "../tools/fill-template";
 
 type Test = (left: string, right: string) => boolean;
 

@@ -8,7 +8,7 @@ import { postMessage } from "../channels/post-message";
 import { callOutside } from "../core/outside-request";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
-import { fillTemplate, inJson } from "../tools/connectors";
+import { fillTemplate, inJson } from "../tools/fill-template";
 import { addChannelTask } from "../tools/task-routes";
 import { askAgent, letAgentChoose } from "./ask-agent";
 import { holds } from "./expression";

@@ -79,6 +79,16 @@ export const forEveryAgent: Script[] = [
     },
   },
   {
+    when: /^call the connector ([^/\n]+?)(?:\s*\/(\S*))?$/i,
+    async run(stage, [, name = "", path = ""]) {
+      const { result, isError } = await stage.callTool("call_connector", { name, path });
+      await say(
+        stage,
+        isError ? `That did not work: ${String(result)}` : `It says:\n\n\`\`\`\n${String(result)}\n\`\`\``,
+      );
+    },
+  },
+  {
     when: /^(take care of|see to it that|every (?:day|morning|monday))\b[,:\s]*(.+)/i,
     async run(stage, [, how = "", wanted = ""]) {
       const goal = wanted.charAt(0).toUpperCase() + wanted.slice(1);
