@@ -82,16 +82,24 @@ export function fillWorkflows(engine: Engine, now: number): void {
   if (!agent || !channel) return;
   for (const loop of loops) loopsOf(store).put("", loop);
   flows.activate(
-    flows.create(agent.id, {
-      ...{ name: "Morning round", description: "Reads the night ahead and says who is on call." },
-      ...morningRound,
-    }),
+    flows.create(
+      agent.id,
+      {
+        ...{ name: "Morning round", description: "Reads the night ahead and says who is on call." },
+        ...morningRound,
+      },
+      "flow_morning_round",
+    ),
   );
   const frost = flows.activate(
-    flows.create(agent.id, {
-      ...{ name: "Frost night: who gets woken", description: "Asks in #frost-alerts before it texts the growers." },
-      ...frostNight(channel.id),
-    }),
+    flows.create(
+      agent.id,
+      {
+        ...{ name: "Frost night: who gets woken", description: "Asks in #frost-alerts before it texts the growers." },
+        ...frostNight(channel.id),
+      },
+      "flow_frost_night",
+    ),
   );
   // Paused: the channel speaks of frost all day.
   hooks.save({

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
@@ -6,6 +7,9 @@ import type { Engine } from "../engine";
 import { faultOf } from "../schedules/task-changes";
 import { isPausing } from "./flow";
 import { type FlowSchedule, flowSchedulesOf } from "./flow-schedules";
+
+/** Pages wait for half a minute, and then try again. */
+const patienceMs = 25_000;
 
 const shown = ({ timezone: _, flow_id: _flow, weekdays: _days, ...schedule }: FlowSchedule) => schedule;
 
@@ -21,8 +25,18 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
       throw new Refusal(400, "This workflow waits for somebody. Run it as a durable one.");
     const run = flowRuns.begin({ flow, input: message, startedBy: person?.id, isDurable: durable });
     if (durable) return { executionId: run.id, status: "running" };
-    const { status, error, output } = await run.ended;
-    if (error) throw new Refusal(status === "timeout" ? 504 : 422, error, { executionId: run.id, status });
+    const end = await Promise.race([
+      run.ended,
+      sleep(patienceMs, undefined, { ref: false }),
+      flowRuns.standstill(run.id, run.ended),
+    ]);
+    if (!end) {
+      flowRuns.letGo(run.id);
+      const note = "It goes on by itself. Follow it under Runs, and look whether something waits for you in the inbox.";
+      return { executionId: run.id, status: engine.runs.get(run.id)?.status, note };
+    }
+    const { status, error, output } = end;
+    if (error) throw new Refusal(422, error, { executionId: run.id, status });
     return { executionId: run.id, status, output };
   });
 

@@ -109,6 +109,25 @@ test("a run goes on after a restart: nothing is asked, posted or sent twice", as
   expect(own).toHaveLength(2);
 });
 
+test("what may have taken effect before a restart is not done again, and the run says so", async () => {
+  const asked: string[] = [];
+  const server = createServer((request) => void asked.push(`${request.method}`));
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void server.close().closeAllConnections());
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const options = { dataDir: temporaryFolder(), letThrough: [url] };
+  const first = await openSample(options);
+  const old = await signIn(first, "Maximiliane");
+  const path = await activate(old, [["order", "http_request", { url, method: "POST", body_template: "1" }]], "");
+  const { executionId } = (await old.post(`${path}/execute`, { message: "Go", durable: true })).body;
+  await expect.poll(() => asked).toEqual(["POST"]);
+  await first.close();
+  const boss = await signIn(await openSample(options), "Maximiliane");
+  await expect.poll(async () => (await runOf(boss, executionId)).execution.status).toBe("failed");
+  expect((await runOf(boss, executionId)).execution.error_message).toContain("It may have taken effect already.");
+  expect(asked).toEqual(["POST"]);
+});
+
 test("requests reach only the outside: not this engine, not by a redirect, and no value leads elsewhere", async () => {
   const asked: string[] = [];
   const server = createServer((request, response) => {
@@ -218,13 +237,22 @@ test("a quiet channel is told of once for each silence, and what the workflow sa
 
 test("the sample's workflows can be tried at once", async () => {
   const boss = await signIn(await openSample(), "Maximiliane");
-  const { flows } = (await boss.get("/api/admin/agents/almanac/flows")).body;
-  const [morning, night] = flows.map(({ id }: { id: string }) => `/api/admin/flows/${id}/execute`);
-  const answer = await boss.post(morning, { message: "Good morning" });
+  const run = (id: string, body: object) => boss.post(`/api/admin/flows/flow_${id}/execute`, body);
+  const answer = await run("morning_round", { message: "Good morning" });
   expect(answer.body).toMatchObject({ status: "completed", output: expect.stringContaining("on call") });
-  expect((await boss.post(night, { message: "Frost" })).status).toBe(400);
-  const { executionId } = (await boss.post(night, { message: "Frost", durable: true })).body;
+  expect((await run("frost_night", { message: "Frost" })).status).toBe(400);
+  const { executionId } = (await run("frost_night", { message: "Frost", durable: true })).body;
   await expect.poll(() => waiting(boss)).toHaveLength(1);
   await boss.post(`/api/admin/flows/runs/${executionId}/answer`, { value: "No" });
   await expect.poll(async () => (await runOf(boss, executionId)).execution.status).toBe("completed");
+});
+
+test("whoever runs a workflow by hand is not kept waiting for somebody else's word", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const sms = ["sms", "tool_call", { tool_name: "send_sms", tool_args: { text: "Cold" } }] as const;
+  const path = await activate(boss, [[...sms]], "");
+  const { body } = await boss.post(`${path}/execute`, { message: "" });
+  expect(body).toMatchObject({ status: "waiting" });
+  await approve(boss, "Cold");
+  await expect.poll(async () => (await runOf(boss, body.executionId)).execution.status).toBe("completed");
 });

@@ -34,9 +34,6 @@ export interface FlowQuestion {
   asked_at: string;
 }
 
-/** A person waits for the result of a run that is not durable. */
-const patienceMs = 30_000;
-
 /** Lets workflows run. Each step is written down as it ends, so that a run goes on after a restart. */
 export class FlowRuns {
   private readonly records: Records<FlowRun>;
@@ -51,10 +48,6 @@ export class FlowRuns {
   /** Runs that go on after a restart. */
   lasting(): string[] {
     return this.records.list().flatMap(({ id, is_durable }) => (is_durable ? id : []));
-  }
-
-  isUnderWay(id: string): boolean {
-    return this.underWay.has(id);
   }
 
   /** Begins a run; `ended` gives its record and what its last step left. */
@@ -84,15 +77,13 @@ export class FlowRuns {
       }
       const kept = Object.values(run.progress.steps).map(({ id }) => id);
       store.write(() => {
-        const asked = turns.approvals
-          .list()
-          .filter(({ status, trace_id }) => status === "pending" && trace_id === run.id);
-        const [own, others] = [true, false].map((isOwn) =>
-          asked.filter(({ tool_call_id }) => kept.includes(tool_call_id) === isOwn),
-        );
-        // An agent that is asked anew asks anew.
-        for (const { id } of others ?? []) turns.approvals.decide(id, "cancelled", null);
-        runs.endSteps(run.id, "The engine was stopped.", true, [...kept, ...(own ?? []).map(({ id }) => id)]);
+        for (const { id, status, trace_id, tool_call_id } of turns.approvals.list()) {
+          if (status !== "pending" || trace_id !== run.id) continue;
+          if (kept.includes(tool_call_id)) kept.push(id);
+          // An agent that begins its turn anew asks anew.
+          else turns.approvals.decide(id, "cancelled", null);
+        }
+        runs.endSteps(run.id, "The engine was stopped.", true, kept);
       });
       void this.go(run, agent, runs.get(run.id)?.input_text ?? run.input);
     }
@@ -103,7 +94,10 @@ export class FlowRuns {
     const origin = { agent, startedBy: run.started_by, flowId: run.flow_id, ...place };
     const live = new LiveRun(this.engine, origin, inputText, run.id);
     this.underWay.set(run.id, { run, live });
-    const work = asAutomation(run.id, () => this.walk(run, agent, live));
+    const work = asAutomation(run.id, () => this.walk(run, agent, live)).catch((error: unknown): Ended => {
+      if (!this.engine.closing.aborted) console.error(`The run ${run.id} of a workflow failed:`, error);
+      return { status: "failed", error: messageOf(error), output: "" };
+    });
     this.running.add(work);
     return work.finally(() => this.running.delete(work));
   }
@@ -111,18 +105,14 @@ export class FlowRuns {
   private async walk(run: FlowRun, agent: Agent, live: LiveRun): Promise<Ended> {
     const { engine, records } = this;
     const walk = new FlowWalk(engine, run, live, agent, this.answers, () => records.put(run.flow_id, run));
-    const patience = run.is_durable ? undefined : setTimeout(() => live.stop(new TookTooLong()), patienceMs);
     let ending: Partial<Run> = {};
     try {
       await walk.walk();
-      if (walk.isHandedOver) ending = { status: "handoff" };
+      if (run.progress.isHandedOver) ending = { status: "handoff" };
     } catch (error) {
-      const { reason } = live.signal;
-      if (reason instanceof TookTooLong) ending = { status: "timeout", end_reason: "timeout", error: reason.message };
-      else if (!(reason instanceof Withdrawn))
+      if (!(live.signal.reason instanceof Withdrawn))
         ending = { status: "failed", end_reason: undefined, error: messageOf(error) };
     }
-    clearTimeout(patience);
     this.underWay.delete(run.id);
     if (!engine.closing.aborted)
       engine.store.write(() => {
@@ -132,6 +122,20 @@ export class FlowRuns {
         if (record) engine.hooks.hearEnd(record);
       });
     return { status: ending.status ?? "completed", error: ending.error, output: walk.lastOutput };
+  }
+
+  /** Nobody waits for its result any more: it goes on by itself, also after a restart. */
+  letGo(id: string): void {
+    const { run } = this.underWay.get(id) ?? {};
+    if (run) this.records.put(run.flow_id, Object.assign(run, { is_durable: true }));
+  }
+
+  /** Ends once a run has ended, or stands still until a person does something. */
+  standstill(id: string, ended: Promise<unknown>): Promise<void> {
+    return new Promise((resolve) => {
+      const stop = this.engine.runs.watch(id, (step) => step?.status === "awaiting_input" && resolve());
+      void ended.finally(stop).then(() => resolve());
+    });
   }
 
   /** Questions of workflows that nobody has answered. */
@@ -189,10 +193,6 @@ interface Ended {
 
 class Withdrawn extends Error {
   override message = "The workflow was deleted.";
-}
-
-class TookTooLong extends Error {
-  override message = "It took longer than 30 seconds and was stopped.";
 }
 
 const waitingSteps = ({ progress }: FlowRun): StepState[] =>

@@ -25,8 +25,7 @@ export function keepFlowSchedules(engine: Engine): void {
         engine.store.after(() => {
           const { id, ended } = engine.flowRuns.begin({ flow, input: input_message ?? "", isDurable: true });
           // Whoever has to answer may take days.
-          const stop = engine.runs.watch(id, (step) => step?.status === "awaiting_input" && resolve());
-          void ended.finally(stop).then(() => resolve());
+          void engine.flowRuns.standstill(id, ended).then(resolve);
         });
       });
     },

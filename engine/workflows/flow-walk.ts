@@ -22,11 +22,10 @@ export class FlowWalk {
   private readonly nodes: Map<string, FlowNode>;
   private readonly underWay = new Map<string, Promise<void>>();
   private failure?: { error: unknown };
-  /** Whether a person goes on from here. */
-  isHandedOver = false;
   lastOutput = "";
   /** One question at a time: an answer names only the run. */
   private readonly floor = new Floor();
+  private readonly stopped: Promise<never>;
 
   constructor(
     private readonly engine: Engine,
@@ -36,6 +35,10 @@ export class FlowWalk {
     private readonly answers: Waiting<string>,
     private readonly save: () => void,
   ) {
+    this.stopped = new Promise((_, reject) => {
+      live.signal.addEventListener("abort", () => reject(live.signal.reason), { once: true });
+    });
+    this.stopped.catch(() => {});
     this.course = courseOf(run.body);
     this.nodes = new Map(run.body.nodes.map((node) => [node.id, node]));
   }
@@ -50,12 +53,12 @@ export class FlowWalk {
     for (;;) {
       if (this.failure) return this.giveUp(this.failure.error);
       this.live.signal.throwIfAborted();
-      for (const id of this.isHandedOver ? [] : readySteps(course, progress)) {
+      for (const id of progress.isHandedOver ? [] : readySteps(course, progress)) {
         if (body.execution_mode === "linear" && underWay.size) break;
         this.begin(id, false);
       }
       if (underWay.size) await Promise.race(underWay.values());
-      else if (this.isHandedOver || !turnBack(course, progress, body)) return;
+      else if (progress.isHandedOver || !turnBack(course, progress, body)) return;
     }
   }
 
@@ -91,12 +94,14 @@ export class FlowWalk {
     const last_output = givenTo(course, run.progress, node.id);
     const end = kind.isRecorded ? null : live.begin({ ...recordOf(node, state), status: "running", phase: "editing" });
     try {
-      const result = await kind.perform({
+      const work = kind.perform({
         ...{ engine, run, live, agent, node, stepId: state.id },
         values: { ...run.values, last_output, user_message: run.input },
         branches: (course.from.get(node.id) ?? []).map(({ label = "" }) => label),
         waitForAnswer: (question, post) => this.waitForAnswer(node, state, question, post),
       });
+      // What is under way outside may take its time; nobody waits for it once the run is stopped.
+      const result = await Promise.race([work, this.stopped]);
       live.signal.throwIfAborted();
       engine.store.write(() => {
         const outcome = typeof result === "function" ? result() : result;
@@ -115,7 +120,7 @@ export class FlowWalk {
     Object.assign(run.values, { [`node_${node.id}`]: kept }, values);
     const all = course.from.get(node.id) ?? [];
     leave(course, run.progress, node.id, kept, (way) => verdict === undefined || isFollowed(way, all, verdict));
-    this.isHandedOver ||= isHandoff;
+    run.progress.isHandedOver ||= isHandoff;
     this.lastOutput = kept;
     this.save();
   }

@@ -41,6 +41,8 @@ export interface Progress {
   /** Arrows back that were taken. They are followed once everything else stands still. */
   returns: number[];
   rounds: number;
+  /** A person goes on from here: nothing more begins. */
+  isHandedOver?: boolean;
 }
 
 const usualRounds = 50;

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { LiveRun } from "../agents/live-run";
 import { isReading } from "../agents/tools";
 import type { Author } from "../channels/activity-log";
+import { refuseClosed } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { messageById } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
@@ -57,11 +58,15 @@ interface StepKind {
 
 const fill = ({ node, values }: StepContext, name: string): string => fillTemplate(textIn(node.data, name), values);
 
+/** Workflows ask at night, too. */
+const aDay = 24 * 60;
+
 const authorOf = ({ id, name }: Agent): Author => ({ id, type: "agent", name });
 
 function channelOf(context: StepContext): Channel {
   const channel = context.engine.channels.byId(fill(context, "channel_id").trim());
   if (!channel) throw new Error("The channel is gone.");
+  refuseClosed(context.engine, channel);
   return channel;
 }
 
@@ -167,7 +172,7 @@ export const stepKinds: { [type: string]: StepKind } = {
     async perform(context) {
       const args = { ...Object(fillAll(context.node.data.tool_args, context.values)) };
       const tool = fill(context, "tool_name").trim();
-      const { result, isError } = await context.live.callTool(tool, args, context.stepId);
+      const { result, isError } = await context.live.callTool(tool, args, context.stepId, { minutes: aDay });
       const output = typeof result === "string" ? result : JSON.stringify(result ?? "");
       if (isError) throw new Error(output);
       return { output };
