@@ -31,12 +31,16 @@ function Connection({ slug, isAdmin = true }: { slug: string; isAdmin?: boolean 
 
 it("shows a rotated token although the list cannot be loaded after it", async () => {
   let list: EngineAnswer = { json: { agents: [grok] } };
-  engine.answer(({ path }) => (path.endsWith("rotate-token") ? { json: { replyToken: "qrt_new" } } : list));
+  let rotation: EngineAnswer | "drop" = "drop";
+  engine.answer(({ path }) => (path.endsWith("rotate-token") ? rotation : list));
   render(<Connection slug="one" />);
   await screen.findByText("Waiting for first reply");
   list = { status: 500 };
   await press(/^Rotate reply token/);
   expect(document.activeElement?.textContent).toBe("Cancel");
+  await press("Rotate token");
+  expect(await screen.findByText(/The old token may still work; try again\.$/)).toBeTruthy();
+  rotation = { json: { replyToken: "qrt_new" } };
   await press("Rotate token");
   expect((await screen.findByTestId("rotated-reply-token")).textContent).toBe("qrt_new");
   await waitFor(() => expect(engine.requests.filter(({ method }) => method === "GET")).toHaveLength(2));

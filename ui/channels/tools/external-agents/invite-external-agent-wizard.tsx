@@ -1,5 +1,5 @@
-import { Button, isUserAdmin, mergeClassNames } from "@core";
-import { useEffect, useRef, useState } from "react";
+import { Button, isUserAdmin, keepComposedEnter, mergeClassNames } from "@core";
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { CreateStep } from "./create-step";
 import { DoneStep } from "./done-step";
 import { ConsentStep, DetailsStep, EndpointStep, type StepProps, TypeStep } from "./invitation-steps";
@@ -15,7 +15,7 @@ export interface InviteExternalAgentWizardProps {
   canInviteGrok?: boolean;
 }
 
-const STEP_SCREENS: Record<WizardStepId, (props: StepProps) => React.ReactNode> = {
+const STEP_SCREENS: Record<WizardStepId, (props: StepProps) => ReactNode> = {
   type: TypeStep,
   details: DetailsStep,
   endpoint: EndpointStep,
@@ -46,16 +46,28 @@ export function InviteExternalAgentWizard(props: InviteExternalAgentWizardProps)
     body.current?.focus({ preventScroll: true });
   }, [step]);
 
+  /** By Enter in a field, too. */
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (step !== "create" && isStepReady(step, state.invitation, state.consent)) goBy(1);
+  };
+
   const Screen = STEP_SCREENS[step];
   return (
-    <section aria-label={transport === "grok_routine" ? "Invite Grok Bot" : "Invite external agent"} className="invite">
+    <form
+      noValidate
+      aria-label={transport === "grok_routine" ? "Invite Grok Bot" : "Invite external agent"}
+      className="invite"
+      onSubmit={submit}
+      onKeyDown={keepComposedEnter}
+    >
       <StepLine steps={steps} current={step} />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: each step begins here for the keyboard, and it scrolls */}
       <div ref={body} tabIndex={0} className={mergeClassNames("invite-body scroll", step === "done" && "last")}>
         <Screen state={state} channelSlug={channelSlug} />
       </div>
       {step !== "done" && <StepButtons state={state} step={step} isFirst={at === 0} goBy={goBy} />}
-    </section>
+    </form>
   );
 }
 
@@ -80,11 +92,6 @@ interface StepButtonsProps {
 function StepButtons({ state, step, isFirst, goBy }: StepButtonsProps) {
   const { invitation, consent, busy, created, createError, create, test } = state;
   const isGrok = invitation.transport === "grok_routine";
-  const next = (
-    <Button kind="primary" disabled={busy || !isStepReady(step, invitation, consent)} onClick={() => goBy(1)}>
-      Next
-    </Button>
-  );
   return (
     <div className="dialog-acts">
       {!isFirst && !created && (
@@ -92,9 +99,19 @@ function StepButtons({ state, step, isFirst, goBy }: StepButtonsProps) {
           Back
         </Button>
       )}
-      {step !== "create" && next}
+      {step !== "create" && (
+        <Button kind="primary" type="submit" disabled={!isStepReady(step, invitation, consent)}>
+          Next
+        </Button>
+      )}
       {step === "create" && !created && createError?.kind !== "unavailable" && (
-        <Button kind="primary" busy={busy} busyLabel="Creating..." onClick={create}>
+        <Button
+          kind="primary"
+          busy={busy}
+          busyLabel="Creating..."
+          // The second press of a double click on "Next" ends here.
+          onClick={({ detail }) => detail < 2 && create()}
+        >
           {isGrok ? "Create and run pre-flight" : "Create and test"}
         </Button>
       )}
@@ -103,7 +120,9 @@ function StepButtons({ state, step, isFirst, goBy }: StepButtonsProps) {
           <Button busy={busy} busyLabel="Checking..." onClick={test}>
             {isGrok ? "Run pre-flight again" : "Test again"}
           </Button>
-          {next}
+          <Button kind="primary" disabled={busy} onClick={() => goBy(1)}>
+            Next
+          </Button>
         </>
       )}
     </div>

@@ -54,7 +54,8 @@ export function useExternalAgents(slug: string): ExternalAgents {
         if (!slug) return { error: NO_CHANNEL };
         const path = externalAgentsPath(slug, agentId, "rotate-token");
         const { ok, status, body } = await askExternalAgents("POST", path);
-        if (!ok) return { error: credentialChangeError(status, body).message };
+        // Without an answer nobody knows whether the old token is dead already.
+        if (!ok && status) return { error: credentialChangeError(status, body).message };
         const token = parseRotatedToken(body);
         if (!token) return { error: "The server did not return a new token. The old token may still work; try again." };
         // The old token is dead: the new one is shown whatever becomes of the list.
