@@ -37,6 +37,8 @@ export default defineConfig({
     sourcemap: true,
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
+      // A package's words to a compiler that nobody uses here.
+      onLog: (level, log, tell) => log.code !== "MODULE_LEVEL_DIRECTIVE" && tell(level, log),
       // What many screens share comes in one file: each file costs the page more than its few kilobytes.
       output: {
         codeSplitting: {
