@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { ToolSignIns } from "./account/tool-sign-in";
 import { ActionControl } from "./agents/action-control";
 import type { AgentMind } from "./agents/agent-mind";
 import { AgentTurns } from "./agents/agent-turns";
@@ -49,6 +50,7 @@ export class Engine {
   readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
+  readonly toolSignIns = new ToolSignIns();
   readonly agents: Agents;
   readonly access: AgentAccess;
   readonly channels: Channels;

@@ -4,6 +4,7 @@ import { registerSavedItems } from "./account/saved-items";
 import { registerSettings } from "./account/settings";
 import { registerSignIn } from "./account/sign-in";
 import { registerSlackSignIn } from "./account/slack-sign-in";
+import { registerToolSignIn } from "./account/tool-sign-in";
 import { registerWebPages } from "./account/web-pages";
 import { registerWorkspaceMcp } from "./account/workspace-mcp";
 import { registerActionControl } from "./agents/action-control-routes";
@@ -84,6 +85,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerWorkspaceMcp,
   registerSavedItems,
   registerSettings,
+  registerToolSignIn,
   registerWebPages,
   registerPeople,
   registerChannels,

@@ -24,10 +24,16 @@ new ResizeObserver(() => {
   telling = setTimeout(tellHeight, 250);
 }).observe(document.body);
 let show = () => {};
+let answer = () => {};
 addEventListener("message", ({ data }) => {
   if (data.id === 1 && data.result) {
     document.documentElement.classList.toggle("dark", data.result.hostContext.theme === "dark");
     say({ method: "ui/notifications/initialized" });
+    answer(data.result.hostContext.surface);
+    tellHeight();
+  }
+  if (data.method === "ui/notifications/host-context-changed") {
+    answer(data.params.surface);
     tellHeight();
   }
   if (data.method === "ui/notifications/tool-result") {
@@ -74,4 +80,27 @@ th { color: var(--soft); font-size: 13px; }`,
 <tr><td>January</td><td>17</td></tr><tr><td>February</td><td>12</td></tr><tr><td>March</td><td>9</td></tr><tr><td>April</td><td>4</td></tr>
 </tbody></table>`,
   "",
+);
+
+/** The barrels; in a search, those that it asks for. */
+export const barrelBookScreen = page(
+  `li { display: flex; gap: 16px; padding: 6px 0; border-bottom: 1px solid var(--line); }
+li span:last-child { margin-left: auto; color: var(--soft); }`,
+  `<ul id="list"></ul>`,
+  `const barrels = [
+  ["Barrel 3", "Riesling, south slope", "14 months"],
+  ["Barrel 7", "Pinot noir, old vines", "9 months"],
+  ["Barrel 8", "Pinot noir, upper row", "9 months"],
+  ["Barrel 12", "Silvaner, after the frost", "4 months"],
+];
+answer = (surface) => {
+  const words = surface && surface.target === "command" ? surface.query.toLowerCase().split(/\\s+/) : [];
+  const found = barrels.filter((barrel) => words.every((word) => barrel.join(" ").toLowerCase().includes(word)));
+  const rows = found.length ? found : [["No barrel holds this."]];
+  document.getElementById("list").replaceChildren(...rows.map((barrel) => {
+    const row = document.createElement("li");
+    for (const text of barrel) row.appendChild(document.createElement("span")).textContent = text;
+    return row;
+  }));
+};`,
 );

@@ -44,7 +44,14 @@ export async function startOutsideTools(engine: Engine, ports: ToolPorts, certif
     skarvel: (port) => startSkarvel(port, nameOf),
     n8n: startN8n,
     loomcart: (port) => startLoomcart(port, password, { id: "shop", password }),
-    wiki: startWiki,
+    wiki: async (port) => {
+      const { addresses, toolSignIns } = engine;
+      const wiki = await startWiki(port, `${addresses.http}/api/auth/tools/authorize`, (code) =>
+        toolSignIns.nameOf(code),
+      );
+      toolSignIns.tools.set(new URL(wiki.url).origin, "dev.tamberlyn.wiki");
+      return wiki;
+    },
     mailbox: (port) => startMailbox(port, password, PRODUCTION_MAIL_DOMAIN),
     hestomar: (port) => startHestomar(port, password),
     guest: async (port) => {

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { startWiki } from "./tool-pages";
 
 test("what a tool can't read is refused, and the tool goes on", async () => {
-  const wiki = await startWiki(0);
+  const wiki = await startWiki(0, "http://127.0.0.1:9", () => null);
   const statusOf = (path: string, cookie = "") =>
     new Promise<number | undefined>((resolve, reject) => {
       const visit = request(wiki.url, { path, headers: { cookie } }, (answer) => {
@@ -16,6 +16,6 @@ test("what a tool can't read is refused, and the tool goes on", async () => {
   expect([await statusOf("//"), await statusOf("/", "other=%"), await statusOf("/?status=1000")]).toEqual([
     400, 400, 400,
   ]);
-  expect(await statusOf("/")).toBe(200);
+  expect(await statusOf("/?signedOut=1")).toBe(200);
   await wiki.close();
 });

@@ -93,9 +93,34 @@ export function startLoomcart(port: number, secret: string, login: { id: string;
   });
 }
 
-export function startWiki(port: number): Promise<SmallServer> {
-  return startSmallServer(
-    port,
-    (visit) => failing(visit) ?? page("Handbook", "How we work: where things are, and whom to ask about them.", NOTES),
-  );
+/** It knows nobody by itself: it sends its visitors to `signInAt` and learns their name by the code that they come back with. */
+export function startWiki(
+  port: number,
+  signInAt: string,
+  nameOf: (code: string) => string | null,
+): Promise<SmallServer> {
+  const names = new Map<string, string>();
+  return startSmallServer(port, (visit) => {
+    const { path, query, cookies, headers } = visit;
+    const goTo = (location: string, more = {}): Reply => ({ status: 302, headers: { location, ...more } });
+    if (path === "/auth/callback") {
+      const name = nameOf(query.get("code") ?? "");
+      if (!name) return goTo("/?signedOut=1");
+      const session = randomUUID();
+      names.set(session, name);
+      const state = query.get("state") ?? "";
+      const cookie = { "set-cookie": `wiki-session=${session}; Path=/; HttpOnly; SameSite=Lax` };
+      return goTo(/^\/(?![/\\])/.test(state) ? state : "/", cookie);
+    }
+    const broken = failing(visit);
+    if (broken) return broken;
+    if (query.get("signedOut")) return page("Sign in", "Sign in with Slack to read the handbook.");
+    const name = names.get(cookies.get("wiki-session") ?? "");
+    if (!name) {
+      const back = new URLSearchParams({ redirect_uri: `http://${headers.host}/auth/callback`, state: path });
+      return goTo(`${signInAt}?${back}`);
+    }
+    const words = `Good to see you, ${name}. How we work: where things are, and whom to ask about them.`;
+    return page("Handbook", words, NOTES);
+  });
 }

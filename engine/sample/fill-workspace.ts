@@ -12,7 +12,7 @@ import { directMessages, officeChannels } from "./channels-of-the-office";
 import { idOf, momentOf, withDayNames } from "./moments";
 import { fillAccounts } from "./sample-accounts";
 import { sampleAgents } from "./sample-agents";
-import { fillApps, fillToolAgents, fillToolApps } from "./sample-apps";
+import { fillApps, fillSearchApp, fillToolAgents, fillToolApps } from "./sample-apps";
 import { fillBoards } from "./sample-board";
 import { fillBridges } from "./sample-bridges";
 import { fillChats } from "./sample-chats";
@@ -52,6 +52,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   apps: fillApps,
   "tool-apps": fillToolApps,
   "tool-agents": fillToolAgents,
+  "search-app": fillSearchApp,
   "external-agents": fillExternalAgents,
   configuration: fillConfiguration,
   lists: fillLists,

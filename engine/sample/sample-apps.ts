@@ -1,6 +1,6 @@
 import { type AppManifest, appAgentSlug, appsIn, hashOf } from "../apps/apps";
 import { appRegistry, sourceOf } from "../apps/registry";
-import { frostDiaryScreen, knowledgeScreen } from "../apps/sample-screens";
+import { barrelBookScreen, frostDiaryScreen, knowledgeScreen } from "../apps/sample-screens";
 import type { Engine } from "../engine";
 import { usualAgent } from "../people/agents";
 import { momentOf } from "./moments";
@@ -131,5 +131,18 @@ export function fillToolAgents(engine: Engine): void {
   registry.add({
     ...{ source: sourceOf(id), external_id: "screen", name, invocation: { kind: "screen" } },
     manifest_hash: manifest && hashOf(manifest),
+  });
+}
+
+/** An app that answers in the search once an administrator has added it. */
+export function fillSearchApp({ store }: Engine): void {
+  const { catalog, screens } = appsIn(store);
+  const { id, name: appName, version: appVersion } = barrelBook;
+  const resourceUri = "ui://barrel-book/barrels";
+  const surface = { kind: "mcp-app" as const, resourceUri, conversationResults: [], targets: ["command"] };
+  catalog.put("", { ...barrelBook, surface });
+  screens.put("", {
+    ...{ id, appName, appVersion, publisherId: kellerwart.id, resourceUri },
+    ...{ html: barrelBookScreen, prefersBorder: false },
   });
 }

@@ -6,7 +6,7 @@ import { messageOf } from "../shared/message-of";
 import { Push } from "./bridge/push";
 import { BrowserProcess } from "./browser/browser-process";
 import { type BridgeRequest, letFail } from "./browser/live-page";
-import { askFolder, askSavePath } from "./drawn/file-dialogs";
+import { askFolder, askOpenPath, askSavePath } from "./drawn/file-dialogs";
 import { Panels } from "./drawn/panels";
 import { writePicture, writeText } from "./drawn/write-clipboard";
 import { createKeychain, fileKeyStore, systemKeyStore } from "./keychain";
@@ -224,6 +224,8 @@ export function createShell(options: ShellOptions): Shell {
         own,
         copyText: (text) => void copyText(text),
         downloads: () => app.folder("downloads"),
+        askFile: (over) =>
+          panels.converse(over, (ask) => askOpenPath(ask, `A file for ${viewOptions.label}`, app.folder("home"))),
         engineUrl: settings.engineUrl,
         answer: ({ page }, request) => void answer({ page, window: null }, request),
         adoptTheme: (live) => theme.adopt(live),

@@ -14,6 +14,7 @@ const { BUILT_IN_APPS } = await import("./registry/built-in-apps");
 const { refreshEnabledApps } = await import("./registry/refresh-enabled-apps");
 const { parseAppSuggestion } = await import("./suggestions/app-suggestion");
 const { AppSuggestionCard } = await import("./suggestions/app-suggestion-card");
+const { appSearchParts } = await import("./surfaces/app-search");
 const { TaskInspectorSurfaces } = await import("./surfaces/task-inspector-surfaces");
 const { ToolResultWidget } = await import("./widgets/tool-result-widget");
 afterAll(engine.stop);
@@ -108,6 +109,39 @@ it("talks with the widget's own frame alone, gives it the results and says good-
   });
   unmount();
   expect(posted.mock.lastCall?.[0]).toMatchObject({ method: "ui/resource-teardown" });
+});
+
+it("asks an app that answers searches again for other words, without loading it anew", async () => {
+  const surface = { kind: "mcp-app", resourceUri: "ui://diary", targets: ["command"] };
+  const screenOf = { ...resource, appId: "diary", appName: "Diary", resourceUri: "ui://diary" };
+  engine.answer(({ path }) => {
+    if (path.endsWith("/ui-resource")) return { json: { resource: screenOf } };
+    if (path.endsWith("/catalog")) return { json: { apps: [{ ...DIARY, surface }] } };
+    return { json: { installs: [{ appId: "diary", status: "enabled", manifestHash: "h1" }] } };
+  });
+  await refreshEnabledApps();
+  const { commandSurfaceTarget, appsWithNativeSurface, NativeSurfaceSlot } = appSearchParts;
+  const [app] = appsWithNativeSurface((found) => commandSurfaceTarget(found, "x"));
+  const slot = (query: string) => app && <NativeSurfaceSlot app={app} target={commandSurfaceTarget(app, query)} />;
+  const { rerender } = render(slot(" frost\u0007 "));
+  const frame = await screen.findByTitle<HTMLIFrameElement>("Diary app");
+  const source = frame.contentWindow;
+  const posted = vi.spyOn(source!, "postMessage").mockImplementation(() => undefined);
+  const say = (data: object) =>
+    act(() => {
+      const message = { jsonrpc: "2.0", ...data };
+      window.dispatchEvent(new MessageEvent("message", { data: message, source, origin: "null" }));
+    });
+  say({ id: 1, method: "ui/initialize", params: { protocolVersion: "2026-01-26", appCapabilities: {} } });
+  expect(posted.mock.lastCall?.[0]).toMatchObject({ result: { hostContext: { surface: { query: "frost" } } } });
+  say({ method: "ui/notifications/initialized" });
+  expect(posted).toHaveBeenCalledOnce();
+  rerender(slot("frost in may"));
+  expect(posted.mock.lastCall?.[0]).toMatchObject({
+    method: "ui/notifications/host-context-changed",
+    params: { surface: { query: "frost in may" } },
+  });
+  expect(screen.getByTitle("Diary app")).toBe(frame);
 });
 
 it("shows beside a task the apps that ask for it, and tells them which task it is", async () => {

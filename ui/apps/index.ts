@@ -5,11 +5,13 @@ export { appTokens } from "./installing/app-tokens";
 export { migrateLegacyAppTokens } from "./installing/mcp-registration";
 export { listAppCommands } from "./registry/app-registry";
 export { refreshEnabledApps } from "./registry/refresh-enabled-apps";
+export { appSearchParts } from "./surfaces/app-search";
 export { TaskInspectorSurfaces } from "./surfaces/task-inspector-surfaces";
 
 /** The pages themselves come when they are first opened. */
 export const APP_PAGES = {
   chats: () => import("./tool-chats/chat-widget"),
+  adding: () => import("./installing/adding-apps"),
   apps: () => import("./surfaces/apps-screen"),
   library: () => import("./library/library-host"),
   surface: () => import("./surfaces/app-surface-page"),

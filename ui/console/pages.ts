@@ -379,7 +379,12 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
     title: "Marketplace",
     pages: [
       { path: "/library?view=store", title: "Store", icon: Store, isOutside: true },
-      { path: "/console/apps", title: "Apps", icon: LayoutGrid, coming: "The apps that the workspace has installed." },
+      {
+        path: "/console/apps",
+        title: "Apps",
+        icon: LayoutGrid,
+        load: () => import("./apps/apps-page").then((module) => module.AppsPage),
+      },
       {
         path: "/console/app-submissions",
         title: "Submissions",

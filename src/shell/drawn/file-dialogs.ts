@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import type { FileFilter } from "../types";
@@ -29,7 +29,7 @@ interface FileDialog {
   title: string;
   folder: string;
   action: string;
-  /** With a name the dialog saves a file; without, it chooses the folder itself. */
+  /** With a name, also an empty one, the dialog is about a file; without, it chooses the folder itself. */
   fileName?: string;
 }
 
@@ -70,6 +70,18 @@ async function browse(ask: Ask, dialog: FileDialog): Promise<{ folder: string; f
 
 export async function askFolder(ask: Ask, title: string, start: string): Promise<string | null> {
   return (await browse(ask, { title, folder: start, action: "Choose this folder" }))?.folder ?? null;
+}
+
+/** A file that is there. */
+export async function askOpenPath(ask: Ask, title: string, start: string): Promise<string | null> {
+  const dialog = { title, action: "Open", folder: nearestFolder(start), fileName: "" };
+  for (;;) {
+    const chosen = await browse(ask, dialog);
+    if (!chosen) return null;
+    Object.assign(dialog, chosen);
+    const path = join(chosen.folder, basename(chosen.fileName));
+    if (chosen.fileName && statSync(path, { throwIfNoEntry: false })?.isFile()) return path;
+  }
 }
 
 /** The proposed folder need not exist, as a user without downloads has none for them. */

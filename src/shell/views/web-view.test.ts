@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
@@ -140,6 +140,26 @@ it("shows the pointer that the tool wants, and saves what it hands over", async 
   await eventually(async () => expect(await cursorOfView()).toBe("text"));
   await view.evaluate(`Object.assign(document.createElement("a"), { href: "data:,x", download: "plan.txt" }).click()`);
   await eventually(() => expect(existsSync(join(test.folder, "Downloads", "plan.txt"))).toBe(true));
+});
+
+it("lets its user hand it a file that they choose, and no other", async () => {
+  writeFileSync(join(test.folder, "letter.txt"), "Dear grower");
+  await view.evaluate(
+    `document.body.insertAdjacentHTML("beforeend", "<input type=file id=file style='top:100px;height:50px'>")`,
+  );
+  const panel = () => inPage<boolean>(window, `document.querySelector("tamberlyn-panel") !== null`);
+  const choose = async (name: string, key: string) => {
+    await click(window, 140, 220);
+    await eventually(async () => expect(await panel()).toBe(true));
+    await sessionOf(window).send("Input.insertText", { text: name });
+    await press(window, key);
+  };
+  await choose("", "Escape");
+  await eventually(async () => expect(await panel()).toBe(false));
+  expect(await view.evaluate("file.files.length")).toBe(0);
+  await choose("letter.txt", "Enter");
+  await eventually(async () => expect(await view.evaluate("file.files[0]?.name")).toBe("letter.txt"));
+  expect(await view.evaluate("file.files[0].size")).toBe(11);
 });
 
 it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { CDPSession } from "puppeteer-core";
 import type { BrowserProcess } from "../browser/browser-process";
-import { type BridgeRequest, LivePage, letFail } from "../browser/live-page";
+import { type BridgeRequest, LivePage, letFail, type SessionSetup } from "../browser/live-page";
 import type { PageWorld } from "../drawn/page-world";
 import { Emitter } from "../emitter";
 import type { Rect, ShellView, ShellWindow, Unsubscribe, ViewEvents, ViewOptions } from "../types";
@@ -23,6 +23,8 @@ export interface ViewSurroundings {
   copyText(text: string): void;
   /** The folder for what a tool hands to its user. */
   downloads(): string;
+  /** A file that its user hands to the tool; null when they decline. */
+  askFile(over: DesktopWindow | null): Promise<string | null>;
   /** For the client's own pages. */
   engineUrl: string | null;
   answer(view: WebView, request: BridgeRequest): void;
@@ -76,7 +78,7 @@ export class WebView implements ShellView {
     const look = { hasBridge, engineUrl: hasBridge ? this.around.engineUrl : null, backgroundColor };
     const allowsWorker = (url: string) => (hasBridge ? guard.mayRead(url) : !url.startsWith("file:"));
     const mayAll = { mayClose: () => true, allowsWorker };
-    const live = new LivePage(session, targetId, { ...look, ...mayAll }, [guard.adopt]);
+    const live = new LivePage(session, targetId, { ...look, ...mayAll }, [guard.adopt, this.takeFiles]);
     this.page.connect(live);
     this.watch(session, targetId);
     if (hasBridge) {
@@ -148,6 +150,18 @@ export class WebView implements ShellView {
       letFail(show());
     });
   }
+
+  /** The browser without a display can show nobody a list of files. */
+  private readonly takeFiles: SessionSetup = (session) => {
+    session.on("Page.fileChooserOpened", ({ backendNodeId }) => {
+      const choose = async () => {
+        const file = await this.around.askFile(this.window);
+        if (file) await session.send("DOM.setFileInputFiles", { files: [file], backendNodeId });
+      };
+      letFail(choose());
+    });
+    return session.send("Page.setInterceptFileChooserDialog", { enabled: true });
+  };
 
   /** What the client's pages keep for all who use this computer lies in the window's browser, and this one is another. */
   private async shareSettings(session: CDPSession): Promise<void> {

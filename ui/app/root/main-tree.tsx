@@ -1,16 +1,19 @@
 import { ErrorBoundary, latePart, onUserAuthCleared, ToastHost } from "@core";
 import { Fragment, useEffect, useState } from "react";
 import { HashRouter } from "react-router";
+import { appSearchParts } from "../../apps";
 import { useShownTask } from "../../crewline";
 import { WORK_PAGES } from "../../work";
 import { ArtifactViewerHost } from "../artifact-viewer";
-import { CommandPalette } from "../search";
+import { appSearchSlot, CommandPalette } from "../search";
 import { NavigationBridge } from "./navigation-bridge";
 import { AppRoutes } from "./routes";
 import { StartupGate } from "./startup-gate";
 
 const OpenedTask = latePart(() => WORK_PAGES.tasks().then((module) => module.OpenedTask));
 const TaskRoomNoticeToast = latePart(() => import("./task-room-notice").then((module) => module.TaskRoomNoticeToast));
+
+appSearchSlot.parts = appSearchParts;
 
 /** The task that a message, a chat or a room has opened. */
 function ShownTask() {

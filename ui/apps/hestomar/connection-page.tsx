@@ -11,19 +11,13 @@ import {
   useLoaded,
   useWrites,
 } from "@core";
-import type { OkOrError } from "@shared/bridge";
 import { CircleCheck, Unplug } from "lucide-react";
 import { type FormEvent, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { orRaise } from "../or-raise";
 import { connectHestomar, disableHestomar, hestomarConnection, stopHestomar } from "./hestomar-connection";
 
 const DEATHS_HEALED = 5;
-
-async function orRaise(outcome: Promise<OkOrError | undefined> | undefined): Promise<void> {
-  const answer = await outcome;
-  if (!answer) throw new Error("Open the desktop app to use this tool.");
-  if (!answer.ok) throw new Error(answer.error ?? "It did not work.");
-}
 
 /** How the connection stands, for the bar, and the way to end it. */
 export function ConnectionState() {

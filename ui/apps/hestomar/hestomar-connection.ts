@@ -67,7 +67,7 @@ async function connect({ adminApiKey, remember }: ConnectOptions): Promise<OkOrE
     keepMcpAddress(SERVER.appId, SERVER.serverId, answer.url);
     // The agents may know the address of the last tunnel, or its token; both are gone.
     const isKnown = isMcpRegistrationCurrent(SERVER.appId);
-    const told = await (isKnown ? materializeApp(HESTOMAR) : reconnectApp({ app: HESTOMAR }));
+    const told = await (isKnown ? materializeApp(HESTOMAR) : reconnectApp(HESTOMAR));
     if (!told.ok) return told;
     // Somebody may have stopped it meanwhile, or signed out.
     if (hestomarConnection.getState().status !== "connecting") return { ok: false, error: "It was stopped." };

@@ -3,13 +3,6 @@ import type { OkOrError } from "@shared/bridge";
 import type { AppManifest } from "../registry/app-manifest";
 import { markMcpRegistered, mcpAddress } from "./mcp-registration";
 
-/** An app as an administrator has read it. */
-export interface ReadApp {
-  app: AppManifest;
-  /** Of an app of the catalogue. */
-  manifestHash?: string;
-}
-
 const REGISTRY = "/api/admin/registry";
 const sourceOf = (appId: string) => `app:${appId}`;
 const entryPath = (id: string) => `${REGISTRY}/${encodeURIComponent(id)}`;
@@ -25,10 +18,13 @@ const statusOf = (error: unknown) =>
   error instanceof RequestError && error.status !== undefined ? `HTTP ${error.status}` : "no answer";
 
 /** Makes the app's agents known to the engine. They begin to work once they are materialised. */
-export async function installAppAgents({ app, manifestHash }: ReadApp): Promise<OkOrError> {
+export async function installAppAgents(app: AppManifest): Promise<OkOrError> {
   if (app.source === "catalog") {
     const path = `${REGISTRY}/app-installs/${encodeURIComponent(app.id)}/prepare`;
-    return requestAsAdmin(path, { method: "POST", json: { manifestHash } }).then(() => ({ ok: true }), failed);
+    return requestAsAdmin(path, { method: "POST", json: { manifestHash: app.manifestHash } }).then(
+      () => ({ ok: true }),
+      failed,
+    );
   }
   const mcp_servers = app.mcpServers.flatMap(({ id, toolFilter }) => {
     const url = mcpAddress(app.id, id);
@@ -82,10 +78,10 @@ async function inTurn(...steps: (() => Promise<OkOrError>)[]): Promise<OkOrError
   return { ok: true };
 }
 
-export const enableApp = (read: ReadApp): Promise<OkOrError> =>
+export const enableApp = (app: AppManifest): Promise<OkOrError> =>
   inTurn(
-    () => installAppAgents(read),
-    () => materializeApp(read.app),
+    () => installAppAgents(app),
+    () => materializeApp(app),
   );
 
 export const disableApp = (appId: string): Promise<OkOrError> =>
@@ -95,9 +91,9 @@ export const disableApp = (appId: string): Promise<OkOrError> =>
   );
 
 /** After an address of its tools has changed: the agents keep their names and their conversations. */
-export const reconnectApp = (read: ReadApp): Promise<OkOrError> =>
+export const reconnectApp = (app: AppManifest): Promise<OkOrError> =>
   inTurn(
-    () => dematerializeApp(read.app.id, { intent: "reconnect" }),
-    () => deleteAppRegistryEntries(read.app.id),
-    () => enableApp(read),
+    () => dematerializeApp(app.id, { intent: "reconnect" }),
+    () => deleteAppRegistryEntries(app.id),
+    () => enableApp(app),
   );

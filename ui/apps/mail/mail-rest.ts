@@ -1,5 +1,6 @@
 import { bridge, listOf, numberOf, recordOf, sanitizeText, sharedQuery, textOf } from "@core";
 import type { MailboxRequest } from "@shared/bridge";
+import { orRaise } from "../or-raise";
 
 /** What the mailbox service refused, by its kind. */
 export class MailError extends Error {
@@ -101,9 +102,6 @@ export const MAIL_TOKEN = sharedQuery(
   async (_: "device") => (await bridge()?.mailboxTokenStatus?.())?.hasToken ?? false,
 );
 
-/** Nothing forgets the token of this device. */
-export async function setMailToken(token: string | null): Promise<void> {
-  const answer = await bridge()?.mailboxSetToken?.(token === null ? { clear: true } : { token });
-  if (!answer) throw new Error("Open the desktop app to use this tool.");
-  if (!answer.ok) throw new Error(answer.error);
-}
+/** Null forgets the token of this device. */
+export const setMailToken = (token: string | null): Promise<void> =>
+  orRaise(bridge()?.mailboxSetToken?.(token === null ? { clear: true } : { token }));

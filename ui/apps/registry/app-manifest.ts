@@ -9,6 +9,8 @@ export interface AppManifest {
   description: string;
   /** "builtin" comes with this program; all others are the engine's word. */
   source: "builtin" | "catalog";
+  /** Of the catalogue's own: who agrees to the app agrees to this manifest. */
+  manifestHash?: string;
   publisher: AppPublisher;
   agents: readonly AppAgent[];
   /** The tools that its agents are given. */
@@ -119,6 +121,7 @@ export function parseAppManifest(value: unknown): AppManifest | null {
     version: wordsOf(fields["version"], 100),
     description: wordsOf(fields["description"], 300),
     source: "catalog",
+    manifestHash: textOf(fields["manifestHash"]),
     publisher: { id: wordsOf(publisher["id"], 128), verified, verificationSource: verified ? "catalog" : null },
     agents: entriesOf(fields["agents"], ({ externalId, name: agentName, description }) => {
       const agent = textOf(externalId);

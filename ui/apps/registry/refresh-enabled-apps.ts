@@ -1,23 +1,19 @@
-import { getUserToken, listOf, onUserAuthCleared, recordOf, requestJson, textOf } from "@core";
+import { getUserToken, listOf, onUserAuthCleared, recordOf, requestJson, sharedQuery } from "@core";
 import { type AppManifest, parseAppManifest } from "./app-manifest";
 import { AppRegistry } from "./app-registry";
 import { BUILT_IN_APPS } from "./built-in-apps";
 
 const TIMEOUT_MS = 15_000;
 
-interface CataloguedApp {
-  manifest: AppManifest;
-  manifestHash: string | undefined;
+export interface KnownApp {
+  app: AppManifest;
+  status: "enabled" | "disabled" | "revoked" | "uninstalled";
 }
 
 const loadCatalog = () =>
   requestJson("/api/user/apps/catalog", {
     timeout: TIMEOUT_MS,
-    parse: (answer) =>
-      listOf(recordOf(answer)["apps"]).flatMap((app): CataloguedApp[] => {
-        const manifest = parseAppManifest(app);
-        return manifest ? [{ manifest, manifestHash: textOf(recordOf(app)["manifestHash"]) }] : [];
-      }),
+    parse: (answer) => listOf(recordOf(answer)["apps"]).flatMap((app) => parseAppManifest(app) ?? []),
   });
 
 const loadInstalls = () =>
@@ -41,15 +37,29 @@ const withoutContents = (manifest: AppManifest): AppManifest => ({
   blockTypes: [],
 });
 
-function manifestOf(install: Record<string, unknown>, catalog: readonly CataloguedApp[]): AppManifest[] {
+function manifestOf(install: Record<string, unknown>, catalog: readonly AppManifest[]): AppManifest[] {
   const { appId, status, manifestHash } = install;
   if (status !== "enabled") return [];
   const builtIn = BUILT_IN_APPS.find(({ id }) => id === appId);
   if (builtIn) return [builtIn];
-  const found = catalog.find(({ manifest }) => manifest.id === appId);
+  const found = catalog.find(({ id }) => id === appId);
   if (!found) return [];
-  return [found.manifestHash === manifestHash ? found.manifest : withoutContents(found.manifest)];
+  return [found.manifestHash === manifestHash ? found : withoutContents(found)];
 }
+
+function statusOf(install: Record<string, unknown> | undefined): KnownApp["status"] {
+  const status = install?.["status"];
+  return status === "enabled" || status === "disabled" || status === "revoked" ? status : "uninstalled";
+}
+
+/** Every app that there is, and how it stands in this workspace. */
+export const KNOWN_APPS = sharedQuery("known apps", async (_: "all"): Promise<KnownApp[]> => {
+  const [catalog, installs] = await Promise.all([loadCatalog(), loadInstalls()]);
+  return [...BUILT_IN_APPS, ...catalog].map((app) => ({
+    app,
+    status: statusOf(installs.find(({ appId }) => appId === app.id)),
+  }));
+});
 
 let latest = 0;
 

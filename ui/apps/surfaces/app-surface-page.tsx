@@ -1,11 +1,16 @@
-import { Button, EmptyState, Icon } from "@core";
+import { Button, EmptyState, Icon, latePart, usePlaceTaker } from "@core";
 import { MessageSquare, Puzzle } from "lucide-react";
+import { useState } from "react";
 import { appIcon } from "../registry/app-icons";
 import { appAgentSlug, useActiveApps } from "../registry/app-registry";
 import { hasChat } from "../tool-chats/tool-chats";
 import { surfaceForApp } from "../tools/surface-for-app";
 import { ToolPanel } from "../tools/tool-panel";
 import { McpAppSurface } from "../widgets/mcp-app-surface";
+
+const ConnectAppDialog = latePart(() =>
+  import("../installing/connect-app-dialog").then((module) => module.ConnectAppDialog),
+);
 
 export interface AppSurfacePageProps {
   appId: string;
@@ -14,7 +19,20 @@ export interface AppSurfacePageProps {
 }
 
 /** An installed app's own screen. */
-export function AppSurfacePage({ appId, onOpenChat }: AppSurfacePageProps) {
+export function AppSurfacePage(props: AppSurfacePageProps) {
+  const app = useActiveApps().find(({ id }) => id === props.appId);
+  const [asked, setAsked] = useState<string | null>(null);
+  // The apps come after the page.
+  usePlaceTaker("app-connection", ({ appId, url }) => (app?.id === appId ? setAsked(url) : false), app?.id);
+  return (
+    <>
+      <AppScreen {...props} />
+      {app && asked && <ConnectAppDialog app={app} url={asked} onClose={() => setAsked(null)} />}
+    </>
+  );
+}
+
+function AppScreen({ appId, onOpenChat }: AppSurfacePageProps) {
   const app = useActiveApps().find(({ id }) => id === appId);
   const [agent] = app?.agents ?? [];
   const tool = app && surfaceForApp(appId);

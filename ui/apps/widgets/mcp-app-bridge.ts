@@ -20,6 +20,15 @@ export interface TaskSurfaceTarget {
   task: { id: string; key?: string };
 }
 
+/** The search that an app is asked to answer. */
+export interface CommandSurfaceTarget {
+  target: "command";
+  app: { id: string; name: string };
+  query: string;
+}
+
+export type SurfaceTarget = TaskSurfaceTarget | CommandSurfaceTarget;
+
 /** What a widget may know of the place in which it stands. */
 export interface McpAppContext {
   theme: "light" | "dark";
@@ -28,7 +37,7 @@ export interface McpAppContext {
   maxWidth: number;
   maxHeight: number;
   minHeight?: number;
-  surface?: TaskSurfaceTarget;
+  surface?: SurfaceTarget;
 }
 
 export type McpAppOutcome =

@@ -3,7 +3,7 @@ import { ShieldAlert, ShieldCheck } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { SANDBOX_FRAME_SRC, useSandboxDocument } from "../../agents";
 import { loadMcpApp, type VerifiedMcpApp } from "./load-mcp-app";
-import type { TaskSurfaceTarget } from "./mcp-app-bridge";
+import type { SurfaceTarget } from "./mcp-app-bridge";
 import type { ResultPayload } from "./tool-result-payload";
 import { useWidgetBridge, type WidgetVariant } from "./use-widget-bridge";
 import "./widgets.css";
@@ -17,8 +17,8 @@ export interface McpAppSurfaceProps {
   variant?: WidgetVariant;
   /** What an inline widget shows. */
   data?: ResultPayload;
-  /** Beside what an inline widget stands; the same object for as long as it does. */
-  surface?: TaskSurfaceTarget;
+  /** Beside what an inline widget stands, or what it is asked; it is told of another object. */
+  surface?: SurfaceTarget;
   /** Takes the place of an app's page that the app does not publish. */
   fallback?: ReactNode;
   fallbackOnNotFound?: boolean;

@@ -1,11 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { VerifiedMcpApp } from "./load-mcp-app";
-import {
-  createMcpAppBridgeState,
-  handleMcpAppMessage,
-  type McpAppContext,
-  type TaskSurfaceTarget,
-} from "./mcp-app-bridge";
+import { createMcpAppBridgeState, handleMcpAppMessage, type McpAppContext, type SurfaceTarget } from "./mcp-app-bridge";
 import { type ResultPayload, toolResultNotification } from "./tool-result-payload";
 
 export type WidgetVariant = "page" | "inline";
@@ -50,13 +45,16 @@ export function useWidgetBridge(
   app: VerifiedMcpApp | null,
   variant: WidgetVariant,
   data: ResultPayload | undefined,
-  surface: TaskSurfaceTarget | undefined,
+  surface: SurfaceTarget | undefined,
 ): Talk {
   const bridge = useRef(createMcpAppBridgeState());
   const [kept, setTalk] = useState(() => newTalk(app, variant));
   const talk = kept.app === app ? kept : newTalk(app, variant);
   if (talk !== kept) setTalk(talk);
 
+  const latestSurface = useRef(surface);
+  const toldSurface = useRef(surface);
+  latestSurface.current = surface;
   // Before the frame can have loaded anything that speaks.
   useLayoutEffect(() => {
     const state = createMcpAppBridgeState();
@@ -65,7 +63,8 @@ export function useWidgetBridge(
     const hear = ({ source, origin, data: message }: MessageEvent) => {
       const element = frame.current;
       if (!element || source !== element.contentWindow || origin !== "null") return;
-      const outcome = handleMcpAppMessage(message, state, { ...contextOf(element, variant), surface }, Date.now());
+      const context = { ...contextOf(element, variant), surface: latestSurface.current };
+      const outcome = handleMcpAppMessage(message, state, context, Date.now());
       switch (outcome?.kind) {
         case "fatal":
           window.removeEventListener("message", hear);
@@ -76,18 +75,27 @@ export function useWidgetBridge(
         case "initialized":
           return setTalk((now) => ({ ...now, isConnected: true }));
         case "response":
+          // The answer that says what is around the app.
+          if (state.phase === "initialize-responded") toldSurface.current = context.surface;
           post(element, outcome.response);
       }
     };
     window.addEventListener("message", hear);
     return () => window.removeEventListener("message", hear);
-  }, [app, variant, surface, frame]);
+  }, [app, variant, frame]);
 
   const { isConnected, fatal } = talk;
   useEffect(() => {
     const notification = isConnected && !fatal && data ? toolResultNotification(data) : null;
     if (notification) post(frame.current, notification);
   }, [isConnected, fatal, data, frame]);
+
+  useEffect(() => {
+    if (!isConnected || fatal || surface === toldSurface.current) return;
+    toldSurface.current = surface;
+    const params = { surface };
+    post(frame.current, { jsonrpc: "2.0", method: "ui/notifications/host-context-changed", params });
+  }, [isConnected, fatal, surface, frame]);
 
   // An ordinary effect would end after the frame has left the page.
   useLayoutEffect(

@@ -1,0 +1,41 @@
+import { z } from "zod";
+import type { Api } from "../core/api";
+import { Refusal } from "../core/refusal";
+import { Tickets } from "../core/tickets";
+import { isExpired } from "../core/tokens";
+import type { Engine } from "../engine";
+
+const COOKIE = /(?:^|;\s*)qor_app_token=([^;]+)/;
+const CODE_SECONDS = 60;
+
+/** Tells a tool who its visitor is, by a code that is good once. */
+export class ToolSignIns {
+  /** The tools to which somebody may be sent back, by their origins. */
+  readonly tools = new Map<string, string>();
+  private readonly codes = new Tickets<string>(CODE_SECONDS);
+
+  issue(name: string): string {
+    return this.codes.issue(name);
+  }
+
+  nameOf(code: string): string | null {
+    return this.codes.use(code);
+  }
+}
+
+/** Tools that sign nobody in by themselves send their visitors here. The client has left word of who they are. */
+export function registerToolSignIn(api: Api, { tokens, people, toolSignIns }: Engine): void {
+  api.open("GET /api/auth/tools/authorize", ({ query, request, reply }) => {
+    const { redirect_uri, state } = query({ redirect_uri: z.url().max(2000), state: z.string().max(2000).default("") });
+    const back = new URL(redirect_uri);
+    const tool = toolSignIns.tools.get(back.origin);
+    if (!tool) throw new Refusal(400, "This tool is not known here.");
+    const token = tokens.read(COOKIE.exec(request.headers.cookie ?? "")?.[1] ?? "");
+    const isMeant = token?.kind === "app" && token.aud === tool && !isExpired(token);
+    const person = isMeant ? people.byId(token.sub) : undefined;
+    back.searchParams.set("state", state);
+    if (person?.status === "active") back.searchParams.set("code", toolSignIns.issue(person.name));
+    else back.searchParams.set("error", "login_required");
+    return reply.redirect(back.href);
+  });
+}

@@ -1,0 +1,131 @@
+import {
+  AGENT_RECORDS,
+  askConfirm,
+  Button,
+  EmptyState,
+  invalidate,
+  StateLabel,
+  Table,
+  type Tone,
+  useLoaded,
+} from "@core";
+import { BadgeCheck, CircleAlert } from "lucide-react";
+import { useState } from "react";
+import { useLocation, useNavigate } from "react-router";
+import { openApp } from "../open-app";
+import { orRaise } from "../or-raise";
+import { KNOWN_APPS, type KnownApp, refreshEnabledApps } from "../registry/refresh-enabled-apps";
+import { readReviewAppId } from "../suggestions/app-suggestion";
+import { AppConsentDialog } from "./app-consent-dialog";
+import { disableApp } from "./install-app";
+import "./adding-apps.css";
+
+const TONES: { [Status in KnownApp["status"]]: Tone | undefined } = {
+  enabled: "ok",
+  disabled: "attention",
+  revoked: "danger",
+  uninstalled: undefined,
+};
+
+function reload(): void {
+  void refreshEnabledApps();
+  invalidate(KNOWN_APPS);
+  // Apps bring agents.
+  invalidate(AGENT_RECORDS);
+}
+
+const askDisable = ({ app }: KnownApp) =>
+  askConfirm({
+    title: `Disable ${app.name}?`,
+    message: "Its agents end for everybody, and so does its screen. What was said with them stays.",
+    confirmLabel: "Disable",
+    variant: "destructive",
+    act: () => orRaise(disableApp(app.id)),
+  });
+
+/** All apps, and the one that somebody was sent here to review. */
+export function AddingApps() {
+  const loaded = useLoaded("all", KNOWN_APPS);
+  const location = useLocation();
+  const navigate = useNavigate();
+  const sentFor = readReviewAppId(location.state);
+  const [chosen, setChosen] = useState<string | null>(null);
+  const reviewed = loaded.value?.find(({ app }) => app.id === (chosen ?? sentFor));
+  const close = () => {
+    setChosen(null);
+    // Whoever comes back to this page is not asked again.
+    if (sentFor) void navigate(location.pathname, { replace: true });
+  };
+  return (
+    <>
+      <Table
+        label="Apps"
+        columns={[
+          {
+            title: "App",
+            kind: "name",
+            cell: ({ app }) => (
+              <>
+                <span className="cut strong">{app.name}</span>
+                <span className="cut sub">{app.description}</span>
+              </>
+            ),
+          },
+          {
+            title: "Publisher",
+            yields: true,
+            cell: ({ app: { publisher } }) => (
+              <StateLabel
+                icon={publisher.verified ? BadgeCheck : CircleAlert}
+                title={publisher.verified ? "Verified publisher" : "Unverified publisher"}
+              >
+                {publisher.id}
+              </StateLabel>
+            ),
+          },
+          { title: "Version", yields: true, cell: ({ app }) => `v${app.version}` },
+          { title: "Status", cell: ({ status }) => <StateLabel tone={TONES[status]}>{status}</StateLabel> },
+          {
+            title: "Actions",
+            kind: "number",
+            cell: (known) => <AppActions known={known} onReview={() => setChosen(known.app.id)} />,
+          },
+        ]}
+        rows={loaded.value ?? []}
+        keyOf={({ app }) => app.id}
+        loaded={loaded}
+        empty={<EmptyState>No apps available</EmptyState>}
+      />
+      {reviewed && reviewed.status !== "enabled" && reviewed.status !== "revoked" && (
+        <AppConsentDialog app={reviewed.app} onDone={reload} onClose={close} />
+      )}
+    </>
+  );
+}
+
+function AppActions({ known, onReview }: { known: KnownApp; onReview: () => void }) {
+  const { app, status } = known;
+  if (status === "revoked") return null;
+  if (status !== "enabled") {
+    return (
+      <Button small aria-label={`Enable ${app.name}`} onClick={onReview}>
+        Enable
+      </Button>
+    );
+  }
+  const disable = async () => {
+    if (await askDisable(known)) reload();
+  };
+  return (
+    <>
+      {app.rail.length > 0 && (
+        <Button small kind="quiet" aria-label={`Open ${app.name}`} onClick={() => openApp(app.id)}>
+          Open
+        </Button>
+      )}
+      <Button small kind="quiet" aria-label={`Disable ${app.name}`} onClick={() => void disable()}>
+        Disable
+      </Button>
+    </>
+  );
+}
