@@ -72,6 +72,7 @@ import { registerConnectors } from "./tools/connector-routes";
 import { registerLists } from "./tools/list-routes";
 import { registerMemory } from "./tools/memory-routes";
 import { registerChannelTasks } from "./tools/task-routes";
+import { registerTopics } from "./tools/topic-routes";
 import { registerFlows } from "./workflows/flow-routes";
 import { registerFlowRuns } from "./workflows/flow-run-routes";
 import { registerHooks } from "./workflows/hook-routes";
@@ -127,6 +128,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerCanvases,
   registerMemory,
   registerChannelTasks,
+  registerTopics,
   registerConfiguration,
   registerBoards,
   registerBoardAlerts,

@@ -10,7 +10,7 @@ import type { LiveRun } from "./live-run";
 
 type StepStatus = "pending" | "running" | "waiting_input" | "completed" | "failed" | "skipped";
 
-interface Session {
+export interface Session {
   id: string;
   channelId: string;
   title: string;
@@ -177,6 +177,11 @@ export class AgentSessions {
     else if (session.status === "paused") session.status = stands ? "waiting_input" : "running";
     this.tell("session_updated", session);
     this.engine.store.after(() => (action === "cancel" ? live.cancel() : action === "resume" && live.resume()));
+  }
+
+  /** One that failed earlier. */
+  keepFailed(session: Session): void {
+    this.kept.put(session.channelId, session);
   }
 
   /** What somebody who comes into the channel has to know of. */

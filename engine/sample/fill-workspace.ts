@@ -15,6 +15,7 @@ import { sampleAgents } from "./sample-agents";
 import { fillApps, fillSearchApp, fillToolAgents, fillToolApps } from "./sample-apps";
 import { fillBoards } from "./sample-board";
 import { fillBridges } from "./sample-bridges";
+import { fillChannelWork } from "./sample-channel-work";
 import { fillChats } from "./sample-chats";
 import { fillConfiguration } from "./sample-configuration";
 import { fillConnectors } from "./sample-connectors";
@@ -57,6 +58,7 @@ const laterParts: Record<string, (engine: Engine, now: number) => void> = {
   configuration: fillConfiguration,
   lists: fillLists,
   bridges: fillBridges,
+  "channel-work": fillChannelWork,
   workflows: fillWorkflows,
 };
 

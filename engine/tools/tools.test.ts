@@ -149,3 +149,34 @@ test("an agent works on the task that it is given, step by step, and leaves what
   socket.send({ type: "session_pause", sessionId: Object(session).id });
   expect(await socket.next("session_deleted")).toMatchObject({ sessionId: Object(session).id });
 });
+
+test("threads are topics that members name, tag, pin and close", async () => {
+  const engine = await openEngine();
+  const [bo, dee] = [await signIn(engine, "Bo"), await signIn(engine, "Dee")];
+  const socket = await bo.socket("lab");
+  const write = async (content: string, parentId?: string): Promise<string> => {
+    socket.send({ type: "message", content, parentId });
+    return String((await socket.next("message")).id);
+  };
+  const oven = await write("Hello, the **oven** smells of burnt hair. Who was it?");
+  await write("A word without an answer");
+  await write("It was me.", oven);
+  const lamp = await write("The lamp flickers");
+  await write("New bulb", lamp);
+  const topics = async (query = "") =>
+    (await bo.get(`/api/channels/lab/conversations?limit=50${query}`)).body.conversations;
+  expect(await topics()).toMatchObject([
+    { id: lamp, replyCount: 1, source: "web", lastReplyContent: "New bulb" },
+    { id: oven, title: "Hello, the oven smells of burnt hair. Who was it?", status: "active", participants: ["Bo"] },
+  ]);
+  const change = (client: TestClient, changes: object) =>
+    client.send("PATCH", `/api/channels/lab/conversations/${oven}`, changes);
+  await change(bo, { pinned: true });
+  await change(bo, { tags: ["Oven", "urgent"] });
+  await change(bo, { status: "closed" });
+  const named = await bo.post(`/api/channels/lab/conversations/${oven}/auto-title`);
+  expect(named.body).toEqual({ title: "The oven smells of burnt hair" });
+  const [first] = await topics();
+  expect(first).toMatchObject({ id: oven, ...named.body, pinned: true, tags: ["oven", "urgent"], status: "resolved" });
+  expect([await topics("&source=slack"), (await change(dee, { pinned: false })).status]).toEqual([[], 403]);
+});

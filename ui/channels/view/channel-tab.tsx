@@ -5,12 +5,12 @@ import { taskRoomSlot } from "../task-room/task-room-slot";
 import { ChannelCanvasesTab } from "../tools/canvases";
 import { ChannelConfigEditor } from "../tools/config";
 import { ChannelConnectorsTab } from "../tools/connectors";
+import { ChannelConversationsInbox } from "../tools/conversations";
 import { ChannelListsTab } from "../tools/lists";
 import { ChannelMemoryTab } from "../tools/memory";
 import { ChannelTasksTab } from "../tools/tasks";
 import { channelCodeSlot } from "../top-bar";
 import { ClassicBookmarks, ClassicFiles, ClassicPins } from "./classic-collections";
-import { ComingTab } from "./coming-tab";
 import type { ChannelScreen } from "./use-channel-screen";
 
 /** The open tab of a channel, other than its messages. */
@@ -110,11 +110,13 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
           changes={screen.news.changes.tasks}
         />
       );
+    case "conversations":
+      return <ChannelConversationsInbox channelSlug={slug} />;
     case "memory":
       return <ChannelMemoryTab channelSlug={slug} changes={screen.news.changes.memory} />;
     case "connectors":
       return <ChannelConnectorsTab channelSlug={slug} channelId={channel.id} />;
     default:
-      return <ComingTab tab={tab} />;
+      return null;
   }
 }

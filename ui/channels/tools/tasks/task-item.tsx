@@ -1,7 +1,7 @@
 import { AgentRing, Avatar, Button, Icon, mergeClassNames } from "@core";
 import { Bot, Circle, CircleCheck, Clock, TriangleAlert, User } from "lucide-react";
 import type { ComponentProps } from "react";
-import type { Skin } from "../../record";
+import { cleanMessageText, type Skin, withoutFormatting } from "../../record";
 import type { ChannelTask } from "./channel-task";
 import { taskPriorityTone, taskSteps, taskTimeText } from "./task-rules";
 
@@ -22,6 +22,9 @@ function Steps({ task, skin, busy, onMove }: Pick<TaskItemProps, "task" | "busy"
     </Button>
   ));
 }
+
+/** Agents write their results as they write messages. */
+const resultText = (result: string) => withoutFormatting(cleanMessageText(result)).replace(/\n{2,}/g, "\n");
 
 /** A task on a line of its own, in the new look. */
 export function TaskRow({ task, busy, onMove, className, ...rest }: TaskItemProps) {
@@ -52,7 +55,9 @@ export function TaskRow({ task, busy, onMove, className, ...rest }: TaskItemProp
         <div className="channel-task-title">{title}</div>
         {description && !stuck && <div className="channel-task-words">{description}</div>}
         {result && (
-          <div className={mergeClassNames("channel-task-words", stuck ? "tone-danger" : "tone-ok")}>{result}</div>
+          <div className={mergeClassNames("channel-task-words", stuck ? "tone-danger" : "tone-ok")}>
+            {resultText(result)}
+          </div>
         )}
       </div>
       <div className="channel-task-acts">{!stuck && <Steps task={task} skin="new" busy={busy} onMove={onMove} />}</div>
@@ -90,7 +95,9 @@ export function TaskCard({ task, busy, onMove, className, ...rest }: TaskItemPro
       </span>
       <div className="strong">{title}</div>
       {description && !stuck && <div className="meta clamp">{description}</div>}
-      {result && <div className={mergeClassNames("clamp", stuck ? "tone-danger" : "tone-ok")}>{result}</div>}
+      {result && (
+        <div className={mergeClassNames("clamp", stuck ? "tone-danger" : "tone-ok")}>{resultText(result)}</div>
+      )}
       <div className="facts">
         <span>
           {assigned_name && <Icon icon={assigned_type === "agent" ? Bot : User} size="sm" />}

@@ -1,0 +1,127 @@
+import { z } from "zod";
+import { joinedChannel, readableChannel } from "../channels/channel-access";
+import type { Channel } from "../channels/channels";
+import { excerpt, type Message, messageById, metadataOf } from "../channels/messages";
+import type { Api } from "../core/api";
+import { limit } from "../core/paging";
+import { type Records, recordsOf } from "../core/records";
+import { notFound } from "../core/refusal";
+import type { Store } from "../core/store";
+import type { Engine } from "../engine";
+
+/** What people have made of a thread; its id is that of the thread's first message. */
+export interface TopicNotes {
+  id: string;
+  title?: string;
+  isClosed?: boolean;
+  pinned?: boolean;
+  tags?: string[];
+}
+
+export const topicNotes = (store: Store): Records<TopicNotes> => recordsOf(store, "topic");
+
+interface Thread extends Message {
+  replies: number;
+  last_reply_at: string | null;
+}
+
+/** How far back a channel is searched for threads. */
+const newestMessages = 5000;
+const longestTitle = 60;
+
+/** The threads of a channel, and what came in from Slack; those with the latest words first, pinned ones before them. */
+function threadsOf(store: Store, channelId: string, source: "slack" | "web" | undefined, count: number): Thread[] {
+  return store.all<Thread>(
+    `WITH newest AS (
+       SELECT id, parent_id, metadata FROM messages WHERE channel_id = :channelId
+       ORDER BY created_at DESC LIMIT ${newestMessages}
+     ), roots AS (
+       SELECT parent_id AS id FROM newest WHERE parent_id IS NOT NULL
+       UNION SELECT id FROM newest WHERE parent_id IS NULL AND metadata ->> 'bridge' = 'slack'
+       UNION SELECT id FROM records WHERE kind = 'topic' AND scope = :channelId AND data ->> 'pinned'
+     )
+     SELECT root.*, count(reply.id) AS replies, max(reply.created_at) AS last_reply_at
+     FROM roots JOIN messages root ON root.id = roots.id LEFT JOIN messages reply ON reply.parent_id = root.id
+     WHERE :source IS NULL OR (root.metadata ->> 'bridge' IS 'slack') = (:source = 'slack')
+     GROUP BY root.id
+     ORDER BY EXISTS (SELECT 1 FROM records WHERE kind = 'topic' AND id = root.id AND data ->> 'pinned') DESC,
+       coalesce(last_reply_at, root.created_at) DESC
+     LIMIT :count`,
+    { channelId, source: source ?? null, count },
+  );
+}
+
+/** The first sentence, without a greeting, as a title. */
+function titleFrom(content: string): string {
+  const words = excerpt(content, 1000).replace(/^(@[\w-]+|hi|hello|hey|good morning)[\s,!.:]+/i, "");
+  const sentence = /^.+?(?=[.!?](\s|$)|$)/.exec(words)?.[0] ?? "";
+  const short = sentence.length > longestTitle ? sentence.slice(0, longestTitle).replace(/\s+\S*$/, "") : sentence;
+  return short.charAt(0).toUpperCase() + short.slice(1);
+}
+
+/** The longer conversations of a channel, seen as topics that people sort, name and close. */
+export function registerTopics(api: Api, engine: Engine): void {
+  const { store } = engine;
+  const notes = topicNotes(store);
+
+  const find = (channel: Channel, id: string): Message => {
+    const root = messageById(store, id);
+    if (root?.channel_id !== channel.id || root.parent_id !== null) throw notFound("conversation");
+    return root;
+  };
+
+  api.user("GET /api/channels/:slug/conversations", ({ person, params, query }) => {
+    const channel = readableChannel(engine, person, params.slug);
+    const { limit: count, source } = query({
+      limit: limit(50, 200),
+      source: z.enum(["slack", "web"]).optional().catch(undefined),
+    });
+    const asked = new Set(engine.turns.questions.inChannel(channel.id).map(({ parentId }) => parentId));
+    return {
+      conversations: threadsOf(store, channel.id, source, count).map((root) => {
+        const { title, isClosed, pinned = false, tags = [] } = notes.get(root.id) ?? { id: root.id };
+        const written = store.all<Pick<Message, "author_name" | "content">>(
+          "SELECT author_name, content FROM messages WHERE parent_id = ? ORDER BY created_at DESC, n DESC LIMIT 100",
+          root.id,
+        );
+        return {
+          id: root.id,
+          title: title || excerpt(root.content.split("\n")[0] ?? "") || excerpt(root.content) || "Untitled",
+          status: isClosed ? "resolved" : asked.has(root.id) ? "waiting" : "active",
+          source: metadataOf(root)?.bridge === "slack" ? "slack" : "web",
+          tags,
+          pinned,
+          authorName: root.author_name,
+          authorType: root.author_type === "agent" ? "agent" : "user",
+          content: root.content,
+          createdAt: root.created_at,
+          lastReplyAt: root.last_reply_at ?? undefined,
+          lastReplyContent: written[0]?.content,
+          replyCount: root.replies,
+          participants: [...new Set([root.author_name, ...written.reverse().map(({ author_name }) => author_name)])],
+        };
+      }),
+    };
+  });
+
+  api.user("PATCH /api/channels/:slug/conversations/:id", ({ person, params, body }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const { id } = find(channel, params.id);
+    const { status, ...changes } = body({
+      status: z.enum(["closed", "open"]).optional(),
+      pinned: z.boolean().optional(),
+      tags: z.array(z.string().trim().toLowerCase().min(1).max(60)).max(50).optional(),
+    });
+    const changed = { ...changes, ...(status && { isClosed: status === "closed" }) };
+    notes.put(channel.id, { ...notes.get(id), id, ...changed });
+    return {};
+  });
+
+  api.user("POST /api/channels/:slug/conversations/:id/auto-title", ({ person, params }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const { id, content } = find(channel, params.id);
+    const title = titleFrom(content);
+    if (title) notes.put(channel.id, { ...notes.get(id), id, title });
+    return { title };
+  });
+}

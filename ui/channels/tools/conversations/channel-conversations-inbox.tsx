@@ -1,0 +1,228 @@
+import {
+  Banner,
+  EmptyState,
+  IconButton,
+  ListStates,
+  ListWithDetail,
+  mergeClassNames,
+  SearchField,
+  Segmented,
+  Select,
+  useKeptFocus,
+  useLoaded,
+  usePaneLayout,
+  useWrites,
+} from "@core";
+import { LayoutGrid, List, MessagesSquare, SearchX } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import {
+  autoTitleConversation,
+  type ChannelConversation,
+  type ConversationChange,
+  type ConversationSource,
+  changeConversation,
+  fetchConversations,
+  fetchReplies,
+  withChange,
+} from "./conversation";
+import { ConversationPane } from "./conversation-pane";
+import { ConversationCard, ConversationRow } from "./conversation-row";
+import { CONVERSATION_STATUSES, displayedConversations } from "./conversation-rules";
+import { TagBar } from "./tag-bar";
+import "./conversations.css";
+
+const SOURCES: { value: ConversationSource; label: string }[] = [
+  { value: "all", label: "All sources" },
+  { value: "slack", label: "Slack" },
+  { value: "web", label: "Web" },
+];
+const VIEWS = [
+  { key: "list", label: "List", icon: List },
+  { key: "grid", label: "Grid", icon: LayoutGrid },
+];
+
+/** The threads of a channel as topics: to find, sort, name and close. */
+export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: string }) {
+  const [source, setSource] = useState<ConversationSource>("all");
+  const [status, setStatus] = useState("all");
+  const [search, setSearch] = useState("");
+  const [view, setView] = useState("list");
+  const loaded = useLoaded({ slug, source }, fetchConversations, { owner: slug });
+  const writes = useWrites();
+  const titling = useWrites();
+  /** As it was last known: the source filter may have taken it out of the list. */
+  const [opened, setOpened] = useState<ChannelConversation | null>(null);
+  const [lastId, setLastId] = useState("");
+  const [taggingId, setTaggingId] = useState<string | null>(null);
+  const page = useKeptFocus<HTMLDivElement>();
+  const pane = useRef<HTMLElement>(null);
+  const layout = usePaneLayout(page);
+
+  const all = loaded.value ?? [];
+  const shown = displayedConversations(all, status, search);
+  const known = (id: string) => all.find((one) => one.id === id) ?? (opened?.id === id ? opened : undefined);
+  const open = opened && known(opened.id);
+  const replies = useLoaded(open ? { slug, id: open.id } : null, fetchReplies);
+  const tagging = taggingId === null ? undefined : known(taggingId);
+
+  const openId = open?.id;
+  useEffect(() => {
+    if (openId) pane.current?.focus({ preventScroll: true });
+  }, [openId]);
+
+  const show = (conversation: ChannelConversation | null) => {
+    writes.clearError();
+    titling.clearError();
+    setOpened(conversation);
+    if (conversation) setLastId(conversation.id);
+  };
+  const take = (id: string, update: (one: ChannelConversation) => ChannelConversation) => {
+    loaded.change((list) => list.map((one) => (one.id === id ? update(one) : one)));
+    setOpened((now) => (now?.id === id ? update(now) : now));
+    void loaded.reload({ quiet: true });
+  };
+  const change = ({ id }: ChannelConversation, wanted: ConversationChange, onDone?: () => void) =>
+    void writes.write(
+      id,
+      () => changeConversation(slug, id, wanted),
+      () => {
+        take(id, (one) => withChange(one, wanted));
+        onDone?.();
+      },
+    );
+  const addTag = (conversation: ChannelConversation, name: string) => {
+    const tag = name.trim().toLowerCase();
+    if (!tag || conversation.tags.includes(tag)) return;
+    change(conversation, { tags: [...conversation.tags, tag] }, () =>
+      setTaggingId((now) => (now === conversation.id ? null : now)),
+    );
+  };
+  const title = ({ id }: ChannelConversation) =>
+    void titling.write(
+      "title",
+      () => autoTitleConversation(slug, id),
+      (made) => take(id, (one) => ({ ...one, title: made })),
+    );
+
+  const statuses = [
+    { value: "all", label: "All" },
+    ...CONVERSATION_STATUSES.map(({ key, label }) => ({
+      value: key,
+      label,
+      count: all.filter((one) => one.status === key).length || undefined,
+    })),
+  ];
+  const entryOf = (conversation: ChannelConversation) => ({
+    conversation,
+    isOpen: conversation.id === open?.id,
+    wasOpen: !open && conversation.id === lastId,
+    onOpen: () => show(conversation),
+  });
+  const isAlone = layout === "replace";
+  const tagBar = tagging && (
+    <TagBar
+      key={tagging.id}
+      title={tagging.title}
+      disabled={writes.running(tagging.id)}
+      onTag={(tag) => addTag(tagging, tag)}
+      onClose={() => setTaggingId(null)}
+    />
+  );
+  return (
+    <ListWithDetail
+      ref={page}
+      layout={layout}
+      className={mergeClassNames("topics", open && "open")}
+      listLabel="Conversations"
+      list={
+        !(isAlone && open) && (
+          <>
+            <div className="topics-find">
+              <Segmented quiet label="Status" options={statuses} value={status} onChange={setStatus} />
+              <span className="acts">
+                <Select fit aria-label="Source" options={SOURCES} value={source} onChange={setSource} />
+                {VIEWS.map(({ key, ...button }) => (
+                  <IconButton key={key} {...button} aria-pressed={view === key} onClick={() => setView(key)} />
+                ))}
+              </span>
+              <SearchField
+                label="Search conversations"
+                placeholder="Search conversations..."
+                value={search}
+                onChange={setSearch}
+              />
+            </div>
+            {writes.error && !open && (
+              <Banner tone="danger" onDismiss={writes.clearError}>
+                {writes.error}
+              </Banner>
+            )}
+            <ListStates
+              loaded={loaded}
+              isEmpty={shown.length === 0}
+              empty={<NoConversations isSearch={search !== ""} status={status} />}
+            >
+              <ul className={mergeClassNames("list-rows scroll", view === "grid" && "topic-grid")}>
+                {shown.map((conversation) =>
+                  view === "grid" ? (
+                    <ConversationCard key={conversation.id} {...entryOf(conversation)} />
+                  ) : (
+                    <ConversationRow
+                      key={conversation.id}
+                      {...entryOf(conversation)}
+                      disabled={writes.running(conversation.id)}
+                      onChange={(wanted) => change(conversation, wanted)}
+                      onTag={() => setTaggingId(conversation.id)}
+                    />
+                  ),
+                )}
+              </ul>
+            </ListStates>
+            {tagBar}
+          </>
+        )
+      }
+    >
+      {open ? (
+        <ConversationPane
+          key={open.id}
+          ref={pane}
+          conversation={open}
+          replies={replies}
+          disabled={writes.running(open.id)}
+          titling={titling.running("title")}
+          error={titling.error ?? writes.error}
+          isAlone={isAlone}
+          tagBar={isAlone && tagBar}
+          onChange={(wanted) => change(open, wanted)}
+          onTag={() => setTaggingId(open.id)}
+          onTitle={() => title(open)}
+          onDismissError={() => {
+            titling.clearError();
+            writes.clearError();
+          }}
+          onClose={() => show(null)}
+        />
+      ) : (
+        !isAlone &&
+        all.length > 0 && (
+          <section className="detail-pane">
+            <EmptyState icon={MessagesSquare} title="Select a conversation">
+              {`${shown.length} conversations`}
+            </EmptyState>
+          </section>
+        )
+      )}
+    </ListWithDetail>
+  );
+}
+
+function NoConversations({ isSearch, status }: { isSearch: boolean; status: string }) {
+  if (isSearch) return <EmptyState icon={SearchX} title="No matches" role="status" />;
+  if (status !== "all") return <EmptyState icon={MessagesSquare} title={`No ${status} conversations`} role="status" />;
+  return (
+    <EmptyState icon={MessagesSquare} title="No conversations yet">
+      Conversations from Slack DMs and threads will appear here
+    </EmptyState>
+  );
+}
