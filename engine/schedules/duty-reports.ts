@@ -7,7 +7,9 @@ import { notAllowed, notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
+import type { ScheduledTask } from "./scheduled-task";
 import type { Appointment } from "./scheduler";
+import { isDeleted } from "./task-changes";
 
 /** Whether and when an agent tells a person once a day what it did by itself. */
 interface DutySettings extends Appointment {
@@ -172,8 +174,8 @@ export function registerDutyReports(api: Api, engine: Engine): void {
   api.admin("GET /api/admin/agent-routines/:agent", ({ params }) => {
     const agent = agents.find(params.agent);
     if (!agent) throw notFound("agent");
-    const isRoutine = (task: { agent_id: string; scope: string; disabled_reason: string | null }) =>
-      task.agent_id === agent.id && task.scope === "channel" && task.disabled_reason !== "cancelled_by_user";
+    const isRoutine = (task: ScheduledTask) =>
+      task.agent_id === agent.id && task.scope === "channel" && !isDeleted(task);
     return { routines: scheduledTasks.list().filter(isRoutine) };
   });
 }
