@@ -1,4 +1,5 @@
 import {
+  ADMIN_CHANNELS,
   Busy,
   Button,
   Dialog,
@@ -14,7 +15,7 @@ import {
 import { Workflow } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import type { ChannelMessage } from "../../../channels";
-import { ADMIN_CHANNELS, createFlowTrigger, listAutomatableFlows, readFlowForConsent } from "./automation-client";
+import { createFlowTrigger, listAutomatableFlows, readFlowForConsent } from "./automation-client";
 import { AutomationRunsPanel } from "./automation-runs-panel";
 import { FlowConsentCard } from "./flow-consent-card";
 import { automationTriggerName, CONTAINS_FILTER_MAX, defaultContainsFilter, OBJECTIVE_MAX } from "./trigger-request";

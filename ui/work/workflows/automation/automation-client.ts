@@ -36,10 +36,6 @@ const flowTrigger = z.object({
 
 export type FlowTrigger = z.infer<typeof flowTrigger>;
 
-const adminChannel = z.object({ id: z.string(), slug: z.string(), name: z.string().catch("") });
-
-export type AdminChannel = z.infer<typeof adminChannel>;
-
 export interface AutomatableFlow {
   id: string;
   name: string;
@@ -87,13 +83,6 @@ export const addFlowTrigger = (
 
 export const deleteFlowTrigger = (flowId: string, triggerId: string): Promise<unknown> =>
   requestAsAdmin(triggerPath(flowId, triggerId), { method: "DELETE" });
-
-export const ADMIN_CHANNELS = sharedQuery("admin channels", (_: "all", signal) =>
-  requestAsAdmin("/api/admin/channels", {
-    signal,
-    parse: (answer) => z.array(adminChannel).parse(listOf(recordOf(answer)["channels"])),
-  }),
-);
 
 /** Agents of apps and agents that work for their owner alone never run by an event. */
 export const isAutomatableAgent = ({ source, restricted }: AdminAgent): boolean => source !== "app" && !restricted;

@@ -14,7 +14,6 @@ import { panWithin } from "./pan-within";
 
 const NODE_TYPES = { box: GraphBox };
 const SIZE = { width: FLOW_NODE_WIDTH, height: FLOW_NODE_HEIGHT };
-const SNAP: [number, number] = [1, 1];
 /** An edge ends where the pointer is, not at the next dot. */
 const CONNECTION_RADIUS = 0;
 
@@ -69,6 +68,7 @@ function Drawing({ nodes, edges, places, size, onChange }: GraphDrawingProps) {
   const view = useReactFlow();
   const frame = useRef<HTMLDivElement>(null);
   const room = useViewportStore((state) => state.width);
+  const isLarger = useViewportStore(({ width, height }) => size.width > width || size.height > height);
   const [selected, setSelected] = useState<string | null>(null);
   const [reached, setReached] = useState<string | null>(null);
   const tones = useMemo(() => nodeTones(nodes, edges), [nodes, edges]);
@@ -130,6 +130,13 @@ function Drawing({ nodes, edges, places, size, onChange }: GraphDrawingProps) {
     if (joined && joined.edges !== edges) onChange(joined.nodes, joined.edges);
   };
 
+  /** The library would leave the keyboard nowhere. */
+  const putDown = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || selected === null) return;
+    event.stopPropagation();
+    setSelected(null);
+  };
+
   /** Arrow keys go from box to box; the one that is picked up with Enter they move. */
   const walk = (event: KeyboardEvent) => {
     const id = event.target instanceof HTMLElement ? event.target.dataset["id"] : undefined;
@@ -158,16 +165,17 @@ function Drawing({ nodes, edges, places, size, onChange }: GraphDrawingProps) {
           [0, 0],
           [Math.max(size.width, room || UNMEASURED), size.height],
         ]}
-        snapToGrid
-        snapGrid={SNAP}
+        // Where all of it fits, the frame grows instead.
+        autoPanOnNodeDrag={isLarger}
         selectNodesOnDrag={false}
-        nodeDragThreshold={1}
+        nodeDragThreshold={0}
         deleteKeyCode={null}
         selectionKeyCode={null}
         multiSelectionKeyCode={null}
         zoomOnScroll={false}
         zoomOnDoubleClick={false}
         preventScrolling={false}
+        onKeyDownCapture={putDown}
         onKeyDown={walk}
         onFocus={({ target }) => setReached(target.dataset["id"] ?? reached)}
         attributionPosition="bottom-right"

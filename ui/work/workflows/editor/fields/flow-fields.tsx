@@ -4,7 +4,7 @@ import { jsonObjectTextIsBad } from "../../model";
 import type { ChoiceSpec, FieldRow, FieldSpec, FieldValues, NumberSpec, TextSpec } from "./field-spec";
 import { fieldLabel } from "./field-spec";
 import { StoredChoice } from "./stored-choice";
-import { suggestionsId } from "./suggestions";
+import { suggestionsId, useNameOf } from "./suggestions";
 
 interface FieldProps<Spec> {
   spec: Spec;
@@ -19,6 +19,7 @@ function TextField({ spec, values, onChange }: FieldProps<TextSpec>) {
   const { key, placeholder, title, rows, mono, jsonError, suggests } = spec;
   const noteId = useId();
   const value = textOf(values[key]);
+  const name = useNameOf(suggests, value);
   const error = jsonError && jsonObjectTextIsBad(value) ? jsonError : null;
   const attributes = {
     mono,
@@ -29,10 +30,16 @@ function TextField({ spec, values, onChange }: FieldProps<TextSpec>) {
     "aria-invalid": error ? true : undefined,
     "aria-describedby": error ? noteId : undefined,
   };
-  if (!rows) {
-    const list = suggests && suggestionsId(suggests);
-    return <Field {...attributes} list={list} onChange={(event) => onChange(key, event.target.value)} />;
+  if (suggests) {
+    const { mono: _, ...input } = attributes;
+    return (
+      <span className="field mono">
+        <input {...input} list={suggestionsId(suggests)} onChange={(event) => onChange(key, event.target.value)} />
+        {name && <span className="faint cut">{name}</span>}
+      </span>
+    );
   }
+  if (!rows) return <Field {...attributes} onChange={(event) => onChange(key, event.target.value)} />;
   return (
     <div>
       <TextArea {...attributes} rows={rows} onChange={(event) => onChange(key, event.target.value)} />

@@ -8,6 +8,7 @@ import { Suggestions } from "../fields/suggestions";
 import { FlowNodeEditor } from "../nodes/flow-node-editor";
 import { FlowSchedulesPanel } from "../schedules/flow-schedules-panel";
 import { FlowStepList } from "../steps/flow-step-list";
+import { FlowTriggersPanel } from "../triggers/flow-triggers-panel";
 import { pauses } from "./flow-draft";
 import { FlowSettings } from "./flow-settings";
 import { RunPanel } from "./run-panel";
@@ -39,7 +40,13 @@ type LoadedFlowProps = Required<FlowEditorPageProps>;
 
 function LoadedFlow({ flowId, onBack, skin }: LoadedFlowProps) {
   const loaded = useLoaded(flowId, readFlow, { failure: "Failed to load flow" });
-  if (loaded.value) return <FlowEditorScreen flow={loaded.value} onBack={onBack} skin={skin} />;
+  if (loaded.value) {
+    return (
+      <Suggestions>
+        <FlowEditorScreen flow={loaded.value} onBack={onBack} skin={skin} />
+      </Suggestions>
+    );
+  }
   if (!loaded.error) {
     return (
       <main className="screen flow-waits">
@@ -70,10 +77,11 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
   const editor = useFlowEditor(flow);
   const { draft, change, saving, saved, activating } = editor;
   const page = useKeptFocus<HTMLElement>();
+  const [triggers, setTriggers] = useState(0);
   const [schedules, setSchedules] = useState(0);
   const isActive = draft.status === "active";
   const isGraph = draft.mode === "dag";
-  const startedBy = schedules > 0 ? "scheduled" : "manual";
+  const startedBy = triggers > 0 ? "event" : schedules > 0 ? "scheduled" : "manual";
   const heading = (
     <>
       <h2>{isGraph ? "Graph" : "Steps"}</h2>
@@ -149,6 +157,8 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
             <p className="meta">
               Run on demand with <b>Run manually</b> below, or add a recurring/one-shot schedule.
             </p>
+            <h3>Event triggers</h3>
+            <FlowTriggersPanel flowId={flow.id} flowActive={isActive} onChange={setTriggers} />
             <h3>Schedule</h3>
             <FlowSchedulesPanel flowId={flow.id} flowActive={isActive} onChange={setSchedules} />
             <p className="meta">Form-submit &amp; record-change (list/board) triggers are coming.</p>
@@ -156,7 +166,6 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
           <RunPanel flowId={flow.id} durable={pauses(draft)} />
         </aside>
       </div>
-      <Suggestions />
     </main>
   );
 }
