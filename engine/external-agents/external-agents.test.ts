@@ -239,3 +239,36 @@ test("only those who may invite, attach and change", async () => {
     expect((await bo.send("DELETE", `${place}/${invited.id}?scope=channel`)).body).toEqual(answer);
   expect((await bo.get("/api/user/agents")).body.agents).toEqual([]);
 });
+
+test("a registered bot is changed in place, answers in each of its channels, and is revoked in all of them", async () => {
+  const { ada, engine, guest } = await openWithGuest(() => null, {
+    externalAgents: { routineHosts: ["routines.example"] },
+  });
+  const bots = "/api/external-agents/bots";
+  const webhook = { provider: "Acme", endpointUrl: guest.url, transport: "signed_webhook", availability: "open" };
+  const { bot } = (await ada.post(bots, { ...webhook, name: "Crew" })).body;
+  for (const slug of ["lab", "vault"]) {
+    const member = { memberId: bot.agentId, memberType: "agent", listenMode: "mention" };
+    expect((await ada.post(`/api/channels/${slug}/members`, member)).status).toBe(200);
+  }
+  const patch = (id: string, changes: object) => ada.send("PATCH", `${bots}/${id}`, changes);
+  expect((await patch(bot.id, { name: " Crew two " })).body.bot).toMatchObject({ name: "Crew two", channelCount: 2 });
+  expect((await patch(bot.id, {})).body.code).toBe("nothing_to_update");
+  expect((await patch(bot.id, { routineKey: "k" })).body.code).toBe("not_grok_binding");
+  const { members } = (await (await signIn(engine, "Bo")).get("/api/channels/vault")).body;
+  expect(members.map(({ name }: { name: string }) => name)).toContain("Crew two");
+
+  const routine = { endpointUrl: "https://routines.example/r", routineKey: "k", transport: "grok_routine" };
+  const made = (await ada.post(bots, { ...routine, name: "Rain", availability: "admin_only" })).body;
+  expect(made.replyToken).toBeTruthy();
+  expect((await patch(made.bot.id, { endpointUrl: "https://routines.example/r?a=1" })).body.code).toBe(
+    "invalid_routine_webhook_url",
+  );
+  expect((await ada.send("DELETE", `${bots}/${bot.id}`)).body).toEqual({ channelsRemoved: 2 });
+  expect((await patch(bot.id, { name: "Back" })).body.code).toBe("binding_revoked");
+  expect((await ada.post(`${lab}/attach`, { agentId: bot.agentId })).body.code).toBe("binding_revoked");
+  expect((await ada.get(bots)).body.bots).toMatchObject([
+    { status: "revoked", readiness: "disabled" },
+    { name: "Rain" },
+  ]);
+});
