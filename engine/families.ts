@@ -16,6 +16,7 @@ import { registerTeamNotes } from "./agents/team-notes";
 import { registerUiActions } from "./agents/ui-action-routes";
 import { registerApps } from "./apps/app-routes";
 import { registerAppRegistry } from "./apps/registry-routes";
+import { registerAppSubmissions } from "./apps/submission-routes";
 import { registerBoardAlerts } from "./boards/board-alerts";
 import { registerTaskTalk } from "./boards/comment-routes";
 import { registerTaskDecisions } from "./boards/decision-routes";
@@ -147,6 +148,7 @@ const families: ((api: Api, engine: Engine) => void)[] = [
   registerHooks,
   registerApps,
   registerAppRegistry,
+  registerAppSubmissions,
   registerHarness,
   registerAgentStudio,
   registerAccounts,

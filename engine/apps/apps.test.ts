@@ -57,3 +57,39 @@ test("an administrator adds an app as it was read, and takes it away; its agent 
   await jonas.post(`${registry}/${id}/materialize`, { mcpSecrets: {} });
   expect(await isThere()).toBe(true);
 });
+
+test("an app gets into the catalogue by an administrator's word, and under nobody else's name", async () => {
+  const engine = await openSample();
+  const [jonas, ines, leila] = [
+    await signIn(engine, "Jonas"),
+    await signIn(engine, "Ines"),
+    await signIn(engine, "Leila"),
+  ];
+  const manifest = {
+    ...{ id: "grower.notes", name: "Grower notes", version: "1.0.0" },
+    ...{ publisher: { id: "kellerwart", verified: true } },
+    agentCapabilities: { agents: [{ externalId: "scribe", name: "Note keeper" }] },
+  };
+  const submit = async (person: typeof jonas, changes = {}) => {
+    const { status, body } = await person.post("/api/apps/submit", { manifest: { ...manifest, ...changes } });
+    return status === 200 ? body : [status, body.details ?? body.error];
+  };
+  expect(await submit(ines, { id: "dev.tamberlyn.wiki", version: "1" })).toEqual([
+    400,
+    ["id: belongs to an app that comes with the client", "version: is no version such as 1.0.0"],
+  ]);
+  expect(await submit(ines, { id: "frost-diary" })).toEqual([409, "An app of somebody else has this id."]);
+  const { submissionId } = await submit(ines);
+  expect(await submit(ines)).toMatchObject({ submissionId, deduped: true });
+  expect(await submit(leila, { version: "1.0.1" })).toEqual([409, "An app of somebody else has this id."]);
+
+  const approve = (person: typeof jonas) => person.post(`/api/admin/app-submissions/${submissionId}/approve`);
+  expect([(await approve(ines)).status, (await approve(jonas)).status, (await approve(jonas)).status]).toEqual([
+    403, 200, 409,
+  ]);
+  const { apps } = (await ines.get("/api/user/apps/catalog")).body;
+  expect(apps.find(({ id }: { id: string }) => id === manifest.id)).toMatchObject({
+    publisher: { id: expect.stringMatching(/^community\.ines/), verified: false },
+    agents: [{ externalId: "scribe", name: "Note keeper" }],
+  });
+});

@@ -10,7 +10,7 @@ export interface AppManifest {
   version: string;
   description: string;
   publisher: { id: string; verified: boolean };
-  agents: { externalId: string }[];
+  agents: { externalId: string; name?: string; description?: string }[];
   rail: { id: string; title: string; path: string; icon?: string; section?: string; order?: number }[];
   commands: { id: string; title: string; path?: string; hint?: string }[];
   surface?: { kind: "mcp-app"; resourceUri: string; conversationResults: string[]; targets?: string[] };

@@ -82,7 +82,9 @@ export function registerAppRegistry(api: Api, engine: Engine): void {
     const usual = { source: sourceOf(id), name, description, manifest_hash: manifestHash };
     return store.write(() => {
       const added = manifest.agents.length
-        ? manifest.agents.map(({ externalId }) => registry.add({ ...usual, external_id: externalId }))
+        ? manifest.agents.map(({ externalId, ...agent }) =>
+            registry.add({ ...usual, ...agent, external_id: externalId }),
+          )
         : [registry.add({ ...usual, external_id: "screen", invocation: { kind: "screen" } })];
       return { entryIds: added.map((entry) => entry.id) };
     });

@@ -91,7 +91,7 @@ const toolAgents = [
     prompts: ["Which agents are at work?"],
   },
   {
-    ...{ app: "dev.tamberlyn.wiki", agent: "scribe", name: "Scribe", about: "Keeps the wiki's pages in order" },
+    ...{ app: "dev.tamberlyn.wiki", agent: "librarian", name: "Wiki keeper", about: "Keeps the wiki's pages in order" },
     prompts: ["Which pages are out of date?"],
   },
   {

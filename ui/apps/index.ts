@@ -10,9 +10,11 @@ export { TaskInspectorSurfaces } from "./surfaces/task-inspector-surfaces";
 
 /** The pages themselves come when they are first opened. */
 export const APP_PAGES = {
+  builder: () => import("./building/app-builder-host"),
   chats: () => import("./tool-chats/chat-widget"),
   adding: () => import("./installing/adding-apps"),
   apps: () => import("./surfaces/apps-screen"),
   library: () => import("./library/library-host"),
+  submissions: () => import("./submissions/submissions-list"),
   surface: () => import("./surfaces/app-surface-page"),
 };

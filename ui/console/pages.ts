@@ -389,7 +389,7 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
         path: "/console/app-submissions",
         title: "Submissions",
         icon: PackageCheck,
-        coming: "Apps that wait to be let into the store.",
+        load: () => import("./apps/app-submissions-page").then((module) => module.AppSubmissionsPage),
       },
       {
         path: "/console/mcp-registry",

@@ -22,18 +22,9 @@ const PeopleDirectoryHost = latePart(
 );
 const ScheduledHost = latePart(() => WORK_PAGES.scheduled().then((module) => module.ScheduledHost), <PageSpinner />);
 const LibraryHost = latePart(() => APP_PAGES.library().then((module) => module.LibraryHost), <PageSpinner />);
+const AppBuilderHost = latePart(() => APP_PAGES.builder().then((module) => module.AppBuilderHost), <PageSpinner />);
 const RunHost = latePart(() => WORK_PAGES.runs().then((module) => module.RunHost), <PageSpinner />);
 const FilesHost = latePart(() => PERSONAL_PAGES.files().then((module) => module.FilesHost), <PageSpinner />);
-
-/** For a screen outside the console that this version does not have. */
-const comingAlone = (path: string, host: string, title: string, sentence: string): RouteObject => ({
-  path,
-  element: (
-    <SkinnedHost name={host}>
-      <ComingScreen title={title}>{sentence}</ComingScreen>
-    </SkinnedHost>
-  ),
-});
 
 const redirect = (path: string, to: string): RouteObject => ({ path, element: <Navigate to={to} replace /> });
 
@@ -68,7 +59,7 @@ function piecesRoute(): RouteObject {
 export const APP_ROUTES: RouteObject[] = [
   redirect("/", "/chat"),
   { element: <ConsoleFrame />, children: CONSOLE_ROUTES },
-  comingAlone("/apps/build", "bld-host", "App Builder", "Where you put an app together out of agents and tools."),
+  { path: "/apps/build", element: <AppBuilderHost /> },
   { path: "/library", element: <LibraryHost /> },
   redirect("/console/marketplace", "/library?view=store"),
   redirect("/console/marketplace/agent-plugins", "/library?kind=plugin&source=agent-mcp-tools"),

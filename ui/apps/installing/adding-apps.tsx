@@ -11,17 +11,18 @@ import {
 } from "@core";
 import { BadgeCheck, CircleAlert } from "lucide-react";
 import { useState } from "react";
-import { useLocation, useNavigate } from "react-router";
 import { openApp } from "../open-app";
 import { orRaise } from "../or-raise";
 import { KNOWN_APPS, type KnownApp, refreshEnabledApps } from "../registry/refresh-enabled-apps";
 import { readReviewAppId } from "../suggestions/app-suggestion";
+import { useSentState } from "../use-sent-state";
 import { AppConsentDialog } from "./app-consent-dialog";
 import { disableApp } from "./install-app";
 import "./adding-apps.css";
 
 const TONES: { [Status in KnownApp["status"]]: Tone | undefined } = {
   enabled: "ok",
+  "update required": "attention",
   disabled: "attention",
   revoked: "danger",
   uninstalled: undefined,
@@ -46,16 +47,9 @@ const askDisable = ({ app }: KnownApp) =>
 /** All apps, and the one that somebody was sent here to review. */
 export function AddingApps() {
   const loaded = useLoaded("all", KNOWN_APPS);
-  const location = useLocation();
-  const navigate = useNavigate();
-  const sentFor = readReviewAppId(location.state);
-  const [chosen, setChosen] = useState<string | null>(null);
-  const reviewed = loaded.value?.find(({ app }) => app.id === (chosen ?? sentFor));
-  const close = () => {
-    setChosen(null);
-    // Whoever comes back to this page is not asked again.
-    if (sentFor) void navigate(location.pathname, { replace: true });
-  };
+  const sentFor = useSentState(readReviewAppId);
+  const [chosen, setChosen] = useState(sentFor);
+  const reviewed = loaded.value?.find(({ app }) => app.id === chosen);
   return (
     <>
       <Table
@@ -97,7 +91,16 @@ export function AddingApps() {
         empty={<EmptyState>No apps available</EmptyState>}
       />
       {reviewed && reviewed.status !== "enabled" && reviewed.status !== "revoked" && (
-        <AppConsentDialog app={reviewed.app} onDone={reload} onClose={close} />
+        <AppConsentDialog
+          app={reviewed.app}
+          isUpdate={reviewed.status === "update required"}
+          onDone={() => {
+            // The list may say so before the dialog has left.
+            setChosen(null);
+            reload();
+          }}
+          onClose={() => setChosen(null)}
+        />
       )}
     </>
   );
@@ -106,7 +109,7 @@ export function AddingApps() {
 function AppActions({ known, onReview }: { known: KnownApp; onReview: () => void }) {
   const { app, status } = known;
   if (status === "revoked") return null;
-  if (status !== "enabled") {
+  if (status === "disabled" || status === "uninstalled") {
     return (
       <Button small aria-label={`Enable ${app.name}`} onClick={onReview}>
         Enable
@@ -118,7 +121,12 @@ function AppActions({ known, onReview }: { known: KnownApp; onReview: () => void
   };
   return (
     <>
-      {app.rail.length > 0 && (
+      {status === "update required" && (
+        <Button small aria-label={`Update ${app.name}`} onClick={onReview}>
+          Update
+        </Button>
+      )}
+      {status === "enabled" && app.rail.length > 0 && (
         <Button small kind="quiet" aria-label={`Open ${app.name}`} onClick={() => openApp(app.id)}>
           Open
         </Button>

@@ -1,12 +1,14 @@
-import { Banner, Button, countText, FormDialog, useLayerClose } from "@core";
+import { Banner, CancelButton, countText, FormDialog } from "@core";
 import type { ReactNode } from "react";
 import { orRaise } from "../or-raise";
 import { appIcon } from "../registry/app-icons";
 import type { AppManifest } from "../registry/app-manifest";
-import { enableApp } from "./install-app";
+import { enableApp, reconnectApp } from "./install-app";
 
 export interface AppConsentDialogProps {
   app: AppManifest;
+  /** The workspace has it already, in another version. */
+  isUpdate: boolean;
   onDone: () => void;
   onClose: () => void;
 }
@@ -19,23 +21,25 @@ const Part = ({ title, children }: { title: string; children: ReactNode }) => (
 );
 
 /** What an app registers and reaches, before an administrator lets it in. */
-export function AppConsentDialog({ app, onDone, onClose }: AppConsentDialogProps) {
+export function AppConsentDialog({ app, isUpdate, onDone, onClose }: AppConsentDialogProps) {
   const { name, version, publisher, agents, mcpServers, rail } = app;
+  const verb = isUpdate ? "Update" : "Enable";
   return (
     <FormDialog
       icon={appIcon(rail[0]?.icon)}
-      title={`Enable ${name}?`}
-      submitLabel="Enable"
-      busyLabel="Enabling…"
-      acts={<Cancel />}
-      send={() => orRaise(enableApp(app))}
+      title={`${verb} ${name}?`}
+      submitLabel={verb}
+      busyLabel={isUpdate ? "Updating…" : "Enabling…"}
+      acts={<CancelButton />}
+      send={() => orRaise(isUpdate ? reconnectApp(app) : enableApp(app))}
       onDone={onDone}
       onClose={onClose}
     >
       <div className="consent scroll">
         <p>
           {name} v{version}
-          {publisher.verified && " · verified publisher"} requests the following. Review before enabling.
+          {publisher.verified && " · verified publisher"} requests the following. Review before{" "}
+          {isUpdate ? "updating" : "enabling"}.
         </p>
         {!publisher.verified && (
           <Banner tone="waits">
@@ -72,9 +76,4 @@ export function AppConsentDialog({ app, onDone, onClose }: AppConsentDialogProps
       </div>
     </FormDialog>
   );
-}
-
-function Cancel() {
-  const { close } = useLayerClose();
-  return <Button onClick={() => close(true)}>Cancel</Button>;
 }

@@ -9,6 +9,7 @@ import {
   openPlace,
   Row,
   SearchField,
+  Select,
   SkinnedHost,
   setFeatureFlag,
   Tabs,
@@ -22,11 +23,13 @@ import { openApp } from "../open-app";
 import { appIcon } from "../registry/app-icons";
 import { useActiveApps } from "../registry/app-registry";
 import { ConnectionsView } from "./connections-view";
+import { StoreView } from "./store-view";
 import "./library.css";
 
 const FLAG = "capability-library";
 const TABS = [
   { value: "browse", label: "Browse" },
+  { value: "store", label: "Store" },
   { value: "connections", label: "Connections" },
 ] as const;
 
@@ -45,7 +48,7 @@ export function LibraryHost() {
   const navigate = useNavigate();
   const [query, setQuery] = useSearchParams();
   const isOn = useIsOn();
-  const view = query.get("view") === "connections" ? "connections" : "browse";
+  const view = TABS.find(({ value }) => value === query.get("view"))?.value ?? "browse";
   const turnOff = () => {
     setFeatureFlag(FLAG, false);
     void navigate("/chat");
@@ -69,7 +72,11 @@ export function LibraryHost() {
           <>
             <Tabs label="Library" tabs={TABS} value={view} onChange={(next) => setQuery({ view: next })} />
             <div className="scroll grow">
-              {view === "browse" ? <Capabilities /> : <ConnectionsView wanted={query.get("provider")} />}
+              {view === "browse" && (
+                <Capabilities kind={query.get("kind")} onKind={(kind) => setQuery(kind ? { kind } : {})} />
+              )}
+              {view === "store" && <StoreView />}
+              {view === "connections" && <ConnectionsView wanted={query.get("provider")} />}
             </div>
           </>
         ) : (
@@ -94,7 +101,14 @@ interface Capability {
   open: () => void;
 }
 
-function Capabilities() {
+/** The library's kinds of things; links name them. */
+const KINDS = ["skill", "tool", "plugin", "agent", "connector", "capability", "app"] as const;
+const KIND_LABELS: { [Kind in (typeof KINDS)[number]]: string } = {
+  ...{ skill: "Skill", tool: "Tool", plugin: "Plugin", agent: "Agent" },
+  ...{ connector: "Connector", capability: "Capability", app: "App" },
+};
+
+function Capabilities({ kind, onKind }: { kind: string | null; onKind: (kind: string | null) => void }) {
   const [words, setWords] = useState("");
   const apps = useActiveApps();
   const agents = useMyAgents();
@@ -113,7 +127,10 @@ function Capabilities() {
     ),
   ];
   const wanted = words.trim().toLowerCase();
-  const found = all.filter(({ name, about }) => `${name} ${about}`.toLowerCase().includes(wanted));
+  const chosen = KINDS.find((known) => known === kind);
+  const found = all
+    .filter((one) => !chosen || one.kind === KIND_LABELS[chosen])
+    .filter(({ name, about }) => `${name} ${about}`.toLowerCase().includes(wanted));
   return (
     <>
       <div className="library-search">
@@ -123,8 +140,17 @@ function Capabilities() {
           value={words}
           onChange={setWords}
         />
+        <Select
+          fit
+          aria-label="Kind"
+          options={[{ value: "", label: "All kinds" }, ...KINDS.map((value) => ({ value, label: KIND_LABELS[value] }))]}
+          value={chosen ?? ""}
+          onChange={(next) => onKind(next || null)}
+        />
       </div>
-      {found.length === 0 && agents && <EmptyState>Nothing fits these words.</EmptyState>}
+      {found.length === 0 && agents && (
+        <EmptyState>{wanted ? "Nothing fits these words." : "This workspace has none of this kind yet."}</EmptyState>
+      )}
       <ul aria-label="Agents and apps">
         {found.map(({ key, kind, name, about, icon, open }) => (
           <li key={key}>

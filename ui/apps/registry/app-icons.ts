@@ -49,3 +49,5 @@ const ICONS: ReadonlyMap<string, LucideIcon> = new Map(
 );
 
 export const appIcon = (name: string | undefined): LucideIcon => ICONS.get(name ?? "") ?? Puzzle;
+
+export const APP_ICON_NAMES: readonly string[] = [...ICONS.keys()];

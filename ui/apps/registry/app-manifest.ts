@@ -123,12 +123,18 @@ export function parseAppManifest(value: unknown): AppManifest | null {
     source: "catalog",
     manifestHash: textOf(fields["manifestHash"]),
     publisher: { id: wordsOf(publisher["id"], 128), verified, verificationSource: verified ? "catalog" : null },
-    agents: entriesOf(fields["agents"], ({ externalId, name: agentName, description }) => {
-      const agent = textOf(externalId);
-      if (!agent) return null;
-      const words = { name: wordsOf(agentName, 120) || undefined, description: wordsOf(description, 300) || undefined };
-      return given({ externalId: agent, ...words });
-    }),
+    agents: entriesOf(
+      fields["agents"] ?? recordOf(fields["agentCapabilities"])["agents"],
+      ({ externalId, name: agentName, description }) => {
+        const agent = textOf(externalId);
+        if (!agent) return null;
+        const words = {
+          name: wordsOf(agentName, 120) || undefined,
+          description: wordsOf(description, 300) || undefined,
+        };
+        return given({ externalId: agent, ...words });
+      },
+    ),
     mcpServers: entriesOf(fields["mcpServers"], ({ id: server, perInstall, toolFilter }) =>
       isAppId(server)
         ? {

@@ -66,7 +66,7 @@ export const BUILT_IN_APPS: readonly AppManifest[] = [
     "Wiki",
     "BookText",
     "The team's pages.",
-    agent("scribe", "Scribe", "Keeps the wiki's pages in order"),
+    agent("librarian", "Wiki keeper", "Keeps the wiki's pages in order"),
   ),
   toolApp(
     "dev.tamberlyn.n8n",

@@ -7,7 +7,8 @@ const TIMEOUT_MS = 15_000;
 
 export interface KnownApp {
   app: AppManifest;
-  status: "enabled" | "disabled" | "revoked" | "uninstalled";
+  /** "update required": the catalogue has another manifest than the one that was agreed to. */
+  status: "enabled" | "update required" | "disabled" | "revoked" | "uninstalled";
 }
 
 const loadCatalog = () =>
@@ -47,8 +48,11 @@ function manifestOf(install: Record<string, unknown>, catalog: readonly AppManif
   return [found.manifestHash === manifestHash ? found : withoutContents(found)];
 }
 
-function statusOf(install: Record<string, unknown> | undefined): KnownApp["status"] {
+function statusOf(app: AppManifest, install: Record<string, unknown> | undefined): KnownApp["status"] {
   const status = install?.["status"];
+  if (status === "enabled" && app.source === "catalog" && install?.["manifestHash"] !== app.manifestHash) {
+    return "update required";
+  }
   return status === "enabled" || status === "disabled" || status === "revoked" ? status : "uninstalled";
 }
 
@@ -57,7 +61,10 @@ export const KNOWN_APPS = sharedQuery("known apps", async (_: "all"): Promise<Kn
   const [catalog, installs] = await Promise.all([loadCatalog(), loadInstalls()]);
   return [...BUILT_IN_APPS, ...catalog].map((app) => ({
     app,
-    status: statusOf(installs.find(({ appId }) => appId === app.id)),
+    status: statusOf(
+      app,
+      installs.find(({ appId }) => appId === app.id),
+    ),
   }));
 });
 

@@ -1,5 +1,6 @@
 import { type LucideIcon, X } from "lucide-react";
 import type { ReactNode } from "react";
+import { Button } from "../look/button";
 import { FieldNote } from "../look/field-note";
 import { Icon } from "../look/icon";
 import { IconButton } from "../look/icon-button";
@@ -43,6 +44,12 @@ export const DialogLine = ({ icon, children }: { icon?: LucideIcon; children: Re
     {children}
   </div>
 );
+
+/** Leaves the dialog around it as it is. */
+export function CancelButton() {
+  const { close } = useLayerClose();
+  return <Button onClick={() => close(true)}>Cancel</Button>;
+}
 
 /** Why the last answer did not work. */
 export const DialogError = ({ children }: { children: ReactNode }) =>
