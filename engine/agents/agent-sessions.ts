@@ -90,12 +90,14 @@ export class AgentSessions {
     const live: LiveSession = { session, cancel: () => {}, resume: () => {} };
     this.live.set(session.id, live);
     run.onStandstill = (stands) => this.standStill(session, stands);
+    run.sessionId = session.id;
     this.tell("session_created", session);
     run.setPlan(plan.steps.map(({ title }) => title));
     try {
       return await this.takeSteps(live, plan, run);
     } finally {
       run.onStandstill = undefined;
+      run.sessionId = undefined;
       this.live.delete(session.id);
     }
   }

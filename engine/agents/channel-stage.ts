@@ -116,7 +116,7 @@ export class ChannelStage implements Stage {
     const { permissions } = this.engine.turns;
     const step = { id: newId("perm"), kind: "approval", tool_name: toolName } as const;
     return this.run.waitForPerson("waiting", step, () =>
-      permissions.request(this.place, toolName, description, this.signal),
+      permissions.request(this.place, toolName, description, this.run),
     );
   }
 

@@ -60,6 +60,8 @@ export class LiveRun {
   private readonly leftOpen: RunStep[];
   /** Told when the run begins to wait for a person, and when it goes on. */
   onStandstill?: (stands: boolean) => void;
+  /** The work in steps of which it is in the middle. */
+  sessionId?: string;
 
   /** `continues` is the id of a run that could not wait for a person's answer and goes on with it now. */
   constructor(

@@ -4,6 +4,7 @@ import { notAllowed } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import type { Place } from "./channel-stage";
+import type { LiveRun } from "./live-run";
 import { Waiting } from "./waiting";
 
 interface OpenPermission {
@@ -14,6 +15,8 @@ interface OpenPermission {
   agentSlug: string;
   toolName: string;
   description: string;
+  /** The work in steps in which it was asked. */
+  sessionId?: string;
   askedAt: number;
 }
 
@@ -29,10 +32,11 @@ export class Permissions {
     this.open = recordsOf(engine.store, "permission");
   }
 
-  async request(place: Place, toolName: string, description: string, signal: AbortSignal): Promise<boolean> {
+  async request(place: Place, toolName: string, description: string, run: LiveRun): Promise<boolean> {
     const { channel, agent, startedBy } = place;
+    const { signal, sessionId } = run;
     const id = newId("perm");
-    const asked = { agentSlug: agent.slug, toolName, description, startedBy };
+    const asked = { agentSlug: agent.slug, toolName, description, startedBy, ...(sessionId && { sessionId }) };
     this.engine.store.write(() => {
       this.open.put(channel.id, { id, channelId: channel.id, ...asked, askedAt: Date.now() });
       this.engine.hub.publish(channel.id, { type: "claude_permission_request", requestId: id, ...asked });

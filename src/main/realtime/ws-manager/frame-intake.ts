@@ -7,6 +7,7 @@ import { liveMainWindow } from "../../windows/main-window-rule";
 import { pushToWindows } from "../../windows/push-to-windows";
 import { effectOfFrame } from "./frame-effect";
 import type { ChannelPoolEntry } from "./pool-entry";
+import { noteSessionFrame } from "./session-frames";
 import type { SocketPool } from "./socket-pool";
 
 export interface FrameAudience {
@@ -43,6 +44,7 @@ export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: C
     const { connections, presence, reachabilityEnabled = entry.presence?.reachabilityEnabled } = frame;
     entry.presence = { connections, presence, reachabilityEnabled };
   }
+  noteSessionFrame(entry.sessions, frame);
   pushToWindows("qor:channel-event", { ...frame, slug, ...(frame.type === "connected" && { resumeSince }) });
   announce(pool, audience, entry, frame);
   // The replay has raised the local counts, and the engine's numbers hold the same messages.

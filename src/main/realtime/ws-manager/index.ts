@@ -35,7 +35,7 @@ export function createWsManager(clock: Clock = systemClock) {
       sync.init(token, base, getMainWindow, options),
     async refreshChannels(token: string, base: string, getMainWindow: GetMainWindow, options?: ResyncOptions) {
       await sync.refresh(token, base, getMainWindow, options);
-      if (options?.slug) pool.repeatPresence(options.slug);
+      if (options?.slug) pool.repeatNews(options.slug);
     },
     rotateToken: (token: string, base: string, getMainWindow: GetMainWindow) => sync.rotate(token, base, getMainWindow),
     /** For channels that the engine has named for the first time, with what is unread in them. */

@@ -3,6 +3,7 @@ import type { UnknownRecord } from "../../../shared/is-record";
 import type { Clock, TimerHandle } from "../../clock";
 import type { HostSocket } from "../../egress/egress";
 import type { OfflineReplay } from "../offline-replay";
+import type { SessionFrames } from "./session-frames";
 
 /** One attempt to keep a channel connected. What belongs to an attempt that was replaced finds another entry in its place. */
 export interface ChannelPoolEntry {
@@ -20,6 +21,8 @@ export interface ChannelPoolEntry {
   replay: OfflineReplay | null;
   /** What the engine last said of who is there; a page that opens later has not heard it. */
   presence: UnknownRecord | null;
+  /** The same of the work that agents do there. */
+  sessions: SessionFrames;
   unreadCount: number;
   reconnectAttempt: number;
   reconnectTimer: TimerHandle | null;

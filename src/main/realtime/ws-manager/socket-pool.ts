@@ -85,6 +85,7 @@ export class SocketPool {
       gapResume: false,
       replay: null,
       presence: null,
+      sessions: new Map(),
       unreadCount: before?.unreadCount ?? 0,
       reconnectAttempt: before?.reconnectAttempt ?? this.exponents.get(slug) ?? 0,
       reconnectTimer: null,
@@ -155,10 +156,11 @@ export class SocketPool {
   }
 
   /** For a view that opens on a channel whose socket has been open for long. */
-  repeatPresence(slug: string): void {
+  repeatNews(slug: string): void {
     const entry = this.entries.get(slug);
     if (entry?.status !== "connected" || !entry.presence) return;
-    pushToWindows("qor:channel-event", { slug, type: "connected", ...entry.presence });
+    const told = [{ type: "connected", ...entry.presence }, ...[...entry.sessions.values()].flat()];
+    for (const frame of told) pushToWindows("qor:channel-event", { ...frame, slug });
   }
 
   markRead(slug: string): void {

@@ -176,15 +176,26 @@ describe("a lost connection", () => {
     expect(server.listRequests).toHaveLength(2);
   });
 
-  it("says again who is there to a view that opens later", async () => {
+  it("says again who is there and what agents work on to a view that opens later", async () => {
     await connect();
     const ada = [{ userId: "ada", userName: "Ada" }];
     server.latest("general").tell({ type: "connected", streamSeq: 5, connections: 1, reachabilityEnabled: true });
-    server.latest("general").tell({ type: "presence", connections: 2, presence: ada });
+    const work = { id: "s1", status: "running" };
+    const step = { type: "session_step", sessionId: "s1", step: { id: "a", output: "half" } };
+    const told = [
+      { type: "presence", connections: 2, presence: ada },
+      { type: "session_created", session: work },
+      { type: "session_created", session: { id: "s2", status: "running" } },
+      step,
+      { type: "session_complete", sessionId: "s2" },
+    ];
+    server.latest("general").tell(...told);
     await clock.pass(0);
     await pool.refreshChannels("jwt", server.url, () => window, { slug: "general" });
-    expect(channelEvents().slice(2)).toEqual([
+    expect(channelEvents().slice(1 + told.length)).toEqual([
       { slug: "general", type: "connected", connections: 2, presence: ada, reachabilityEnabled: true },
+      { slug: "general", type: "session_updated", session: work },
+      { slug: "general", ...step },
     ]);
   });
 

@@ -1,6 +1,6 @@
 import { askConfirm, Button, Icon, mergeClassNames, Segmented, takeLostFocus, useBrief, usePaneLayout } from "@core";
 import { ArrowLeft } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useDeferredValue, useEffect, useRef } from "react";
 import { ChannelMarkdown } from "../../../agents";
 import type { Skin } from "../../record";
 import { ToolPage } from "../frame";
@@ -37,7 +37,7 @@ export function CanvasDetail(props: CanvasDetailProps) {
   const { channelSlug, canvas, isDeleted = false, resolveActor, onBack, onDelete, onShareToChannel } = props;
   const { onSaved, onSavedAnew } = props;
   const editor = useCanvasText({ slug: channelSlug, canvas, isDeleted, onSaved, onSavedAnew });
-  const { title, content, mode, hasGone, clash } = editor;
+  const { title, content, mode, hasGone, clashAt } = editor;
   const [shared, showShared] = useBrief<true>(2_000);
   const page = useRef<HTMLDivElement>(null);
   const isTight = usePaneLayout(page, ONE_LINE_FROM) === "replace";
@@ -58,9 +58,10 @@ export function CanvasDetail(props: CanvasDetailProps) {
     if ((await editor.discard()) && hasGone) onBack();
   };
 
-  const trouble = clash
-    ? `${actor.label || "Somebody"} changed the same lines. Both versions are in the text: keep what is right and save again.`
-    : editor.error && (hasGone ? "This canvas was deleted meanwhile. Your text is kept locally." : editor.error);
+  const trouble =
+    clashAt !== null
+      ? `${actor.label || "Somebody"} changed the same lines. Both versions stand at the cursor: keep what is right and save again.`
+      : editor.error && (hasGone ? "This canvas was deleted meanwhile. Your text is kept locally." : editor.error);
   return (
     <ToolPage ref={page} aria-label={title || "Untitled"}>
       <header className={mergeClassNames("tool-head canvas-head", isTight && "tight")}>
@@ -111,7 +112,7 @@ export function CanvasDetail(props: CanvasDetailProps) {
         )}
       </div>
       {mode === "edit" ? (
-        <CanvasHalves content={content} clash={clash} onChange={(next) => editor.change({ content: next })} />
+        <CanvasHalves content={content} clashAt={clashAt} onChange={(next) => editor.change({ content: next })} />
       ) : (
         <div className="scroll">
           {content.trim() ? (
@@ -127,20 +128,23 @@ export function CanvasDetail(props: CanvasDetailProps) {
 
 interface CanvasHalvesProps {
   content: string;
-  clash: { from: number; to: number } | null;
+  clashAt: number | null;
   onChange: (content: string) => void;
 }
 
 /** What is written, and how it will look. */
-function CanvasHalves({ content, clash, onChange }: CanvasHalvesProps) {
+function CanvasHalves({ content, clashAt, onChange }: CanvasHalvesProps) {
   const halves = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const isTight = usePaneLayout(halves, HALVES_FROM) === "replace";
+  // A long document takes longer to draw than the next key.
+  const shown = useDeferredValue(content);
   useEffect(() => {
-    if (!clash) return;
-    field.current?.setSelectionRange(clash.from, clash.to);
+    if (clashAt === null) return;
+    // Not selected: the next key would take both away.
+    field.current?.setSelectionRange(clashAt, clashAt);
     field.current?.focus();
-  }, [clash]);
+  }, [clashAt]);
   return (
     <div ref={halves} className={mergeClassNames("canvas-halves", isTight && "tight")}>
       <section>
@@ -158,8 +162,8 @@ function CanvasHalves({ content, clash, onChange }: CanvasHalvesProps) {
       <section aria-label="Preview">
         <h3>Preview</h3>
         <div className="scroll">
-          {content.trim() ? (
-            <ChannelMarkdown className="canvas-written" content={content} />
+          {shown.trim() ? (
+            <ChannelMarkdown className="canvas-written" content={shown} />
           ) : (
             <p className="canvas-written faint">Nothing to preview yet.</p>
           )}

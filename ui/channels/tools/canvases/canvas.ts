@@ -1,6 +1,6 @@
 import { RequestError, recordOf, requestJson } from "@core";
 import { z } from "zod";
-import { type CanvasText, mergeTexts, type Place } from "./merge-texts";
+import { type CanvasText, mergeTexts } from "./merge-texts";
 
 const text = z.string().catch("");
 
@@ -64,7 +64,7 @@ export interface CanvasSave {
   /** As the engine has it now. */
   canvas: Canvas;
   /** Others changed the same lines: nothing was saved, and a person has to look at both texts together. */
-  clash?: { text: CanvasText; place: Place };
+  clash?: { text: CanvasText; at: number };
 }
 
 /**
@@ -86,7 +86,7 @@ export async function saveCanvas(slug: string, base: Canvas, text: CanvasText): 
     const theirs = error instanceof RequestError && error.status === 409 && readCanvas(recordOf(error.body).canvas);
     if (!theirs) throw error;
     const merged = mergeTexts(base, text, theirs);
-    if (merged.clash) return { canvas: theirs, clash: { text: merged.text, place: merged.clash } };
+    if (merged.clashAt !== null) return { canvas: theirs, clash: { text: merged.text, at: merged.clashAt } };
     return saveCanvas(slug, theirs, merged.text);
   }
 }

@@ -12,7 +12,7 @@ it.each([
   ["a deletion and an addition elsewhere", plan, "one\nfour", `zero\n${plan}`, "zero\none\nfour"],
 ])("puts together %s", (_, base, mine, theirs, both) => {
   const text = (content: string) => ({ title: "Plan", content });
-  expect(mergeTexts(text(base), text(mine), text(theirs))).toEqual({ text: text(both), clash: null });
+  expect(mergeTexts(text(base), text(mine), text(theirs))).toEqual({ text: text(both), clashAt: null });
 });
 
 it("keeps both versions of a line that both changed, and tells where", () => {
@@ -23,5 +23,5 @@ it("keeps both versions of a line that both changed, and tells where", () => {
   );
   const { title, content } = merged.text;
   expect([title, content]).toEqual(["New plan", "one\ntwo of theirs\ntwo of mine\nthree\nfour"]);
-  expect(content.slice(merged.clash?.from, merged.clash?.to)).toBe("two of theirs\ntwo of mine");
+  expect(merged.clashAt).toBe(content.indexOf("two of theirs"));
 });

@@ -9,16 +9,10 @@ export interface CanvasText {
 export const isSameText = (one: CanvasText, other: CanvasText): boolean =>
   one.title === other.title && one.content === other.content;
 
-/** From one character up to another. */
-export interface Place {
-  from: number;
-  to: number;
-}
-
 export interface MergedText {
   text: CanvasText;
-  /** The first lines that both changed. Both versions stand there, one below the other. */
-  clash: Place | null;
+  /** The place of the first lines that both changed: both versions stand there, one below the other. */
+  clashAt: number | null;
 }
 
 /** Lines `from` up to `to` of the common text, and what stands there now. */
@@ -62,13 +56,13 @@ function sideOf(base: readonly string[], hunks: readonly Hunk[], from: number, t
 const lengthOf = (lines: readonly string[]) => lines.reduce((sum, line) => sum + line.length + 1, 0);
 
 /** Where both changed the same lines, both versions stay, which is a clash; what both only added is none. */
-function mergeContents(base: string, mine: string, theirs: string): { content: string; clash: Place | null } {
-  if (theirs === base || theirs === mine) return { content: mine, clash: null };
-  if (mine === base) return { content: theirs, clash: null };
+function mergeContents(base: string, mine: string, theirs: string): { content: string; clashAt: number | null } {
+  if (theirs === base || theirs === mine) return { content: mine, clashAt: null };
+  if (mine === base) return { content: theirs, clashAt: null };
   const lines = base.split(/\r?\n/);
   const sides = [hunksOf(base, theirs), hunksOf(base, mine)] as const;
   const merged: string[] = [];
-  let clash: Place | null = null;
+  let clashAt: number | null = null;
   let at = 0;
   for (;;) {
     const from = Math.min(...sides.map((hunks) => hunks[0]?.from ?? Number.POSITIVE_INFINITY));
@@ -94,15 +88,15 @@ function mergeContents(base: string, mine: string, theirs: string): { content: s
     else {
       const start = lengthOf(merged);
       merged.push(...(their ?? []), ...(own ?? []));
-      if (lines.slice(from, to).some((line) => line.trim())) clash ??= { from: start, to: lengthOf(merged) - 1 };
+      if (lines.slice(from, to).some((line) => line.trim())) clashAt ??= start;
     }
     at = to;
   }
-  return { content: [...merged, ...lines.slice(at)].join("\n"), clash };
+  return { content: [...merged, ...lines.slice(at)].join("\n"), clashAt };
 }
 
 /** What the user made of a text, together with what others have made of it since. */
 export function mergeTexts(base: CanvasText, mine: CanvasText, theirs: CanvasText): MergedText {
-  const { content, clash } = mergeContents(base.content, mine.content, theirs.content);
-  return { text: { title: mine.title === base.title ? theirs.title : mine.title, content }, clash };
+  const { content, clashAt } = mergeContents(base.content, mine.content, theirs.content);
+  return { text: { title: mine.title === base.title ? theirs.title : mine.title, content }, clashAt };
 }

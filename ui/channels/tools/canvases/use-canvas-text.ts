@@ -2,7 +2,7 @@ import { askConfirm, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { type Canvas, createCanvas, isGone, saveCanvas } from "./canvas";
 import { type CanvasDraft, dropCanvasDraft, keepCanvasDraft, readCanvasDraft } from "./canvas-draft";
-import { type CanvasText, isSameText, mergeTexts, type Place } from "./merge-texts";
+import { type CanvasText, isSameText, mergeTexts } from "./merge-texts";
 
 export type CanvasMode = "view" | "edit";
 
@@ -56,7 +56,7 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
   const [editing, setEditing] = useState(() => begin(canvas));
   const [mode, setMode] = useState<CanvasMode>("view");
   const [hasGone, setGone] = useState(isDeleted);
-  const [clash, setClash] = useState<Place | null>(null);
+  const [clashAt, setClashAt] = useState<number | null>(null);
   const { error, running, write } = useWrites();
   const latest = useRef(editing);
   const known = useRef(canvas);
@@ -88,7 +88,7 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
 
   const save = () => {
     const { text: sent, base } = latest.current;
-    setClash(null);
+    setClashAt(null);
     if (hasGone) return write("save", () => saveAnew(slug, canvas.id, sent), onSavedAnew);
     const send = () =>
       saveCanvas(slug, base, sent).catch((failure: unknown) => {
@@ -101,7 +101,7 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
         const next = mergeTexts(sent, text, both.text).text;
         take({ text: next, base: stored });
         keepCanvasDraft(slug, stored, next);
-        setClash(both.place);
+        setClashAt(both.at);
       } else {
         settleDraft(slug, sent, stored);
         const isWhole = isSameText(text, sent);
@@ -117,7 +117,7 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
     if (!(await askConfirm({ ...question, variant: "destructive" }))) return false;
     dropCanvasDraft(canvas.id);
     take({ text: known.current, base: known.current });
-    setClash(null);
+    setClashAt(null);
     return true;
   };
 
@@ -131,7 +131,7 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
     saving: running("save"),
     error,
     /** Where others changed the same lines: both versions stand there. */
-    clash,
+    clashAt,
     hasGone,
     /** The text differs from what the engine has. */
     isUnsaved: hasGone || !isSameText(editing.text, canvas),

@@ -3,6 +3,7 @@ import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { ToolPage, useChanges, useToolFocus } from "../frame";
 import {
+  addMemory,
   type ChannelMemoryEntry,
   deleteMemory,
   fetchMemory,
@@ -46,10 +47,10 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
   };
   const save = () => {
     if (!form) return;
-    const { text } = form;
+    const { id, text } = form;
     void writing.write(
       "save",
-      () => saveMemory(slug, text),
+      () => (id === null ? addMemory : saveMemory)(slug, text),
       () => {
         // Another entry may have been opened meanwhile.
         setForm((now) => (now?.text === text ? null : now));

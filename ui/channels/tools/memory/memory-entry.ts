@@ -69,7 +69,7 @@ export const fetchMemory = (
 
 export type MemoryText = Pick<ChannelMemoryEntry, "category" | "key" | "content" | "importance">;
 
-/** Writes the entry of this category and key, whether there is one already or not. */
+/** Writes the entry of this category and key over the one that is there. */
 export const saveMemory = (slug: string, { category, key, content, importance }: MemoryText): Promise<unknown> =>
   requestJson(pathOf(slug), {
     method: "PUT",
@@ -80,3 +80,12 @@ export const deleteMemory = (slug: string, id: string): Promise<unknown> =>
   requestJson(`${pathOf(slug)}/${encodeURIComponent(id)}`, { method: "DELETE" });
 
 export const pruneMemory = (slug: string): Promise<unknown> => requestJson(`${pathOf(slug)}/prune`, { method: "POST" });
+
+/** The same for an entry that is to be new: what is remembered under its key already stays. */
+export async function addMemory(slug: string, text: MemoryText): Promise<unknown> {
+  const key = text.key.trim();
+  const known = await fetchMemory({ slug, category: text.category });
+  if (known.some((entry) => entry.category === text.category && entry.key === key))
+    throw new Error(`There is an entry “${key}” already. Edit that one, or choose another key.`);
+  return saveMemory(slug, text);
+}

@@ -61,6 +61,11 @@ it("keeps the form until the entry is stored, also while others change the memor
   await user.click(save);
   expect((await screen.findByRole("alert")).textContent).toBe("This is too long.");
   refusal = null;
+  // What is remembered already is not written over unseen.
+  entries = [...entries, entry("keys", "knowledge", 5)];
+  await user.click(save);
+  await waitFor(() => expect(screen.getByRole("alert").textContent).toMatch(/^There is an entry “keys” already/));
+  entries = entries.slice(0, -1);
   await user.dblClick(save);
   await waitFor(() => expect(screen.queryByRole("form")).toBeNull());
   const stored = { category: "knowledge", key: "keys", content: "Who has them", importance: 5 };

@@ -1,9 +1,9 @@
-import { AgentRing, Avatar, Button, Icon, mergeClassNames } from "@core";
-import { Bot, Circle, CircleCheck, Clock, TriangleAlert, User } from "lucide-react";
+import { AgentRing, Avatar, Button, Icon, IconButton, Menu, mergeClassNames, useMenuButton } from "@core";
+import { ArrowRightLeft, Bot, Circle, CircleCheck, Clock, TriangleAlert, User } from "lucide-react";
 import type { ComponentProps } from "react";
 import { cleanMessageText, type Skin, withoutFormatting } from "../../record";
 import type { ChannelTask } from "./channel-task";
-import { taskPriorityTone, taskSteps, taskTimeText } from "./task-rules";
+import { CHANNEL_TASK_GROUPS, taskPriorityTone, taskSteps, taskTimeText } from "./task-rules";
 
 export interface TaskItemProps extends ComponentProps<"li"> {
   task: ChannelTask;
@@ -15,12 +15,27 @@ export interface TaskItemProps extends ComponentProps<"li"> {
 
 const isStuck = ({ status }: ChannelTask) => status === "blocked" || status === "failed";
 
-function Steps({ task, skin, busy, onMove }: Pick<TaskItemProps, "task" | "busy" | "onMove"> & { skin: Skin }) {
-  return taskSteps(task.status, skin).map(({ label, to }) => (
-    <Button key={label} kind="quiet" small disabled={busy} onClick={() => onMove(to)}>
-      {label}
-    </Button>
-  ));
+type StepsProps = Pick<TaskItemProps, "task" | "busy" | "onMove"> & { skin: Skin };
+
+/** The next steps, and for who can't drag a way to every group. */
+function Steps({ task, skin, busy, onMove }: StepsProps) {
+  const { button, menu } = useMenuButton();
+  const items = CHANNEL_TASK_GROUPS.filter(({ key }) => key !== task.status).map(({ key, label }) => ({
+    key,
+    label,
+    onSelect: () => onMove(key),
+  }));
+  return (
+    <>
+      {taskSteps(task.status, skin).map(({ label, to }) => (
+        <Button key={label} kind="quiet" small disabled={busy} onClick={() => onMove(to)}>
+          {label}
+        </Button>
+      ))}
+      <IconButton icon={ArrowRightLeft} size="sm" label="Move to" disabled={busy} {...button} />
+      {menu && <Menu label="Move to" placement="bottom-end" items={items} {...menu} />}
+    </>
+  );
 }
 
 /** Agents write their results as they write messages. */
@@ -66,12 +81,14 @@ export function TaskRow({ task, busy, onMove, className, ...rest }: TaskItemProp
           <span className={`dot ${taskPriorityTone(priority, "new")}`} />
           {stuck ? status : priority}
         </span>
-        {!stuck && (
-          <span className="channel-task-time">
-            <Icon icon={Clock} size="sm" />
-            {taskTimeText(task)}
-          </span>
-        )}
+        <span className="channel-task-time">
+          {!stuck && (
+            <>
+              <Icon icon={Clock} size="sm" />
+              {taskTimeText(task)}
+            </>
+          )}
+        </span>
         <span className="channel-task-whose">
           {assigned_name && (
             <Face id={assigned_to} name={assigned_name} size="sm" title={assigned_name} label={assigned_name} />

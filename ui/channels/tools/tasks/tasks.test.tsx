@@ -62,10 +62,14 @@ it("changes a task only once the engine has agreed", async () => {
   refusal = null;
   await user.click((await group("Review")).getByRole("button", { name: "Send back" }));
   await waitFor(async () => expect((await group("In Progress")).getByText("Compare")).toBeTruthy());
+  await user.click((await group("In Progress")).getByRole("button", { name: "Move to" }));
+  await user.keyboard("Rev{Enter}");
+  await waitFor(async () => expect((await group("Review")).getByText("Compare")).toBeTruthy());
   await user.click((await group("Pending")).getByRole("button", { name: "Cancel" }));
   await waitFor(() => expect(screen.queryByText("Print")).toBeNull());
   expect(sent().slice(1)).toEqual([
     ["PUT", "/Compare", { status: "in_progress" }],
+    ["PUT", "/Compare", { status: "review" }],
     ["DELETE", "/Print"],
   ]);
 });
