@@ -98,11 +98,11 @@ function fillSchedule({ agents, store }: Engine, channel: Channel, now: number):
     if (agent) scheduledTasks(store).put(task.created_by, task, created_at);
     return task.id;
   };
-  add("12d 14:20", "almanac", "ines", "07:00", {
+  add("12d 14:20", "almanac", "tomasz", "07:00", {
     prompt: "Which stations read more than 1 °C above their neighbours last night? Name the street of each.",
     weekdays: "1,2,3,4,5",
   });
-  const texting = add("11d 18:00", "dispatch", "ines", "18:00", {
+  const texting = add("11d 18:00", "dispatch", "leila", "18:00", {
     prompt: "Text the growers whose station reads too warm, so that they look at the thermometer in the row.",
     ...{ enabled: false, next_run_at: null },
   });
