@@ -79,6 +79,8 @@ export interface Stage {
   hostNews?(state: "queued" | "running"): void;
   /** Lets the person go on while the work does; its reply comes later. */
   leave?(reason: HostFailure): void;
+  /** What people have told the agent since it began; each thing once. */
+  heard?(): string[];
   /** Takes as long as a thought of that many milliseconds takes at this engine's speed. */
   pause(ms: number): Promise<void>;
 }

@@ -6,7 +6,7 @@ import { fieldAgents } from "./scripts/field-agents";
 import { forEveryAgent } from "./scripts/for-every-agent";
 import { workOnTask } from "./scripts/mission-tasks";
 import { officeAgents } from "./scripts/office-agents";
-import { quote, type Script, say } from "./scripts/script";
+import { heed, quote, type Script, say } from "./scripts/script";
 
 const scripts: Record<string, Script[]> = { ...fieldAgents, ...officeAgents };
 
@@ -38,7 +38,9 @@ function topicOf(text: string, goal?: string): string {
 async function answerAs(agent: Agent, heard: string, turn: Turn, stage: Stage): Promise<void> {
   for (const script of [...forEveryAgent, ...(scripts[agent.slug] ?? [])]) {
     const match = script.when.exec(heard);
-    if (match) return script.run(stage, match, turn);
+    if (!match) continue;
+    await script.run(stage, match, turn);
+    return heed(stage);
   }
   await stage.pause(900);
   const purpose = agent.description ? `I look after this: ${agent.description.toLowerCase()}.` : "I am listening.";

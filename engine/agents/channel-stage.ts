@@ -135,6 +135,8 @@ export class ChannelStage implements Stage {
     return { channelId: channel.id, parentId };
   }
 
+  heard = (): string[] => this.run.heard();
+
   pause(ms: number): Promise<void> {
     return this.run.pause(ms);
   }

@@ -58,6 +58,7 @@ export class LiveRun {
   private readonly waits = new Set<{ status: RunStatus }>();
   /** Steps that were open when the engine was stopped; who does one of them again goes on with its record. */
   private readonly leftOpen: RunStep[];
+  private readonly guidance: string[] = [];
   /** Told when the run begins to wait for a person, and when it goes on. */
   onStandstill?: (stands: boolean) => void;
   /** The work in steps of which it is in the middle. */
@@ -97,11 +98,20 @@ export class LiveRun {
           criteria: [],
         };
     engine.runs.save(this.record);
+    void engine.bridges.runCards.tellOf(this, input);
   }
 
   get id(): string {
     return this.record.id;
   }
+
+  /** Tells the agent something while it works. */
+  guide(text: string): void {
+    this.guidance.push(text);
+  }
+
+  /** What it was told since it last asked. */
+  heard = (): string[] => this.guidance.splice(0);
 
   stop(reason: Error): void {
     this.stopping.abort(reason);

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { expect, test } from "vitest";
-import type { RunningEngine } from "../index";
-import { openSample, signIn, TestClient } from "../test-client";
+import type { EngineOptions, RunningEngine } from "../index";
+import { openSample, signIn, TestClient, temporaryFolder } from "../test-client";
 
 const telegram = "/api/admin/telegram-bots";
 const chat = "-1002218840017";
@@ -25,8 +25,8 @@ const outside = (url = "") => {
   };
 };
 
-async function open() {
-  const engine = await openSample({ tools: { telegram: 0, slack: 0 } });
+async function open(options: Partial<EngineOptions> = {}) {
+  const engine = await openSample({ ...options, tools: { telegram: 0, slack: 0 } });
   const jonas = await signIn(engine, "Jonas");
   const [bot] = (await jonas.get(telegram)).body.bots;
   const isConnected = async () => (await jonas.get(`${telegram}/${bot.id}/webhook`)).body.webhook?.registered;
@@ -74,16 +74,20 @@ test("what is written on one side arrives on the other once, in its thread, and 
   expect(socket.frames.filter(({ type }) => type === "message")).toHaveLength(4);
 });
 
-test("a messenger that refuses is tried again, and what it holds back arrives later in its order", async () => {
-  const { jonas, people } = await open();
-  await people.mood({ refuses: true });
-  const socket = await jonas.socket("frost-alerts");
-  for (const content of ["one", "two"]) socket.send({ type: "message", content });
-  await socket.next("message");
-  await people.mood({});
-  await expect
-    .poll(async () => (await people.lines()).map(({ text }) => text))
-    .toEqual(["one", "two"].map((text) => `Jonas Ekdahl: ${text}`));
+test("what a messenger does not take waits for it, in its order and beyond the end of the engine", async () => {
+  const dataDir = temporaryFolder();
+  const first = await open({ dataDir });
+  await first.people.mood({ refuses: true });
+  const socket = await first.jonas.socket("frost-alerts");
+  for (const content of ["one", "two"]) {
+    socket.send({ type: "message", content });
+    await socket.next("message");
+  }
+  await first.engine.close();
+  const second = await open({ dataDir });
+  (await second.jonas.socket("frost-alerts")).send({ type: "message", content: "three" });
+  const read = async () => (await second.people.lines()).map(({ text }) => text);
+  await expect.poll(read).toEqual(["one", "two", "three"].map((text) => `Jonas Ekdahl: ${text}`));
 });
 
 test("a linked person writes under their own name; a code works once, for its bot, and stays out of the channel", async () => {
@@ -104,6 +108,26 @@ test("a linked person writes under their own name; a code works once, for its bo
   await people.write("On my way", { author: "Tomek" });
   await expect.poll(async () => (await latest(jonas)).content).toBe("On my way");
   expect(await latest(jonas)).toMatchObject({ author_type: "user", author_name: "Tomasz Wrona" });
+});
+
+test("a person guides an agent at work from Telegram, once they have asked for that", async () => {
+  const { jonas, bot, people } = await open({ agentSpeed: 100 });
+  const { code } = (await jonas.post(`/api/connectors/telegram/${bot.id}/link-code`)).body;
+  await people.write(`/link ${code}`, { author: "JE" });
+  await expect.poll(async () => (await people.lines()).at(-1)?.text).toMatch(/^Linked/);
+  await jonas.put("/api/user/run-steering", { enabled: true });
+  const socket = await jonas.socket("office");
+  socket.send({ type: "message", content: "@porter take your time" });
+  await expect.poll(() => people.lines("je"), { interval: 10 }).toHaveLength(1);
+  const [card] = await people.lines("je");
+  expect(card?.text).toMatch(/^Porter is at work: .*take your time.* qor:\/\/run\//);
+  await people.write("Skip the others", { author: "Thief", room: "je", thread: card?.id });
+  await people.write("Begin with station 14", { author: "JE", room: "je", thread: card?.id });
+  await socket.next("message");
+  const { content } = await socket.next("message");
+  expect(content).toContain("You tell me “Begin with station 14”");
+  expect(content).not.toContain("Skip the others");
+  expect((await latest(jonas, "office")).content).toBe("@porter take your time");
 });
 
 test("whoever names the bot is answered by its agent, in both places", async () => {

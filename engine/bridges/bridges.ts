@@ -8,6 +8,7 @@ import { Copies } from "./copies";
 import { LinkedAccounts } from "./linked-accounts";
 import { type Account, Messenger } from "./messenger";
 import { Outbox } from "./outbox";
+import { RunCards } from "./run-cards";
 
 export type MessengerKey = "telegram" | "slack";
 
@@ -53,6 +54,7 @@ export class Bridges {
   readonly accounts: LinkedAccounts;
   readonly copies: Copies;
   readonly outbox: Outbox;
+  readonly runCards: RunCards;
 
   constructor(private readonly engine: Engine) {
     this.bots = recordsOf(engine.store, "bridge_bot");
@@ -60,6 +62,7 @@ export class Bridges {
     this.accounts = new LinkedAccounts(engine.store);
     this.copies = new Copies(engine.store);
     this.outbox = new Outbox(engine);
+    this.runCards = new RunCards(engine);
   }
 
   accountOf({ account, token }: Bot): Account {
@@ -84,6 +87,7 @@ export class Bridges {
   async begin(addresses: { [Key in MessengerKey]?: string }): Promise<void> {
     for (const key of ["telegram", "slack"] as const) this.messengers[key].address = addresses[key] ?? "";
     const connected = this.bots.list().filter((bot) => bot.is_connected && bot.status === "active");
+    this.outbox.begin();
     await Promise.allSettled(connected.map((bot) => this.connect(bot)));
   }
 

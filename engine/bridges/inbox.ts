@@ -30,10 +30,13 @@ function takeIn(engine: Engine, bot: Bot, written: Update): void {
     const [command, code] = /^(?:@\S+\s+)?\/link(?:@\S+)?(?:\s+(\S+))?(?=\s|$)/i.exec(written.text) ?? [];
     // A code is as good as a password: it never gets into a channel.
     if (command) return answerLink(engine, bot, written, code ?? "");
+    const writer = writerOf(engine, bot, written);
+    if (bridges.runCards.take(bot, written, writer)) return bridges.copies.keep(bot, written.id);
     const room = bridges.rooms.list().find((one) => one.bot_id === bot.id && one.outside_id === written.room);
     const channel = room && channels.byId(room.channel_id);
     if (!channel || room.direction === "out") return;
-    const message = postOrDrop(engine, bot, written, channel);
+    const member = writer && channels.member(channel.id, writer.id) ? writer : undefined;
+    const message = postOrDrop(engine, bot, written, channel, member);
     if (!message) return;
     bridges.copies.keep(bot, written.id, message.id, room);
     callAgent(engine, bot, room, channel, written, message);
@@ -56,18 +59,22 @@ function answerLink(engine: Engine, bot: Bot, written: Update, code: string): vo
   });
 }
 
-/** The person here who wrote it, where that is known and they may write in the channel. */
-function writerOf({ bridges, people, channels }: Engine, bot: Bot, { author }: Update, channel: Channel) {
-  const bySlack = bot.messenger === "slack" ? people.byEmail(author.id) : undefined;
-  const person: Person | undefined = bySlack?.slack_linked_at
-    ? bySlack
-    : people.byId((bot.messenger === "telegram" && bridges.accounts.userOf(author.id)) || "");
-  return person?.status === "active" && channels.member(channel.id, person.id) ? person : undefined;
+/** The person here who wrote it, where that is known. */
+function writerOf({ bridges, people }: Engine, { messenger }: Bot, { author }: Update): Person | undefined {
+  const person =
+    messenger === "slack" ? people.byEmail(author.id) : people.byId(bridges.accounts.userOf(author.id) ?? "");
+  const isKnown = messenger === "telegram" || person?.slack_linked_at;
+  return isKnown && person?.status === "active" ? person : undefined;
 }
 
 /** Nothing for a channel that takes no messages any more: the messenger would try for ever. */
-function postOrDrop(engine: Engine, bot: Bot, written: Update, channel: Channel): Message | undefined {
-  const person = writerOf(engine, bot, written, channel);
+function postOrDrop(
+  engine: Engine,
+  bot: Bot,
+  written: Update,
+  channel: Channel,
+  person: Person | undefined,
+): Message | undefined {
   const origin = { bridge: bot.messenger, event: bot.messenger };
   const root = written.thread && messageById(engine.store, engine.bridges.copies.inChannel(bot, written.thread) ?? "");
   const parentId = root && root.channel_id === channel.id ? (root.parent_id ?? root.id) : null;

@@ -33,5 +33,5 @@ export class LinkedAccounts {
 
   userOf = (accountId: string): string | undefined => this.all.get(accountId)?.user_id;
 
-  has = (userId: string): boolean => this.all.list(userId).length > 0;
+  accountOf = (userId: string): string | undefined => this.all.list(userId)[0]?.id;
 }

@@ -22,8 +22,12 @@ export type Update = z.infer<typeof update>;
 
 /** Where a messenger delivers, and how that goes. */
 const webhook = z.object({ url: z.string().nullable(), pending: z.number(), lastError: z.string().nullable() });
-const refused = z.object({ error: z.string() });
+const reason = z.object({ error: z.string() });
 const nothing = z.object({});
+
+/** The messenger has answered, and it will answer the same again. */
+class FinalRefusal extends Refusal {}
+export const isFinal = (error: unknown): boolean => error instanceof FinalRefusal;
 
 function readJson(text: string): unknown {
   try {
@@ -57,10 +61,12 @@ export class Messenger {
       throw new Refusal(502, `${this.name} could not be reached: ${messageOf(error)}`);
     });
     const answer = readJson(text);
-    if (status < 200 || status >= 300)
-      throw new Refusal(502, `${this.name}: ${refused.safeParse(answer).data?.error ?? `it answered ${status}`}`);
+    if (status < 200 || status >= 300) {
+      const Refused = status === 429 || status >= 500 ? Refusal : FinalRefusal;
+      throw new Refused(502, `${this.name}: ${reason.safeParse(answer).data?.error ?? `it answered ${status}`}`);
+    }
     const read = shape.safeParse(answer);
-    if (!read.success) throw new Refusal(502, `${this.name} gave an answer that can't be read.`);
+    if (!read.success) throw new FinalRefusal(502, `${this.name} gave an answer that can't be read.`);
     return read.data;
   }
 

@@ -1,44 +1,78 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { messageOf } from "../../src/shared/message-of";
 import { filesOf, type Message, messageById, metadataOf } from "../channels/messages";
+import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import type { Bot, Room } from "./bridges";
+import { isFinal } from "./messenger";
 
-const mostTries = 5;
+const longestPauseMs = 60_000;
 
-/** Takes what is written in channels to the rooms that they are joined to. */
+/** Takes what is written in channels to the rooms that they are joined to, in its order and however long that takes. */
 export class Outbox {
-  /** What goes to a room keeps its order. */
-  private readonly lines = new Map<string, Promise<void>>();
+  /** What has not arrived yet, by rooms. */
+  private readonly waiting: Records<{ id: string; message_id: string }>;
+  private readonly underWay = new Set<string>();
 
   constructor(private readonly engine: Engine) {
+    this.waiting = recordsOf(engine.store, "bridge_outgoing");
     engine.channelEvents.listen((_, { by, messageId }) => {
       const message = by === "system" || !messageId ? undefined : messageById(engine.store, messageId);
       if (message) this.add(message);
     });
   }
 
+  /** Goes on with what an earlier run of the engine has left. */
+  begin(): void {
+    for (const room of this.engine.bridges.rooms.list()) void this.empty(room.id);
+  }
+
   /** What came in does not go out again. */
   private add(message: Message): void {
     if (metadataOf(message)?.bridge) return;
-    for (const room of this.engine.bridges.rooms.list(message.channel_id)) {
-      if (room.direction === "in") continue;
-      const line = (this.lines.get(room.id) ?? Promise.resolve()).then(() => this.carry(room, message));
-      this.lines.set(room.id, line);
+    const { bridges } = this.engine;
+    for (const room of bridges.rooms.list(message.channel_id)) {
+      const bot = bridges.bots.get(room.bot_id);
+      if (room.direction === "in" || !bot || !bridges.messengerOf(bot).address) continue;
+      this.waiting.put(room.id, { id: `${room.id}:${message.id}`, message_id: message.id }, message.created_at);
+      void this.empty(room.id);
     }
   }
 
-  private async carry(room: Room, message: Message): Promise<void> {
-    const { bridges, closing, speed } = this.engine;
-    for (let attempt = 1; attempt <= mostTries && !closing.aborted; attempt++) {
-      const bot = bridges.bots.get(room.bot_id);
-      if (bot?.status !== "active" || !bridges.rooms.get(room.id)) return;
-      try {
-        return await this.send(bot, room, message);
-      } catch (error) {
-        if (attempt === mostTries) console.error(`A message did not get to ${room.outside_id}:`, messageOf(error));
-        else await sleep((attempt * 1000) / speed, undefined, { signal: closing }).catch(() => {});
+  private async empty(roomId: string): Promise<void> {
+    if (this.underWay.has(roomId)) return;
+    this.underWay.add(roomId);
+    const { closing, speed } = this.engine;
+    let pauseMs = 1000;
+    for (let [next] = this.waiting.list(roomId); next; [next] = this.waiting.list(roomId)) {
+      const isDone = await this.carry(roomId, next.message_id);
+      if (closing.aborted) return;
+      if (isDone) {
+        this.waiting.remove(next.id);
+        pauseMs = 1000;
+        continue;
       }
+      await sleep(pauseMs / speed, undefined, { signal: closing }).catch(() => {});
+      if (closing.aborted) return;
+      pauseMs = Math.min(longestPauseMs, 2 * pauseMs);
+    }
+    this.underWay.delete(roomId);
+  }
+
+  /** False when it is worth another try. */
+  private async carry(roomId: string, messageId: string): Promise<boolean> {
+    const { bridges, store } = this.engine;
+    const room = bridges.rooms.get(roomId);
+    const bot = room && bridges.bots.get(room.bot_id);
+    const message = messageById(store, messageId);
+    if (!room || !message || bot?.status !== "active") return true;
+    try {
+      await this.send(bot, room, message);
+      return true;
+    } catch (error) {
+      if (!isFinal(error)) return false;
+      console.error(`A message did not get to ${room.outside_id}:`, messageOf(error));
+      return true;
     }
   }
 

@@ -117,7 +117,7 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
 
   api.user("GET /api/channels/:slug/telegram-bridges", ({ person, params }) => {
     const rooms = bridges.rooms.list(joinedChannel(engine, person, params.slug).id);
-    const linked = bridges.accounts.has(person.id);
+    const linked = bridges.accounts.accountOf(person.id) !== undefined;
     const shown = rooms.flatMap((room) => {
       const bot = bridges.bots.get(room.bot_id, "telegram");
       if (bot?.status !== "active") return [];

@@ -131,6 +131,8 @@ export class ChatStage implements Stage {
     this.reply.end(reason.text);
   }
 
+  heard = (): string[] => this.run.heard();
+
   pause(ms: number): Promise<void> {
     return this.run.pause(ms);
   }

@@ -1,5 +1,5 @@
 import { choice } from "./choices";
-import { type Script, say } from "./script";
+import { heed, type Script, say } from "./script";
 
 /** Words that show each thing an agent can do in a channel, whoever is asked. */
 export const forEveryAgent: Script[] = [
@@ -27,6 +27,7 @@ export const forEveryAgent: Script[] = [
         stage.step(step, 20);
         await say(stage, `Station ${step} is checked. `);
         await stage.callTool("read_station", { station: step });
+        await heed(stage);
       }
     },
   },

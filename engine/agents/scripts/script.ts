@@ -14,4 +14,9 @@ export async function say(stage: Stage, text: string): Promise<void> {
   }
 }
 
+/** Takes along what people have told the agent while it worked. */
+export async function heed(stage: Stage): Promise<void> {
+  for (const text of stage.heard?.() ?? []) await say(stage, `\n\nYou tell me ${quote(text)}. I keep to it.\n\n`);
+}
+
 export const quote = (text: string): string => `“${text.length > 80 ? `${text.slice(0, 79)}…` : text}”`;

@@ -26,6 +26,7 @@ import { Labelled } from "../labelled";
 import { ProgressBar } from "../progress-bar";
 import { Row } from "../row";
 import { Select } from "../select";
+import { ShownOnce } from "../shown-once";
 import { showToast, Toast } from "../toast";
 
 const MESSAGE_ACTIONS: MenuItem[] = [
@@ -187,6 +188,11 @@ export function SheetParts() {
         </SheetPart>
         <SheetPart title="Did not load" column>
           <FailedState onRetry={() => {}}>The tasks could not be loaded: the server did not answer.</FailedState>
+        </SheetPart>
+        <SheetPart title="Shown only once">
+          <ShownOnce title="Signing secret — copy now" text="whsec_7b2e91c04fd84a6ea1f0c3d9" onDismiss={() => {}}>
+            Whoever has it can pass for this workspace.
+          </ShownOnce>
         </SheetPart>
         <SheetPart title="Table, loading">
           <Bones shape="table" label="Loading tasks..." columns={["Task", "Agent", "State", "Due"]} />

@@ -159,6 +159,10 @@ it("lets members link their accounts, and shows nothing where there is no bridge
   answers["POST /api/connectors/telegram/b1/link-code"] = { json: { code: "7QK4" } };
   await user.click(bridge.getByTestId("telegram-member-link"));
   expect(await bridge.findByText("Send /link 7QK4 to the bot.")).toBeTruthy();
+  answers[path] = { status: 503 };
+  await user.click(bridge.getByRole("button", { name: "I have sent it" }));
+  await waitFor(() => expect(engine.requests.filter((request) => request.method === "GET")).toHaveLength(3));
+  expect(bridge.getByText("Send /link 7QK4 to the bot.")).toBeTruthy();
   answers[path] = { json: { bridges: [{ ...row, linked: true }] } };
   await user.click(bridge.getByRole("button", { name: "I have sent it" }));
   expect(await bridge.findByTestId("telegram-linked")).toBeTruthy();

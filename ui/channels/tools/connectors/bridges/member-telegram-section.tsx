@@ -6,10 +6,13 @@ import { NO_LINK_CODE_TEXT, parseTelegramLinkCode, type TelegramBridgeRow } from
 import { loadChannelTelegramBridges, telegramBotsClient } from "./telegram-bots-client";
 import { NO_ANSWER_TEXT } from "./use-bridge-actions";
 
-/** Where a channel is joined to Telegram, its members link their accounts. Everywhere else there is nothing here. */
+/**
+ * Where a channel is joined to Telegram, its members link their accounts. Everywhere else there is nothing here, also
+ * where nobody can tell. What is shown already stays: somebody may be about to send the code that stands in it.
+ */
 export function MemberTelegramSection({ channelSlug }: { channelSlug: string }) {
   const { value, reload } = useLoaded(channelSlug, (slug) => loadChannelTelegramBridges(slug));
-  return value ? <MemberBridgeList bridges={value} onRefresh={() => void reload()} /> : null;
+  return value?.length ? <MemberBridgeList bridges={value} onRefresh={() => void reload()} /> : null;
 }
 
 interface MemberBridgeListProps {

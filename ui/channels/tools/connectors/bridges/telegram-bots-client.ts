@@ -49,14 +49,13 @@ export const telegramBotsClient = {
   bridges: (deps: BridgeDeps, slug: string) => bridgeRequest(deps, safePath`/api/channels/${slug}/telegram-bridges`),
 } satisfies Record<string, (deps: BridgeDeps, ...rest: never[]) => Promise<BridgeResult>>;
 
-/** Null where there is nothing to show: no bridges in this engine, or none that the user may see. */
 export async function loadChannelTelegramBridges(
   slug: string,
   deps: BridgeDeps = userBridgeDeps,
-): Promise<TelegramBridgeRow[] | null> {
-  const result = slug ? await telegramBotsClient.bridges(deps, slug).catch(() => null) : null;
-  const rows = result?.ok ? parseChannelTelegramBridges(result.body) : [];
-  return rows.length ? rows : null;
+): Promise<TelegramBridgeRow[]> {
+  const result = await telegramBotsClient.bridges(deps, slug);
+  if (!result.ok) throw new Error(result.error);
+  return parseChannelTelegramBridges(result.body);
 }
 
 export interface AgentChoice {
