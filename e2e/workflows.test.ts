@@ -106,3 +106,39 @@ test("a frost warning becomes a task and a text message after one person says ye
   expect(texts).toHaveLength(1);
   expect(await tasks()).toHaveLength(1);
 });
+
+test("a graph is arranged and joined with the mouse, and keeps that", async () => {
+  const { page, engine } = stage;
+  const boss = await signInTo(engine, "Jonas");
+  const node = (id: string, x: number) => ({ id, type: "end", position: { x, y: 20 }, data: { label: id } });
+  const { flow } = (await boss.post("/api/admin/agents/almanac/flows", { name: "Drawn" })).body;
+  const nodes = [node("left", 20), node("right", 300)];
+  await boss.put(`/api/admin/flows/${flow.id}`, { name: "Drawn", nodes, edges: [], execution_mode: "dag" });
+  await page.evaluate((id) => {
+    location.hash = `#/console/workflows/${id}`;
+  }, flow.id);
+
+  const middleOf = async (selector: string) => {
+    const box = await (await page.waitForSelector(selector))?.boundingBox();
+    if (!box) throw new Error(`${selector} is not on the screen`);
+    return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  };
+  const drag = async (from: { x: number; y: number }, to: { x: number; y: number }) => {
+    await page.mouse.move(from.x, from.y);
+    await page.mouse.down();
+    await page.mouse.move(to.x, to.y, { steps: 5 });
+    await page.mouse.up();
+  };
+  const right = await middleOf('[data-id="right"]');
+  await drag(right, { x: right.x + 40, y: right.y + 60 });
+  await drag(await middleOf('[data-id="left"] .react-flow__handle'), await middleOf('[data-id="right"]'));
+  await seesText(page, "Edges (1)");
+  await press("Save");
+  await seesText(page, "Saved");
+  const saved = (await boss.get(`/api/admin/flows/${flow.id}`)).body.flow;
+  expect(saved.nodes.map(({ position }: { position: object }) => position)).toEqual([
+    { x: 20, y: 20 },
+    { x: 340, y: 80 },
+  ]);
+  expect(saved.edges).toEqual([{ id: "left-right", source: "left", target: "right" }]);
+});

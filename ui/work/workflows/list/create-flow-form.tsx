@@ -1,7 +1,7 @@
 import { Button, Field, FieldNote, keepComposedEnter, Labelled, takeLostFocus, useWrites } from "@core";
 import type { UiMode } from "@shared/bridge";
 import type { FormEvent } from "react";
-import { createFlow, type FlowRow } from "../model";
+import { createFlow, FLOW_DESCRIPTION_MAX, FLOW_NAME_MAX, type FlowRow } from "../model";
 
 export interface NewFlow {
   name: string;
@@ -34,6 +34,7 @@ export function CreateFlowForm({ agentId, skin, value, onChange, onCancel, onCre
     <Field
       ref={(field) => takeLostFocus(field)}
       placeholder="Flow name"
+      maxLength={FLOW_NAME_MAX}
       aria-label={isNew ? undefined : "Name"}
       value={value.name}
       onChange={(event) => onChange({ ...value, name: event.target.value })}
@@ -41,6 +42,7 @@ export function CreateFlowForm({ agentId, skin, value, onChange, onCancel, onCre
   );
   const description = (
     <Field
+      maxLength={FLOW_DESCRIPTION_MAX}
       placeholder={isNew ? "Optional" : "Description (optional)"}
       aria-label={isNew ? undefined : "Description"}
       value={value.description}

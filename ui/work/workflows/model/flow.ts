@@ -2,6 +2,10 @@ import { listOf, recordOf } from "@core";
 import { isRecord, type UnknownRecord } from "@shared/is-record";
 import { z } from "zod";
 
+/** As long as the engine keeps them. */
+export const FLOW_NAME_MAX = 200;
+export const FLOW_DESCRIPTION_MAX = 5000;
+
 /** What a node does. It may hold keys that no page knows; they are kept. */
 export type FlowNodeData = UnknownRecord;
 

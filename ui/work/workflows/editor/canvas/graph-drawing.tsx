@@ -20,6 +20,8 @@ const CONNECTION_RADIUS = 0;
 /** Until the frame has a width, a drawing that fits in it would be moved to its middle. */
 const UNMEASURED = 100_000;
 
+const REST_MS = 200;
+
 export interface GraphDrawingProps extends FlowGraphCanvasProps {
   places: ReadonlyMap<string, Place>;
   size: { width: number; height: number };
@@ -52,6 +54,8 @@ function useBoxes(nodes: readonly FlowNode[], stateOf: (node: FlowNode, at: numb
       type: "box",
       position: { x: place.x, y: place.y },
       data: { name, type: node.type, tone },
+      // A transform of its own for each of hundreds costs the browser more than drawing them.
+      style: { left: place.x, top: place.y, transform: "none", zIndex: "auto" },
       ...SIZE,
       measured: SIZE,
       selected: isSelected,
@@ -108,6 +112,14 @@ function Drawing({ nodes, edges, places, size, onChange }: GraphDrawingProps) {
     return () => element?.removeEventListener("wheel", onWheel, { capture: true });
   }, []);
 
+  const atRest = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** While it moves, the drawing is painted once and only shifted; at rest it is sharp in each size. */
+  const shift = () => {
+    clearTimeout(atRest.current);
+    frame.current?.classList.add("flow-moving");
+    atRest.current = setTimeout(() => frame.current?.classList.remove("flow-moving"), REST_MS);
+  };
+
   const takeChanges = (changes: NodeChangeset<GraphBoxNode>) => {
     let graph = { nodes, edges };
     for (const change of changes) {
@@ -153,6 +165,7 @@ function Drawing({ nodes, edges, places, size, onChange }: GraphDrawingProps) {
       <ReactFlow
         ref={frame}
         aria-label="Flow graph canvas"
+        onMove={shift}
         nodes={boxes}
         nodeTypes={NODE_TYPES}
         onNodesChange={takeChanges}

@@ -11,6 +11,7 @@ import {
   nodeNameOf,
 } from "../../model";
 import { FlowGraphCanvas } from "../canvas/flow-graph-canvas";
+import { LongList } from "../fields/long-list";
 import { EdgeForm, EdgeRow } from "./flow-edges";
 import { FlowNodeItem } from "./flow-node-item";
 import { addEdge, addNode, changeNodeData, labelEdge, type NewEdge, removeEdge, removeNode } from "./graph-edits";
@@ -73,18 +74,17 @@ export function FlowNodeEditor({ nodes, edges, onChange, head }: FlowNodeEditorP
             Add node
           </Button>
         </header>
-        <ul>
-          {nodes.map((node) => (
-            <FlowNodeItem key={node.id} node={node} onChange={edit.node} onRemove={edit.removeNode} />
-          ))}
-        </ul>
+        <LongList items={nodes} className="flow-items">
+          {(node) => <FlowNodeItem key={node.id} node={node} onChange={edit.node} onRemove={edit.removeNode} />}
+        </LongList>
         <header className="flow-part">
           <h2>Edges ({edges.length}) — fan-out / fan-in</h2>
         </header>
         <EdgeForm nodes={named} onAdd={edit.addEdge} />
-        <ul className="flow-edges">
-          {edges.map(({ source, target, label = "" }, at) => (
+        <LongList items={edges} className="flow-edges">
+          {({ source, target, label = "" }, at) => (
             <EdgeRow
+              // Edges are known by their place, for their ids may repeat.
               key={at}
               at={at}
               from={nameOf(source)}
@@ -94,8 +94,8 @@ export function FlowNodeEditor({ nodes, edges, onChange, head }: FlowNodeEditorP
               onLabel={edit.labelEdge}
               onRemove={edit.removeEdge}
             />
-          ))}
-        </ul>
+          )}
+        </LongList>
       </div>
     </>
   );

@@ -1,6 +1,6 @@
 import { Button, Field, Labelled, Select } from "@core";
 import type { UiMode } from "@shared/bridge";
-import { clampIterations, type ExecutionMode, type FlowStatus } from "../../model";
+import { clampIterations, type ExecutionMode, FLOW_DESCRIPTION_MAX, FLOW_NAME_MAX, type FlowStatus } from "../../model";
 import { switchMode } from "./flow-draft";
 import type { FlowEditor } from "./use-flow-editor";
 
@@ -20,11 +20,16 @@ export function FlowSettings({ editor, skin }: { editor: FlowEditor; skin: UiMod
   return (
     <div className="flow-settings">
       <Labelled label="Name">
-        <Field value={draft.name} onChange={(event) => change({ name: event.target.value })} />
+        <Field
+          maxLength={FLOW_NAME_MAX}
+          value={draft.name}
+          onChange={(event) => change({ name: event.target.value })}
+        />
       </Labelled>
       <Labelled label="Description">
         <Field
           placeholder="Optional"
+          maxLength={FLOW_DESCRIPTION_MAX}
           value={draft.description}
           onChange={(event) => change({ description: event.target.value })}
         />
