@@ -24,6 +24,8 @@ export interface Origin {
   taskId?: string;
   /** The workflow whose steps it takes. */
   flowId?: string;
+  /** The channel in which it asks for approvals, though it takes place in none. */
+  asksIn?: string;
   /** The scheduled task of a channel that it carries out. */
   scheduledTaskId?: string;
 }
@@ -246,11 +248,11 @@ export class LiveRun {
     { onApproval, aside = (wait) => wait(), keepsWaiting = false, minutes }: CallOptions,
   ): Promise<ToolOutcome> {
     const { approvals } = this.engine.turns;
+    const channelId = this.origin.channelId ?? this.origin.asksIn ?? null;
+    const caller = { ...this.origin, channelId, traceId: this.id };
     const known = this.leftOpen.some(({ id }) => id === callId) ? approvals.ofCall(this.id, callId) : undefined;
     const approval =
-      known?.status === "pending"
-        ? known
-        : approvals.request({ ...this.origin, traceId: this.id }, toolName, args, callId, { minutes });
+      known?.status === "pending" ? known : approvals.request(caller, toolName, args, callId, { minutes });
     onApproval?.(approval);
     try {
       return await this.waitForPerson("waiting", { id: approval.id, kind: "approval", tool_name: toolName }, () =>

@@ -48,6 +48,13 @@ export function isOwnNetwork(address: string): boolean {
   return ownNetworks.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
 }
 
+export interface OutsideAnswer {
+  status: number;
+  text: string;
+  /** Where a redirect leads. */
+  location?: string;
+}
+
 const refusal = () => new Error("Addresses of this machine or its network cannot be called.");
 const longestAnswer = 1024 * 1024;
 const patienceMs = 10_000;
@@ -68,9 +75,9 @@ function inWords(error: Error, host: string): Error {
 
 /**
  * Calls an address that somebody typed in. What it stands for is checked at the moment of connecting, so a name cannot
- * first pass and then lead inside. Redirects are not followed.
+ * first pass and then lead inside. Redirects are not followed: whoever does that calls here again.
  */
-export function callOutside(address: string, options: OutsideRequest): Promise<{ status: number; text: string }> {
+export function callOutside(address: string, options: OutsideRequest): Promise<OutsideAnswer> {
   const url = new URL(address);
   if (url.protocol !== "http:" && url.protocol !== "https:") throw new Error("Only web addresses can be called.");
   const isLetThrough = options.letThrough?.includes(url.origin) ?? false;
@@ -102,7 +109,8 @@ export function callOutside(address: string, options: OutsideRequest): Promise<{
           text += piece;
           if (text.length > longestAnswer) response.destroy(new Error("The answer is too long."));
         });
-        response.on("end", () => resolve({ status: response.statusCode ?? 0, text }));
+        const { statusCode: status = 0, headers } = response;
+        response.on("end", () => resolve({ status, text, location: headers.location }));
         response.on("error", reject);
       },
     );

@@ -26,7 +26,7 @@ const morningRound = drawn(
     ["duty", "message", "Who is on call?", { prompt: "Who is on call this week?" }],
     ["end", "end", "End"],
   ],
-  ["start forecast", "forecast frost", "frost duty true", "frost end false", "duty end"],
+  ["start forecast", "forecast frost", "frost duty true", "duty end"],
   {},
 );
 
@@ -38,7 +38,7 @@ const frostNight = (channel_id: string) =>
         "ask",
         "ask_user",
         "Ask who is on call",
-        { prompt: "{{user_message}}\n\nShall I text the growers? Answer yes or no.", channel_id },
+        { prompt: "Shall I text the growers? Answer yes or no. {{user_message}}", channel_id },
       ],
       ["yes", "expression_branch", "Yes?", { expression: "{{last_output}} contains yes" }],
       ["task", "create_task", "Look at the slope", { channel_id, title: "{{user_message}}", task_priority: "high" }],

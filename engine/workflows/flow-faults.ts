@@ -69,6 +69,10 @@ const isOpen = (text: string) => text.includes("{{");
 export function runFaults(engine: Engine, { nodes }: FlowBody): string[] {
   const { agents, channels, store } = engine;
   const known = new Set(nodes.map(({ id }) => id));
+  const isOpenChannel = (id: string) => {
+    const channel = channels.byId(id);
+    return channel?.status === "active" && channel.type !== "dm";
+  };
   const isGone = (text: string, find: (id: string) => unknown) => text.trim() !== "" && !isOpen(text) && !find(text);
   return nodes.flatMap((node) => {
     const { type, data } = node;
@@ -76,8 +80,7 @@ export function runFaults(engine: Engine, { nodes }: FlowBody): string[] {
     const faults: string[] = [];
     const channel = textIn(data, "channel_id").trim();
     if (needed[type]?.channel_id || type === "ask_user")
-      if (isGone(channel, (id) => channels.byId(id)?.status === "active"))
-        faults.push(`The channel of ${name} is archived or gone.`);
+      if (isGone(channel, isOpenChannel)) faults.push(`The channel of ${name} is archived or gone.`);
     if (type === "delegate" && isGone(textIn(data, "child_agent_id"), (id) => agents.findUsable(id)))
       faults.push(`The agent of ${name} is switched off or gone.`);
     if (type === "tool_call" && isGone(textIn(data, "tool_name"), (tool) => Object.hasOwn(tools, tool)))

@@ -1,4 +1,4 @@
-import { type Records, recordsOf } from "../core/records";
+import { recordsOf } from "../core/records";
 import type { Store } from "../core/store";
 import type { FlowBody } from "./flow";
 import type { Progress } from "./progress";
@@ -21,4 +21,38 @@ export interface FlowRun {
   values: { [name: string]: string };
 }
 
-export const flowRunsOf = (store: Store): Records<FlowRun> => recordsOf(store, "flow_run");
+type Kept = Omit<FlowRun, "body">;
+
+/** Runs under way as they are kept. What each of them follows is written once, its progress with every step. */
+export class KeptRuns {
+  private readonly runs;
+  private readonly bodies;
+
+  constructor(private readonly store: Store) {
+    this.runs = recordsOf<Kept>(store, "flow_run");
+    this.bodies = recordsOf<{ id: string; body: FlowBody }>(store, "flow_run_body");
+  }
+
+  add(run: FlowRun): void {
+    this.store.write(() => {
+      this.bodies.put(run.flow_id, { id: run.id, body: run.body });
+      this.save(run);
+    });
+  }
+
+  save({ body: _, ...run }: FlowRun): void {
+    this.runs.put(run.flow_id, run);
+  }
+
+  list(): FlowRun[] {
+    return this.runs.list().flatMap((run) => {
+      const kept = this.bodies.get(run.id);
+      return kept ? { ...run, body: kept.body } : [];
+    });
+  }
+
+  remove(id: string): void {
+    this.runs.remove(id);
+    this.bodies.remove(id);
+  }
+}

@@ -61,6 +61,7 @@ test("a frost warning becomes a task and a text message, after one person says y
   expect(question).toMatchObject({ authorName: "Almanac", content: expect.stringContaining("Frost at station 3") });
   expect(await waiting(boss)).toHaveLength(1);
   send("Yes, please", String(question.id));
+  await socket.next("approval_pending");
   await approve(boss, "Frost at station 3");
   while (!String((await socket.next("message")).content).startsWith("Told everybody"));
   const { tasks } = (await boss.get("/api/channels/frost-alerts/tasks")).body;
@@ -130,9 +131,14 @@ test("what may have taken effect before a restart is not done again, and the run
 
 test("requests reach only the outside: not this engine, not by a redirect, and no value leads elsewhere", async () => {
   const asked: string[] = [];
+  let inside = "";
   const server = createServer((request, response) => {
-    asked.push(`${request.method} ${request.url}`);
-    response.writeHead(302, { Location: "/inside" }).end("moved");
+    asked.push(`${request.method} ${request.url} ${request.headers.authorization ?? ""}`);
+    // The first one is cut off.
+    if (asked.length === 1) request.destroy();
+    else if (request.url === "/in") response.writeHead(302, { Location: inside }).end();
+    else if (request.url?.startsWith("/a")) response.writeHead(301, { Location: "/b" }).end();
+    else response.writeHead(418).end("tea");
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   onTestFinished(() => void server.close());
@@ -141,18 +147,19 @@ test("requests reach only the outside: not this engine, not by a redirect, and n
   const boss = await signIn(engine, "Maximiliane");
   const run = async (url: string, message: string) => {
     const steps: Step[] = [
-      ["get", "http_request", { label: "Ask", url, method: "get" }],
+      ["get", "http_request", { label: "Ask", url, method: "get", headers: { Authorization: "k3y" } }],
       ["say", "run_loop", { loop_id: "{{http_status_get}}" }],
     ];
     return boss.post(`${await activate(boss, steps, "get>say")}/execute`, { message });
   };
-  const inside = await run(`${engine.url}/api/health`, "");
-  expect(inside).toMatchObject({
-    status: 422,
-    body: { error: "“Ask”: Addresses of this machine or its network cannot be called." },
-  });
-  expect((await run(`${outside}/a?q={{user_message}}`, "x&admin=1/../b")).body.error).toContain("no loop 302");
-  expect(asked).toEqual(["GET /a?q=x%26admin%3D1%2F..%2Fb"]);
+  inside = `${engine.url}/api/health`;
+  for (const url of [inside, `${outside}/in`])
+    expect(await run(url, "")).toMatchObject({
+      status: 422,
+      body: { error: "“Ask”: Addresses of this machine or its network cannot be called." },
+    });
+  expect((await run(`${outside}/a?q={{user_message}}`, "x&admin=1/../b")).body.error).toContain("no loop 418");
+  expect(asked).toEqual(["GET /in k3y", "GET /in k3y", "GET /a?q=x%26admin%3D1%2F..%2Fb k3y", "GET /b k3y"]);
 });
 
 test("a schedule runs an active workflow at its hour; branches, agents and a retry do their part", async () => {

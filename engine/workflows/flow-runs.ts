@@ -3,13 +3,12 @@ import { LiveRun } from "../agents/live-run";
 import { Waiting } from "../agents/waiting";
 import { asAutomation, type ChannelEvent } from "../channels/channel-events";
 import { newId } from "../core/ids";
-import type { Records } from "../core/records";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Run } from "../runs/run";
 import type { Flow } from "./flow";
-import { type FlowRun, flowRunsOf } from "./flow-run";
+import { type FlowRun, KeptRuns } from "./flow-run";
 import { FlowWalk } from "./flow-walk";
 import { beginning, courseOf, type StepState } from "./progress";
 
@@ -36,13 +35,13 @@ export interface FlowQuestion {
 
 /** Lets workflows run. Each step is written down as it ends, so that a run goes on after a restart. */
 export class FlowRuns {
-  private readonly records: Records<FlowRun>;
+  private readonly records: KeptRuns;
   private readonly underWay = new Map<string, { run: FlowRun; live: LiveRun }>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly answers = new Waiting<string>();
 
   constructor(private readonly engine: Engine) {
-    this.records = flowRunsOf(engine.store);
+    this.records = new KeptRuns(engine.store);
   }
 
   /** Runs that go on after a restart. */
@@ -61,7 +60,7 @@ export class FlowRuns {
       ...{ id: runId ?? newId("trc"), flow_id: flow.id, agent_id: flow.agent_id, body, input, started_by: startedBy },
       ...{ source, is_durable: isDurable, progress: beginning(courseOf(body), input), values: {} },
     };
-    this.records.put(flow.id, run);
+    this.records.add(run);
     return { id: run.id, ended: this.go(run, agent, inputText) };
   }
 
@@ -91,7 +90,8 @@ export class FlowRuns {
 
   private go(run: FlowRun, agent: Agent, inputText: string): Promise<Ended> {
     const place = { channelId: null, parentId: null, conversationId: null };
-    const origin = { agent, startedBy: run.started_by, flowId: run.flow_id, ...place };
+    const asksIn = run.source?.channel_id;
+    const origin = { agent, startedBy: run.started_by, flowId: run.flow_id, asksIn, ...place };
     const live = new LiveRun(this.engine, origin, inputText, run.id);
     this.underWay.set(run.id, { run, live });
     const work = asAutomation(run.id, () => this.walk(run, agent, live)).catch((error: unknown): Ended => {
@@ -104,7 +104,7 @@ export class FlowRuns {
 
   private async walk(run: FlowRun, agent: Agent, live: LiveRun): Promise<Ended> {
     const { engine, records } = this;
-    const walk = new FlowWalk(engine, run, live, agent, this.answers, () => records.put(run.flow_id, run));
+    const walk = new FlowWalk(engine, run, live, agent, this.answers, () => records.save(run));
     let ending: Partial<Run> = {};
     try {
       await walk.walk();
@@ -127,7 +127,7 @@ export class FlowRuns {
   /** Nobody waits for its result any more: it goes on by itself, also after a restart. */
   letGo(id: string): void {
     const { run } = this.underWay.get(id) ?? {};
-    if (run) this.records.put(run.flow_id, Object.assign(run, { is_durable: true }));
+    if (run) this.records.save(Object.assign(run, { is_durable: true }));
   }
 
   /** Ends once a run has ended, or stands still until a person does something. */
@@ -169,7 +169,7 @@ export class FlowRuns {
   private take(run: FlowRun, step: StepState, value: string): void {
     this.engine.store.write(() => {
       step.answer = value;
-      this.records.put(run.flow_id, run);
+      this.records.save(run);
       this.engine.store.after(() => this.answers.settle(step.id, value));
     });
   }

@@ -10,7 +10,8 @@ import type { RunStep } from "../runs/run";
 import { type FlowNode, nameOf } from "./flow";
 import type { FlowRun } from "./flow-run";
 import { type Course, courseOf, givenTo, leave, readySteps, type StepState, turnBack } from "./progress";
-import { type Outcome, stepKinds } from "./steps";
+import type { Outcome } from "./step-kind";
+import { stepKinds } from "./steps";
 import { isFollowed } from "./verdict";
 
 /** Of what a step leaves; the run's record is written anew after each of them. */
@@ -92,7 +93,8 @@ export class FlowWalk {
     await engine.agentControl.free(agent.id, live.signal);
     if (isTakenUp) this.refuseTwice(node, state);
     const last_output = givenTo(course, run.progress, node.id);
-    const end = kind.isRecorded ? null : live.begin({ ...recordOf(node, state), status: "running", phase: "editing" });
+    const { isRecorded, phase = "editing" } = kind;
+    const end = isRecorded ? null : live.begin({ ...recordOf(node, state), status: "running", phase });
     try {
       const work = kind.perform({
         ...{ engine, run, live, agent, node, stepId: state.id },

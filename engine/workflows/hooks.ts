@@ -97,7 +97,9 @@ export class Hooks {
       return;
     }
     const input = [hook.message, event.text].filter(Boolean).join("\n\n");
-    const tag = event.messageId && `[source:#${channel.slug}/${event.messageId}]`;
+    // Pages open the thread of this message.
+    const root = event.parentId ?? event.messageId;
+    const tag = root && `[source:#${channel.slug}/${root}]`;
     const source = event.messageId ? { channel_id: channel.id, message_id: event.messageId } : null;
     this.save({ ...hook, last_event, dispatched_count: hook.dispatched_count + 1 });
     flowRuns.begin({ flow, input, inputText: tag ? `${input}\n\n${tag}` : input, isDurable: true, runId, source });

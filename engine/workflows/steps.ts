@@ -1,62 +1,19 @@
-import { setTimeout as sleep } from "node:timers/promises";
-import type { LiveRun } from "../agents/live-run";
 import { isReading } from "../agents/tools";
 import type { Author } from "../channels/activity-log";
 import { refuseClosed } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { messageById } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
-import { callOutside } from "../core/outside-request";
-import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
-import { fillTemplate, inJson } from "../tools/fill-template";
+import { fillTemplate } from "../tools/fill-template";
 import { addChannelTask } from "../tools/task-routes";
 import { askAgent, letAgentChoose } from "./ask-agent";
 import { holds } from "./expression";
-import { type FlowNode, type NodeData, textIn } from "./flow";
+import { type FlowNode, textIn } from "./flow";
 import { innerSteps } from "./flow-faults";
-import type { FlowRun } from "./flow-run";
+import { isReadingRequest, request } from "./http-request";
 import { loopsOf } from "./loops";
-
-export interface StepContext {
-  engine: Engine;
-  run: FlowRun;
-  live: LiveRun;
-  /** The agent to whom the workflow belongs. */
-  agent: Agent;
-  node: FlowNode;
-  /** Names the step in the run's record, also when it is taken up again. */
-  stepId: string;
-  /** What its templates can name. */
-  values: { last_output: string; user_message: string; [name: string]: string };
-  /** The names of the branches that lead on. */
-  branches: string[];
-  /** Waits until somebody answers, here or in the thread of the message that `post` makes of the question. */
-  waitForAnswer(question: string, post?: () => string): Promise<string>;
-}
-
-export interface Outcome {
-  output: string;
-  /** For later steps, by name. */
-  values?: { [name: string]: string };
-  /** Decides which branch is followed; without it all are. */
-  verdict?: string | boolean;
-  /** Nothing comes after it: a person goes on. */
-  isHandoff?: boolean;
-}
-
-type Result = Outcome | (() => Outcome);
-
-interface StepKind {
-  /** What is answered as a function is done in the write that ends the step: all of it happens once, or nothing. */
-  perform(context: StepContext): Result | Promise<Result>;
-  /** Writes its own entry into the run's record. */
-  isRecorded?: boolean;
-  /** Whether it may be done again when the engine was stopped and nobody knows what came of it. */
-  mayRepeat?(data: NodeData): boolean;
-}
-
-const fill = ({ node, values }: StepContext, name: string): string => fillTemplate(textIn(node.data, name), values);
+import { fill, fillAll, type Outcome, type StepContext, type StepKind } from "./step-kind";
 
 /** Workflows ask at night, too. */
 const aDay = 24 * 60;
@@ -65,56 +22,10 @@ const authorOf = ({ id, name }: Agent): Author => ({ id, type: "agent", name });
 
 function channelOf(context: StepContext): Channel {
   const channel = context.engine.channels.byId(fill(context, "channel_id").trim());
-  if (!channel) throw new Error("The channel is gone.");
+  // What two people say to each other is nobody's channel.
+  if (!channel || channel.type === "dm") throw new Error("The channel is gone.");
   refuseClosed(context.engine, channel);
   return channel;
-}
-
-/** Fills the templates in whatever a tool is given. */
-function fillAll(value: unknown, values: object): unknown {
-  if (typeof value === "string") return fillTemplate(value, values);
-  if (Array.isArray(value)) return value.map((one) => fillAll(one, values));
-  if (typeof value !== "object" || value === null) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, fillAll(one, values)]));
-}
-
-const isReadingMethod = (method: string) => method === "GET" || method === "HEAD";
-const methodOf = (data: NodeData) => textIn(data, "method").trim().toUpperCase() || "GET";
-
-/** What stands inside of an address cannot lead elsewhere; a whole address can come from a variable. */
-function addressOf({ node, values }: StepContext): string {
-  const [, whole = "", rest = ""] = /^(\{\{[^}]*\}\})?(.*)$/s.exec(textIn(node.data, "url").trim()) ?? [];
-  return fillTemplate(whole, values) + fillTemplate(rest, values, (value) => encodeURIComponent(String(value ?? "")));
-}
-
-/** The body of a request with its type: a value cannot break out of the JSON in which it stands. */
-function contentOf({ node, values }: StepContext): { body?: string; type?: string } {
-  const template = textIn(node.data, "body_template");
-  if (!template.trim() || isReadingMethod(methodOf(node.data))) return {};
-  const isJson = /^\s*[{[](?!\{)/.test(template);
-  return isJson
-    ? { body: fillTemplate(template, values, inJson), type: "application/json" }
-    : { body: fillTemplate(template, values), type: "text/plain; charset=utf-8" };
-}
-
-async function request(context: StepContext): Promise<Outcome> {
-  const { engine, live, node, values } = context;
-  const method = methodOf(node.data);
-  const url = addressOf(context);
-  const { body, type } = contentOf(context);
-  const given = Object.entries(Object(fillAll(node.data.headers, values))).map(([name, value]) => [name, `${value}`]);
-  const isTyped = given.some(([name = ""]) => name.toLowerCase() === "content-type");
-  const headers = { ...(type && !isTyped && { "Content-Type": type }), ...Object.fromEntries(given) };
-  const { letThrough } = engine;
-  for (let attempt = 1; ; attempt++)
-    try {
-      const { status, text } = await callOutside(url, { method, headers, body, letThrough });
-      return { output: text, values: { [`http_status_${node.id}`]: `${status}` } };
-    } catch (error) {
-      // Only what changes nothing is tried again: the other side may have done what it was asked for.
-      if (!isReadingMethod(method) || attempt === 3 || !Object.hasOwn(Object(error), "code")) throw error;
-      await sleep((attempt * 1000) / engine.speed, undefined, { signal: live.signal });
-    }
 }
 
 const message = async (context: StepContext): Promise<Outcome> => {
@@ -138,10 +49,11 @@ function contextFor({ node, values, run }: StepContext): string {
 }
 
 export const stepKinds: { [type: string]: StepKind } = {
-  start: { perform: pass },
-  end: { perform: pass },
-  message: { perform: message },
+  start: { phase: "planning", perform: pass },
+  end: { phase: "planning", perform: pass },
+  message: { phase: "researching", perform: message },
   condition: {
+    phase: "planning",
     async perform({ engine, agent, live, node, values, branches }) {
       const question = fillTemplate(textIn(node.data, "condition"), values);
       const labels = branches.filter((label) => label.trim());
@@ -152,12 +64,14 @@ export const stepKinds: { [type: string]: StepKind } = {
     },
   },
   expression_branch: {
+    phase: "planning",
     perform: ({ node: { data }, values }) => ({
       output: values.last_output,
       verdict: holds(textIn(data, data.expression === undefined ? "condition" : "expression"), values),
     }),
   },
   evaluate_goal: {
+    phase: "verification",
     async perform(context) {
       const { engine, agent, live, values } = context;
       const evidence = fill(context, "evidence") || values.last_output;
@@ -178,7 +92,7 @@ export const stepKinds: { [type: string]: StepKind } = {
       return { output };
     },
   },
-  http_request: { perform: request, mayRepeat: (data) => isReadingMethod(methodOf(data)) },
+  http_request: { perform: request, mayRepeat: (data) => isReadingRequest(data) },
   create_task: {
     perform: (context) => () => {
       const { engine, agent, node } = context;
@@ -239,6 +153,7 @@ export const stepKinds: { [type: string]: StepKind } = {
     },
   },
   delegate: {
+    phase: "researching",
     async perform(context) {
       const { engine, live, run, values } = context;
       const child = engine.agents.findUsable(fill(context, "child_agent_id").trim());
@@ -264,6 +179,7 @@ export const stepKinds: { [type: string]: StepKind } = {
     },
   },
   run_loop: {
+    phase: "planning",
     perform(context) {
       const id = fill(context, "loop_id").trim();
       const wanted = fill(context, "loop_version").trim();

@@ -1,14 +1,15 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, cleanup, fireEvent, render, renderHook, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, describe, expect, it, vi } from "vitest";
+import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import type { ChannelMessage } from "../record";
 import type { MessageRowProps } from "./message-row-props";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { useNewLookTweaks } = await import("@core");
+const { setUserData, useNewLookTweaks } = await import("@core");
+const { automationSlot } = await import("./automation-slot");
 const { MessageRow } = await import("./message-row");
 afterAll(engine.stop);
 
@@ -207,4 +208,24 @@ it("shows an agent that was called into a thread as an agent, and a person who h
   show({ replyCount: 2, replyAuthors: ["Almanac", "Wim"] }, { members: [] });
   await vi.waitFor(() => expect(screen.getByTitle("Almanac").classList).toContain("agent"));
   expect(screen.getByTitle("Wim").classList).not.toContain("agent");
+});
+
+it.each(["new", "classic"] as const)("lets only admins of both automate what happens (%s)", async (skin) => {
+  automationSlot.Dialog = ({ channelSlug, message, onClose }) => (
+    <button type="button" onClick={onClose}>{`${channelSlug}: ${message.content}`}</button>
+  );
+  onTestFinished(() => void delete automationSlot.Dialog);
+  const offered = async (role: "admin" | "user", canModerate: boolean) => {
+    cleanup();
+    setUserData({ id: "me", name: "Jonas Ekdahl", email: "j@b.example", role });
+    const { user } = show({}, { skin, canModerate });
+    act(() => article().focus());
+    await user.click(screen.getByRole("button", { name: "More actions" }));
+    return screen.getAllByRole("menuitem").filter(({ textContent }) => textContent?.startsWith("Automate this event"));
+  };
+  expect([await offered("user", true), await offered("admin", false)]).toEqual([[], []]);
+  const [item] = await offered("admin", true);
+  if (item) await userEvent.click(item);
+  fireEvent.click(await screen.findByRole("button", { name: "office: Hello" }));
+  expect(screen.queryByRole("button", { name: "office: Hello" })).toBeNull();
 });

@@ -81,7 +81,7 @@ export function AutomationRunsPanel(props: AutomationRunsPanelProps) {
           <Busy /> Loading runs…
         </p>
       ) : (
-        <RunList runs={runs.value ?? []} />
+        runs.value && <RunList runs={runs.value} />
       )}
       {(error ?? runs.error) && <FieldNote error>{error ?? runs.error}</FieldNote>}
     </div>
