@@ -8,6 +8,7 @@ declare module "node:http" {
   }
   interface ServedAnswer {
     writeHead(status: number, headers: Record<string, string>): void;
+    write(text: string): void;
     end(text?: string): void;
   }
   interface SmallServer {

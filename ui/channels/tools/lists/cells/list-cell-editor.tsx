@@ -89,6 +89,15 @@ function NumberEditor({ column, value, onChange, autoFocus }: ListCellEditorProp
   );
 }
 
+/** The press that opened the editor opens its list, too. */
+function openPicker(select: HTMLSelectElement | null): void {
+  try {
+    select?.showPicker?.();
+  } catch {
+    // Somebody has come by the keyboard, or long ago: the next key opens it.
+  }
+}
+
 const NONE: SelectOption = { value: "", label: "—" };
 
 function ChoiceEditor(props: ListCellEditorProps & { options: readonly SelectOption[] }) {
@@ -99,6 +108,7 @@ function ChoiceEditor(props: ListCellEditorProps & { options: readonly SelectOpt
   const kept = isKnown ? [] : [{ value: chosen, label: memberName(members, chosen) }];
   return (
     <Select
+      ref={autoFocus ? openPicker : undefined}
       aria-label={column.name}
       autoFocus={autoFocus}
       value={chosen}

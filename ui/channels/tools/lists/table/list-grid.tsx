@@ -1,6 +1,6 @@
 import { Icon, IconButton, mergeClassNames, useRowFocus, useShownRows } from "@core";
 import { ArrowDown, ArrowUp, Plus } from "lucide-react";
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useRef } from "react";
 import type { ListColumn, ListItem, ListSortLevel } from "../record";
 import { GroupRow, ItemRow, type ItemRowProps } from "./list-rows";
 
@@ -18,8 +18,9 @@ export interface ListGridProps extends Pick<ItemRowProps, "members" | "hasCheckM
   /** Absent while a column is being added. */
   onAddColumn?: () => void;
   open: { itemId: string; columnId: string } | null;
-  /** Stands below the last line, as wide as the table. */
-  foot?: ReactNode;
+  /** The last line, and what stands below the table. */
+  lastLine?: ReactNode;
+  foot: ReactNode;
 }
 
 const WIDTHS: Readonly<Record<string, string>> = {
@@ -43,7 +44,7 @@ const widestOf = (columns: readonly ListColumn[]) =>
 
 /** The table of a list, of any length: only the lines near the view are there. */
 export function ListGrid(props: ListGridProps) {
-  const { label, lines, columns, members, hasCheckMarks, runs, acts, open, foot } = props;
+  const { label, lines, columns, members, hasCheckMarks, runs, acts, open, lastLine, foot } = props;
   const frame = useRef<HTMLDivElement>(null);
   const shown = useShownRows(frame, lines.length);
   const toRow = useRowFocus(frame, lines, shown.reveal);
@@ -59,13 +60,8 @@ export function ListGrid(props: ListGridProps) {
       </tr>
     );
   return (
-    <div ref={frame} className="table-frame list-table">
-      <table
-        className="grid"
-        aria-label={label}
-        aria-rowcount={lines.length + 1}
-        style={{ minWidth: leastWidth } satisfies CSSProperties}
-      >
+    <div ref={frame} className="table-frame list-table" style={{ minWidth: leastWidth }}>
+      <table className="grid" aria-label={label} aria-rowcount={lines.length + 1}>
         <thead>
           <tr>
             <th className="lead" aria-label="Mark" />
@@ -105,9 +101,10 @@ export function ListGrid(props: ListGridProps) {
             );
           })}
           {gap(shown.after)}
-          {foot}
+          {lastLine}
         </tbody>
       </table>
+      <div className="list-foot">{foot}</div>
     </div>
   );
 }
@@ -142,7 +139,7 @@ function HeadCell({ column, sort, onSort, isWidest }: HeadCellProps) {
   return (
     <th
       scope="col"
-      className={mergeClassNames(column.type === "number" && "n")}
+      className={mergeClassNames(column.type === "number" && "n", column.isPrimary && "list-name")}
       style={{ width: isWidest ? "auto" : widthOf(column) }}
       aria-sort={order ?? "none"}
     >

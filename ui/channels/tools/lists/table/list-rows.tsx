@@ -43,7 +43,15 @@ export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
         <ItemCell key={column.id} {...{ item, column, members, runs, acts }} isOpen={openColumn === column.id} />
       ))}
       <td className="list-tail" colSpan={2}>
-        <IconButton icon={X} label="Delete item" onClick={() => acts.remove(item.id)} />
+        <IconButton
+          icon={X}
+          label="Delete item"
+          // One for each row: a tooltip of the kit's would cost as much as the rest of it.
+          tooltip={false}
+          title="Delete item"
+          // The second press of a double click would meet the next row.
+          onClick={({ detail }) => detail < 2 && acts.remove(item.id)}
+        />
       </td>
     </tr>
   );
@@ -70,7 +78,7 @@ function ItemCell({ item, column, members, runs, acts, isOpen }: ItemCellProps) 
     open();
   };
   const cell = {
-    className: mergeClassNames(column.type === "number" && "n", isOpen && "open"),
+    className: mergeClassNames(column.type === "number" && "n", column.isPrimary && "list-name", isOpen && "open"),
     ...(!isFilledByAgent && { tabIndex: isOpen ? -1 : 0, onClick: press, onKeyDown: type }),
   };
   const shown = isOpen ? (

@@ -1,6 +1,6 @@
 import { Banner, Bones, Button, Icon, ListStates, useKeptFocus, useWrites } from "@core";
 import { Plus } from "lucide-react";
-import { useMemo, useRef, useState } from "react";
+import { useDeferredValue, useMemo, useRef, useState } from "react";
 import { AddItem } from "../../frame";
 import { noteOvertaken, useListItems } from "../items";
 import type { ListViewProps } from "../list-view-props";
@@ -28,7 +28,9 @@ export function ListTableView(props: ListTableViewProps) {
   const { items, loaded, setValue, setCompleted, remove } = useListItems(place);
   const writes = useWrites();
   const arrangement = useListArrangement(place, columns, writes);
-  const { filters, hiddenColumns, sort, groupBy } = arrangement.state;
+  const { hiddenColumns, sort, groupBy } = arrangement.state;
+  // What is typed into a filter shows at once, whatever a long list takes.
+  const filters = useDeferredValue(arrangement.state.filters);
   const { runs, runAiCellForItem } = useAiRuns(place, columns);
   const [open, setOpen] = useState<{ itemId: string; columnId: string } | null>(null);
   const [isAddingColumn, setAddingColumn] = useState(false);
@@ -111,7 +113,7 @@ export function ListTableView(props: ListTableViewProps) {
             open={open}
             runs={runs}
             acts={acts}
-            foot={
+            lastLine={
               draft && (
                 <NewItemRow
                   columns={shownColumns}
@@ -122,36 +124,38 @@ export function ListTableView(props: ListTableViewProps) {
                 />
               )
             }
+            foot={
+              <>
+                {draft ? (
+                  <AddItem
+                    onSubmit={(event) => {
+                      event.preventDefault();
+                      saveDraft();
+                    }}
+                  >
+                    <Button small kind="primary" type="submit" busy={writes.running("create item")}>
+                      Save
+                    </Button>
+                    <Button small kind="quiet" onClick={() => setDraft(null)}>
+                      Cancel
+                    </Button>
+                  </AddItem>
+                ) : (
+                  <button type="button" className="row" onClick={() => setDraft({})}>
+                    <Icon icon={Plus} />
+                    New item
+                  </button>
+                )}
+                {isAddingColumn && (
+                  <AddColumnBar
+                    isBusy={writes.running("create column")}
+                    onAdd={createColumn}
+                    onCancel={() => setAddingColumn(false)}
+                  />
+                )}
+              </>
+            }
           />
-          <div className="list-foot">
-            {draft ? (
-              <AddItem
-                onSubmit={(event) => {
-                  event.preventDefault();
-                  saveDraft();
-                }}
-              >
-                <Button small kind="primary" type="submit" busy={writes.running("create item")}>
-                  Save
-                </Button>
-                <Button small kind="quiet" onClick={() => setDraft(null)}>
-                  Cancel
-                </Button>
-              </AddItem>
-            ) : (
-              <button type="button" className="row" onClick={() => setDraft({})}>
-                <Icon icon={Plus} />
-                New item
-              </button>
-            )}
-            {isAddingColumn && (
-              <AddColumnBar
-                isBusy={writes.running("create column")}
-                onAdd={createColumn}
-                onCancel={() => setAddingColumn(false)}
-              />
-            )}
-          </div>
         </div>
       </ListStates>
     </>

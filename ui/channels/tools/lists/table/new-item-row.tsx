@@ -1,4 +1,4 @@
-import { isComposingKeyEvent } from "@core";
+import { isComposingKeyEvent, mergeClassNames } from "@core";
 import type { ChannelMember } from "../../../record";
 import { ListCellEditor } from "../cells";
 import type { ListColumn, ListItem } from "../record";
@@ -22,7 +22,7 @@ export const NewItemRow = ({ columns, members, draft, onChange, onSave }: NewIte
   >
     <td className="lead" />
     {columns.map((column) => (
-      <td key={column.id} className={column.type === "number" ? "n" : undefined}>
+      <td key={column.id} className={mergeClassNames(column.type === "number" && "n", column.isPrimary && "list-name")}>
         {column.type === "ai" ? (
           <span className="faint">Run after saving</span>
         ) : (
