@@ -21,6 +21,8 @@ interface Outcome {
 }
 
 const patienceMs = 30 * 60 * 1000;
+/** No request takes as long: the engine has ended meanwhile. */
+const lostAfterMs = 60 * 1000;
 const keptRuns = 50;
 
 const isOpen = ({ status }: ExternalRun): boolean =>
@@ -82,6 +84,9 @@ export class Deliveries {
 
   private closeOverdue(agentId: string): void {
     const now = this.now();
+    const lost = new Date(this.engine.scheduler.now() - lostAfterMs).toISOString();
+    for (const run of this.runs.list(agentId))
+      if (run.status === "dispatching" && run.at <= lost) this.change(run, "acceptance_unknown");
     const overdue = this.runs.list(agentId).filter((run) => isOpen(run) && run.expires_at <= now);
     if (!overdue.length) return;
     this.engine.store.write(() => {

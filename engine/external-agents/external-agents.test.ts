@@ -105,6 +105,28 @@ test("what is forged, too old or comes from a revoked agent is refused; an answe
   expect(guest.mentions.at(-1)?.agent.id).toBe(other.id);
 });
 
+test("a mention that was on its way when the engine ended is not shown as on its way for ever", async () => {
+  let heard = 0;
+  const server = createServer(readCertificate(temporaryFolder()), () => void heard++);
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const origin = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const options = { dataDir: temporaryFolder(), letThrough: [origin] };
+  const before = await openEngine(options);
+  const ada = await signIn(before, "Ada");
+  await ada.post(lab, { name: "Slow", provider: "Acme", endpointUrl: origin });
+  (await ada.socket("lab")).send({ type: "message", content: "@slow please" });
+  await expect.poll(() => heard).toBe(1);
+  await before.close();
+  const after = await openEngine(options);
+  await after.passTime(61_000);
+  const [row] = (await (await signIn(after, "Ada")).get(lab)).body.agents;
+  expect(row.lastRun.status).toBe("acceptance_unknown");
+});
+
 test("credentials are answered once and lie in no file as they are", async () => {
   const routines = { routineHosts: ["routines.example"] };
   const { engine, dataDir, ada, invite } = await openWithGuest(() => null, { externalAgents: routines });

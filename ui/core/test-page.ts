@@ -7,6 +7,8 @@ configure({ asyncUtilTimeout: 8000 });
 // jsdom has none.
 if (!Reflect.get(globalThis, "CSS"))
   Reflect.set(globalThis, "CSS", { escape: (text: string) => text.replace(/[^\w-]/g, "\\$&") });
+// Browsers answer with a promise, which an effect or a ref must not hand on as its clean-up.
+Element.prototype.scrollIntoView = () => Promise.resolve();
 
 afterEach(() => {
   cleanup();

@@ -1,4 +1,13 @@
-import { AgentRing, type AgentState, Button, EmptyState, mergeClassNames, StateLabel, useAgentRecords } from "@core";
+import {
+  AgentRing,
+  type AgentState,
+  Button,
+  EmptyState,
+  mergeClassNames,
+  StateLabel,
+  useAgentRecords,
+  useKeptFocus,
+} from "@core";
 import { Bot, MessageSquare, MessagesSquare } from "lucide-react";
 import { listenModeText } from "../members/listen-mode";
 import type { RosterAgent } from "../members/roster-agent";
@@ -30,6 +39,7 @@ export function ChannelAgentsTab(props: ChannelAgentsTabProps) {
 
   const agents = members.filter((member) => member.member_type === "agent");
   const external = useExternalAgents(agents.length ? channelSlug : "");
+  const region = useKeptFocus<HTMLUListElement>();
   if (agents.length === 0) {
     return (
       <EmptyState icon={Bot} title="No agents in this channel">
@@ -38,7 +48,7 @@ export function ChannelAgentsTab(props: ChannelAgentsTabProps) {
     );
   }
   return (
-    <ul aria-label="Agents and apps in this channel">
+    <ul ref={region} aria-label="Agents and apps in this channel">
       {agents.map((member) => {
         const outside = external.bySlug.get(member.slug);
         const revoked = outside !== undefined && isRevoked(outside);

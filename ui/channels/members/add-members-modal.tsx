@@ -15,7 +15,8 @@ import {
   useWrites,
 } from "@core";
 import { Bot, Globe, User, UserPlus } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
+import type { MayLeave } from "../tools/external-agents/invite-external-agent-wizard";
 import { inOurWords } from "./in-our-words";
 import type { DirectoryPerson } from "./people-directory";
 import { usePeopleDirectory } from "./use-people-directory";
@@ -60,18 +61,20 @@ export function AddMembersModal(props: AddMembersModalProps) {
   const { channelSlug, onClose, canInviteExternal = false, onExternalCreated = () => undefined } = props;
   const [choice, setChoice] = useState<Choice>("user");
   const [text, setText] = useState("");
+  const wizard = useRef<MayLeave>(null);
+  const mayLeave: MayLeave = (isMeant) => wizard.current?.(isMeant) ?? true;
   return (
-    <Dialog icon={UserPlus} title="Add Members" onClose={onClose} className="picker-dialog">
+    <Dialog icon={UserPlus} title="Add Members" onClose={onClose} mayClose={mayLeave} className="picker-dialog">
       <Tabs
         id="add-members"
         label="Who to add"
         tabs={canInviteExternal ? [...TABS, EXTERNAL_TAB] : TABS}
         value={choice}
-        onChange={setChoice}
+        onChange={(next) => mayLeave(true) && setChoice(next)}
       />
       <TabPanel id="add-members" value={choice} className="picker-body">
         {choice === "external" ? (
-          <InviteExternalAgentWizard channelSlug={channelSlug} onCreated={onExternalCreated} />
+          <InviteExternalAgentWizard ref={wizard} channelSlug={channelSlug} onCreated={onExternalCreated} />
         ) : (
           <DirectoryPicker key={choice} type={choice} text={text} onText={setText} {...props} />
         )}

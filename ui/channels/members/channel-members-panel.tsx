@@ -1,4 +1,4 @@
-import { Banner, Button, mergeClassNames } from "@core";
+import { Banner, Button, mergeClassNames, useKeptFocus } from "@core";
 import { UserPlus } from "lucide-react";
 import { useState } from "react";
 import type { ChannelMember } from "../record";
@@ -35,6 +35,7 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
   const { onlineUserIds, workingAgentSlugs, waitingAgentSlugs } = props;
   const [isAdding, setAdding] = useState(false);
   const { writes, remove, cycleMode, reload } = useMemberChanges(props);
+  const region = useKeptFocus<HTMLDivElement>();
   const canManage = isChannelAdmin({ id: currentUserId, role: currentUserRole }, members);
 
   // Only an agent can be one.
@@ -51,7 +52,7 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
   });
 
   return (
-    <div className={mergeClassNames("members-panel", !embedded && "members-col narrow scroll")}>
+    <div ref={region} className={mergeClassNames("members-panel", !embedded && "members-col narrow scroll")}>
       {writes.error && (
         <Banner tone="danger" onDismiss={writes.clearError}>
           {writes.error}

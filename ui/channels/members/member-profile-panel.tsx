@@ -1,4 +1,4 @@
-import { Button, FieldNote, Icon, isUserAdmin, latePart, type PaneLayout, useWrites } from "@core";
+import { Button, FieldNote, Icon, isUserAdmin, latePart, type PaneLayout, useKeptFocus, useWrites } from "@core";
 import { Bot, Check, ClipboardList, MessageSquare, TriangleAlert } from "lucide-react";
 import { type ReactNode, useContext } from "react";
 import { SafeLink } from "../../agents";
@@ -79,21 +79,25 @@ interface ProfileConnectionProps {
   isAdmin?: boolean;
 }
 
-const ProfileConnectionSection = ({ row, agents, isAdmin = false }: ProfileConnectionProps) => (
-  <section>
-    <h3 className="profile-part">Connection</h3>
-    <ExternalAgentConnectionBlock
-      key={row.agentId}
-      row={row}
-      isAdmin={isAdmin}
-      canManageCredentials={isUserAdmin()}
-      onTest={() => agents.test(row.agentId)}
-      onRevoke={() => agents.revoke(row.agentId)}
-      onRotate={() => agents.rotateToken(row.agentId)}
-      onUpdateRoutine={(values) => agents.updateRoutine(row.agentId, values)}
-    />
-  </section>
-);
+function ProfileConnectionSection({ row, agents, isAdmin = false }: ProfileConnectionProps) {
+  // A revoked agent has no button left.
+  const region = useKeptFocus<HTMLElement>();
+  return (
+    <section ref={region} tabIndex={-1}>
+      <h3 className="profile-part">Connection</h3>
+      <ExternalAgentConnectionBlock
+        key={row.agentId}
+        row={row}
+        isAdmin={isAdmin}
+        canManageCredentials={isUserAdmin()}
+        onTest={() => agents.test(row.agentId)}
+        onRevoke={() => agents.revoke(row.agentId)}
+        onRotate={() => agents.rotateToken(row.agentId)}
+        onUpdateRoutine={(values) => agents.updateRoutine(row.agentId, values)}
+      />
+    </section>
+  );
+}
 
 function ProfileActions(props: MemberProfilePanelProps & { view: MemberEntryView }) {
   const { view, channelSlug, currentUserId, onShowMessages, onOpenAgent } = props;

@@ -4,10 +4,11 @@ import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { ChannelRealtime } from "../realtime";
 import { type ChannelMember, isOptimisticId, type ReadMarker } from "../record";
 import { EXTERNAL_AGENTS } from "../tools/external-agents/agents-client";
+import { isExternalAgentMessage } from "../tools/external-agents/external-agent";
 import { useWhenBack } from "./use-when-back";
 
-/** Others have seldom read a message before this time has passed. */
-const READ_MARKERS_DELAY_MS = 2_000;
+/** Others have seldom read a message before this time has passed, and agents outside have seldom taken it. */
+const HEARD_AFTER_MS = 2_000;
 
 interface DetailAnswer {
   channel?: { description?: unknown } | null;
@@ -94,9 +95,18 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
   const ownMessages = messages.filter((message) => message.authorId === userId && !isOptimisticId(message.id)).length;
   useEffect(() => {
     if (ownMessages === 0) return;
-    const timer = setTimeout(loadMarkers, READ_MARKERS_DELAY_MS);
+    const timer = setTimeout(() => {
+      void loadMarkers();
+      invalidate(EXTERNAL_AGENTS, slug);
+    }, HEARD_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [ownMessages, loadMarkers]);
+  }, [ownMessages, loadMarkers, slug]);
+
+  // An answer shows that its agent is connected.
+  const outsideAnswers = messages.filter(({ metadata }) => isExternalAgentMessage(metadata)).length;
+  useEffect(() => {
+    if (outsideAnswers > 0) invalidate(EXTERNAL_AGENTS, slug);
+  }, [outsideAnswers, slug]);
 
   return { topic, members, setMembers, lastReadAt, readMarkers: markers };
 }

@@ -13,7 +13,9 @@ export interface NavGroupsProps {
 }
 
 /** The list is longer than most windows, and people also come by a link. */
-const showWhenOpened = (row: HTMLElement | null) => row?.scrollIntoView?.({ block: "nearest" });
+const showWhenOpened = (row: HTMLElement | null) => {
+  row?.scrollIntoView?.({ block: "nearest" });
+};
 
 export function NavGroups({ groups, isActive, collapsed = false, trailing }: NavGroupsProps) {
   const navigate = useNavigate();

@@ -31,6 +31,8 @@ export interface OverlayLayerProps {
   onClose: (restoreFocus: boolean) => void;
   /** Something runs whose end has to be seen here: nothing closes the layer until then. */
   isHeld?: boolean;
+  /** Asked where something in it would be lost for good. A press beside the dialog is hardly meant as its end. */
+  mayClose?: (isMeant: boolean) => boolean;
   /** Gets the focus when the layer closes; else what had it before. */
   returnFocusTo?: HTMLElement | null;
   /** Presses on these elements do not count as outside, such as the button that opens the layer. */
@@ -62,6 +64,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
     (restoreFocus: boolean) => {
       // A save that ends after its dialog was given up must not take the focus from what the user does now.
       if (latest.current.isHeld || (closed.current && !content.current)) return;
+      if (latest.current.mayClose?.(restoreFocus) === false) return;
       closed.current = true;
       if (restoreFocus) {
         liftInert();

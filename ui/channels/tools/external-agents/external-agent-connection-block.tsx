@@ -1,11 +1,11 @@
 import { Button, FieldNote, useWrites } from "@core";
-import type { ReactNode } from "react";
-import { ExternalAgentBadges, LastRunLabel } from "./agent-badges";
+import { type ReactNode, useState } from "react";
+import { ExternalAgentBadges, LABEL_LOOK, LastRunLabel } from "./agent-badges";
 import { type ExternalAgentRow, isRevoked } from "./external-agent";
 import { ExternalAgentRevokeButton } from "./external-agent-revoke-button";
 import { GrokRoutineCredentials, type GrokRoutineCredentialsProps } from "./grok-routine-credentials";
 import { raised } from "./raised";
-import { readinessLabel } from "./status-labels";
+import { preflightLabel, readinessLabel } from "./status-labels";
 import "./external-agents.css";
 
 const GROK_REVOKE_CONFIRM_TEXT =
@@ -27,6 +27,7 @@ export function ExternalAgentConnectionBlock(props: ExternalAgentConnectionBlock
   const revoked = isRevoked(row);
   const isGrok = row.transport === "grok_routine";
   const { error, running, write } = useWrites();
+  const [isTested, setTested] = useState(false);
   return (
     <div
       data-testid="external-connection-block"
@@ -54,7 +55,13 @@ export function ExternalAgentConnectionBlock(props: ExternalAgentConnectionBlock
               data-testid="conn-test"
               busy={running()}
               busyLabel="Checking…"
-              onClick={() => void write("test", () => raised(onTest()))}
+              onClick={() =>
+                void write(
+                  "test",
+                  () => raised(onTest()),
+                  () => setTested(true),
+                )
+              }
             >
               {isGrok ? "Run pre-flight" : "Test connection"}
             </Button>
@@ -64,10 +71,24 @@ export function ExternalAgentConnectionBlock(props: ExternalAgentConnectionBlock
               confirmText={isGrok ? GROK_REVOKE_CONFIRM_TEXT : undefined}
             />
           </div>
+          {isGrok && isTested && !error && <PreflightResult detail={row.readinessDetail} />}
           {error && <FieldNote error>{error}</FieldNote>}
         </>
       )}
     </div>
+  );
+}
+
+/** The readiness of a routine stays as it is: no pre-flight shows whether it answers. */
+function PreflightResult({ detail }: { detail: string }) {
+  const { label, tone, help } = preflightLabel(detail);
+  const { tone: colour } = LABEL_LOOK[tone];
+  return (
+    help && (
+      <p role="status" data-testid="conn-preflight" className="meta">
+        <b className={colour && `tone-${colour}`}>{label}</b>. {help}
+      </p>
+    )
   );
 }
 

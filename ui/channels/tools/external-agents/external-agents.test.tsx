@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { render, screen, waitFor } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
@@ -7,6 +7,7 @@ import { type EngineAnswer, startFakeEngine } from "../../../core/session/testin
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { ExternalAgentConnectionBlock, InviteExternalAgentWizard, useExternalAgents } = await import(".");
+const { AddMembersModal } = await import("../../members");
 afterAll(engine.stop);
 
 const grok = { agentId: "a1", slug: "w", name: "Weather", transport: "grok_routine", provider: "xAI" };
@@ -64,6 +65,21 @@ it("keeps the question open when revoking is refused, and ends the agent's contr
   expect(screen.queryAllByRole("button")).toEqual([]);
 });
 
+it("tells what a pre-flight has found, and that somebody else has revoked the agent", async () => {
+  let row: object = grok;
+  let status = 200;
+  engine.answer(({ path }) => (path.endsWith("/test") ? { status, json: {} } : { json: { agents: [row] } }));
+  render(<Connection slug="four" />);
+  await screen.findByText("Waiting for first reply");
+  row = { ...grok, readinessDetail: "preflight_failed:url_allowed" };
+  await press("Run pre-flight");
+  expect((await screen.findByTestId("conn-preflight")).textContent).toMatch(/^Pre-flight failed\. The routine host/);
+  row = { ...grok, readiness: "disabled" };
+  status = 409;
+  await press("Run pre-flight");
+  expect(await screen.findByTestId("conn-revoked")).toBeTruthy();
+});
+
 it("shows only badges and help to those who are no admins", async () => {
   engine.answer(() => ({ json: { agents: [grok] } }));
   render(<Connection slug="three" isAdmin={false} />);
@@ -73,9 +89,13 @@ it("shows only badges and help to those who are no admins", async () => {
 });
 
 /** Goes through the wizard up to the step that creates. */
-async function fillIn(onCreated = vi.fn()) {
-  render(<InviteExternalAgentWizard channelSlug="lab" onCreated={onCreated} />);
-  expect(screen.getAllByRole("listitem").map((step) => step.textContent)).toEqual([
+async function fillIn(
+  onCreated = vi.fn(),
+  wizard = <InviteExternalAgentWizard channelSlug="lab" onCreated={onCreated} />,
+) {
+  render(wizard);
+  if (screen.queryByRole("dialog")) await userEvent.click(screen.getByRole("tab", { name: "External agent" }));
+  expect((await screen.findAllByRole("listitem")).map((step) => step.textContent)).toEqual([
     ...["1Details", "2Endpoint", "3Access", "4Create & test", "5Done"],
   ]);
   const next = screen.getByRole("button", { name: "Next" });
@@ -128,4 +148,22 @@ it.each([
   expect(onCreated).not.toHaveBeenCalled();
   expect(screen.queryByRole("button", { name: "Create and test" }) !== null).toBe(mayTryAgain);
   expect(screen.getByRole("button", { name: "Back" })).toBeTruthy();
+});
+
+it("does not close over a credential that nobody has seen, nor by a press beside the dialog", async () => {
+  engine.answer(({ path, method }) => {
+    if (method === "GET") return { json: { agents: [], members: [] } };
+    return path.endsWith("/test") ? { json: { readiness: "needs_auth" } } : { status: 201, json: created };
+  });
+  const onClose = vi.fn();
+  const dialog = { channelSlug: "lab", existingMemberIds: [], onClose, onAdded: vi.fn() };
+  await fillIn(vi.fn(), <AddMembersModal {...dialog} canInviteExternal />);
+  await press("Create and test");
+  await screen.findByText("Needs authentication");
+  await press("Close");
+  expect(screen.getByTestId("external-agent-secret").textContent).toBe("xa_sec_1");
+  fireEvent.mouseDown(screen.getByRole("dialog").parentElement ?? document.body);
+  expect(onClose).not.toHaveBeenCalled();
+  await press("Close");
+  expect(onClose).toHaveBeenCalledTimes(1);
 });

@@ -1,5 +1,5 @@
 import { Button, isUserAdmin, keepComposedEnter, mergeClassNames } from "@core";
-import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { CreateStep } from "./create-step";
 import { DoneStep } from "./done-step";
 import { ConsentStep, DetailsStep, EndpointStep, type StepProps, TypeStep } from "./invitation-steps";
@@ -13,7 +13,12 @@ export interface InviteExternalAgentWizardProps {
   onCreated: () => void;
   /** Else that of the user. */
   canInviteGrok?: boolean;
+  /** Asked before the wizard goes: its agent's credential is shown here and nowhere else. */
+  ref?: Ref<MayLeave>;
 }
+
+/** `isMeant` is false for a press that only happened to end the wizard. */
+export type MayLeave = (isMeant: boolean) => boolean;
 
 const STEP_SCREENS: Record<WizardStepId, (props: StepProps) => ReactNode> = {
   type: TypeStep,
@@ -26,7 +31,7 @@ const STEP_SCREENS: Record<WizardStepId, (props: StepProps) => ReactNode> = {
 
 /** Leads an agent that runs outside into a channel. */
 export function InviteExternalAgentWizard(props: InviteExternalAgentWizardProps) {
-  const { channelSlug, onCreated, canInviteGrok = isUserAdmin() } = props;
+  const { channelSlug, onCreated, canInviteGrok = isUserAdmin(), ref } = props;
   const state = useInvitation(channelSlug, onCreated);
   const { transport } = state.invitation;
   const steps = wizardSteps(transport, canInviteGrok);
@@ -37,6 +42,13 @@ export function InviteExternalAgentWizard(props: InviteExternalAgentWizardProps)
   );
   const step = steps[at]?.id ?? "details";
   const goBy = (count: number) => setStep(steps[at + count]?.id ?? step);
+
+  useImperativeHandle(ref, () => (isMeant) => {
+    if (step === "done") return isMeant;
+    // Whoever has seen the test's result may take it for the end.
+    if (state.created) setStep("done");
+    return !state.created && !state.busy;
+  });
 
   const body = useRef<HTMLDivElement>(null);
   const shown = useRef(step);

@@ -16,7 +16,9 @@ export interface RotatedTokenPanelProps {
 export function RotatedTokenPanel({ token, connector, onDone }: RotatedTokenPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   // It is longer than the buttons that it takes the place of.
-  useEffect(() => panel.current?.scrollIntoView?.({ block: "nearest" }), []);
+  useEffect(() => {
+    panel.current?.scrollIntoView?.({ block: "nearest" });
+  }, []);
   return (
     <div ref={panel} data-testid="rotated-token">
       <OneTimeCredential title="New reply token - shown only once">

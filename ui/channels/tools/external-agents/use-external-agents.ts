@@ -41,8 +41,9 @@ export function useExternalAgents(slug: string): ExternalAgents {
     ) => {
       if (!slug) return NO_CHANNEL;
       const { ok, status, body } = await askExternalAgents(method, externalAgentsPath(slug, agentId, action), json);
+      // Somebody else may have revoked or removed it.
+      if (ok || status === 404 || status === 409) await reload();
       if (!ok) return failure(status, body).message;
-      await reload();
       return undefined;
     };
     return {
@@ -55,7 +56,10 @@ export function useExternalAgents(slug: string): ExternalAgents {
         const path = externalAgentsPath(slug, agentId, "rotate-token");
         const { ok, status, body } = await askExternalAgents("POST", path);
         // Without an answer nobody knows whether the old token is dead already.
-        if (!ok && status) return { error: credentialChangeError(status, body).message };
+        if (!ok && status) {
+          if (status === 404 || status === 409) void reload();
+          return { error: credentialChangeError(status, body).message };
+        }
         const token = parseRotatedToken(body);
         if (!token) return { error: "The server did not return a new token. The old token may still work; try again." };
         // The old token is dead: the new one is shown whatever becomes of the list.
