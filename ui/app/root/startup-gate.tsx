@@ -8,13 +8,15 @@ const syncApps = createAppsSync(startupWork);
 
 /** Starts what runs beside the screens. Gives the way to stop it. */
 function startBackgroundWork(work: StartupWork, sync: () => Promise<void>): () => void {
-  work.hestomarAutoReconnect?.().catch(() => {});
+  const reconnect = () => void work.hestomarAutoReconnect?.().catch(() => {});
+  reconnect();
   const run = () => void sync();
   const stops = [
     work.watchHestomarTunnel?.(),
     pollWhileVisible(run, APPS_SYNC_INTERVAL_MS, document),
     bridge()?.onTokenRefreshed?.(run),
     onUserSignedIn(run),
+    onUserSignedIn(reconnect),
   ];
   run();
   return () => {

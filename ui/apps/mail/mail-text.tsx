@@ -1,5 +1,5 @@
-import { bridge, LinkButton } from "@core";
 import { Fragment } from "react";
+import { SafeLink } from "../../agents";
 
 const ADDRESS = /(https?:\/\/[^\s<>"']+[^\s<>"'.,;:!?)\]])/gi;
 
@@ -8,9 +8,9 @@ export const MailText = ({ text }: { text: string }) => (
   <p className="mail-text">
     {text.split(ADDRESS).map((part, at) =>
       at % 2 === 1 ? (
-        <LinkButton key={at} onClick={() => void bridge()?.openExternalLink?.(part, part)}>
+        <SafeLink key={at} href={part}>
           {part}
-        </LinkButton>
+        </SafeLink>
       ) : (
         <Fragment key={at}>{part}</Fragment>
       ),

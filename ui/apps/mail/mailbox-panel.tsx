@@ -62,18 +62,6 @@ export function MailboxPanel(props: AppPanelProps) {
             value={page}
             onChange={setPage}
           />
-          {page === "letters" && address && (
-            <>
-              <Select
-                fit
-                aria-label="Address"
-                options={(addresses ?? []).map((one) => ({ value: one, label: one }))}
-                value={address}
-                onChange={setChosen}
-              />
-              <MailHead address={address} folder={folder} onFolder={setFolder} />
-            </>
-          )}
           <Button small kind="quiet" icon={Plus} onClick={() => void add()}>
             New address
           </Button>
@@ -88,7 +76,19 @@ export function MailboxPanel(props: AppPanelProps) {
           {page === "codes" ? (
             <Codes />
           ) : (
-            <MailFolderView key={`${address} ${folder}`} address={address} folder={folder} />
+            <>
+              <div className="mail-bar acts">
+                <Select
+                  fit
+                  aria-label="Address"
+                  options={(addresses ?? []).map((one) => ({ value: one, label: one }))}
+                  value={address}
+                  onChange={setChosen}
+                />
+                <MailHead address={address} folder={folder} onFolder={setFolder} />
+              </div>
+              <MailFolderView key={`${address} ${folder}`} address={address} folder={folder} />
+            </>
           )}
         </ListStates>
       }

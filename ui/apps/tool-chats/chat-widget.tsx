@@ -20,10 +20,23 @@ function openInTool(event: MouseEvent): void {
   void bridge()?.n8nViewLoad?.(href.slice(base.length - 1));
 }
 
+/** The browser that draws this window has a clipboard of its own, which nobody pastes from. */
+function copyByHost(): void {
+  const write = bridge()?.writeClipboard;
+  if (!write) return;
+  const writeText = async (text: string) => {
+    if (!(await write(text)).ok) throw new Error("The text was not copied.");
+  };
+  Object.defineProperty(navigator, "clipboard", { value: { writeText }, configurable: true });
+}
+
 /** The whole content of the small window beside a tool. */
 function ToolChat({ tool }: { tool: ChatTool }) {
   const [isLoaded, setLoaded] = useState(false);
-  useEffect(() => void loadSession().then(() => setLoaded(true)), []);
+  useEffect(() => {
+    copyByHost();
+    void loadSession().then(() => setLoaded(true));
+  }, []);
   if (!isLoaded) return <PageSpinner />;
   return (
     // Cards in a chat lead to other screens, which this window does not have.
