@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openEngine, openSample, signIn, type TestClient } from "../test-client";
+import { openEngine, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 test("two people who change two columns of one item both win", async () => {
   const engine = await openEngine();
@@ -179,4 +179,22 @@ test("threads are topics that members name, tag, pin and close", async () => {
   const [first] = await topics();
   expect(first).toMatchObject({ id: oven, ...named.body, pinned: true, tags: ["oven", "urgent"], status: "resolved" });
   expect([await topics("&source=slack"), (await change(dee, { pinned: false })).status]).toEqual([[], 403]);
+});
+
+test("a task on which an agent worked when the engine was stopped has failed, and its card says why", async () => {
+  const dataDir = temporaryFolder();
+  const first = await openSample({ dataDir, agentSpeed: 1 });
+  const jonas = await signIn(first, "Jonas");
+  const socket = await jonas.socket("frost-alerts");
+  await jonas.post("/api/channels/frost-alerts/tasks", { title: "Compare all", assignedTo: "agt_almanac" });
+  await socket.next("session_created");
+  await first.close();
+
+  const again = await signIn(await openSample({ dataDir }), "Jonas");
+  const { tasks } = (await again.get("/api/channels/frost-alerts/tasks")).body;
+  const task = tasks.find(({ title }: { title: string }) => title === "Compare all");
+  expect(task).toMatchObject({ status: "failed", result: expect.stringMatching(/^The engine was stopped/) });
+  // Somebody who comes later hears of it as well.
+  const { session } = await (await again.socket("frost-alerts")).next("session_updated");
+  expect(session).toMatchObject({ title: "Compare all", status: "failed", error: "The engine was restarted." });
 });

@@ -104,6 +104,16 @@ it("stays with the canvas that was opened while another one was saved", async ()
   expect(screen.getByText("b text")).toBeTruthy();
 });
 
+it("opens the canvas that was pressed last, however late another one comes", async () => {
+  openTab();
+  next = (_, path) => (path.endsWith("/a") ? { afterMs: 200 } : undefined);
+  await press(/^Plan/);
+  await press(/^Notes/);
+  await screen.findByText("b text");
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(screen.getByText("b text")).toBeTruthy();
+});
+
 it("shows a draft over the newer text, until it is discarded", async () => {
   localStorage.setItem("canvas-draft:a", "Monday's text");
   openTab();

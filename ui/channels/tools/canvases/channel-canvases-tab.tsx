@@ -10,7 +10,7 @@ import {
   useWrites,
 } from "@core";
 import { FileText, Plus } from "lucide-react";
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
 import type { ChannelMember, Skin } from "../../record";
 import { AddItem, Shelf, ShelfItem, ToolHead, ToolPage } from "../frame";
 import { type Canvas, createCanvas, fetchCanvases, isGone, openCanvas } from "./canvas";
@@ -47,7 +47,10 @@ export function ChannelCanvasesTab(props: ChannelCanvasesTabProps) {
     label: members.find(({ member_id }) => member_id === last_edited_by)?.name || last_edited_by,
   });
 
+  /** What was pressed last: a canvas that comes late doesn't take the place of another. */
+  const asked = useRef("");
   const show = (next: OpenCanvas | null) => {
+    asked.current = "";
     if (next) setLastId(next.canvas.id);
     else clearError();
     setOpen(next);
@@ -60,12 +63,14 @@ export function ChannelCanvasesTab(props: ChannelCanvasesTabProps) {
   const create = () => {
     const title = newTitle?.trim();
     if (!title) return;
+    asked.current = "create";
     void write(
       "create",
       () => createCanvas(channelSlug, title),
       (canvas) => {
         setNewTitle(null);
-        show({ canvas });
+        if (asked.current === "create") show({ canvas });
+        else void loaded.reload();
       },
     );
   };
@@ -75,7 +80,9 @@ export function ChannelCanvasesTab(props: ChannelCanvasesTabProps) {
         if (isGone(failure)) void loaded.reload({ quiet: true });
         throw failure;
       });
+    asked.current = id;
     void write(id, fetch, (canvas) => {
+      if (asked.current !== id) return;
       setLastId(id);
       setOpen({ canvas });
     });

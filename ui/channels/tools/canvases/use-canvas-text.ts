@@ -1,7 +1,7 @@
 import { askConfirm, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { type Canvas, createCanvas, isGone, saveCanvas } from "./canvas";
-import { type CanvasDraft, dropCanvasDraft, keepCanvasDraft, readCanvasDraft } from "./canvas-draft";
+import { dropCanvasDraft, keepCanvasDraft, readCanvasDraft } from "./canvas-draft";
 import { type CanvasText, isSameText, mergeTexts } from "./merge-texts";
 
 export type CanvasMode = "view" | "edit";
@@ -12,8 +12,15 @@ interface Editing {
   base: Canvas;
 }
 
+const asStored = (canvas: Canvas): Editing => ({
+  text: { title: canvas.title, content: canvas.content },
+  base: canvas,
+});
+
 function begin(canvas: Canvas): Editing {
-  const { title, content, base = canvas }: CanvasDraft = readCanvasDraft(canvas) ?? canvas;
+  const draft = readCanvasDraft(canvas);
+  if (!draft || isSameText(draft, canvas)) return asStored(canvas);
+  const { title, content, base = canvas } = draft;
   return { text: { title, content }, base };
 }
 
@@ -81,8 +88,9 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
   const change = (part: Partial<CanvasText>) => {
     const { base } = latest.current;
     const text = { ...latest.current.text, ...part };
-    take({ text, base });
-    if (isSameText(text, canvas) && !hasGone) dropCanvasDraft(canvas.id);
+    const isStored = isSameText(text, canvas) && !hasGone;
+    take(isStored ? asStored(canvas) : { text, base });
+    if (isStored) dropCanvasDraft(canvas.id);
     else keepCanvasDraft(slug, base, text);
   };
 
@@ -100,12 +108,13 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
       if (both) {
         const next = mergeTexts(sent, text, both.text).text;
         take({ text: next, base: stored });
-        keepCanvasDraft(slug, stored, next);
+        // The canvas may have been opened again and written on.
+        if (isSameText(readCanvasDraft(canvas) ?? text, text)) keepCanvasDraft(slug, stored, next);
         setClashAt(both.at);
       } else {
         settleDraft(slug, sent, stored);
         const isWhole = isSameText(text, sent);
-        take(isWhole ? { text: stored, base: stored } : { text, base: baseAfter(sent, stored) });
+        take(isWhole ? asStored(stored) : { text, base: baseAfter(sent, stored) });
         if (isWhole) setMode("view");
       }
       tell(stored);
@@ -116,7 +125,7 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
     const question = { title: "Discard your unsaved draft?", confirmLabel: "Discard draft" };
     if (!(await askConfirm({ ...question, variant: "destructive" }))) return false;
     dropCanvasDraft(canvas.id);
-    take({ text: known.current, base: known.current });
+    take(asStored(known.current));
     setClashAt(null);
     return true;
   };
