@@ -65,7 +65,7 @@ export const appTools: Record<string, Tool> = {
       const { catalog, installs } = appsIn(store);
       const app = catalog.get(String(appId));
       if (!app) throw new Error("There is no such app.");
-      const others = catalog.list().filter(({ id }) => id !== app.id && !installs.get(id));
+      const others = catalog.list().filter(({ id }) => id !== app.id && installs.get(id)?.status !== "enabled");
       return {
         ...{ ok: true, kind: "app_suggestion", app_id: app.id, name: app.name, description: app.description },
         ...{ publisher: app.publisher, reason, installed: installs.get(app.id)?.status === "enabled" },

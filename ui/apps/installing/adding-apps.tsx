@@ -11,6 +11,7 @@ import {
 } from "@core";
 import { BadgeCheck, CircleAlert } from "lucide-react";
 import { useState } from "react";
+import { stopHestomar } from "../hestomar/hestomar-connection";
 import { openApp } from "../open-app";
 import { orRaise } from "../or-raise";
 import { KNOWN_APPS, type KnownApp, refreshEnabledApps } from "../registry/refresh-enabled-apps";
@@ -41,7 +42,11 @@ const askDisable = ({ app }: KnownApp) =>
     message: "Its agents end for everybody, and so does its screen. What was said with them stays.",
     confirmLabel: "Disable",
     variant: "destructive",
-    act: () => orRaise(disableApp(app.id)),
+    async act() {
+      await orRaise(disableApp(app.id));
+      // Nobody is left to use what this computer publishes.
+      if (app.connection.kind === "local-tunnel") await orRaise(stopHestomar());
+    },
   });
 
 /** All apps, and the one that somebody was sent here to review. */
