@@ -25,8 +25,10 @@ export function useRowFocus(
   const place = held && focused && { row: Number(held.dataset["row"]), ...placeInRow(focused) };
   // biome-ignore lint/correctness/useExhaustiveDependencies: only with other rows
   useLayoutEffect(() => {
-    if (!place || focused.isConnected || document.activeElement !== document.body || rows.length === 0) return;
-    setNext({ ...place, row: Math.min(place.row, rows.length - 1) });
+    if (!place || document.activeElement !== document.body || rows.length === 0) return;
+    // A row that only moves loses the focus as well.
+    if (focused.isConnected && focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+    else setNext({ ...place, row: Math.min(place.row, rows.length - 1) });
   }, [rows]);
 
   return (event: KeyboardEvent<HTMLElement>) => {

@@ -9,6 +9,7 @@ Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 installFakeHost();
 const { ChannelListsTab } = await import("./tab/channel-lists-tab");
 const user = await import("../../../core/session/user-auth");
+const { getViewContextIds, viewContextForChannel } = await import("../../../agents/view-context");
 afterAll(engine.stop);
 
 const LISTS = "/api/channels/lab/lists";
@@ -128,6 +129,21 @@ it("saves a cell once when Enter, Tab or another press ends it, and not at all a
     { name: "with Enter" },
     { name: "by leaving it" },
   ]);
+});
+
+it("lets the agents' chat know which list is open", async () => {
+  viewContextForChannel({ slug: "lab", name: "Lab" });
+  await open();
+  expect(getViewContextIds()).toEqual({ channelSlug: "lab", listId: "l1" });
+  press("Lists");
+  await waitFor(() => expect(getViewContextIds()).toEqual({ channelSlug: "lab" }));
+});
+
+it("keeps what is typed when the cell goes away under it", async () => {
+  const shown = await open();
+  fireEvent.change(type("Kellerweg", "Station"), { target: { value: "Half a sen" } });
+  shown.unmount();
+  await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("Half a sen"));
 });
 
 it("puts back what the engine refuses, says so, and sends it again on demand", async () => {

@@ -2,11 +2,13 @@ import { Banner, Button } from "@core";
 import { useStore } from "zustand";
 import type { ListPlace } from "../record";
 import { changesOf, forgetOvertaken, giveUp, listChanges, tryAgain } from "./item-changes";
+import "./change-notes.css";
 
 /** What became of changes in a list that did not end as their writer thinks. No text goes unseen. */
 export function ChangeNotes(place: ListPlace) {
   const { refused, overtaken } = useStore(listChanges, (all) => changesOf(all, place));
-  const last = [...refused.values()].at(-1);
+  const unsaved = [...refused.values()];
+  const last = unsaved.at(-1);
   return (
     <>
       {last && (
@@ -19,7 +21,9 @@ export function ChangeNotes(place: ListPlace) {
           }
           onDismiss={() => giveUp(place)}
         >
-          {refused.size > 1 ? `${refused.size} changes were not saved.` : "A change was not saved."} {last.text}
+          <span className="list-unsaved">
+            {unsaved.map(({ what }) => what).join(", ")} {unsaved.length > 1 ? "were" : "was"} not saved. {last.reason}
+          </span>
         </Banner>
       )}
       {[...overtaken].map(([key, { text, restore }]) => (
@@ -32,7 +36,7 @@ export function ChangeNotes(place: ListPlace) {
           }
           onDismiss={() => forgetOvertaken(place, key)}
         >
-          <span className="clamp">
+          <span className="list-unsaved">
             Your text was saved over what somebody else wrote there meanwhile: {text ? `“${text}”` : "nothing"}
           </span>
         </Banner>

@@ -3,3 +3,4 @@
 export { ChangeNotes } from "./change-notes";
 export { LIST_ITEMS, noteOvertaken, sendCell } from "./item-changes";
 export { type ListItems, useListItems } from "./use-list-items";
+export { useNewItem } from "./use-new-item";

@@ -1,5 +1,5 @@
-import { changeShared, createUserStore, failureText, readShared, sharedQuery, showToast } from "@core";
-import { cellText, changeItem, deleteItem, type ListItem, type ListPlace, loadItems } from "../record";
+import { changeShared, createUserStore, failureText, invalidate, readShared, sharedQuery, showToast } from "@core";
+import { cellText, changeItem, deleteItem, LIST_DETAIL, type ListItem, type ListPlace, loadItems } from "../record";
 import {
   type CellPlace,
   cellKey,
@@ -21,7 +21,9 @@ export const LIST_ITEMS = sharedQuery(
 );
 
 interface Refused {
-  text: string;
+  /** What was to change, so that nothing typed is gone for good. */
+  what: string;
+  reason: string;
   again: () => void;
 }
 
@@ -67,11 +69,16 @@ export function watchList(place: ListPlace): () => void {
   return () => void count(-1);
 }
 
-function refuse(place: ListPlace, key: string, failure: unknown, again: () => void): void {
-  const text = failureText(failure);
-  update(place, ({ refused }) => ({ refused: new Map(refused).set(key, { text, again }) }));
-  if (!viewers.get(placeKey(place))) showToast(`A change of a list was not saved. ${text}`, { tone: "danger" });
+function refuse(place: ListPlace, key: string, what: string, failure: unknown, again: () => void): void {
+  const reason = failureText(failure);
+  update(place, ({ refused }) => ({ refused: new Map(refused).set(key, { what, reason, again }) }));
+  if (!viewers.get(placeKey(place))) showToast(`${what} was not saved in its list. ${reason}`, { tone: "danger" });
 }
+
+const nameOf = (value: unknown): string => {
+  const text = cellText(value);
+  return typeof value !== "boolean" && text ? `“${text}”` : "A change";
+};
 
 let writes = 0;
 
@@ -115,7 +122,8 @@ export async function sendCell(place: ListPlace, cell: CellPlace, value: unknown
 /** The same for who waits for nothing: a refused value stays at hand, to be sent again. */
 export async function changeCell(place: ListPlace, cell: CellPlace, value: unknown): Promise<void> {
   const { failure, isNewest } = await send(place, cell, value);
-  if (failure && isNewest) refuse(place, cellKey(cell), failure, () => void changeCell(place, cell, value));
+  if (failure && isNewest)
+    refuse(place, cellKey(cell), nameOf(value), failure, () => void changeCell(place, cell, value));
 }
 
 /** The item goes at once, and comes back to its place when the engine keeps it. */
@@ -135,10 +143,12 @@ export async function removeItem(place: ListPlace, itemId: string): Promise<void
   try {
     await deleteItem(place, itemId);
   } catch (failure) {
-    if (end()) refuse(place, key, failure, () => void removeItem(place, itemId));
+    if (end()) refuse(place, key, "A deletion", failure, () => void removeItem(place, itemId));
     return;
   }
   changeShared(LIST_ITEMS, place, (items) => items.filter(({ id }) => id !== itemId));
+  // It counts the items.
+  invalidate(LIST_DETAIL, place);
   end();
 }
 

@@ -34,7 +34,7 @@ export const CHANNEL_LISTS = sharedQuery(
 );
 
 /** What opens a list and shows it are two, a moment apart. */
-const OPENING_MS = 2000;
+const OPENING_MS = 500;
 
 export const LIST_DETAIL = sharedQuery(
   "channel list",
@@ -122,8 +122,15 @@ export const addItemFromMessage = (place: ListPlace, messageId: string, messageC
 /** What a change of an item sends: one column, or the check mark. */
 export type ItemChange = { fieldValues: Record<string, unknown> } | { completed: boolean };
 
+/** More than this the browser sends only while the page is there. */
+const OUTLIVES_PAGE_CHARS = 20_000;
+
 export const changeItem = (place: ListPlace, itemId: string, change: ItemChange): Promise<unknown> =>
-  requestJson(listPath(place, "items", itemId), { method: "PUT", json: change });
+  requestJson(listPath(place, "items", itemId), {
+    method: "PUT",
+    json: change,
+    keepalive: JSON.stringify(change).length < OUTLIVES_PAGE_CHARS,
+  });
 
 export const deleteItem = (place: ListPlace, itemId: string): Promise<unknown> =>
   requestJson(listPath(place, "items", itemId), { method: "DELETE" });

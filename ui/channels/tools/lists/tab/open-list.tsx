@@ -1,5 +1,5 @@
 import { Banner, Button, changeShared, Segmented, useWrites } from "@core";
-import { type ComponentType, useCallback, useState } from "react";
+import { type ComponentType, type MouseEvent, useCallback, useState } from "react";
 import type { ChannelMember } from "../../../record";
 import { ToolHead, ToolPage } from "../../frame";
 import { ListBoardView } from "../board/list-board-view";
@@ -31,6 +31,8 @@ const OTHER_VIEWS: Readonly<Record<Exclude<ListViewMode, "table">, ComponentType
   gantt: ListGanttView,
 };
 
+const DOUBLE_CLICK_MS = 500;
+
 export interface OpenListProps extends ListPlace {
   detail: ListDetail;
   members: readonly ChannelMember[];
@@ -60,8 +62,15 @@ export function OpenList(props: OpenListProps) {
   const view: ListViewProps = { channelSlug, list, columns, members, currentUserId };
   const OtherView = mode === "table" ? null : OTHER_VIEWS[mode];
   const problem = writes.error ?? error;
+  const [openedAt] = useState(() => performance.now());
+  /** Who opens a list by a double click must not change what comes up under the pointer. */
+  const ignoreLateClick = (event: MouseEvent) => {
+    if (event.detail < 2 || performance.now() - openedAt > DOUBLE_CLICK_MS) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
   return (
-    <ToolPage className="open-list">
+    <ToolPage className="open-list" onClickCapture={ignoreLateClick}>
       <ToolHead title={`${list.icon} ${list.name}`.trim()} back={{ label: "Lists", onClick: onClose }}>
         <span className="meta grow">{`${list.itemCount} items`}</span>
         <Segmented quiet label="View" options={VIEWS} value={mode} onChange={setMode} />

@@ -100,10 +100,12 @@ test("ten thousand items are filtered, sorted and grouped without a pause", () =
   const filters = [{ columnId: "text", operator: "contains", value: "north" }];
   const levels = [{ columnId: "text", dir: "asc" as const }];
   const derive = () => deriveListRows(items, filters, levels, "select", columns, members);
-  derive();
-  const start = performance.now();
-  const { groups } = derive();
-  expect(groups).toHaveLength(7);
-  // About 40 ms here; a loaded machine takes several times as long.
-  expect(performance.now() - start).toBeLessThan(400);
+  expect(derive().groups).toHaveLength(7);
+  const times = Array.from({ length: 6 }, () => {
+    const start = performance.now();
+    derive();
+    return performance.now() - start;
+  });
+  // About 40 ms; the quickest counts, since a loaded machine may stop any of them for a while.
+  expect(Math.min(...times)).toBeLessThan(400);
 });

@@ -30,8 +30,15 @@ export function OpenCell({ column, value, members, onEnd }: OpenCellProps) {
     edit.current.isOver = true;
     edit.current.onEnd(isSaved && typed !== before ? { value: typed, before } : undefined);
   });
-  // Scrolled away, or another view or tab is opened by the keyboard: what was typed stays.
-  useEffect(() => () => void (edit.current.draft !== edit.current.before && end(true)), [end]);
+  // Scrolled away, another view is opened by the keyboard, or the page loads anew: what was typed stays.
+  useEffect(() => {
+    const keep = () => end(true);
+    window.addEventListener("pagehide", keep);
+    return () => {
+      window.removeEventListener("pagehide", keep);
+      keep();
+    };
+  }, [end]);
 
   const focusCell = () => editor.current?.closest<HTMLElement>("td, th")?.focus();
   const change = (next: unknown) => {

@@ -2,12 +2,13 @@ import { Banner, Bones, Button, Icon, ListStates, useKeptFocus, useWrites } from
 import { Plus } from "lucide-react";
 import { useDeferredValue, useMemo, useRef, useState } from "react";
 import { AddItem } from "../../frame";
-import { noteOvertaken, useListItems } from "../items";
+import { noteOvertaken, useListItems, useNewItem } from "../items";
 import type { ListViewProps } from "../list-view-props";
-import { addColumn, addItem, type ListColumn, type ListItem, type ListPlace } from "../record";
+import { addColumn, addItem, type ListColumn, type ListPlace } from "../record";
 import { AddColumnBar } from "./add-column-bar";
 import { ArrangeBar } from "./arrange-bar";
 import { deriveListRows } from "./derive-list-rows";
+import { DRAFT_EDIT_TYPES } from "./editable-cell";
 import { toggleSortLevel } from "./list-arrangement";
 import { ListGrid } from "./list-grid";
 import type { RowActs } from "./list-rows";
@@ -50,8 +51,9 @@ export function ListTableView(props: ListTableViewProps) {
     const endCell: RowActs["endCell"] = (itemId, column, change) => {
       setOpen((now) => (now?.itemId === itemId && now.columnId === column.id ? null : now));
       if (!change) return;
-      const theirs = latest.current.items.find(({ id }) => id === itemId)?.fieldValues[column.id];
-      if (theirs !== change.before && theirs !== change.value)
+      const item = latest.current.items.find(({ id }) => id === itemId);
+      const theirs = item?.fieldValues[column.id];
+      if (item && DRAFT_EDIT_TYPES.includes(column.type) && theirs !== change.before && theirs !== change.value)
         noteOvertaken(place, { itemId, columnId: column.id }, theirs);
       setValue(itemId, column.id, change.value);
     };
@@ -74,15 +76,20 @@ export function ListTableView(props: ListTableViewProps) {
       },
     );
 
-  /** The item that is being written; null while none is. */
-  const [draft, setDraft] = useState<ListItem["fieldValues"] | null>(null);
+  const { draft, setDraft, endDraft } = useNewItem(place);
+  /** An item that was left unfinished waits without asking for attention. */
+  const [isBegunHere, setBegunHere] = useState(false);
+  const beginItem = () => {
+    setBegunHere(true);
+    setDraft({});
+  };
   const saveDraft = () => {
     if (!draft || Object.keys(draft).length === 0) return;
     const send = async () => {
       await addItem(place, draft);
       await loaded.reload({ quiet: true });
     };
-    void writes.write("create item", send, () => setDraft(null));
+    void writes.write("create item", send, () => endDraft(draft));
   };
 
   return (
@@ -119,6 +126,7 @@ export function ListTableView(props: ListTableViewProps) {
                   columns={shownColumns}
                   members={members}
                   draft={draft}
+                  takesFocus={isBegunHere}
                   onChange={(columnId, value) => setDraft({ ...draft, [columnId]: value })}
                   onSave={saveDraft}
                 />
@@ -141,7 +149,7 @@ export function ListTableView(props: ListTableViewProps) {
                     </Button>
                   </AddItem>
                 ) : (
-                  <button type="button" className="row" onClick={() => setDraft({})}>
+                  <button type="button" className="row" onClick={beginItem}>
                     <Icon icon={Plus} />
                     New item
                   </button>

@@ -7,12 +7,13 @@ export interface NewItemRowProps {
   columns: readonly ListColumn[];
   members: readonly ChannelMember[];
   draft: ListItem["fieldValues"];
+  takesFocus: boolean;
   onChange: (columnId: string, value: unknown) => void;
   onSave: () => void;
 }
 
 /** The line in which a new item is written. */
-export const NewItemRow = ({ columns, members, draft, onChange, onSave }: NewItemRowProps) => (
+export const NewItemRow = ({ columns, members, draft, takesFocus, onChange, onSave }: NewItemRowProps) => (
   <tr
     className="list-new"
     onKeyDown={(event) => {
@@ -30,7 +31,7 @@ export const NewItemRow = ({ columns, members, draft, onChange, onSave }: NewIte
             column={column}
             value={draft[column.id]}
             members={members}
-            autoFocus={column.isPrimary}
+            autoFocus={takesFocus && column.isPrimary}
             onChange={(value) => onChange(column.id, value)}
           />
         )}
