@@ -1,4 +1,4 @@
-import { Banner, Button, mergeClassNames, useKeptFocus } from "@core";
+import { askConfirm, Banner, Button, mergeClassNames, useKeptFocus } from "@core";
 import { UserPlus } from "lucide-react";
 import { useState } from "react";
 import type { ChannelMember } from "../record";
@@ -29,6 +29,14 @@ export interface ChannelMembersPanelProps {
   kind?: MemberKind;
 }
 
+const removalQuestion = (name: string) => ({
+  title: `Remove ${name} from this channel?`,
+  message:
+    "An agent that was invited into this channel is revoked with it: its secret stops working, and it can only be invited anew.",
+  confirmLabel: "Remove",
+  variant: "destructive" as const,
+});
+
 /** The agents and people of a channel, and what its admins can change about them. */
 export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
   const { channelSlug, members, currentUserId, currentUserRole, embedded = false, query = "", kind = "all" } = props;
@@ -43,12 +51,18 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
   const shown = members.filter((member) => memberMatchesFilter(member, query, kind));
   const agents = shown.filter((member) => member.member_type === "agent");
   const users = shown.filter((member) => member.member_type === "user");
+  const removeAsked = async (member: ChannelMember) => {
+    const outside = external.bySlug.get(member.slug);
+    // Others can be added again as they were.
+    const isLost = member.member_type === "agent" && outside !== undefined && !isRevoked(outside);
+    if (!isLost || (await askConfirm(removalQuestion(member.name)))) void remove(member);
+  };
   const common = (member: ChannelMember) => ({
     key: member.member_id,
     member,
     hasProfile: embedded,
     busy: writes.running(member.member_id),
-    onRemove: canManage && member.member_id !== currentUserId ? () => void remove(member) : undefined,
+    onRemove: canManage && member.member_id !== currentUserId ? () => void removeAsked(member) : undefined,
   });
 
   return (

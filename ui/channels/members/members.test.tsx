@@ -66,6 +66,22 @@ it("keeps a member whom the engine has not removed, and says so", async () => {
   expect(screen.queryByText("Could not remove Almanac.")).toBeNull();
 });
 
+it("asks before an agent from outside loses its credentials with its place", async () => {
+  const agents = [{ agentId: "a1", slug: "almanac", readiness: "connected" }];
+  engine.answer(() => ({ json: { requests: [], agents } }));
+  render(<Panel rights="admin" />);
+  await screen.findByText("External");
+  const removals = () => paths().filter((path) => path.startsWith("DELETE"));
+  for (const [answer, expected] of [
+    ["Cancel", []],
+    ["Remove", ["DELETE /api/channels/lab/members/a1"]],
+  ] as const) {
+    await userEvent.click(screen.getByRole("button", { name: "Remove from channel" }));
+    await userEvent.click(await screen.findByRole("button", { name: answer }));
+    await waitFor(() => expect(removals()).toEqual(expected));
+  }
+});
+
 it("asks again for the user's agents when nobody answered, yet not at once after a refusal", async () => {
   engine.answer(() => (engine.requests.length === 1 ? "drop" : { status: 503 }));
   for (const _ of "123") expect(await loadUserAgentsCached()).toEqual(new Map());

@@ -1,4 +1,4 @@
-import { invalidate, requestJson } from "@core";
+import { invalidate, readShared, requestJson } from "@core";
 import { isRecord } from "@shared/is-record";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { ChannelRealtime } from "../realtime";
@@ -97,7 +97,7 @@ export function useChannelDetail({ slug, isMember, userId, realtime, isReachable
     if (ownMessages === 0) return;
     const timer = setTimeout(() => {
       void loadMarkers();
-      invalidate(EXTERNAL_AGENTS, slug);
+      if (readShared(EXTERNAL_AGENTS, slug)?.length) invalidate(EXTERNAL_AGENTS, slug);
     }, HEARD_AFTER_MS);
     return () => clearTimeout(timer);
   }, [ownMessages, loadMarkers, slug]);

@@ -38,3 +38,14 @@ it("closes a thread whose first message is deleted", async () => {
   frame({ type: "message_deleted", messageId: "root" });
   expect(result.current.panes.thread).toBeUndefined();
 });
+
+it("offers the successor of a revoked agent to be mentioned, and not the revoked one", async () => {
+  const weather = (slug: string) => ({ member_id: slug, member_type: "agent", name: "Weather", slug });
+  const agents = [
+    { agentId: "a1", slug: "weather", readiness: "disabled" },
+    { agentId: "a2", slug: "weather-2", readiness: "unknown" },
+  ];
+  engine.answer(() => ({ json: { messages: [], agents, members: [weather("weather"), weather("weather-2")] } }));
+  const { result } = openChannel(1);
+  await waitFor(() => expect(result.current.composer.mentionableMembers).toMatchObject([{ slug: "weather-2" }]));
+});

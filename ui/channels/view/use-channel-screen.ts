@@ -95,7 +95,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   const { members } = detail;
   const known = useKnownChannels(props.knownChannels);
   const turns = useChannelAgentTurns(slug);
-  const people = useChannelPeople(members, userId, realtime, turns);
+  const people = useChannelPeople(slug, members, userId, realtime, turns);
   const reachable = useReachableAgents(realtime.reachabilityEnabled, members);
   useAgentInvokes(slug, realtime.typingUsers, people.agentMembers);
 

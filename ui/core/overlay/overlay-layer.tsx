@@ -132,7 +132,12 @@ export function OverlayLayer(props: OverlayLayerProps) {
           // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same for the keyboard
           <div
             className={mergeClassNames("tq-layer-scrim", scrimClassName)}
-            onMouseDown={(event) => event.target === event.currentTarget && close(false)}
+            onMouseDown={(event) => {
+              if (event.target !== event.currentTarget) return;
+              close(false);
+              // The focus stays where it is in a dialog that stays.
+              if (!closed.current) event.preventDefault();
+            }}
           >
             {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: a dialog */}
             <div
