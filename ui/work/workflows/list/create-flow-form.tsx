@@ -1,4 +1,4 @@
-import { Button, Field, FieldNote, keepComposedEnter, Labelled, takeLostFocus, useWrites } from "@core";
+import { Button, Field, FieldNote, keepComposedEnter, Labelled, useWrites } from "@core";
 import type { UiMode } from "@shared/bridge";
 import type { FormEvent } from "react";
 import { createFlow, FLOW_DESCRIPTION_MAX, FLOW_NAME_MAX, type FlowRow } from "../model";
@@ -32,7 +32,7 @@ export function CreateFlowForm({ agentId, skin, value, onChange, onCancel, onCre
   };
   const name = (
     <Field
-      ref={(field) => takeLostFocus(field)}
+      autoFocus
       placeholder="Flow name"
       maxLength={FLOW_NAME_MAX}
       aria-label={isNew ? undefined : "Name"}

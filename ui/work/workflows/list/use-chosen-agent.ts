@@ -1,22 +1,20 @@
-import { ADMIN_AGENTS, type AdminAgent, localStore, useLoaded } from "@core";
+import { ADMIN_AGENTS, type AdminAgent, type Loaded, localStore, useLoaded } from "@core";
 import { useState } from "react";
 
 const KEY = "qor.workflows.filterAgent";
 
 export interface ChosenAgent {
-  agents: readonly AdminAgent[];
+  agents: Loaded<AdminAgent[]>;
   /** Null until there is an agent. */
   agentId: string | null;
   choose: (agentId: string) => void;
-  loading: boolean;
 }
 
 /** The agent whose workflows are shown: the one that was chosen last, else the first. */
 export function useChosenAgent(): ChosenAgent {
-  const loaded = useLoaded("all", ADMIN_AGENTS);
+  const agents = useLoaded("all", ADMIN_AGENTS);
   const [stored, setStored] = useState(() => localStore.get(KEY));
-  const agents = loaded.value ?? [];
-  const chosen = agents.find(({ id }) => id === stored) ?? agents[0];
+  const chosen = agents.value?.find(({ id }) => id === stored) ?? agents.value?.[0];
   return {
     agents,
     agentId: chosen?.id ?? null,
@@ -24,6 +22,5 @@ export function useChosenAgent(): ChosenAgent {
       setStored(agentId);
       localStore.set(KEY, agentId);
     },
-    loading: loaded.loading && !loaded.value,
   };
 }

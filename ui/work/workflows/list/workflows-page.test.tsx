@@ -61,6 +61,13 @@ it("shows the flows of the chosen agent, and none of another's in place of a ref
   expect(localStore.get("qor.workflows.filterAgent")).toBe("so");
 });
 
+it("doesn't take refused agents for a workspace without workflows", async () => {
+  answers["GET /api/admin/agents"] = { status: 403, json: { error: "Only administrators may do this." } };
+  show();
+  expect((await screen.findByRole("alert")).textContent).toContain("Only administrators may do this.");
+  expect(screen.queryByText("No workflows")).toBeNull();
+});
+
 it("activates in three steps and says what the engine has found", async () => {
   const refusal = { error: "It would fail", dryRun: { errors: ["no tool", "no channel"] } };
   answers["POST /api/admin/flows/f%2F1/dry-run"] = { status: 422, json: refusal, afterMs: 50 };

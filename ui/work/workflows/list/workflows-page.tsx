@@ -43,14 +43,16 @@ export interface WorkflowsPageProps {
 export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPageProps) {
   const navigate = useNavigate();
   const page = useKeptFocus<HTMLElement>();
-  const { agents, agentId, choose, loading } = useChosenAgent();
+  const { agents, agentId, choose } = useChosenAgent();
   const flows = useLoaded(agentId, AGENT_FLOWS, { failure: "Failed" });
   const actions = useFlowActions(agentId);
   const [isCreating, setCreating] = useState(false);
   const [draft, setDraft] = useState(NOTHING);
+  const [createdId, setCreatedId] = useState<string | null>(null);
   const open = onOpen ?? ((id: string) => void navigate(`/console/workflows/${encodeURIComponent(id)}`));
-  const error = flows.error ?? actions.error;
-  const isLoading = loading || (flows.loading && !flows.value);
+  // Without the agents there are no flows to ask for.
+  const list = agents.error ? agents : flows;
+  const isLoading = [agents, flows].some(({ loading, value }) => loading && !value);
   return (
     <main ref={page} className="screen workflows">
       <header className="screen-head">
@@ -61,7 +63,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
         <Select
           fit
           aria-label="Agent"
-          options={agents.map(({ id, name }) => ({ value: id, label: name }))}
+          options={(agents.value ?? []).map(({ id, name }) => ({ value: id, label: name }))}
           value={agentId ?? ""}
           onChange={choose}
         />
@@ -76,18 +78,18 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
         </Button>
       </header>
       <div className="workflows-list scroll">
-        {error && (
+        {(list.error ?? actions.error) && (
           <Banner
             tone="danger"
             action={
-              flows.error && (
-                <Button small busy={flows.loading} onClick={() => void flows.reload()}>
+              list.error && (
+                <Button small busy={list.loading} onClick={() => void list.reload()}>
                   Retry
                 </Button>
               )
             }
           >
-            {error}
+            {list.error ?? actions.error}
           </Banner>
         )}
         {isCreating && agentId && (
@@ -101,12 +103,17 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
               changeShared(AGENT_FLOWS, owner, (rows) => [...rows, flow]);
               setCreating(false);
               setDraft(NOTHING);
+              setCreatedId(flow.id);
             }}
           />
         )}
         {isLoading && <Bones shape="messages" label="Loading" />}
-        {!isLoading && !flows.error && !flows.value?.length && (
-          <EmptyState icon={Workflow} title="No workflows">
+        {!isLoading && !list.error && !flows.value?.length && (
+          <EmptyState
+            icon={Workflow}
+            title="No workflows"
+            action={!isCreating && agentId && <Button onClick={() => setCreating(true)}>New Flow</Button>}
+          >
             {`Create node/edge workflows for multi-step agent automation${skin === "new" ? "." : ""}`}
           </EmptyState>
         )}
@@ -117,7 +124,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
               flow={flow}
               skin={skin}
               actions={actions}
-              isLast={flow.id === lastId}
+              isLast={flow.id === (createdId ?? lastId)}
               onOpen={() => open(flow.id)}
             />
           ))}

@@ -1,15 +1,6 @@
-import {
-  Button,
-  Field,
-  FieldNote,
-  keepComposedEnter,
-  Select,
-  StateLabel,
-  useKeptFocus,
-  useLoaded,
-  useWrites,
-} from "@core";
+import { Button, Field, keepComposedEnter, Select, StateLabel, useKeptFocus, useLoaded, useWrites } from "@core";
 import { type FormEvent, useEffect, useRef, useState } from "react";
+import { PanelFailure } from "../fields/panel-failure";
 import { RemoveButton } from "../fields/remove-button";
 import {
   createFlowSchedule,
@@ -96,7 +87,6 @@ export function FlowSchedulesPanel({ flowId, flowActive, onChange }: FlowSchedul
     );
   };
 
-  const error = writes.error ?? loaded.error;
   return (
     <div ref={panel} className="flow-panel">
       {!flowActive && (
@@ -129,7 +119,7 @@ export function FlowSchedulesPanel({ flowId, flowActive, onChange }: FlowSchedul
           Add schedule
         </Button>
       </form>
-      {error && <FieldNote error>{error}</FieldNote>}
+      <PanelFailure error={writes.error} loaded={loaded} />
     </div>
   );
 }

@@ -2,7 +2,6 @@ import {
   ADMIN_CHANNELS,
   Button,
   Field,
-  FieldNote,
   IconButton,
   keepComposedEnter,
   Select,
@@ -24,6 +23,7 @@ import {
   TRIGGER_EVENT_LABELS,
   triggerEventLabel,
 } from "../../automation";
+import { PanelFailure } from "../fields/panel-failure";
 import { RemoveButton } from "../fields/remove-button";
 import { TriggerReconsentCard } from "./trigger-reconsent-card";
 
@@ -58,7 +58,6 @@ export function FlowTriggersPanel({ flowId, flowActive, onChange }: FlowTriggers
     if (triggers) tell.current?.(triggers.length);
   }, [triggers]);
 
-  const failure = error ?? loaded.error;
   return (
     <div ref={panel} className="flow-panel">
       {!flowActive && (
@@ -109,7 +108,7 @@ export function FlowTriggersPanel({ flowId, flowActive, onChange }: FlowTriggers
           )
         }
       />
-      {failure && <FieldNote error>{failure}</FieldNote>}
+      <PanelFailure error={error} loaded={loaded} />
     </div>
   );
 }
