@@ -191,6 +191,31 @@ test("a schedule runs an active workflow at its hour; branches, agents and a ret
   expect(await runs()).toHaveLength(1);
 });
 
+test("steps side by side, and a coding session in a channel whose reply lets the run go on", async () => {
+  const boss = await signIn(await openSample(), "Jonas");
+  const channel_id = await channelId(boss, "firmware");
+  const branches = [
+    { type: "message", prompt: "Who is on call?" },
+    { type: "message", prompt: "Take care: none" },
+  ];
+  const path = await activate(
+    boss,
+    [
+      ["both", "parallel", { branches }],
+      ["code", "claude_code", { channel_id, prompt: "Who is on call this week?" }],
+      ["tell", "post_message", { channel_id, post_content: "Code said: {{last_output}} / {{node_both}}" }],
+    ],
+    "both>code code>tell",
+    { execution_mode: "linear" },
+  );
+  const socket = await boss.socket("firmware");
+  const { executionId } = (await boss.post(`${path}/execute`, { message: "", durable: true })).body;
+  await expect.poll(async () => (await runOf(boss, executionId)).execution.status).toBe("completed");
+  const [task, reply, told] = socket.frames.filter(({ type }) => type === "message");
+  expect([task?.content, reply?.parentId]).toEqual(["Who is on call this week?", task?.id]);
+  expect(told?.content).toMatch(/^Code said: Tomasz is on call.* \/ Tomasz is on call.*\n\n./s);
+});
+
 test("an automation runs only in the version that somebody agreed to, and pauses for channel admins alone", async () => {
   const engine = await openSample();
   const [boss, ines] = [await signIn(engine, "Maximiliane"), await signIn(engine, "Ines")];
