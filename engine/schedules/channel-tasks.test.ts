@@ -32,7 +32,28 @@ test("a channel's scheduled task is listed there, and only its owner and admins 
   expect((await ines.post(`${one}/run`)).status).toBe(404);
 });
 
+test("an agent that was taken out of the channel says nothing more there by itself", async () => {
+  const [engine, boss, ines] = await open();
+  const { task } = (await ines.post(tasks, { ...daily, prompt: "who is on call?" })).body;
+  await boss.send("DELETE", "/api/channels/field-support/members/agt_dispatch");
+  const known = async () => (await ines.get(tasks)).body.tasks.find(({ id }: { id: string }) => id === task.id);
+  expect(await known()).toMatchObject({ enabled: false, next_run_at: null });
+  await engine.passTime(25 * hour);
+  expect(await known()).toMatchObject({ last_run_at: null });
+});
+
+test("whoever starts a task that can't begin is told why", async () => {
+  const [, boss, ines] = await open();
+  const { task } = (await ines.post(tasks, { ...daily, prompt: "who is on call?" })).body;
+  const { users } = (await boss.get("/api/admin/users")).body;
+  const { id } = users.find(({ name }: { name: string }) => name.startsWith("Ines"));
+  await boss.put(`/api/admin/users/${id}`, { status: "disabled" });
+  const error = "The person whose task it is has no active account.";
+  expect(await boss.post(`${tasks}/${task.id}/run`)).toMatchObject({ status: 502, body: { error } });
+});
+
 test.each([
+  ["an interval of millions of years", { schedule_kind: "interval", schedule_value: "9".repeat(15) }],
   ["an interval of 14 minutes", { schedule_kind: "interval", schedule_value: "14" }],
   ["a time that has passed", { schedule_kind: "once", schedule_value: "2020-01-01T00:00:00.000Z" }],
   ["nothing to do", { prompt: undefined }],

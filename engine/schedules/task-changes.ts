@@ -8,6 +8,8 @@ import { isOpen, type ScheduledRun, type ScheduledTask } from "./scheduled-task"
 /** Tasks of one person that may be switched on at a time. */
 const mostActive = 25;
 
+const longestInterval = 366 * 24 * 60;
+
 const deletedReason = "cancelled_by_user";
 export const isDeleted = ({ disabled_reason }: ScheduledTask): boolean => disabled_reason === deletedReason;
 
@@ -21,6 +23,7 @@ export function faultOf(
   now: number,
 ): string | null {
   if (kind === "interval" && !(/^\d+$/.test(value) && Number(value) >= 15)) return "Repeat at least every 15 minutes.";
+  if (kind === "interval" && Number(value) > longestInterval) return "Repeat at least once a year.";
   if (kind === "daily" && !/^([01]\d|2[0-3]):[0-5]\d$/.test(value)) return "Enter the time as HH:MM.";
   return nextTime({ schedule_kind: kind, schedule_value: value, timezone }, now) === null
     ? "This time has passed."
@@ -31,12 +34,12 @@ export function faultOf(
 export class TaskChanges {
   constructor(private readonly engine: Engine) {}
 
-  own({ id }: Person): ScheduledTask[] {
+  own({ id }: Pick<Person, "id">): ScheduledTask[] {
     return this.engine.scheduledTasks.list().filter((task) => task.created_by === id);
   }
 
-  checkCap(person: Person): void {
-    if (this.own(person).filter(({ enabled }) => enabled).length >= mostActive)
+  checkCap(owner: Pick<Person, "id">): void {
+    if (this.own(owner).filter(({ enabled }) => enabled).length >= mostActive)
       throw new Refusal(409, `You have ${mostActive} active tasks. Pause or delete one first.`, { code: "active_cap" });
   }
 
@@ -78,7 +81,7 @@ export class TaskChanges {
     if (fault) throw new Refusal(400, fault);
     if (task.mode === "notify" && kind !== "once") throw new Refusal(400, "A reminder is one-off.");
     if (changed.enabled && !task.enabled) {
-      this.checkCap(person);
+      this.checkCap({ id: task.created_by });
       Object.assign(changed, { disabled_reason: null, last_error: null });
     }
     const isPlanned = isMoved || changed.enabled !== task.enabled;
@@ -105,7 +108,7 @@ export class TaskChanges {
     if (scheduledTasks.runs(task.id).some(isOpen))
       throw new Refusal(409, "This task is already running.", { code: "run_in_progress" });
     const { run } = scheduledTasks.begin(task, new Date(scheduler.now()).toISOString(), "manual");
-    if (run.outcome === "blocked") throw new Refusal(409, run.reason ?? "No run could be made.", { code: "blocked" });
+    if (run.outcome === "blocked") throw new Refusal(502, run.reason ?? "No run could be made.", { code: "blocked" });
     return run;
   }
 }

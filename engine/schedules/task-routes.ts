@@ -10,7 +10,7 @@ import type { Person } from "../people/people";
 import { describeSchedule, readSchedule } from "./read-schedule";
 import { nextTime } from "./schedule";
 import type { ScheduledTask } from "./scheduled-task";
-import { TaskChanges } from "./task-changes";
+import { faultOf, TaskChanges } from "./task-changes";
 import { isTimeZone } from "./zones";
 
 const previewMinutes = 15;
@@ -77,8 +77,8 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
     if (!schedule) throw new Refusal(400, notUnderstood);
     if (wanted.mode === "notify" && schedule.schedule_kind !== "once")
       throw new Refusal(400, "A reminder is one-off: name a single date and time.");
-    if (schedule.schedule_kind === "interval" && Number(schedule.schedule_value) < 15)
-      throw new Refusal(400, "Repeat at least every 15 minutes.");
+    const fault = schedule.schedule_kind === "interval" && faultOf(schedule, now);
+    if (fault) throw new Refusal(400, fault);
     const task: Preview["task"] = {
       ...{ ...schedule, scope: channel ? "channel" : "personal", mode: wanted.mode, prompt: wanted.instructions },
       ...{ agent_id: agent.id, agent_name: agent.name, agent_slug: agent.slug, created_by: person.id },

@@ -30,6 +30,14 @@ test("each save of a channel's instructions is a new version, and an old one can
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 404, 404]);
 });
 
+test("who wrote over an older version gets the newer one in place of burying it", async () => {
+  const ada = await signIn(await openEngine(), "Ada");
+  const save = (content: string, baseVersion: number) => ada.put(`${files}/AGENT.md`, { content, baseVersion });
+  expect((await save("first", 0)).status).toBe(200);
+  expect(await save("late", 0)).toMatchObject({ status: 409, body: { config: { content: "first", version: 1 } } });
+  expect((await save("second", 1)).body).toEqual({ version: 2 });
+});
+
 test("settings are there from the first day and stay one JSON object", async () => {
   const ada = await signIn(await openEngine(), "Ada");
   const { config } = (await ada.get(`${files}/settings.json`)).body;
@@ -45,5 +53,6 @@ test.each([
   ['{"max_parallel_agents": 400, "idle_timeout_minutes": -1}', { max_parallel_agents: 10, idle_timeout_minutes: 5 }],
   ['{"auto_orchestrate": 1, "memory_max_entries": "many"}', { auto_orchestrate: true, memory_max_entries: 200 }],
   ['{"reaction_trigger_admin_only": 0, "reaction_triggers": []}', { reaction_trigger_admin_only: true }],
+  ['{"reaction_triggers": {"🔎": "almanac", "📣": null}}', { reaction_triggers: { "🔎": "almanac", "📣": "" } }],
   ['{"reaction_trigger_admin_only": false}', { reaction_trigger_admin_only: false, reaction_triggers: {} }],
 ])("the settings %s", (content, expected) => expect(readSettings(content)).toMatchObject(expected));

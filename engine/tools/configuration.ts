@@ -97,7 +97,7 @@ function settingsObject(content: string): Record<string, unknown> | null {
 /** Numbers are stored as somebody typed them; whoever uses them gets one that makes sense. */
 const number = (value: unknown, usual: number, least: number, most: number): number =>
   Math.min(most, Math.max(least, Math.floor(Number(value)) || usual));
-const triggers = z.record(z.string(), z.string()).catch({});
+const triggers = z.record(z.string(), z.string().catch("")).catch({});
 
 export type ChannelSettings = ReturnType<typeof readSettings>;
 

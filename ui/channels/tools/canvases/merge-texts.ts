@@ -56,7 +56,7 @@ function sideOf(base: readonly string[], hunks: readonly Hunk[], from: number, t
 const lengthOf = (lines: readonly string[]) => lines.reduce((sum, line) => sum + line.length + 1, 0);
 
 /** Where both changed the same lines, both versions stay, which is a clash; what both only added is none. */
-function mergeContents(base: string, mine: string, theirs: string): { content: string; clashAt: number | null } {
+export function mergeContents(base: string, mine: string, theirs: string): { content: string; clashAt: number | null } {
   if (theirs === base || theirs === mine) return { content: mine, clashAt: null };
   if (mine === base) return { content: theirs, clashAt: null };
   const lines = base.split(/\r?\n/);

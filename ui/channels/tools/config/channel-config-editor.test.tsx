@@ -38,8 +38,36 @@ it("keeps what is typed while a save runs, as still to be saved", async () => {
   expect(text).toHaveProperty("value", "Be brief. Be kind.");
   expect(screen.getByText("Unsaved changes")).toBeTruthy();
   expect(writes().map(({ body }) => JSON.parse(body))).toEqual([
-    { content: "Be brief.", changeSummary: "A full stop" },
+    { content: "Be brief.", changeSummary: "A full stop", baseVersion: 1 },
   ]);
+});
+
+it("puts together what two people have changed, and asks about lines that both changed", async () => {
+  let stored = { content: "one\ntwo\nthree", version: 1 };
+  open(({ method, body }) => {
+    if (method !== "PUT") return { json: { config: stored } };
+    const { content, baseVersion } = JSON.parse(body);
+    if (baseVersion !== stored.version) return { status: 409, json: { config: stored } };
+    stored = { content, version: stored.version + 1 };
+    return { json: { version: stored.version } };
+  });
+  const text = await textOf("CLAUDE.md");
+  stored = { content: "zero\none\ntwo\nthree", version: 2 };
+  await userEvent.type(text, "!");
+  await press("Save");
+  await screen.findByText(/— v3/);
+  expect([stored.content, Reflect.get(text, "value")]).toEqual(Array(2).fill("zero\none\ntwo\nthree!"));
+
+  stored = { content: "zero\none\ntwo\nTHREE", version: 4 };
+  await userEvent.type(text, "!");
+  await press("Save");
+  await screen.findByText(/Both versions stand at the cursor/);
+  expect(stored.version).toBe(4);
+  const both = "zero\none\ntwo\nTHREE\nthree!!";
+  expect(text).toMatchObject({ value: both, selectionStart: both.indexOf("THREE") });
+  await press("Save");
+  await screen.findByText(/— v5/);
+  expect(stored.content).toBe(both);
 });
 
 it("lets nobody save over a file that could not be loaded, but begin one that is missing", async () => {

@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import {
   ADMIN_ONLY,
   isSwitchedOn,
+  mergeSettings,
   reactionTriggers,
   readChannelSettings,
   settingsText,
@@ -50,4 +51,15 @@ it("has one new row at a time, drops rows without an emoji, and merges those wit
     ["🔎", "scribe"],
     ["📣", "dispatch"],
   ]);
+});
+
+it("puts together what two people have set", () => {
+  const base = { auto_orchestrate: false, idle_timeout_minutes: 30, reaction_triggers: { "🔎": "almanac" } };
+  const mine = { auto_orchestrate: true, reaction_triggers: { "📣": "dispatch" } };
+  const theirs = { ...base, task_auto_create: true, reaction_triggers: { "🔎": "almanac", "🤖": "solder" } };
+  const [before, own, other] = [base, mine, theirs].map((settings) => JSON.stringify(settings));
+  expect(JSON.parse(mergeSettings(before ?? "", own ?? "", other ?? ""))).toEqual({
+    ...{ auto_orchestrate: true, task_auto_create: true },
+    reaction_triggers: { "🤖": "solder", "📣": "dispatch" },
+  });
 });

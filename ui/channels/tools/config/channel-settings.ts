@@ -68,6 +68,25 @@ export function readChannelSettings(text: string): ChannelSettings | null {
 
 export const settingsText = (settings: ChannelSettings): string => JSON.stringify(settings, null, 2);
 
+function mergeRecords(base: unknown, mine: ChannelSettings, theirs: ChannelSettings): ChannelSettings {
+  const before = isRecord(base) ? base : {};
+  const merged = { ...theirs };
+  for (const key of new Set([...Object.keys(before), ...Object.keys(mine)])) {
+    const value = mine[key];
+    if (JSON.stringify(value) === JSON.stringify(before[key])) continue;
+    const other = theirs[key];
+    if (!(key in mine)) delete merged[key];
+    else merged[key] = isRecord(value) && isRecord(other) ? mergeRecords(before[key], value, other) : value;
+  }
+  return merged;
+}
+
+/** What two people have set over the same settings. Of one thing that both set, the user's holds. */
+export function mergeSettings(base: string, mine: string, theirs: string): string {
+  const [own, other] = [readChannelSettings(mine), readChannelSettings(theirs)];
+  return own && other ? settingsText(mergeRecords(readChannelSettings(base), own, other)) : mine;
+}
+
 /** That only admins may send agents by a reaction holds until somebody says no. */
 export const isSwitchedOn = (settings: ChannelSettings, key: string): boolean =>
   key === ADMIN_ONLY ? settings[key] !== false : Boolean(settings[key]);

@@ -16,7 +16,7 @@ import { Check } from "lucide-react";
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { ChannelHooksList } from "./channel-hooks-list";
 import { ChannelSettingsEditor } from "./channel-settings-editor";
-import { type ChannelConfigFile, type ConfigPlace, saveConfigFile } from "./config-files";
+import { type ChannelConfigFile, type ConfigPlace, mergeFiles, saveConfigFile } from "./config-files";
 import { LineEditor } from "./line-editor";
 import { VersionHistory } from "./version-history";
 
@@ -38,24 +38,35 @@ export function ConfigFilePane({ place, loaded, canEdit }: ConfigFilePaneProps) 
   const { error, running, write } = useWrites();
   const historyButton = useRef<HTMLButtonElement>(null);
   const isShown = useShown();
+  const [clashAt, setClashAt] = useState<number | null>(null);
 
   const text = draft ?? stored;
+  const latest = useRef(text);
+  latest.current = text;
   const isLoaded = loaded.value !== undefined && !loaded.loading && !loaded.error;
   const isChanged = isLoaded && text !== stored;
   const change = (next: string) => canEdit && setDraft(next);
 
   const save = (event: FormEvent) => {
     event.preventDefault();
-    if (!isChanged) return;
+    if (!isChanged || !loaded.value) return;
+    setClashAt(null);
+    const tellElsewhere = (trouble: string) =>
+      isShown.current || showToast(`${place.file}: ${trouble}`, { tone: "danger" });
     const send = () =>
-      saveConfigFile(place, text, summary).catch((failure: unknown) => {
-        if (!isShown.current) showToast(`${place.file}: ${failureText(failure)}`, { tone: "danger" });
+      saveConfigFile(place, loaded.value ?? { content: "" }, text, summary).catch((failure: unknown) => {
+        tellElsewhere(failureText(failure));
         throw failure;
       });
-    void write("save", send, (version) => {
+    void write("save", send, ({ file, clash }) => {
+      if (clash) tellElsewhere("Somebody else changed the same lines. Yours were not saved.");
       if (!isShown.current) return;
       // What was typed meanwhile is still to be saved.
-      loaded.change(() => ({ content: text, version, updated_at: new Date().toISOString() }));
+      const typed = latest.current;
+      const now = clash ?? file;
+      setDraft(typed === text && !clash ? null : mergeFiles(place.file, text, typed, now.content).content);
+      loaded.change(() => file);
+      if (clash) return setClashAt(clash.at);
       setSummary((now) => (now === summary ? "" : now));
       tellSaved(true);
     });
@@ -66,6 +77,7 @@ export function ConfigFilePane({ place, loaded, canEdit }: ConfigFilePaneProps) 
   };
   const onRestored = () => {
     if (!isShown.current) return;
+    setClashAt(null);
     setDraft(null);
     closeHistory();
     void loaded.reload();
@@ -81,17 +93,28 @@ export function ConfigFilePane({ place, loaded, canEdit }: ConfigFilePaneProps) 
     ) : place.file === "settings.json" ? (
       <ChannelSettingsEditor text={text} disabled={!canEdit} onChange={change} />
     ) : (
-      <LineEditor label={place.file} text={text} readOnly={!canEdit} onChange={change} />
+      <LineEditor label={place.file} text={text} cursorAt={clashAt} readOnly={!canEdit} onChange={change} />
     );
   return (
     <>
       <div className="config-body">
         <div className="config-content">{editor}</div>
         {showsHistory && (
-          <VersionHistory place={place} canRestore={canEdit} onRestored={onRestored} onClose={closeHistory} />
+          <VersionHistory
+            place={place}
+            version={loaded.value?.version}
+            canRestore={canEdit}
+            onRestored={onRestored}
+            onClose={closeHistory}
+          />
         )}
       </div>
       {error && <Banner tone="danger">{error}</Banner>}
+      {clashAt !== null && (
+        <Banner tone="waits">
+          Somebody else changed the same lines. Both versions stand at the cursor: keep what is right and save again.
+        </Banner>
+      )}
       <form className="config-foot" onSubmit={save}>
         {canEdit ? (
           <Field

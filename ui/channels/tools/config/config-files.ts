@@ -1,4 +1,6 @@
-import { listOf, numberOf, recordOf, requestJson, textOf } from "@core";
+import { listOf, numberOf, RequestError, recordOf, requestJson, textOf } from "@core";
+import { mergeContents } from "../canvases/merge-texts";
+import { mergeSettings } from "./channel-settings";
 
 /** What steers a channel's agents. A file's key is also its name in the engine's paths. */
 export const CHANNEL_CONFIG_FILES = [
@@ -60,13 +62,45 @@ export async function loadConfigFile(place: ConfigPlace): Promise<ChannelConfigF
   }
 }
 
-/** The number of the new version. */
-export const saveConfigFile = (place: ConfigPlace, content: string, summary: string): Promise<number | undefined> =>
-  requestJson(pathOf(place), {
-    method: "PUT",
-    json: { content, ...(summary && { changeSummary: summary }) },
-    parse: (answer) => numberOf(recordOf(answer)["version"]),
-  });
+export interface ConfigSave {
+  /** As the engine has it now. */
+  file: ChannelConfigFile;
+  /** Somebody else changed the same lines: nothing was saved, and a person has to look at both versions of them. */
+  clash?: { content: string; at: number };
+}
+
+/** What two people made of a file, in one text. Settings stay what can be read as such. */
+export const mergeFiles = (file: ConfigFileName, base: string, mine: string, theirs: string) =>
+  file === "settings.json"
+    ? { content: mergeSettings(base, mine, theirs), clashAt: null }
+    : mergeContents(base, mine, theirs);
+
+/**
+ * Stores a text that was written over `base`. What others have saved since then stays: both are put together. An engine
+ * that doesn't look at the base keeps the last text.
+ */
+export async function saveConfigFile(
+  place: ConfigPlace,
+  base: ChannelConfigFile,
+  content: string,
+  summary: string,
+): Promise<ConfigSave> {
+  try {
+    const version = await requestJson(pathOf(place), {
+      method: "PUT",
+      json: { content, ...(summary && { changeSummary: summary }), baseVersion: base.version ?? 0 },
+      parse: (answer) => numberOf(recordOf(answer)["version"]),
+    });
+    return { file: { content, version, updated_at: new Date().toISOString() } };
+  } catch (error) {
+    // The refusal brings what was saved in the meantime.
+    const theirs = error instanceof RequestError && error.status === 409 && parseFile(error.body);
+    if (!theirs || theirs.version === undefined) throw error;
+    const merged = mergeFiles(place.file, base.content, content, theirs.content);
+    if (merged.clashAt !== null) return { file: theirs, clash: { content: merged.content, at: merged.clashAt } };
+    return saveConfigFile(place, theirs, merged.content, summary);
+  }
+}
 
 export const loadConfigHistory = (place: ConfigPlace): Promise<ChannelConfigVersion[]> =>
   requestJson(`${pathOf(place)}/history`, {

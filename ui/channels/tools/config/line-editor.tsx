@@ -1,7 +1,11 @@
+import { useEffect, useRef } from "react";
+
 export interface LineEditorProps {
   /** Names the text. */
   label: string;
   text: string;
+  /** Where the cursor is brought, if anywhere. */
+  cursorAt: number | null;
   readOnly: boolean;
   onChange: (text: string) => void;
 }
@@ -9,24 +13,34 @@ export interface LineEditorProps {
 const HEADING = /^#{1,6} /;
 
 /** A plain text with numbered lines. The lines are drawn; the field over them is only written in. */
-export const LineEditor = ({ label, text, readOnly, onChange }: LineEditorProps) => (
-  <div className="config-lines">
-    <div className="config-text">
-      <div aria-hidden>
-        {text.split("\n").map((line, index) => (
-          <div key={index} className={HEADING.test(line) ? "heading" : undefined}>
-            {line || "\u200b"}
-          </div>
-        ))}
+export function LineEditor({ label, text, cursorAt, readOnly, onChange }: LineEditorProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    if (cursorAt === null) return;
+    // Not selected: the next key would take it away.
+    field.current?.setSelectionRange(cursorAt, cursorAt);
+    field.current?.focus();
+  }, [cursorAt]);
+  return (
+    <div className="config-lines">
+      <div className="config-text">
+        <div aria-hidden>
+          {text.split("\n").map((line, index) => (
+            <div key={index} className={HEADING.test(line) ? "heading" : undefined}>
+              {line || "\u200b"}
+            </div>
+          ))}
+        </div>
+        <textarea
+          ref={field}
+          aria-label={label}
+          wrap="off"
+          spellCheck={false}
+          readOnly={readOnly}
+          value={text}
+          onChange={(event) => onChange(event.target.value)}
+        />
       </div>
-      <textarea
-        aria-label={label}
-        wrap="off"
-        spellCheck={false}
-        readOnly={readOnly}
-        value={text}
-        onChange={(event) => onChange(event.target.value)}
-      />
     </div>
-  </div>
-);
+  );
+}

@@ -10,14 +10,16 @@ const dayOf = (time: string): string => {
 
 export interface VersionHistoryProps {
   place: ConfigPlace;
+  /** The current one. A new one is listed at once. */
+  version: number | undefined;
   canRestore: boolean;
   onRestored: () => void;
   onClose: () => void;
 }
 
 /** The versions of a file, beside it. */
-export function VersionHistory({ place, canRestore, onRestored, onClose }: VersionHistoryProps) {
-  const loaded = useLoaded(place, loadConfigHistory);
+export function VersionHistory({ place, version: current, canRestore, onRestored, onClose }: VersionHistoryProps) {
+  const loaded = useLoaded({ ...place, current }, loadConfigHistory, { owner: place });
   const { error, running, write } = useWrites();
   return (
     <aside
