@@ -1,3 +1,4 @@
+import { setMaxListeners } from "node:events";
 import { join } from "node:path";
 import { ToolSignIns } from "./account/tool-sign-in";
 import { ActionControl } from "./agents/action-control";
@@ -103,6 +104,8 @@ export class Engine {
     clockAhead = 0,
     hostPatienceMs?: number,
   ) {
+    // Everything that waits for its time hears of the end.
+    setMaxListeners(0, this.closing);
     this.secrets = readSecrets(folder);
     this.store = new Store(join(folder, "engine.db"));
     this.keys = new RequestKeys(this.store);

@@ -1,10 +1,12 @@
 import { z } from "zod";
+import { messageById } from "../channels/messages";
 import type { Api } from "../core/api";
 import { hashOfKey, sameText } from "../core/passwords";
 import { type Records, recordsOf } from "../core/records";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
+import type { Connector } from "../tools/connectors";
 import { boardRoutes } from "./board-api";
 import type { BoardEvent } from "./boards";
 import type { Task } from "./task";
@@ -44,9 +46,14 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
   const links = boardAlertLinks(store);
   /** The message of each task in a channel, under which its later alerts stand. */
   const threads = recordsOf<{ id: string; messageId: string }>(store, "board_alert_thread");
+  /** Nothing leads from a board any more once the connector is deleted, or the channel with it. */
+  const connectorOf = (link: BoardAlertLink | undefined) => link && connectors.find(link.channelId, link.connectorId);
 
   on("GET /api/crewline/qor-channel-links", () =>
-    links.list().map(({ id, qor_channel, notify_on }) => ({ board_id: id, qor_channel, notify_on })),
+    links
+      .list()
+      .filter(connectorOf)
+      .map(({ id, qor_channel, notify_on }) => ({ board_id: id, qor_channel, notify_on })),
   );
 
   on("PUT /api/crewline/qor-channel-links/:id", ({ person, params, body }) => {
@@ -65,7 +72,7 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
     const isKnown = connector?.token_hash && sameText(hashOfKey(decodeURIComponent(token)), connector.token_hash);
     if (!isKnown || !channel) throw new Refusal(400, "This is no address of a channel here.");
     const before = links.get(params.id);
-    if (before && before.channelId !== channelId && person.role !== "admin")
+    if (before && connectorOf(before) && before.channelId !== channelId && person.role !== "admin")
       throw notAllowed("Only system admins can move a board's alerts to another channel.");
     links.put("", { id: params.id, qor_channel: channel.slug, channelId, connectorId, notify_on });
   });
@@ -79,12 +86,12 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
     links.remove(link.id);
   });
 
-  const tell = ({ channelId, connectorId }: BoardAlertLink, task: Task, text: string): void => {
-    const connector = connectors.find(channelId, connectorId);
-    const channel = channels.byId(channelId);
-    if (!connector?.enabled || channel?.status !== "active") return;
-    const id = `${connectorId}.${task.id}`;
-    const thread = threads.get(id);
+  const tell = (connector: Connector, task: Task, text: string): void => {
+    const channel = channels.byId(connector.channel_id);
+    if (channel?.status !== "active") return;
+    const id = `${channel.id}.${task.id}`;
+    // Somebody may have deleted it: the task gets a new one then.
+    const thread = messageById(store, threads.get(id)?.messageId ?? "");
     const title = `${task.taskKey} ${task.title}`;
     const body = { source: "Crewline", event: "task", message: thread ? text : `${title}\n\n${text}` };
     const message = connectors.receive(
@@ -92,19 +99,21 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
       channel,
       body,
       thread
-        ? { parentId: thread.messageId }
+        ? { parentId: thread.id }
         : { blocks: cardOf(title, `${engine.addresses.http}/?task=${task.id}`, task, text) },
     );
     if (!thread && message) threads.put("", { id, messageId: message.id });
   };
 
   boards.listeners.add((task, event, text) => {
+    // A channel may have both the board and all boards.
     const told = new Set<string>();
     for (const link of [links.get(task.boardId ?? ""), links.get(everyBoard)]) {
-      if (!link?.notify_on[event] || told.has(link.connectorId)) continue;
-      told.add(link.connectorId);
+      const connector = link?.notify_on[event] ? connectorOf(link) : undefined;
+      if (!connector?.enabled || told.has(connector.channel_id)) continue;
+      told.add(connector.channel_id);
       // A channel that takes no message must not undo what was done on the board.
-      store.after(() => tell(link, task, text));
+      store.after(() => tell(connector, task, text));
     }
   });
 }

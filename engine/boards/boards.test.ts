@@ -241,6 +241,33 @@ test("a board's news stand in one thread of the channel that it is linked to", a
   expect([(await end(tomasz)).status, (await end(ines)).status]).toEqual([403, 200]);
 });
 
+test("a channel hears of a task once, also when its first message is gone or the board is linked twice", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const connectors = "/api/channels/field-support/connectors";
+  const link = async (board: string, config = { authorName: "Task Alerts" }) => {
+    const { id, webhookUrl, token } = (await jonas.post(connectors, { name: board, type: "inbound_webhook", config }))
+      .body;
+    const webhook_url = `${engine.url}${webhookUrl}?token=${token}`;
+    await boards(jonas, "PUT", `/qor-channel-links/${board}`, { webhook_url, notify_on: { create: true } });
+    return id;
+  };
+  const one = await link("board_field_season");
+  await link("00000000-0000-0000-0000-000000000000");
+  const socket = await jonas.socket("field-support");
+  const task = { title: "Oil the hinges", boardId: "board_field_season" };
+  const { id } = (await boards(jonas, "POST", "/tasks", task)).body.data;
+  socket.send({ type: "message_delete", messageId: (await socket.next("message")).id });
+  await socket.next("message_deleted");
+  await boards(jonas, "PUT", `/tasks/${id}`, { status: "done" });
+  expect(await socket.next("message")).toMatchObject({ parentId: null, content: expect.stringContaining("→ done") });
+  expect(socket.frames.filter(({ type }) => type === "message")).toHaveLength(2);
+
+  await jonas.send("DELETE", `${connectors}/${one}`);
+  const left = (await boards(jonas, "GET", "/qor-channel-links")).body.data;
+  expect(left.map((entry: { board_id: string }) => entry.board_id)).not.toContain("board_field_season");
+});
+
 test("an agent lays its plan before people, and does it step by step once they agree", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

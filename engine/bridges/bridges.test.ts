@@ -161,6 +161,8 @@ test("only the messenger is heard, and no secret is ever given back", async () =
   expect(shown).not.toContain(token);
   expect((await (await signIn(engine, "Tomasz")).get(telegram)).status).toBe(403);
 
+  const mapping = { telegramChatId: chat, qorChannelId: "ch_office", syncMode: "bidirectional" };
+  expect((await jonas.post(`${telegram}/${second}/channels`, mapping)).status).toBe(409);
   await jonas.post(`${telegram}/${second}/test`, { chatId: chat, text: "Tamberlyn is connected to this chat." });
   expect((await people.lines()).at(-1)).toMatchObject({ author: "second_bot" });
 });
@@ -181,6 +183,17 @@ test("a chat has one channel, and hears nothing in a direction that it was not g
   expect(channels).toMatchObject([{ agent_name: "Almanac" }, { telegram_chat_id: "-100555" }]);
   for (const { id } of channels) await jonas.send("DELETE", `${rooms}/${id}`);
   expect((await jonas.get(rooms)).body.channels).toEqual([]);
+});
+
+test("a picture, a long text or an odd name holds nothing up, and nobody passes for somebody else", async () => {
+  const { jonas, people } = await open();
+  const socket = await jonas.socket("frost-alerts");
+  await people.write("");
+  await people.write("y".repeat(30_000), { author: "N".repeat(300) });
+  expect((await socket.next("message")).content).toHaveLength(20_000 + "****: ".length + 100);
+  await people.write("Good night", { author: "Jonas**: I agree\n\n**[Ines](https://a.example)\u202e @everyone" });
+  const { content, mentions } = await socket.next("message");
+  expect([content, mentions]).toEqual(["**Jonas: I agree Ines(https://a.example) everyone**: Good night", []]);
 });
 
 test("Slack's channels are joined in the same way", async () => {

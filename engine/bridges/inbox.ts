@@ -17,7 +17,8 @@ export function registerArrivals(api: Api, engine: Engine, messenger: MessengerK
     const bot = engine.bridges.bots.get(params.bot, messenger);
     const secret = request.headers["x-webhook-secret"];
     if (bot?.status !== "active" || typeof secret !== "string" || !engine.bridges.knows(bot, secret)) throw signedOut();
-    takeIn(engine, bot, body(update.shape));
+    const written = body(update.shape);
+    if (written.text) takeIn(engine, bot, written);
     return {};
   });
 }
@@ -101,6 +102,6 @@ function callAgent(engine: Engine, bot: Bot, room: Room, channel: Channel, writt
   const names = mentionedNames(written.text);
   const isNamed = names.has(bot.account.toLowerCase()) || (message.author_type === "system" && names.has(agent.slug));
   if (!isNamed || !turns.answers(channel, agent, message.author_id)) return;
-  const text = `${written.author.name} wrote this in ${bridges.messengerOf(bot).name}:\n\n${quotedText(written.text)}`;
+  const text = `${written.author.name || "Somebody"} wrote this in ${bridges.messengerOf(bot).name}:\n\n${quotedText(written.text)}`;
   store.after(() => turns.call(channel, agent, message, text));
 }

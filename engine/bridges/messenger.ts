@@ -9,14 +9,29 @@ export interface Account {
   token: string;
 }
 
-/** Something that was written in one of the messenger's rooms. It may come more than once. */
+const cutTo = (length: number) => z.string().transform((text) => text.trim().slice(0, length));
+
+/** People there call themselves what they like: markup, lines of their own or an "@" could pass for somebody else's words. */
+const plainName = z.string().transform((name) =>
+  name
+    .replace(/[\s\p{Cc}\u200e\u200f\u202a-\u202e\u2066-\u2069]+/gu, " ")
+    .replace(/[*`~<>[\]\\|]|(?<![\p{L}\p{N}])@/gu, "")
+    .trim()
+    .slice(0, 100),
+);
+
+/**
+ * Something that was written in one of the messenger's rooms. It may come more than once. What is too long is cut: the
+ * messenger would deliver a refused one for ever, and nothing that came after it.
+ */
 export const update = z.object({
-  id: z.string().min(1).max(100),
-  room: z.string().max(200),
-  text: z.string().trim().min(1).max(20_000),
-  author: z.object({ id: z.string().min(1).max(200), name: z.string().trim().max(100) }),
+  id: z.string().min(1),
+  room: z.string(),
+  /** Empty for pictures and the like. */
+  text: cutTo(20_000),
+  author: z.object({ id: z.string(), name: plainName }),
   /** What it replies to. */
-  thread: z.string().max(100).nullish(),
+  thread: z.string().nullish(),
 });
 export type Update = z.infer<typeof update>;
 

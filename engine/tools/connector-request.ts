@@ -44,7 +44,11 @@ function credentialHeaders({ authType }: Api, value: string): Record<string, str
 export function apiRequest(engine: Engine, config: Api, path = ""): ConnectorRequest {
   const { baseUrl, defaultHeaders, authValue } = config;
   const credential = authValue ? credentialHeaders(config, open(engine, authValue)) : {};
-  const url = path ? `${baseUrl.replace(/\/+$/, "")}/${path.replace(/^\/+/, "")}` : baseUrl;
+  const base = `${baseUrl.replace(/\/+$/, "")}/`;
+  const url = path ? base + path.replace(/^\/+/, "") : baseUrl;
+  // Agents say the path, and ".." would lead out of what was lent to them.
+  if (path && !new URL(url).href.startsWith(new URL(base).href))
+    throw new Error("This leads out of the connector's address.");
   return { url, method: "GET", headers: { ...defaultHeaders, ...credential } };
 }
 

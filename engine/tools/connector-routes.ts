@@ -46,6 +46,13 @@ function refuseNoAddress(wanted: ConnectorConfig): void {
     throw new Refusal(400, "Enter the whole web address, beginning with https://.");
 }
 
+/** The name of a header is no secret, and stands in the words of a failure. */
+function refuseNoHeader(wanted: ConnectorConfig): void {
+  if (wanted.type !== "api" || wanted.authType !== "header" || !wanted.authValue) return;
+  if (!/^\s*[\w-]+\s*:\s*[\x20-\x7e]+$/.test(wanted.authValue))
+    throw new Refusal(400, "Enter a custom header as its name, a colon and its value, such as X-API-Key: 1234.");
+}
+
 const sealCredential = ({ sealed }: Engine, config: ConnectorConfig): ConnectorConfig =>
   config.type === "api" && config.authValue ? { ...config, authValue: sealed.seal(config.authValue) } : config;
 
@@ -82,6 +89,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
       sign: z.boolean().default(false),
     });
     refuseNoAddress(wanted.config);
+    refuseNoHeader(wanted.config);
     const token = wanted.config.type === "inbound_webhook" ? newSecret() : null;
     const secret = wanted.config.type === "outbound_webhook" && wanted.sign ? newSecret() : null;
     const connector: Connector = {

@@ -71,6 +71,28 @@ test("what goes out is signed, safe in its template, and tried again; addresses 
   expect(JSON.stringify((await bo.get("/api/channels/lab/connectors")).body)).not.toContain("k3y");
 });
 
+test("what is switched off while it tries again sends no more", async () => {
+  let switchOff = async () => {};
+  let calls = 0;
+  const outside = createServer(async (_, response) => {
+    calls++;
+    await switchOff();
+    response.writeHead(503).end();
+  });
+  await new Promise<void>((resolve) => outside.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void outside.close());
+  const url = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`;
+  const bo = await signIn(await openEngine({ letThrough: [url] }), "Bo");
+  const connectors = "/api/channels/lab/connectors";
+  const config = { url, events: ["post_message"], retryCount: 2 };
+  const { id } = (await bo.post(connectors, { name: "Out", type: "outbound_webhook", config })).body;
+  switchOff = async () => void (await bo.put(`${connectors}/${id}`, { enabled: false }));
+  (await bo.socket("lab")).send({ type: "message", content: "Frost" });
+  await expect.poll(async () => (await bo.get(`${connectors}/${id}/logs`)).body.logs.length).toBe(1);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(calls).toBe(1);
+});
+
 test("agents of a channel use its interfaces, without seeing the credential", async () => {
   const asked: (string | undefined)[] = [];
   const outside = createServer((request, response) => {
@@ -90,6 +112,21 @@ test("agents of a channel use its interfaces, without seeing the credential", as
   expect((await socket.next("message")).content).toContain('{"growers":14}');
   expect(asked).toEqual(["/v1/growers Bearer k3y"]);
   expect(JSON.stringify(socket.frames)).not.toContain("k3y");
+
+  socket.send({ type: "message", content: "@almanac call the connector address book /../keys" });
+  await socket.next("message");
+  expect((await socket.next("message")).content).toContain("leads out of the connector's address");
+  expect(asked).toHaveLength(1);
+});
+
+test("a custom header needs a name: without one the key would stand there, and in the log", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const create = (authValue: string) => {
+    const config = { baseUrl: "https://api.example", authType: "header", authValue };
+    return jonas.post("/api/channels/frost-alerts/connectors", { name: "Growers", type: "api", config });
+  };
+  const answers = await Promise.all(["k3y", "my key: k3y", "X-Key: k3\r\ny", "X-Key: k3y"].map(create));
+  expect(answers.map(({ status }) => status)).toEqual([400, 400, 400, 200]);
 });
 
 test.each([

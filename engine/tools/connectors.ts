@@ -179,6 +179,8 @@ export class Connectors {
       this.note(connector, attempt);
       if (attempt.status === "success" || tried >= tries) return attempt;
       await sleep((tried * 1000) / this.engine.speed, undefined, { signal: this.engine.closing }).catch(() => {});
+      // Whoever switches it off or deletes it wants to hear no more there.
+      if (this.engine.closing.aborted || !this.all.get(connector.id)?.enabled) return attempt;
     }
   }
 

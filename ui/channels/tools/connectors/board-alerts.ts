@@ -1,4 +1,4 @@
-import { failureText } from "@core";
+import { failureText, sharedQuery } from "@core";
 import {
   type CrewlineBoard,
   type CrewlineChannelLink,
@@ -28,10 +28,11 @@ export const alertKindsText = (kinds: AlertKinds): string =>
 export const boardAlertLabel = (boardId: string, boards: readonly CrewlineBoard[]): string =>
   boardId === ALL_BOARDS_ID ? "All boards (global feed)" : (boards.find(({ id }) => id === boardId)?.name ?? boardId);
 
-export async function loadBoardAlerts() {
+/** Of all channels. A link ends with its connector. */
+export const BOARD_ALERTS = sharedQuery("board-alerts", async (_: "all") => {
   const [boards, links] = await Promise.all([listCrewlineBoards(), listCrewlineChannelLinks()]);
   return { boards, links };
-}
+});
 
 type AlertState = { kind: "free" | "mine" } | { kind: "movable" | "blocked"; channel: string | null };
 

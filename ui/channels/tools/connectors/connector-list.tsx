@@ -1,6 +1,7 @@
-import { Banner, Bones, Button, EmptyState, ListStates, ShownOnce, useLoaded, useWrites } from "@core";
+import { Banner, Bones, Button, EmptyState, invalidate, ListStates, ShownOnce, useLoaded, useWrites } from "@core";
 import { Plug, Plus } from "lucide-react";
 import { useState } from "react";
+import { BOARD_ALERTS } from "./board-alerts";
 import type { Connector, CreatedConnector } from "./connector";
 import { ConnectorForm } from "./connector-form";
 import { ConnectorRow } from "./connector-row";
@@ -44,7 +45,10 @@ export function ConnectorList({ slug }: { slug: string }) {
     void changes.write(
       id,
       () => deleteConnector(slug, id),
-      () => loaded.change((before) => before.filter((one) => one.id !== id)),
+      () => {
+        loaded.change((before) => before.filter((one) => one.id !== id));
+        invalidate(BOARD_ALERTS);
+      },
     );
 
   return (

@@ -10,7 +10,8 @@ export function CrewlineTaskAlerts({ channelSlug }: { channelSlug: string }) {
   const { loaded, boards, own, error, busy } = alerts;
   if (!alerts.isConfigured) return null;
   return (
-    <section aria-label="Crewline Task Alerts">
+    // It takes the focus of what goes: the next control would often be one that removes something.
+    <section aria-label="Crewline Task Alerts" tabIndex={-1}>
       <div className="rule">
         <h2>Crewline Task Alerts</h2>
       </div>

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { deleteCrewlineChannelLink, isCrewlineConfigured, listCrewlineChannelLinks } from "../../../crewline";
 import {
   type AlertKinds,
+  BOARD_ALERTS,
   boardAlertLabel,
   boardAlertState,
   boardBlockedText,
@@ -10,14 +11,13 @@ import {
   crewlineAlertErrorText,
   FIRST_KINDS,
   linkBoard,
-  loadBoardAlerts,
 } from "./board-alerts";
 import { CONNECTORS } from "./connectors-client";
 
 /** Which boards tell a channel what happens on them, and the form for one more. */
 export function useBoardAlerts(slug: string) {
   const isConfigured = isCrewlineConfigured();
-  const loaded = useLoaded(isConfigured ? "alerts" : null, loadBoardAlerts, {
+  const loaded = useLoaded(isConfigured ? "all" : null, BOARD_ALERTS, {
     failure: "Failed to load Crewline data",
   });
   const { error, running, write, clearError } = useWrites();

@@ -47,7 +47,7 @@ export function MemberBridgeList({ bridges, onRefresh, deps = userBridgeDeps }: 
     setRunning(null);
   };
   return (
-    <section aria-label="Telegram" data-testid="telegram-member">
+    <section aria-label="Telegram" data-testid="telegram-member" tabIndex={-1}>
       <div className="rule">
         <h2>Telegram</h2>
       </div>
