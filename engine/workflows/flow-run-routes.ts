@@ -22,7 +22,7 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
     const flow = flows.find(params.id);
     const { message, durable } = body({ message: z.string().max(100_000), durable: z.boolean().default(false) });
     if (!durable && flow.nodes.some(isPausing))
-      throw new Refusal(400, "This workflow waits for somebody. Run it as a durable one.");
+      throw new Refusal(400, "This workflow waits for an answer. Open its editor and run it there.");
     const run = flowRuns.begin({ flow, input: message, startedBy: person?.id, isDurable: durable });
     if (durable) return { executionId: run.id, status: "running" };
     const end = await Promise.race([
