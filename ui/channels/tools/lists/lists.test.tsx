@@ -131,6 +131,16 @@ it("saves a cell once when Enter, Tab or another press ends it, and not at all a
   ]);
 });
 
+it("keeps the lines of a text that has several", async () => {
+  items = [{ id: "i1", fieldValues: { name: "One\nTwo" } }];
+  await open();
+  const field = type("One Two", "Station");
+  fireEvent.change(field, { target: { value: "One\nTwo!" } });
+  fireEvent.keyDown(field, { key: "Enter", shiftKey: true });
+  fireEvent.keyDown(field, { key: "Enter" });
+  await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("One\nTwo!"));
+});
+
 it("lets the agents' chat know which list is open", async () => {
   viewContextForChannel({ slug: "lab", name: "Lab" });
   await open();

@@ -1,4 +1,5 @@
-import { Checkbox, Chip, Field, numberOf, recordOf, Select, type SelectOption } from "@core";
+import { Checkbox, Chip, Field, numberOf, recordOf, Select, type SelectOption, TextArea } from "@core";
+import { useState } from "react";
 import type { ChannelMember } from "../../../record";
 import { type ListColumn, linkValueUrl, memberName, plainText, RATINGS, ratingSymbol, selectOptions } from "../record";
 import "./cells.css";
@@ -58,15 +59,20 @@ export function ListCellEditor(props: ListCellEditorProps) {
     case "rating":
       return <RatingEditor {...props} />;
     default:
-      return (
-        <Field
-          {...field}
-          placeholder={column.name}
-          value={plainText(value)}
-          onChange={({ target }) => onChange(target.value)}
-        />
-      );
+      return <TextEditor {...props} />;
   }
+}
+
+/** A text of several lines, such as a message that was saved to the list, keeps them. */
+function TextEditor({ column, value, onChange, autoFocus }: ListCellEditorProps) {
+  const text = plainText(value);
+  const [hasLines] = useState(() => text.includes("\n"));
+  const names = { "aria-label": column.name, placeholder: column.name, autoFocus, value: text };
+  return hasLines ? (
+    <TextArea {...names} rows={5} onChange={({ target }) => onChange(target.value)} />
+  ) : (
+    <Field {...names} onChange={({ target }) => onChange(target.value)} />
+  );
 }
 
 /** Keeps what is typed by itself: half a number has no value yet. */

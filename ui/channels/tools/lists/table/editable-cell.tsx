@@ -48,8 +48,8 @@ export function OpenCell({ column, value, members, onEnd }: OpenCellProps) {
     focusCell();
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    const { key, nativeEvent } = event;
-    const isEnd = key === "Escape" || (key === "Enter" && isDraft);
+    const { key, shiftKey, nativeEvent } = event;
+    const isEnd = key === "Escape" || (key === "Enter" && isDraft && !shiftKey);
     if (!isEnd || isComposingKeyEvent(nativeEvent)) return;
     event.preventDefault();
     event.stopPropagation();
