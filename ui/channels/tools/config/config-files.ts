@@ -1,5 +1,5 @@
 import { listOf, numberOf, RequestError, recordOf, requestJson, textOf } from "@core";
-import { mergeContents } from "../canvases/merge-texts";
+import { mergeContents } from "../frame";
 import { mergeSettings } from "./channel-settings";
 
 /** What steers a channel's agents. A file's key is also its name in the engine's paths. */

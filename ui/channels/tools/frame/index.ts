@@ -1,4 +1,5 @@
 /** What the tools of a channel have in common. */
+export { mergeContents } from "./merge-contents";
 export { AddItem, Shelf, ShelfItem, type ShelfItemProps } from "./shelf";
 export { ToolHead, type ToolHeadProps, ToolPage } from "./tool-page";
 export { useChanges } from "./use-changes";

@@ -1,17 +1,18 @@
 import { Banner, Button, EmptyState, Icon, IconButton, ListStates, Select, Tooltip, useLoaded, useWrites } from "@core";
 import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { ToolPage, useChanges, useToolFocus } from "../frame";
+import { mergeContents, ToolPage, useChanges, useToolFocus } from "../frame";
 import {
   addMemory,
   type ChannelMemoryEntry,
   deleteMemory,
+  editMemory,
   fetchMemory,
   groupMemory,
+  MemoryClash,
   type MemoryText,
   memoryTimeText,
   pruneMemory,
-  saveMemory,
 } from "./memory-entry";
 import { CATEGORY_OPTIONS, MemoryForm } from "./memory-form";
 import "./memory.css";
@@ -23,6 +24,8 @@ interface OpenForm {
   /** Null for a new entry. */
   id: string | null;
   text: MemoryText;
+  /** The content over which the text is written. */
+  base: string;
 }
 
 export interface ChannelMemoryTabProps {
@@ -45,12 +48,23 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
     writing.clearError();
     setForm(next);
   };
+  const takeBoth = ({ id, text }: OpenForm, { stored, both }: MemoryClash) =>
+    setForm((now) => {
+      if (now?.id !== id) return now;
+      const { content } = mergeContents(text.content, now.text.content, both);
+      return { ...now, base: stored, text: { ...now.text, content } };
+    });
   const save = () => {
     if (!form) return;
-    const { id, text } = form;
+    const { id, text, base } = form;
+    const edit = () =>
+      editMemory(slug, base, text).catch((failure: unknown) => {
+        if (failure instanceof MemoryClash) takeBoth(form, failure);
+        throw failure;
+      });
     void writing.write(
       "save",
-      () => (id === null ? addMemory : saveMemory)(slug, text),
+      () => (id === null ? addMemory(slug, text) : edit()),
       () => {
         // Another entry may have been opened meanwhile.
         setForm((now) => (now?.text === text ? null : now));
@@ -86,7 +100,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
           small
           icon={Plus}
           onClick={() => {
-            if (form?.id !== null) open({ id: null, text: NEW_ENTRY });
+            if (form?.id !== null) open({ id: null, text: NEW_ENTRY, base: "" });
           }}
         >
           Add Entry
@@ -136,7 +150,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
                   key={entry.id}
                   entry={entry}
                   busy={rows.running(entry.id)}
-                  onEdit={() => open({ id: entry.id, text: entry })}
+                  onEdit={() => open({ id: entry.id, text: entry, base: entry.content })}
                   onDelete={() => remove(entry)}
                 />
               ))}

@@ -1,5 +1,6 @@
 import { dateFormat, requestJson } from "@core";
 import { z } from "zod";
+import { mergeContents } from "../frame";
 
 const text = z.string().catch("");
 
@@ -81,11 +82,34 @@ export const deleteMemory = (slug: string, id: string): Promise<unknown> =>
 
 export const pruneMemory = (slug: string): Promise<unknown> => requestJson(`${pathOf(slug)}/prune`, { method: "POST" });
 
+async function findMemory(slug: string, { category, key }: MemoryText): Promise<ChannelMemoryEntry | undefined> {
+  const known = await fetchMemory({ slug, category });
+  return known.find((entry) => entry.category === category && entry.key === key.trim());
+}
+
 /** The same for an entry that is to be new: what is remembered under its key already stays. */
 export async function addMemory(slug: string, text: MemoryText): Promise<unknown> {
-  const key = text.key.trim();
-  const known = await fetchMemory({ slug, category: text.category });
-  if (known.some((entry) => entry.category === text.category && entry.key === key))
-    throw new Error(`There is an entry “${key}” already. Edit that one, or choose another key.`);
+  if (await findMemory(slug, text))
+    throw new Error(`There is an entry “${text.key.trim()}” already. Edit that one, or choose another key.`);
   return saveMemory(slug, text);
+}
+
+/** Somebody else changed the same words of an entry; nothing was saved. */
+export class MemoryClash extends Error {
+  constructor(
+    /** As it is remembered now. */
+    readonly stored: string,
+    /** The words of both. */
+    readonly both: string,
+  ) {
+    super("Somebody has changed this entry meanwhile. Both versions stand here: keep what is right and save again.");
+  }
+}
+
+/** The same for an entry whose content was `base` when it was opened: what others have written since then stays. */
+export async function editMemory(slug: string, base: string, text: MemoryText): Promise<unknown> {
+  const stored = (await findMemory(slug, text))?.content ?? base;
+  const { content, clashAt } = mergeContents(base, text.content, stored);
+  if (clashAt !== null) throw new MemoryClash(stored, content);
+  return saveMemory(slug, { ...text, content });
 }

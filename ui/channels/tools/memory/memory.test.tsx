@@ -89,3 +89,17 @@ it("edits an entry in its place, and leaves one that could not be deleted", asyn
   await user.click((await card(0)).getByRole("button", { name: "Delete" }));
   await screen.findByText("2 entries");
 });
+
+it("buries nobody's words under an edit", async () => {
+  render(<ChannelMemoryTab channelSlug="lab" />);
+  const [card] = await screen.findAllByRole("article");
+  await user.click(within(card as HTMLElement).getByRole("button", { name: "Edit" }));
+  await user.type(screen.getByRole("textbox", { name: "Content" }), "!");
+  entries = entries.map((known) => (known.id === "doors" ? { ...known, content: "Locked at six" } : known));
+  await press("Save");
+  expect((await screen.findByRole("alert")).textContent).toMatch(/^Somebody has changed this entry meanwhile/);
+  expect(sent("PUT")).toEqual([]);
+  expect(screen.getByRole("textbox", { name: "Content" })).toHaveProperty("value", "Locked at six\nAbout doors!");
+  await press("Save");
+  await waitFor(() => expect(sent("PUT")[0]?.[1]).toMatchObject({ content: "Locked at six\nAbout doors!" }));
+});

@@ -67,8 +67,9 @@ function TaskFields(props: NewTaskFormProps) {
   const [form, setForm] = useState(FRESH_FORM);
   const change = (changes: Partial<TaskForm>) => setForm((before) => ({ ...before, ...changes }));
   const time = plannedTime(form, hasWeekdays, device, Date.now());
-  const task = newTaskOf(form, time, device);
+  // It may have left the channel since it was chosen.
   const agent = agents.find(({ member_id }) => member_id === form.agentId);
+  const task = agent ? newTaskOf(form, time, device) : null;
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
