@@ -77,8 +77,8 @@ test("what is forged, too old or comes from a revoked agent is refused; an answe
     return mention;
   };
   const mention = await mentions(1);
-  const send = (secret: string, timestamp: number, id = agent.id) => {
-    const body = JSON.stringify({ run_id: mention.run_id, text: "Yes" });
+  const send = (secret: string, timestamp: number, id = agent.id, reply: object = { text: "Yes" }) => {
+    const body = JSON.stringify({ run_id: mention.run_id, ...reply });
     const hash = createHmac("sha256", secret).update(`${timestamp}.${body}`).digest("hex");
     return new TestClient(engine.url).post(`/external-agents/${id}/replies`, body, {
       "X-Webhook-Timestamp": String(timestamp),
@@ -94,14 +94,18 @@ test("what is forged, too old or comes from a revoked agent is refused; an answe
   expect((await row(agent.id)).lastRun.status).toBe("expired");
   expect(await send(agent.secret, now)).toMatchObject({ status: 409, body: { code: "run_closed" } });
 
-  const last = await mentions(2);
+  const { run_id } = await mentions(2);
+  const failure = { run_id, text: null, error: "at line 1\n".repeat(500) };
+  expect((await send(agent.secret, now, agent.id, failure)).body).toEqual({ run_id, status: "failed" });
+
+  const last = await mentions(3);
   expect((await ada.send("DELETE", `${lab}/${agent.id}`)).status).toBe(200);
   expect(await guest.answer(last, "Still here")).toMatchObject({ status: 409, body: { code: "binding_revoked" } });
   expect(await row(agent.id)).toMatchObject({ readiness: "disabled", lastRun: { status: "expired" } });
   const { members } = (await ada.get("/api/channels/lab")).body;
   expect(members.map(({ member_id }: { member_id: string }) => member_id)).toContain(agent.id);
   socket.send({ type: "message", content: "@helper and @helper-2?" });
-  await expect.poll(() => guest.mentions.length).toBe(3);
+  await expect.poll(() => guest.mentions.length).toBe(4);
   expect(guest.mentions.at(-1)?.agent.id).toBe(other.id);
 });
 

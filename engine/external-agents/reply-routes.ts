@@ -13,8 +13,8 @@ const longestRoutineReply = 4000;
 
 const callback = z.object({
   run_id: z.string(),
-  text: z.string().trim().min(1).optional(),
-  error: z.string().trim().min(1).max(1000).optional(),
+  text: z.string().trim().min(1).nullish(),
+  error: z.string().trim().min(1).nullish(),
 });
 
 /** The doors through which agents from outside answer. */
