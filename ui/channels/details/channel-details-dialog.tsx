@@ -1,6 +1,6 @@
-import { Dialog, SearchField, Select, TabPanel, Tabs } from "@core";
+import { askConfirm, Dialog, SearchField, Select, TabPanel, Tabs } from "@core";
 import { Hash, Lock } from "lucide-react";
-import { useContext, useMemo, useState } from "react";
+import { useCallback, useContext, useMemo, useRef, useState } from "react";
 import { ChannelMembersPanel } from "../members/channel-members-panel";
 import type { ProfileTarget } from "../members/member-entry";
 import type { MemberKind } from "../members/member-filter";
@@ -47,6 +47,16 @@ export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
       },
     [profiles, onClose],
   );
+  const isUnsaved = useRef(false);
+  const tellUnsaved = useCallback((now: boolean) => {
+    isUnsaved.current = now;
+  }, []);
+  const mayClose = (isMeant: boolean) => {
+    if (!isUnsaved.current) return true;
+    const question = { title: "Discard unsaved changes?", confirmLabel: "Discard", variant: "destructive" } as const;
+    if (isMeant) void askConfirm(question).then((isSure) => isSure && onClose());
+    return false;
+  };
   return (
     <Dialog
       icon={channel.is_private ? Lock : Hash}
@@ -55,17 +65,18 @@ export function ChannelDetailsDialog(props: ChannelDetailsDialogProps) {
       label={`Channel details: ${channel.name}`}
       returnFocusTo={returnFocusTo}
       onClose={onClose}
+      mayClose={mayClose}
       className="details-dialog"
     >
       <ProfileOpenContext value={closingProfiles}>
-        <Details {...props} />
+        <Details {...props} onUnsaved={tellUnsaved} />
       </ProfileOpenContext>
     </Dialog>
   );
 }
 
-function Details(props: ChannelDetailsDialogProps) {
-  const { channel, members, currentUser, onClose } = props;
+function Details(props: ChannelDetailsDialogProps & { onUnsaved: (isUnsaved: boolean) => void }) {
+  const { channel, members, currentUser, onClose, onUnsaved } = props;
   const mayEdit = mayEditChannel(channel, currentUser, members);
   const tabs = detailsTabsFor(members, mayEdit);
   const [wanted, setWanted] = useState(props.initialTab);
@@ -81,7 +92,9 @@ function Details(props: ChannelDetailsDialogProps) {
         {tab === "about" && <AboutTab {...props} mayEdit={mayEdit} onGone={onClose} />}
         {tab === "members" && <MembersTab {...props} />}
         {tab === "agents" && <ChannelAgentsTab {...props} channelSlug={channel.slug} mayEdit={mayEdit} />}
-        {tab === "settings" && <ChannelConfigEditor channelSlug={channel.slug} members={members} />}
+        {tab === "settings" && (
+          <ChannelConfigEditor channelSlug={channel.slug} members={members} onUnsaved={onUnsaved} />
+        )}
       </TabPanel>
     </>
   );

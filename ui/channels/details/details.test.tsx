@@ -48,6 +48,20 @@ it("opens the settings for those who may change them, and the facts for all othe
   expect(screen.queryByRole("button", { name: "Leave channel" })).toBeNull();
 });
 
+it("asks before it closes over instructions that nobody has saved", async () => {
+  engine.answer(() => ({ json: { config: { content: "Be brief", version: 1 } } }));
+  const onClose = openDetails({ role: "admin", initialTab: "settings" });
+  await userEvent.type(await screen.findByRole("textbox", { name: "CLAUDE.md" }), ".");
+  await userEvent.keyboard("{Escape}");
+  await userEvent.click(await screen.findByRole("button", { name: "Cancel" }));
+  expect(screen.getByRole("textbox", { name: "CLAUDE.md" })).toHaveProperty("value", "Be brief.");
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.click(screen.getByRole("button", { name: "Close" }));
+  await userEvent.click(await screen.findByRole("button", { name: "Discard" }));
+  await waitFor(() => expect(onClose).toHaveBeenCalled());
+  document.body.innerHTML = "";
+});
+
 it("keeps a refused topic in its form, and sends an empty one", async () => {
   openDetails({ role: "admin" });
   await userEvent.click(screen.getByRole("button", { name: "Edit topic" }));

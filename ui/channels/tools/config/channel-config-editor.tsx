@@ -11,6 +11,8 @@ export interface ChannelConfigEditorProps {
   channelSlug: string;
   members: readonly ChannelMember[];
   canEdit?: boolean;
+  /** Told whether something would be lost if the editor went now. */
+  onUnsaved?: (isUnsaved: boolean) => void;
 }
 
 function descriptionOf(tab: ConfigTab, { version, updated_at }: Partial<ChannelConfigFile> = {}): string {
@@ -20,7 +22,8 @@ function descriptionOf(tab: ConfigTab, { version, updated_at }: Partial<ChannelC
 }
 
 /** What a channel tells its agents, how it behaves, what its events set off, and what runs in it by itself. */
-export function ChannelConfigEditor({ channelSlug: slug, members, canEdit = true }: ChannelConfigEditorProps) {
+export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
+  const { channelSlug: slug, members, canEdit = true, onUnsaved } = props;
   const [tab, setTab] = useState<ConfigTab>("CLAUDE.md");
   const place = tab === "scheduled" ? null : { slug, file: tab };
   const loaded = useLoaded(place, loadConfigFile);
@@ -34,7 +37,13 @@ export function ChannelConfigEditor({ channelSlug: slug, members, canEdit = true
       </header>
       <TabPanel id={id} value={tab} className="config-panel">
         {place ? (
-          <ConfigFilePane key={`${slug}/${tab}`} place={place} loaded={loaded} canEdit={canEdit} />
+          <ConfigFilePane
+            key={`${slug}/${tab}`}
+            place={place}
+            loaded={loaded}
+            canEdit={canEdit}
+            onUnsaved={onUnsaved}
+          />
         ) : (
           <ChannelScheduledTasks key={slug} channelSlug={slug} members={members} />
         )}

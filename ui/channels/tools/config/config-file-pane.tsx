@@ -26,10 +26,11 @@ export interface ConfigFilePaneProps {
   place: ConfigPlace;
   loaded: Loaded<ChannelConfigFile>;
   canEdit: boolean;
+  onUnsaved?: (isUnsaved: boolean) => void;
 }
 
 /** One file with what is being written in it. Another file gets a new one, so that no late answer meets the wrong text. */
-export function ConfigFilePane({ place, loaded, canEdit }: ConfigFilePaneProps) {
+export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFilePaneProps) {
   const stored = loaded.value?.content ?? "";
   const [draft, setDraft] = useState<string | null>(null);
   const [summary, setSummary] = useState("");
@@ -45,6 +46,10 @@ export function ConfigFilePane({ place, loaded, canEdit }: ConfigFilePaneProps) 
   latest.current = text;
   const isLoaded = loaded.value !== undefined && !loaded.loading && !loaded.error;
   const isChanged = isLoaded && text !== stored;
+  useEffect(() => {
+    onUnsaved?.(isChanged);
+    return () => onUnsaved?.(false);
+  }, [isChanged, onUnsaved]);
   const change = (next: string) => canEdit && setDraft(next);
 
   const save = (event: FormEvent) => {
