@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { joinedChannel } from "../channels/channel-access";
+import { ownChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { notFound, Refusal } from "../core/refusal";
@@ -116,7 +116,7 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
   });
 
   api.user("GET /api/channels/:slug/telegram-bridges", ({ person, params }) => {
-    const rooms = bridges.rooms.list(joinedChannel(engine, person, params.slug).id);
+    const rooms = bridges.rooms.list(ownChannel(engine, person, params.slug).id);
     const linked = bridges.accounts.accountOf(person.id) !== undefined;
     const shown = rooms.flatMap((room) => {
       const bot = bridges.bots.get(room.bot_id, "telegram");

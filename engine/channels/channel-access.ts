@@ -15,10 +15,16 @@ export function readableChannel(engine: Engine, person: Person, slug: string): C
 export const mayRead = (engine: Engine, person: Person, channel: Channel): boolean =>
   channel.is_private === 0 || engine.channels.member(channel.id, person.id) !== undefined;
 
-/** A channel in which this person may write, react, pin and upload. */
-export function joinedChannel(engine: Engine, person: Person, slug: string): Channel {
+/** A channel to which this person belongs, also one in which nobody writes any more. */
+export function ownChannel(engine: Engine, person: Person, slug: string): Channel {
   const channel = readableChannel(engine, person, slug);
   if (!engine.channels.member(channel.id, person.id)) throw notAllowed("Join the channel first.");
+  return channel;
+}
+
+/** A channel in which this person may write, react, pin and upload. */
+export function joinedChannel(engine: Engine, person: Person, slug: string): Channel {
+  const channel = ownChannel(engine, person, slug);
   refuseClosed(engine, channel);
   return channel;
 }

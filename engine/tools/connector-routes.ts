@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { joinedChannel } from "../channels/channel-access";
+import { joinedChannel, ownChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId, newSecret } from "../core/ids";
 import { limit } from "../core/paging";
@@ -67,14 +67,14 @@ function shown({ config: { type, ...settings }, token_hash: _, secret: _secret, 
 export function registerConnectors(api: Api, engine: Engine): void {
   const { connectors, channels } = engine;
 
-  const find = (person: Person, slug: string, id: string): Connector => {
-    const connector = connectors.find(joinedChannel(engine, person, slug).id, id);
+  const find = (person: Person, slug: string, id: string, channelOf = joinedChannel): Connector => {
+    const connector = connectors.find(channelOf(engine, person, slug).id, id);
     if (!connector) throw notFound("connector");
     return connector;
   };
 
   api.user("GET /api/channels/:slug/connectors", ({ person, params }) => ({
-    connectors: connectors.all.list(joinedChannel(engine, person, params.slug).id).map(shown),
+    connectors: connectors.all.list(ownChannel(engine, person, params.slug).id).map(shown),
   }));
 
   api.user("POST /api/channels/:slug/connectors", ({ person, params, body }) => {
@@ -138,7 +138,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
   });
 
   api.user("GET /api/channels/:slug/connectors/:id/logs", ({ person, params, query }) => {
-    const logs = connectors.deliveries.list(find(person, params.slug, params.id).id).reverse();
+    const logs = connectors.deliveries.list(find(person, params.slug, params.id, ownChannel).id).reverse();
     const good = logs.filter(({ status }) => status === "success").length;
     const times = logs.flatMap(({ duration_ms }) => duration_ms ?? []);
     return {

@@ -119,6 +119,18 @@ test("agents of a channel use its interfaces, without seeing the credential", as
   expect(asked).toHaveLength(1);
 });
 
+test("those of an archived channel can still be read, by its members", async () => {
+  const engine = await openEngine();
+  const [ada, bo, dee] = [await signIn(engine, "Ada"), await signIn(engine, "Bo"), await signIn(engine, "Dee")];
+  const connectors = "/api/channels/lab/connectors";
+  const { id } = (await bo.post(connectors, { name: "Rain", type: "inbound_webhook", config: {} })).body;
+  const { channels } = (await ada.get("/api/admin/channels?search=lab")).body;
+  await ada.put(`/api/admin/channels/${channels[0].id}`, { status: "archived" });
+  const reads = [await bo.get(connectors), await bo.get(`${connectors}/${id}/logs`), await dee.get(connectors)];
+  expect(reads.map(({ status }) => status)).toEqual([200, 200, 403]);
+  expect((await bo.put(`${connectors}/${id}`, { enabled: false })).status).toBe(400);
+});
+
 test("a custom header needs a name: without one the key would stand there, and in the log", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const create = (authValue: string) => {

@@ -105,3 +105,14 @@ it("offers no board twice", async () => {
   expect(alertKindsText({ create: false, status: false, comment: false })).toBe("no events");
   expect(alertKindsText({ create: true, status: true, comment: true })).toBe("Status changes · New tasks · Comments");
 });
+
+it("takes alerts that somebody else has ended for ended", async () => {
+  links = [linkTo("lab")];
+  answers[`DELETE ${LINK}`] = { status: 404, json: { error: "There is no such link." } };
+  render(<CrewlineTaskAlerts channelSlug="lab" />);
+  const remove = await screen.findByRole("button", { name: "Remove" });
+  links = [];
+  await userEvent.click(remove);
+  await waitFor(() => expect(screen.queryByText("Field season")).toBeNull());
+  expect(screen.queryByRole("alert")).toBeNull();
+});

@@ -3,6 +3,7 @@ import {
   type CrewlineBoard,
   type CrewlineChannelLink,
   CrewlineServiceError,
+  deleteCrewlineChannelLink,
   listCrewlineBoards,
   listCrewlineChannelLinks,
   putCrewlineChannelLink,
@@ -72,6 +73,13 @@ export interface WantedAlerts {
   boardId: string;
   boardName: string;
   kinds: AlertKinds;
+}
+
+/** Somebody else may have ended them meanwhile. */
+export async function unlinkBoard(boardId: string): Promise<void> {
+  await deleteCrewlineChannelLink(boardId).catch((failure: unknown) => {
+    if (!refusedWith(failure, 404)) throw failure;
+  });
 }
 
 /** Makes an address of the channel and gives it to the board. */

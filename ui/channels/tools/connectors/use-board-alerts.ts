@@ -1,6 +1,6 @@
 import { canActAsAdmin, invalidate, useLoaded, useWrites } from "@core";
 import { useState } from "react";
-import { deleteCrewlineChannelLink, isCrewlineConfigured, listCrewlineChannelLinks } from "../../../crewline";
+import { isCrewlineConfigured, listCrewlineChannelLinks } from "../../../crewline";
 import {
   type AlertKinds,
   BOARD_ALERTS,
@@ -11,6 +11,7 @@ import {
   crewlineAlertErrorText,
   FIRST_KINDS,
   linkBoard,
+  unlinkBoard,
 } from "./board-alerts";
 import { CONNECTORS } from "./connectors-client";
 
@@ -91,7 +92,7 @@ export function useBoardAlerts(slug: string) {
       ),
     remove: (id: string) =>
       change(
-        () => deleteCrewlineChannelLink(id),
+        () => unlinkBoard(id),
         "Remove failed",
         () => void loaded.reload(),
       ),

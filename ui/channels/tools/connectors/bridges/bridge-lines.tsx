@@ -35,11 +35,19 @@ interface RoomLineProps {
   children: ReactNode;
 }
 
+/** However long the name is: one sees in which direction messages go. */
+export const RoomName = ({ name, children }: { name: string; children: ReactNode }) => (
+  <span className="grow joins-room">
+    <span className="cut">{name}</span>
+    <span> · {children}</span>
+  </span>
+);
+
 /** A room outside that is joined to this channel. */
 export const RoomLine = ({ icon, name, id, actions, onTest, onRemove, children }: RoomLineProps) => (
   <li className="tie">
     <Icon icon={icon} className="mark" />
-    <span className="grow cut">{children}</span>
+    <RoomName name={name}>{children}</RoomName>
     <Button
       kind="quiet"
       small

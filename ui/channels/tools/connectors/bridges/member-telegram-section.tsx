@@ -1,6 +1,7 @@
 import { Button, FieldNote, StateLabel, useLoaded } from "@core";
 import { Check } from "lucide-react";
 import { useState } from "react";
+import { RoomName } from "./bridge-lines";
 import { type BridgeDeps, userBridgeDeps } from "./bridge-request";
 import { NO_LINK_CODE_TEXT, parseTelegramLinkCode, type TelegramBridgeRow } from "./telegram";
 import { loadChannelTelegramBridges, telegramBotsClient } from "./telegram-bots-client";
@@ -84,9 +85,7 @@ function MemberBridge({ bridge, attempt, running, onLink, onRefresh }: MemberBri
     <li data-testid="telegram-member-bridge">
       <div className="tie">
         <span className="strong">@{botUsername}</span>
-        <span className="grow cut">
-          · {chatName ?? "Telegram chat"} · {syncLabel}
-        </span>
+        <RoomName name={`· ${chatName ?? "Telegram chat"}`}>{syncLabel}</RoomName>
         {linked ? (
           <StateLabel tone="ok" icon={Check} data-testid="telegram-linked">
             Linked

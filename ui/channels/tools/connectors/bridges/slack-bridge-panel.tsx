@@ -76,7 +76,7 @@ function Channels({ bot, mappings, actions }: PanelPartProps & { mappings: Slack
               )
             }
           >
-            {name} · {modeLabel(syncMode)}
+            {modeLabel(syncMode)}
           </RoomLine>
         );
       })}

@@ -119,7 +119,7 @@ function Chats({ bot, mappings, actions }: PanelPartProps & { mappings: Telegram
             )
           }
         >
-          {[chatName ?? chatId, modeLabel(syncMode)].join(" · ")}
+          {modeLabel(syncMode)}
           {agentName && (
             <>
               {" · "}
