@@ -5,12 +5,12 @@ import { pushToWindows } from "../windows/push-to-windows";
 import { answerPages } from "./answer-pages";
 
 export function registerKeptTextsIpc(registry: HandlerRegistry): void {
-  const answer = answerPages(registry);
+  const on = answerPages(registry);
   // One draft that quotes a credential must not cost the user all the others.
-  answer("getKeptTexts", () => getKeptTexts().filter(({ value }) => !findSecretLeak(value)));
-  answer("keepText", (_event, userId, name, value) => {
-    if (!keepText(userId, name, value)) return { ok: false, error: "This user is not signed in" };
-    pushToWindows("qor:kept-text", { name, value });
-    return { ok: true };
+  on("getKeptTexts", () => getKeptTexts().filter(({ value }) => !findSecretLeak(value)));
+  on("keepText", (_event, userId, name, value) => {
+    const answer = keepText(userId, name, value);
+    if (answer.ok) pushToWindows("qor:kept-text", { name, value });
+    return answer;
   });
 }

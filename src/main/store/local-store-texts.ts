@@ -1,4 +1,4 @@
-import type { KeptText } from "../../shared/bridge";
+import type { KeptText, OkOrError } from "../../shared/bridge";
 import { getDb, storeKeychain } from "./local-store-database";
 import { decryptValue, encryptValue } from "./local-store-encryption";
 import { storedUserId } from "./local-store-user";
@@ -11,13 +11,29 @@ export function getKeptTexts(): KeptText[] {
     .map(({ name, value }) => ({ name, value: decryptValue(value, storeKeychain()) }));
 }
 
-/** Null forgets it. False when it is not the signed-in user's: a page may be late, and somebody else there by now. */
-export function keepText(user: string, name: string, value: string | null): boolean {
-  if (user !== storedUserId()) return false;
-  if (value === null) getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name);
-  else
-    getDb()
-      .prepare("INSERT OR REPLACE INTO kept_texts (user_id, name, value) VALUES (?, ?, ?)")
-      .run(user, name, encryptValue(value, storeKeychain()));
-  return true;
+/** In bytes: years of drafts, and no disk that a broken page fills. */
+const MOST_KEPT = 64 * 1024 * 1024;
+
+const keptBesides = (user: string, name: string): number =>
+  getDb()
+    .prepare<[string, string], number>(
+      "SELECT coalesce(sum(octet_length(value)), 0) FROM kept_texts WHERE user_id = ? AND name <> ?",
+    )
+    .pluck()
+    .get(user, name) ?? 0;
+
+/** Null forgets it. Says why it is not kept: a page may be late, and somebody else there by now. */
+export function keepText(user: string, name: string, value: string | null): OkOrError {
+  if (user !== storedUserId()) return { ok: false, error: "This user is not signed in" };
+  const encrypted = encryptValue(value, storeKeychain());
+  if (encrypted === null) {
+    getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name);
+    return { ok: true };
+  }
+  if (keptBesides(user, name) + encrypted.length > MOST_KEPT)
+    return { ok: false, error: "There are too many texts already" };
+  getDb()
+    .prepare("INSERT OR REPLACE INTO kept_texts (user_id, name, value) VALUES (?, ?, ?)")
+    .run(user, name, encrypted);
+  return { ok: true };
 }

@@ -127,17 +127,26 @@ it("keeps what each user has written from the next one, and unreadable on the di
   const signIn = (id: string) => store.setAuth("user_data", JSON.stringify({ id }));
   open();
   signIn("ada");
-  expect(store.keepText("ada", "channel-draft:lab", "Ada's draft")).toBe(true);
+  expect(store.keepText("ada", "channel-draft:lab", "Ada's draft").ok).toBe(true);
   store.keepText("ada", "gone", "x");
   store.keepText("ada", "gone", null);
   store.queueMessage("m1", "lab", "Ada's message");
   signIn("ben");
-  expect(store.keepText("ada", "channel-draft:lab", "Ben's")).toBe(false);
+  expect(store.keepText("ada", "channel-draft:lab", "Ben's").ok).toBe(false);
   expect([store.getKeptTexts(), store.getUnsentMessages("lab")]).toEqual([[], []]);
   signIn("ada");
   expect(store.getKeptTexts()).toEqual([{ name: "channel-draft:lab", value: "Ada's draft" }]);
   store.getDb().pragma("wal_checkpoint(TRUNCATE)");
   expect(readFileSync(join(folder, "qor-desktop.db")).includes("Ada's")).toBe(false);
+});
+
+it("keeps no more texts than a disk can bear, and still changes those that it has", () => {
+  open();
+  store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+  const long = "x".repeat(10_000_000);
+  const kept = Array.from({ length: 8 }, (_, index) => store.keepText("ada", `draft-${index}`, long).ok);
+  expect([kept[0], kept.at(-1)]).toEqual([true, false]);
+  expect(store.keepText("ada", "draft-0", "short").ok).toBe(true);
 });
 
 describe("notification preferences", () => {
