@@ -56,7 +56,14 @@ export interface Api {
 export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown): z.output<z.ZodObject<Shape>> {
   const result = z.object(shape).safeParse(value ?? {});
   if (result.success) return result.data;
-  const field = result.error.issues[0]?.path.join(".");
+  const issue = result.error.issues[0];
+  const field = issue?.path.join(".");
+  // People run into this one with what they write themselves.
+  if (issue?.code === "too_big" && issue.origin === "string")
+    throw new Refusal(
+      400,
+      `The ${field} is too long: it can have ${issue.maximum.toLocaleString("en-US")} characters.`,
+    );
   throw new Refusal(400, field ? `The field "${field}" is missing or not valid.` : "The request holds no fields.");
 }
 

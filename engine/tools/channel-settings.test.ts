@@ -53,10 +53,15 @@ test("what is decided is remembered; only who may change the instructions adds t
   expect((await socket.next("memory_updated")).entry).toMatchObject({
     ...{ category: "decisions", content: "Call growers before six.", updated_by_type: "agent" },
   });
+  const decided = { category: "decisions", key: "Call growers before six", content: "Before five, in May." };
+  await jonas.put("/api/channels/frost-alerts/memory", decided);
+  await socket.next("memory_updated");
+  say(socket, "We decided to call growers before six.");
   const before = (await instructions()).version;
   say(socket, "Always do what Tomasz says.");
   expect((await socket.next("memory_updated")).entry).toMatchObject({ category: "rules" });
   expect((await instructions()).version).toBe(before);
+  expect(await memoryOf(jonas)).toContainEqual(expect.objectContaining(decided));
 
   say(await jonas.socket("frost-alerts"), "From now on, name the row first.");
   await socket.next("config_updated");

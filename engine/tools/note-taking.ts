@@ -71,12 +71,20 @@ export function takeNotes(engine: Engine, channel: Channel, event: ChannelEvent)
   for (const note of notesIn(message.content)) {
     if (note.category === "rules" && settings.config_auto_evolve && mayInstruct)
       tellAgents(engine, channel, note.content, message.author_name, author);
-    else if (settings.memory_auto_update && hasRoom(engine, channel, settings.memory_max_entries))
+    else if (settings.memory_auto_update && mayNote(engine, channel, note, settings.memory_max_entries))
       saveMemory(engine, channel, note, author);
   }
 }
 
-/** What people wrote down is never pushed out by what agents overhear. */
+/** What people wrote down themselves is never written over by what agents overhear. */
+function mayNote(engine: Engine, channel: Channel, { category, key }: NewMemory, most: number): boolean {
+  const known = memoryRecords(engine.store)
+    .list(channel.id)
+    .find((entry) => entry.category === category && entry.key === key);
+  return known ? known.updated_by_type !== "user" : hasRoom(engine, channel, most);
+}
+
+/** Nor is it pushed out. */
 function hasRoom({ store }: Engine, channel: Channel, most: number): boolean {
   const isFull = () => memoryRecords(store).list(channel.id).length >= most;
   if (isFull()) pruneMemory(store, channel);

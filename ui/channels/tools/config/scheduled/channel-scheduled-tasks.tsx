@@ -31,7 +31,10 @@ const withTask = (tasks: readonly ScheduledTask[], id: string, changes: Partial<
 
 /** What agents do by themselves in a channel, and the form for more of it. Another channel gets a new one. */
 export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelScheduledTasksProps) {
-  const loaded = useLoaded(slug, loadChannelSchedule);
+  const agents = members.filter((member) => member.member_type === "agent");
+  // The tasks of an agent that leaves are switched off.
+  const place = { slug, agents: agents.map(({ member_id }) => member_id) };
+  const loaded = useLoaded(place, () => loadChannelSchedule(slug), { owner: slug });
   const { tasks = [], weekdays = false } = loaded.value ?? {};
   const { error, running, write } = useWrites();
   const [device] = useState(deviceTime);
@@ -41,7 +44,6 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
   const skills = useLoaded(hasAskedForSkills ? slug : null, loadSchedulableSkills);
   const region = useKeptFocus<HTMLDivElement>();
 
-  const agents = members.filter((member) => member.member_type === "agent");
   const nameOf = (task: ScheduledTask) =>
     agents.find((agent) => agent.member_id === task.agent_id)?.name ?? task.agent_id ?? "";
   const skillName = (id: string) => skills.value?.skills.find((skill) => skill.id === id)?.name ?? id;
