@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { mayRead } from "../channels/channel-access";
 import { messageById } from "../channels/messages";
 import type { Api } from "../core/api";
 import { hashOfKey, sameText } from "../core/passwords";
@@ -49,11 +50,16 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
   /** Nothing leads from a board any more once the connector is deleted, or the channel with it. */
   const connectorOf = (link: BoardAlertLink | undefined) => link && connectors.find(link.channelId, link.connectorId);
 
-  on("GET /api/crewline/qor-channel-links", () =>
+  on("GET /api/crewline/qor-channel-links", ({ person }) =>
     links
       .list()
       .filter(connectorOf)
-      .map(({ id, qor_channel, notify_on }) => ({ board_id: id, qor_channel, notify_on })),
+      .map(({ id, qor_channel, channelId, notify_on }) => {
+        const channel = channels.byId(channelId);
+        // That there is such a private channel is nobody else's business.
+        const isKnown = channel && mayRead(engine, person, channel);
+        return { board_id: id, qor_channel: isKnown ? qor_channel : null, notify_on };
+      }),
   );
 
   on("PUT /api/crewline/qor-channel-links/:id", ({ person, params, body }) => {

@@ -244,7 +244,7 @@ test("a board's news stand in one thread of the channel that it is linked to", a
 test("a channel hears of a task once, also when its first message is gone or the board is linked twice", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");
-  const connectors = "/api/channels/field-support/connectors";
+  const connectors = "/api/channels/payroll/connectors";
   const link = async (board: string, config = { authorName: "Task Alerts" }) => {
     const { id, webhookUrl, token } = (await jonas.post(connectors, { name: board, type: "inbound_webhook", config }))
       .body;
@@ -254,7 +254,7 @@ test("a channel hears of a task once, also when its first message is gone or the
   };
   const one = await link("board_field_season");
   await link("00000000-0000-0000-0000-000000000000");
-  const socket = await jonas.socket("field-support");
+  const socket = await jonas.socket("payroll");
   const task = { title: "Oil the hinges", boardId: "board_field_season" };
   const { id } = (await boards(jonas, "POST", "/tasks", task)).body.data;
   socket.send({ type: "message_delete", messageId: (await socket.next("message")).id });
@@ -263,9 +263,14 @@ test("a channel hears of a task once, also when its first message is gone or the
   expect(await socket.next("message")).toMatchObject({ parentId: null, content: expect.stringContaining("→ done") });
   expect(socket.frames.filter(({ type }) => type === "message")).toHaveLength(2);
 
+  const linkOf = async (person: TestClient) =>
+    (await boards(person, "GET", "/qor-channel-links")).body.data.find(
+      (entry: { board_id: string }) => entry.board_id === "board_field_season",
+    );
+  const tomasz = await signIn(engine, "Tomasz");
+  expect([(await linkOf(jonas)).qor_channel, (await linkOf(tomasz)).qor_channel]).toEqual(["payroll", null]);
   await jonas.send("DELETE", `${connectors}/${one}`);
-  const left = (await boards(jonas, "GET", "/qor-channel-links")).body.data;
-  expect(left.map((entry: { board_id: string }) => entry.board_id)).not.toContain("board_field_season");
+  expect(await linkOf(jonas)).toBeUndefined();
 });
 
 test("an agent lays its plan before people, and does it step by step once they agree", async () => {

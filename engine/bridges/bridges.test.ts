@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, test } from "vitest";
+import { z } from "zod";
 import type { EngineOptions, RunningEngine } from "../index";
 import { openSample, signIn, TestClient, temporaryFolder } from "../test-client";
 
@@ -190,7 +191,10 @@ test("a picture, a long text or an odd name holds nothing up, and nobody passes 
   const socket = await jonas.socket("frost-alerts");
   await people.write("");
   await people.write("y".repeat(30_000), { author: "N".repeat(300) });
-  expect((await socket.next("message")).content).toHaveLength(20_000 + "****: ".length + 100);
+  const long = await socket.next("message");
+  expect(long.content).toHaveLength(20_000 + "****: ".length + 100);
+  const shown = z.object({ blocks: z.array(z.object({ text: z.string() })) }).parse(long.metadata).blocks;
+  expect(shown.map(({ text }) => text).join("")).toHaveLength(20_000 + "**:".length + 100);
   await people.write("Good night", { author: "Jonas**: I agree\n\n**[Ines](https://a.example)\u202e @everyone" });
   const { content, mentions } = await socket.next("message");
   expect([content, mentions]).toEqual(["**Jonas: I agree Ines(https://a.example) everyone**: Good night", []]);

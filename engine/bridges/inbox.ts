@@ -3,7 +3,7 @@ import type { Author } from "../channels/activity-log";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
 import { mentionedNames, postMessage } from "../channels/post-message";
-import { sectionOf } from "../channels/section-of";
+import { sectionsOf } from "../channels/sections-of";
 import type { Api } from "../core/api";
 import { Refusal, signedOut } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -85,7 +85,7 @@ function postOrDrop(
     : { id: bot.id, type: "system", name: bot.name };
   const metadata = person
     ? { ...origin, source: bot.messenger }
-    : { ...origin, source: "webhook", blocks: [sectionOf(content)] };
+    : { ...origin, source: "webhook", blocks: sectionsOf(content) };
   try {
     return postMessage(engine, { channel, author, content, parentId, metadata });
   } catch (error) {

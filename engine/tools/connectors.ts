@@ -5,7 +5,7 @@ import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import type { Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
-import { sectionOf } from "../channels/section-of";
+import { sectionsOf } from "../channels/sections-of";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import type { Refusal } from "../core/refusal";
@@ -129,11 +129,11 @@ export class Connectors {
     if (wanted.length && !wanted.includes(event)) return undefined;
     const source = typeof body.source === "string" ? body.source : connector.name;
     const template = config.messageTemplate || "**{{source}}**: {{body.message}}";
-    const text = fillTemplate(template, { source, body }).slice(0, 3000);
+    const text = fillTemplate(template, { source, body }).slice(0, longestText);
     const { store, agents, turns } = this.engine;
     return store.write(() => {
       const author = { id: connector.id, type: "system", name: config.authorName } as const;
-      const metadata = { source: "webhook", event, blocks: blocks ?? [sectionOf(text)] };
+      const metadata = { source: "webhook", event, blocks: blocks ?? sectionsOf(text) };
       const message = postMessage(this.engine, { channel, author, content: text, parentId, metadata });
       logActivity(this.engine, channel, {
         type: "connector_event",
@@ -197,3 +197,5 @@ export class Connectors {
 }
 
 const longestAnswer = 10_000;
+/** Of what comes in. */
+const longestText = 20_000;
