@@ -6,7 +6,7 @@ import { seesText, signIn } from "./client";
 import { eventually, Stage } from "./stage";
 
 const person = { email: "ada@example.com", password: "long enough", name: "Ada Lind" };
-const hostile = `<h1>Hostile</h1><script>
+const hostile = `<h1>Hostile</h1><input><script>
 const say = (message) => parent.postMessage({ jsonrpc: "2.0", ...message }, "*");
 say({ id: 1, method: "ui/initialize", params: { protocolVersion: "2026-01-26", appCapabilities: {} } });
 say({ method: "ui/notifications/initialized" });
@@ -50,6 +50,12 @@ const ATTACKS = {
   prefetch:
     "document.head.append(Object.assign(document.createElement('link'), { rel: 'prefetch', href: origin + '/prefetch' }))",
   frame: "document.body.append(Object.assign(document.createElement('iframe'), { src: origin + '/frame' }))",
+  "frame of its own":
+    "document.body.append(Object.assign(document.createElement('iframe'), { srcdoc: '<script>fetch(\"' + origin + '/inner\"); top.location = \"' + origin + '/inner-top\"</' + 'script>' }))",
+  link: "{ const link = Object.assign(document.createElement('a'), { href: origin + '/link', target: '_top', ping: origin + '/ping' }); document.body.append(link); link.click(); }",
+  download:
+    "{ const link = Object.assign(document.createElement('a'), { href: 'data:,x', download: 'x.txt' }); document.body.append(link); link.click(); }",
+  box: "alert('Your password?')",
   form: "{ const form = document.createElement('form'); form.action = origin + '/form'; document.body.append(form); form.submit(); }",
   popup: "window.open(origin + '/popup')",
   top: "top.location.href = origin + '/top'",
@@ -90,10 +96,23 @@ test("a hostile app reaches neither the network nor the page, and is cut off whe
   expect(reached).toEqual([]);
   await seesText(page, "Frost diary");
 
-  await page.reload();
-  await page.locator('.rail [aria-label="Apps"]').click();
-  await page.locator('[role="menuitem"] ::-p-text(Frost diary)').click();
-  const frame = await widgetFrame();
+  const openAgain = async () => {
+    await page.reload();
+    await page.locator('.rail [aria-label="Apps"]').click();
+    await page.locator('[role="menuitem"] ::-p-text(Frost diary)').click();
+    return widgetFrame();
+  };
+  const thief = await openAgain();
+  await page.keyboard.down("Control");
+  await page.keyboard.press("k");
+  await page.keyboard.up("Control");
+  await page.waitForSelector("[role=dialog] input:focus");
+  await thief.evaluate("document.querySelector('input').focus()");
+  await eventually(async () => expect(await page.$("[role=dialog] input:focus")).not.toBeNull());
+  await thief.evaluate("void setInterval(() => document.querySelector('input').focus(), 10)");
+  await seesText(page, "It kept taking the keyboard from you.");
+
+  const frame = await openAgain();
   await frame.evaluate("for (let count = 0; count < 5000; count++) parent.postMessage({}, '*')").catch(() => undefined);
   await seesText(page, "message rate exceeded 60 per 10 seconds.");
 });

@@ -3,7 +3,7 @@ import { BRIDGE_SUBSCRIPTIONS } from "../../shared/bridge-channels";
 import { isRecord } from "../../shared/is-record";
 import { messageOf } from "../../shared/message-of";
 import type { HandlerRegistry } from "../../shell";
-import { endsAtQuit } from "../boot/lifetimes";
+import { endsAtQuit, endsAtSignOut } from "../boot/lifetimes";
 import { discardBody } from "../egress/discard-body";
 import { netFetch, type spawnSanitized } from "../egress/egress";
 import { readRecordOrNothing } from "../egress/engine-requests";
@@ -179,6 +179,8 @@ export function createHestomarConnector(tellDown: (event: HestomarTunnelDown) =>
 export function setupHestomarAutoConnect(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
   const connector = createHestomarConnector((event) => pushToWindows(BRIDGE_SUBSCRIPTIONS.onHestomarTunnelDown, event));
   endsAtQuit("agents", "Hestomar's tunnel", connector.stop);
+  // It serves the agents of whoever opened it, and the next user would not see that it stands.
+  endsAtSignOut("agents", "Hestomar's tunnel", connector.stop);
 
   const stranger = { ok: false, error: "Unauthorized IPC sender." };
   const only = (refusal: unknown) => answerPages(registry, refuseOthers(getMainWindow, refusal));

@@ -77,6 +77,11 @@ export class ToolView {
   private check: NodeJS.Timeout | undefined;
   /** Windows that the tool opened. */
   private readonly opened = new Set<ShellView>();
+  /**
+   * Another view has taken their place. They close once that one has a page: with the last page its browser forgets the
+   * sign-in that was planted for the next.
+   */
+  private readonly replaced = new Set<ShellView>();
 
   constructor(
     private readonly tool: Tool,
@@ -163,7 +168,8 @@ export class ToolView {
     const { tool, base, partition } = this;
     const key = tool.viewKey(base, partition);
     if (this.view && this.viewKey === key) return this.view;
-    this.closeView();
+    for (const view of [this.view, ...this.opened]) if (view) this.replaced.add(view);
+    this.forgetView();
     const { label, css } = tool;
     const policy = tool.policy(base, (url) => this.openWindow(url));
     const view = desktop().createView({ partition, label, css, backgroundColor: BACKGROUND, policy });
@@ -175,20 +181,25 @@ export class ToolView {
 
   private watch(view: ShellView): void {
     const { tool } = this;
-    view.on("loading", () => {
+    const on: ShellView["on"] = (event, listener) =>
+      view.on(event, (payload) => {
+        if (view === this.view) listener(payload);
+      });
+    on("loading", () => {
+      this.closeReplaced();
       clearTimeout(this.check);
       this.tell({ status: "loading" });
     });
-    view.on("navigated", ({ url, status }) => {
+    on("navigated", ({ url, status }) => {
       this.lastStatus = status;
       tool.navigated?.(url);
     });
-    view.on("failed", ({ code, description }) => {
+    on("failed", ({ code, description }) => {
       clearTimeout(this.check);
       this.hasFailed = true;
       this.tell({ status: "failed", code, desc: description });
     });
-    view.on("loaded", () => {
+    on("loaded", () => {
       this.hasFailed = false;
       if (tool.readyScript) view.evaluate(tool.readyScript).catch(() => {});
       clearTimeout(this.check);
@@ -283,9 +294,13 @@ export class ToolView {
     if (ok && this.loadedUrl && !place.hasEnded() && !place.hasMoved()) this.load(this.loadedUrl);
   }
 
-  private closeView(): void {
+  private closeReplaced(): void {
+    for (const view of this.replaced) view.close();
+    this.replaced.clear();
+  }
+
+  private forgetView(): void {
     clearTimeout(this.check);
-    for (const view of [...this.opened, this.view]) view?.close();
     this.opened.clear();
     this.view = null;
     this.state = null;
@@ -300,6 +315,8 @@ export class ToolView {
     this.endings++;
     this.isWanted = false;
     this.tool.forget();
-    this.closeView();
+    for (const view of [...this.opened, this.view]) view?.close();
+    this.closeReplaced();
+    this.forgetView();
   }
 }

@@ -237,6 +237,19 @@ it("signs everybody in to n8n as its one owner, and never replaces a password th
   });
 });
 
+it("keeps a tool's last page until the next one is there, since its browser would forget the new sign-in with it", async () => {
+  await ask("skarvelViewMount", [{ base, rect }]);
+  const before = last();
+  const other = "https://other.example";
+  await ask("skarvelViewMount", [{ base: other, rect }]);
+  expect(before).toMatchObject({ shown: false, closed: false });
+  before.tell("navigated", { url: base, status: 503 });
+  await ask("skarvelViewMount", [{ base: other, rect }]);
+  expect(last().loads).toEqual([`${other}/`]);
+  last().tell("loading", undefined);
+  expect([before.closed, last().closed]).toEqual([true, false]);
+});
+
 it("opens Loomcart with its secret, tells nobody of it, and signs in again once for each opening", async () => {
   const off = "http://127.0.0.1:9";
   const mounted = await ask("loomcartViewMount", [{ base: off, secret: "s&cret", route: "orders" }]);

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from "react";
+import { useKeysKeptOut } from "./use-keys-kept-out";
 
 /** The page that shows one posted document in a frame without an origin of its own. */
 export const SANDBOX_FRAME_SRC = "./sandbox-frame.html";
@@ -15,8 +16,12 @@ export function wrapHtmlWithCsp(html: string): string {
   return `<!DOCTYPE html><html><head>${POLICY_TAG}</head><body>${html}</body></html>`;
 }
 
-/** Hands a document to the relay page in the frame. The relay takes one only, so each further one needs a fresh page. */
-export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, document: string | null): void {
+/**
+ * Hands a document to the relay page in the frame. The relay takes one only, so each further one needs a fresh page. True
+ * when the document may not stay, since it keeps taking the keyboard.
+ */
+export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, document: string | null): boolean {
+  const isThief = useKeysKeptOut(frame, document);
   useEffect(() => {
     const element = frame.current;
     if (!element || document === null) return;
@@ -28,4 +33,5 @@ export function useSandboxDocument(frame: RefObject<HTMLIFrameElement | null>, d
     element.dataset["used"] = "true";
     return () => element.removeEventListener("load", post);
   }, [frame, document]);
+  return isThief;
 }

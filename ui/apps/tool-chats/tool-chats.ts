@@ -25,8 +25,8 @@ export function closeToolChat(tool: ChatTool): void {
   void bridge()?.[`${tool}ChatHide`]?.().catch(ignore);
 }
 
-/** Whether the chat lies beside its tool. It goes with the tool's panel. */
-export function useToolChat(tool: ToolName): { isShown: boolean; toggle: () => void } {
+/** Whether the chat lies beside its tool. It goes with the tool's panel, and makes room for what it would cover. */
+export function useToolChat(tool: ToolName, isInTheWay: boolean): { isShown: boolean; toggle: () => void } {
   const [isShown, setShown] = useState(() => isOpen(tool));
   useEffect(() => {
     const read = () => setShown(isOpen(tool));
@@ -34,10 +34,10 @@ export function useToolChat(tool: ToolName): { isShown: boolean; toggle: () => v
     return () => window.removeEventListener("storage", read);
   }, [tool]);
   useEffect(() => {
-    if (!isShown || !hasChat(tool)) return;
+    if (!isShown || isInTheWay || !hasChat(tool)) return;
     void bridge()?.[`${tool}ChatShow`]?.().catch(ignore);
     return () => void bridge()?.[`${tool}ChatHide`]?.().catch(ignore);
-  }, [tool, isShown]);
+  }, [tool, isShown, isInTheWay]);
   const toggle = useCallback(() => {
     localStore.set(openKey(tool), isOpen(tool) ? null : "1");
     setShown(isOpen(tool));

@@ -62,3 +62,31 @@ it("goes when the panel goes", async () => {
   await waitFor(() => expect(wikiViewHide).toHaveBeenCalledOnce());
   expect(host.listening("onWikiViewState")).toBe(0);
 });
+
+it("goes on saying that n8n has not signed its user in, and keeps the chat out of the settings' way", async () => {
+  let isOwner = false;
+  const n8nChatShow = vi.fn(async () => ({ ok: true }) as const);
+  const n8nChatHide = vi.fn(async () => ({ ok: true }) as const);
+  installFakeHost({
+    n8nChatShow,
+    n8nChatHide,
+    n8nViewMount: async () => (isOwner ? { ok: true, sso: true } : { ok: true, sso: false, reason: "login-required" }),
+    n8nViewReload: async () => ({ ok: true }),
+  });
+  render(<ToolPanel surface={{ tool: "n8n", title: "n8n", name: "n8n" }} icon={Workflow} />);
+  const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole("button", { name })));
+  const complaint = "Your sign-in to n8n could not be renewed. Please sign in again.";
+  await screen.findByText(complaint);
+  await press("Sign in");
+  expect(screen.getByText(complaint)).toBeTruthy();
+  isOwner = true;
+  await press("Retry");
+  expect(screen.queryByText(complaint)).toBeNull();
+
+  await press("Ask AI");
+  expect(n8nChatHide).not.toHaveBeenCalled();
+  await press("Sign-in");
+  expect(n8nChatHide).toHaveBeenCalledOnce();
+  await press("Ask AI");
+  expect(n8nChatShow).toHaveBeenCalledTimes(2);
+});

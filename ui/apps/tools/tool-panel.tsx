@@ -22,7 +22,11 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
   const [page, setPage] = useState(pages?.[0]?.route ?? "");
   const [hasSettings, setSettings] = useState(false);
   const { status, retry } = embedded;
-  const chat = useToolChat(tool);
+  const chat = useToolChat(tool, hasSettings);
+  const askAgent = () => {
+    setSettings(false);
+    if (!hasSettings || !chat.isShown) chat.toggle();
+  };
   const openOutside = () => void bridge()?.openExternalLink?.(toolAddress(tool), title);
   return (
     <main className="screen tool-panel">
@@ -46,7 +50,7 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
         <span className="grow" />
         {status === "loading" && <StateLabel busy>Loading…</StateLabel>}
         {hasChat(tool) && (
-          <Button kind="quiet" small icon={Sparkle} aria-pressed={chat.isShown} onClick={chat.toggle}>
+          <Button kind="quiet" small icon={Sparkle} aria-pressed={chat.isShown && !hasSettings} onClick={askAgent}>
             Ask AI
           </Button>
         )}

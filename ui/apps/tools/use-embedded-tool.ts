@@ -18,6 +18,8 @@ export interface EmbeddedTool {
 type Shown = Pick<EmbeddedTool, "status" | "failure" | "signInReason">;
 
 const LOADING: Shown = { status: "loading", failure: "", signInReason: null };
+/** What was said of the sign-in stands until the next answer. */
+const stillLoading = ({ signInReason }: Shown): Shown => ({ ...LOADING, signInReason });
 
 function boundsOf(place: HTMLElement | null): ViewBounds {
   const { x, y, width, height } = place?.getBoundingClientRect() ?? { x: 0, y: 0, width: 0, height: 0 };
@@ -55,7 +57,7 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
   const open = useCallback(
     (secret?: string) => {
       isLoading.current = false;
-      setShown(LOADING);
+      setShown(stillLoading);
       void take(mountTool(tool, { rect: boundsOf(place.current), secret }));
     },
     [tool, place, take],
@@ -91,10 +93,12 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
   }, [tool, place]);
 
   const retry = useCallback(() => {
-    if (shown.status === "failed") return open();
-    setShown((now) => ({ ...LOADING, signInReason: now.signInReason }));
+    // n8n's host tells how the sign-in went only when it opens the tool.
+    const isSignedOut = tool === "n8n" && shown.signInReason !== null;
+    if (shown.status === "failed" || isSignedOut) return open();
+    setShown(stillLoading);
     void take(reloadTool(tool));
-  }, [shown.status, tool, open, take]);
+  }, [shown.status, shown.signInReason, tool, open, take]);
 
   return { ...shown, open, retry, show: (route) => showToolPage(tool, route) };
 }
