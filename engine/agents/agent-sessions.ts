@@ -4,6 +4,7 @@ import { newId } from "../core/ids";
 import { orAborted } from "../core/or-aborted";
 import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
+import { hasEnded } from "../runs/run";
 import { type SessionPlan, takeStep } from "./agent-mind";
 import type { Place } from "./channel-stage";
 import type { LiveRun } from "./live-run";
@@ -13,6 +14,8 @@ type StepStatus = "pending" | "running" | "waiting_input" | "completed" | "faile
 export interface Session {
   id: string;
   channelId: string;
+  /** The run that takes the steps. */
+  runId?: string;
   title: string;
   description?: string;
   agent_name: string;
@@ -71,6 +74,7 @@ export class AgentSessions {
     const session: Session = {
       id: newId("ses"),
       channelId: place.channel.id,
+      runId: run.id,
       title: plan.title,
       description: plan.description,
       agent_name: place.agent.name,
@@ -167,9 +171,13 @@ export class AgentSessions {
   steer(channelId: string, id: string, action: "pause" | "resume" | "cancel"): void {
     const live = this.live.get(id);
     if (live?.session.channelId !== channelId) {
-      const failed = this.kept.get(id, channelId);
-      if (failed) this.tell("session_updated", failed);
-      else this.engine.hub.publish(channelId, { type: "session_deleted", sessionId: id });
+      const left = this.kept.get(id, channelId);
+      if (!left) this.engine.hub.publish(channelId, { type: "session_deleted", sessionId: id });
+      else if (action !== "cancel" || left.status === "failed") this.tell("session_updated", left);
+      else {
+        this.tell("session_updated", { ...left, status: "cancelled" });
+        this.engine.turns.stopRun(left.runId ?? "");
+      }
       return;
     }
     const { session } = live;
@@ -207,14 +215,40 @@ export class AgentSessions {
     this.forget(({ created_at }) => Date.parse(created_at) < now - shownFor);
   }
 
-  /** Ends what an earlier start of the engine left running. */
+  /** Ends what an earlier start of the engine left running, unless it waits for a person and goes on then. */
   endInterrupted(): void {
     for (const session of this.kept.list()) {
       if (session.status === "failed") continue;
+      const run = this.engine.runs.get(session.runId ?? "");
       if (!this.engine.channels.byId(session.channelId)) this.kept.remove(session.id);
-      else this.tell("session_updated", { ...session, status: "failed", error: "The engine was restarted." });
+      else if (run && !hasEnded(run)) this.tell("session_updated", { ...session, status: "waiting_input" });
+      else this.tell("session_updated", failedWith(session, "The engine was restarted."));
     }
+  }
+
+  /** Ends the session of a run that waited for a person over a restart. What came of it is in the run's last words. */
+  endLeft(runId: string, words: string, trouble?: string): void {
+    const session = this.kept.list().find((kept) => kept.runId === runId && kept.status === "waiting_input");
+    if (!session || this.live.has(session.id)) return;
+    if (trouble) {
+      this.tell("session_updated", failedWith(session, trouble));
+      return;
+    }
+    const steps = session.steps.map((step): Session["steps"][number] => {
+      if (isUnderWay(step)) return { ...step, status: "completed", output: words };
+      return step.status === "pending" ? { ...step, status: "skipped" } : step;
+    });
+    const completed_steps = steps.filter(({ status }) => status === "completed").length;
+    this.tell("session_complete", { ...session, steps, completed_steps, status: "completed", result: words });
   }
 }
 
-const shown = ({ channelId: _, ...session }: Session): object => session;
+const isUnderWay = ({ status }: Session["steps"][number]) => status === "running" || status === "waiting_input";
+
+const failedWith = (session: Session, error: string): Session => ({
+  ...session,
+  ...{ status: "failed", error },
+  steps: session.steps.map((step) => (isUnderWay(step) ? { ...step, status: "failed", output: undefined } : step)),
+});
+
+const shown = ({ channelId: _, runId: __, ...session }: Session): object => session;

@@ -141,7 +141,20 @@ export class AgentTurns {
 
   /** Ends a turn whose work nobody needs any more. */
   stopRun(runId: string): void {
-    for (const { run } of this.stages) if (run.id === runId) this.engine.store.after(() => run.stop(new Stopped()));
+    const stage = [...this.stages].find(({ run }) => run.id === runId);
+    if (stage) {
+      this.engine.store.after(() => stage.run.stop(new Stopped()));
+      return;
+    }
+    // It may have waited for a person since before the engine was restarted: nobody has to answer any more.
+    this.engine.store.write(() => {
+      for (const { id, status, trace_id } of this.approvals.list())
+        if (status === "pending" && trace_id === runId) this.approvals.decide(id, "cancelled", null);
+      for (const question of this.questions.list())
+        if (question.traceId === runId) this.questions.close(question, { kind: "skipped" }, "System");
+      this.engine.runs.close(runId, "canceled", "user_cancelled");
+      this.engine.channelTaskWork.end(runId, "", "stopped");
+    });
   }
 
   /** Whether an agent may be set to work in a channel: members answer everybody there, others only whom they admit. */
@@ -217,6 +230,8 @@ export class AgentTurns {
     store.write(() => {
       const pending = run.end(stage.text, read, failure);
       this.engine.channelTaskWork.end(run.id, stage.text, run.signal.aborted ? "stopped" : failure && "failed");
+      const trouble = run.signal.aborted ? "Stopped." : failure === undefined ? undefined : messageOf(failure);
+      this.sessions.endLeft(run.id, stage.text, trouble);
       if (!channels.byId(channel.id)) return;
       const metadata = stage.metadata();
       const messageId = this.postReply({ channel, agent, parentId, text: stage.text, metadata });
@@ -347,6 +362,8 @@ export class AgentTurns {
       const outcome = refusedOutcome(approval);
       if (this.approvals.waiting.settle(id, outcome) || this.engine.missions.work.goOn(approval, outcome)) continue;
       this.engine.runs.close(approval.trace_id, "timeout", "timeout");
+      this.engine.channelTaskWork.end(approval.trace_id, "Nobody decided in time.", "failed");
+      this.sessions.endLeft(approval.trace_id, "", "Nobody decided in time.");
     }
   }
 

@@ -181,6 +181,43 @@ test("threads are topics that members name, tag, pin and close", async () => {
   expect([await topics("&source=slack"), (await change(dee, { pinned: false })).status]).toEqual([[], 403]);
 });
 
+test("work that waits for leave goes on waiting over a restart, until somebody decides or cancels it", async () => {
+  const dataDir = temporaryFolder();
+  const first = await openSample({ dataDir, agentSpeed: 100 });
+  const before = await signIn(first, "Jonas");
+  const told = await before.socket("frost-alerts");
+  const approvals: unknown[] = [];
+  for (const [title, agent] of [
+    ["Warn the growers", "agt_almanac"],
+    ["Tell the growers", "agt_dispatch"],
+  ]) {
+    await before.post("/api/channels/frost-alerts/tasks", { title, assignedTo: agent });
+    approvals.push((await told.next("approval_pending")).approvalId);
+  }
+  await first.close();
+
+  const jonas = await signIn(await openSample({ dataDir, agentSpeed: 100 }), "Jonas");
+  const socket = await jonas.socket("frost-alerts");
+  const sessions = [await socket.next("session_updated"), await socket.next("session_updated")].map(({ session }) =>
+    Object(session),
+  );
+  expect(sessions.map(({ status }) => status)).toEqual(["waiting_input", "waiting_input"]);
+  const cancelled = sessions.find(({ title }) => title === "Tell the growers");
+  socket.send({ type: "session_cancel", sessionId: cancelled.id });
+  expect(await socket.next("session_updated")).toMatchObject({ session: { id: cancelled.id, status: "cancelled" } });
+  const approve = async (id: unknown) => (await jonas.post(`/api/admin/approvals/${id}/approve`)).status;
+  expect([await approve(approvals[1]), await approve(approvals[0])]).toEqual([409, 200]);
+  const { session } = await socket.next("session_complete");
+  expect(Object(session).steps.map(({ status }: { status: string }) => status)).toEqual([
+    ...["completed", "completed", "completed", "skipped"],
+  ]);
+  const statuses = async () =>
+    (await jonas.get("/api/channels/frost-alerts/tasks")).body.tasks
+      .filter(({ title }: { title: string }) => title.endsWith("the growers"))
+      .map(({ status }: { status: string }) => status);
+  await expect.poll(async () => (await statuses()).sort()).toEqual(["pending", "review"]);
+});
+
 test("a task on which an agent worked when the engine was stopped has failed, and its card says why", async () => {
   const dataDir = temporaryFolder();
   const first = await openSample({ dataDir, agentSpeed: 1 });

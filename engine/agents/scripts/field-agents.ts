@@ -22,7 +22,7 @@ export const fieldAgents: Record<string, Script[]> = {
       async run(stage) {
         await stage.callTool("web_fetch", { url: "https://stations.example/overview" });
         const slopes = ["North slope", "Kellerweg", "Hohe Mauer", "Sonnenuhr", "Old quarry", "River bank"];
-        await stage.runSession({
+        const end = await stage.runSession({
           title: "Night watch",
           steps: slopes.map((title) => ({
             title: `${title}: every station answers`,
@@ -31,6 +31,7 @@ export const fieldAgents: Record<string, Script[]> = {
           })),
           result: "All 38 stations answered all night.",
         });
+        if (end === "cancelled") return say(stage, "I stopped the watch. Nobody looks after the stations now.");
         await stage.callTool("compare_neighbours", { from: "20:00", to: "06:00" });
         await say(stage, "All 38 stations answered. The coldest was 14 Kellerweg with −1.2 °C at 04:00.");
       },

@@ -1,4 +1,14 @@
-import { askConfirm, Button, Icon, mergeClassNames, Segmented, takeLostFocus, useBrief, usePaneLayout } from "@core";
+import {
+  askConfirm,
+  Button,
+  Icon,
+  mergeClassNames,
+  Segmented,
+  takeLostFocus,
+  useBrief,
+  useKeptFocus,
+  usePaneLayout,
+} from "@core";
 import { ArrowLeft } from "lucide-react";
 import { useDeferredValue, useEffect, useRef } from "react";
 import { ChannelMarkdown } from "../../../agents";
@@ -39,7 +49,7 @@ export function CanvasDetail(props: CanvasDetailProps) {
   const editor = useCanvasText({ slug: channelSlug, canvas, isDeleted, onSaved, onSavedAnew });
   const { title, content, mode, hasGone, clashAt } = editor;
   const [shared, showShared] = useBrief<true>(2_000);
-  const page = useRef<HTMLDivElement>(null);
+  const page = useKeptFocus<HTMLDivElement>();
   const isTight = usePaneLayout(page, ONE_LINE_FROM) === "replace";
   const actor = resolveActor(canvas);
 

@@ -10,9 +10,14 @@ export const CANVAS_DRAFT_KEY = (id: string): string => `${PREFIX}${id}`;
 export interface CanvasDraft extends CanvasText {
   /** The canvas over which it was written. Others may have changed it since. */
   base?: Canvas;
+  /** What was sent to be saved and has no answer yet: the engine may have it. */
+  sent?: CanvasText;
   /** The slug of its channel. */
   channel?: string;
 }
+
+const textOf = ({ title, content }: Record<string, unknown>): CanvasText | undefined =>
+  typeof title === "string" && typeof content === "string" ? { title, content } : undefined;
 
 function parseDraft(stored: string, title: string): CanvasDraft {
   try {
@@ -23,6 +28,7 @@ function parseDraft(stored: string, title: string): CanvasDraft {
         title: typeof draft.title === "string" ? draft.title : title,
         content,
         base: readCanvas(draft.base),
+        sent: textOf(recordOf(draft.sent)),
         channel: typeof channel === "string" ? channel : undefined,
       };
     }
@@ -38,8 +44,12 @@ export function readCanvasDraft({ id, title }: Pick<Canvas, "id" | "title">): Ca
   return stored === null ? null : parseDraft(stored, title);
 }
 
-export const keepCanvasDraft = (channel: string, base: Canvas, { title, content }: CanvasText): boolean =>
-  writeStoredJson(CANVAS_DRAFT_KEY(base.id), { title, content, channel, base });
+export const keepCanvasDraft = (
+  channel: string,
+  base: Canvas,
+  { title, content }: CanvasText,
+  sent?: CanvasText,
+): boolean => writeStoredJson(CANVAS_DRAFT_KEY(base.id), { title, content, channel, base, sent });
 
 export const dropCanvasDraft = (id: string): boolean => localStore.set(CANVAS_DRAFT_KEY(id), null);
 

@@ -51,11 +51,14 @@ export const createCanvas = (slug: string, title: string): Promise<Canvas> =>
     "Network error creating canvas.",
   );
 
-export const openCanvas = (slug: string, id: string): Promise<Canvas> =>
-  orOffline(
-    requestJson(pathOf(slug, id), { refusal: () => "Could not open this canvas.", parse: canvasOf }),
-    "Network error opening canvas.",
-  );
+const OPENING = { refused: "Could not open this canvas.", offline: "Network error opening canvas." };
+export const SAVING = {
+  refused: "Save failed — your changes are kept locally.",
+  offline: "Network error — your changes are kept locally.",
+};
+
+export const openCanvas = (slug: string, id: string, { refused, offline } = OPENING): Promise<Canvas> =>
+  orOffline(requestJson(pathOf(slug, id), { refusal: () => refused, parse: canvasOf }), offline);
 
 export const deleteCanvas = (slug: string, id: string): Promise<unknown> =>
   requestJson(pathOf(slug, id), { method: "DELETE" });
@@ -77,10 +80,10 @@ export async function saveCanvas(slug: string, base: Canvas, text: CanvasText): 
     const request = requestJson(pathOf(slug, base.id), {
       method: "PUT",
       json: { title, content, base_updated_at: base.updated_at },
-      refusal: () => "Save failed — your changes are kept locally.",
+      refusal: () => SAVING.refused,
       parse: canvasOf,
     });
-    return { canvas: await orOffline(request, "Network error — your changes are kept locally.") };
+    return { canvas: await orOffline(request, SAVING.offline) };
   } catch (error) {
     // The refusal brings what is stored in the meantime.
     const theirs = error instanceof RequestError && error.status === 409 && readCanvas(recordOf(error.body).canvas);

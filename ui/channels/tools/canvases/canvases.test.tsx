@@ -159,6 +159,37 @@ it("keeps the text of a canvas that somebody else deletes, also after leaving it
   await waitFor(() => expect(Object.keys(localStorage)).toEqual([]));
 });
 
+it("goes on from a save that arrived though its answer was lost", async () => {
+  openTab();
+  const field = await edit(/^Plan/);
+  await user.type(field, "{Enter}four");
+  next = (method) => {
+    if (method !== "PUT") return undefined;
+    others("a", "ONE\ntwo\nthree\nfour");
+    return "drop";
+  };
+  await press("Save");
+  await screen.findByRole("alert");
+  next = null;
+  await user.type(field, " and five");
+  await press("Save");
+  await waitFor(() => expect(contentOf("a")).toBe("ONE\ntwo\nthree\nfour and five"));
+});
+
+it("keeps what is typed while a deleted canvas is saved as a new one", async () => {
+  openTab();
+  const field = await edit(/^Plan/);
+  await user.type(field, " four");
+  stored = stored.filter(({ id }) => id !== "a");
+  await press("Save");
+  next = (method) => (method === "POST" ? { afterMs: 150 } : undefined);
+  await press("Save as new canvas");
+  await user.type(field, " five");
+  await screen.findByText(/three four five/);
+  await screen.findByText("· unsaved draft");
+  expect(Object.keys(localStorage)).toEqual([`canvas-draft:${stored[0]?.id}`]);
+});
+
 it.each([
   [{ status: 500 }, "Save failed — your changes are kept locally."],
   ["drop" as const, "Network error — your changes are kept locally."],

@@ -27,7 +27,7 @@ export function ChannelCanvasesTab(props: ChannelCanvasesTabProps) {
     label: members.find(({ member_id }) => member_id === last_edited_by)?.name || last_edited_by,
   });
   const show = (next: OpenCanvas | null) => {
-    if (next) setLastId(next.canvas.id);
+    if (open) setLastId(open.canvas.id);
     setOpen(next);
     void loaded.reload();
   };
@@ -49,7 +49,10 @@ export function ChannelCanvasesTab(props: ChannelCanvasesTabProps) {
         show(null);
       }}
       onSaved={replace}
-      onSavedAnew={(canvas) => show({ canvas })}
+      onSavedAnew={(canvas) => {
+        setOpen((now) => (now?.canvas.id === open.canvas.id ? { canvas } : now));
+        void loaded.reload();
+      }}
       onShareToChannel={onShareToChannel}
     />
   );

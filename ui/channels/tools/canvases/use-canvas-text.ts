@@ -1,6 +1,6 @@
 import { askConfirm, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
-import { type Canvas, createCanvas, isGone, saveCanvas } from "./canvas";
+import { type Canvas, createCanvas, isGone, openCanvas, SAVING, saveCanvas } from "./canvas";
 import { dropCanvasDraft, keepCanvasDraft, readCanvasDraft } from "./canvas-draft";
 import { type CanvasText, isSameText, mergeTexts } from "./merge-texts";
 
@@ -10,6 +10,8 @@ interface Editing {
   text: CanvasText;
   /** The canvas over which the text is written: what others store later is put together with it. */
   base: Canvas;
+  /** What was sent to be saved and has no answer yet: the engine may have it. */
+  sent?: CanvasText;
 }
 
 const asStored = (canvas: Canvas): Editing => ({
@@ -20,13 +22,24 @@ const asStored = (canvas: Canvas): Editing => ({
 function begin(canvas: Canvas): Editing {
   const draft = readCanvasDraft(canvas);
   if (!draft || isSameText(draft, canvas)) return asStored(canvas);
-  const { title, content, base = canvas } = draft;
-  return { text: { title, content }, base };
+  const { title, content, base = canvas, sent } = draft;
+  return { text: { title, content }, base, sent };
 }
 
 /** What was written on while `sent` was on its way counts from there, also when others' changes came back with it. */
 const baseAfter = (sent: CanvasText, stored: Canvas): Canvas =>
   isSameText(sent, stored) ? stored : { ...stored, title: sent.title, content: sent.content, updated_at: "" };
+
+/**
+ * The canvas from which the next save counts. When the last one arrived and only its answer was lost, its words are the
+ * user's own: put together with the text that they went on from, they would stand there twice.
+ */
+async function baseNow(slug: string, { base, sent }: Editing): Promise<Canvas> {
+  if (!sent) return base;
+  const stored = await openCanvas(slug, base.id, SAVING);
+  const hasArrived = isSameText(mergeTexts(base, sent, stored).text, stored);
+  return hasArrived ? baseAfter(sent, stored) : base;
+}
 
 /** The draft of what has been saved goes. It may have been written on in the meantime, also after leaving the canvas. */
 function settleDraft(slug: string, sent: CanvasText, stored: Canvas): void {
@@ -37,13 +50,9 @@ function settleDraft(slug: string, sent: CanvasText, stored: Canvas): void {
 }
 
 /** Stores a text whose canvas was deleted as a new one. */
-async function saveAnew(slug: string, lostId: string, text: CanvasText): Promise<Canvas> {
+async function saveAnew(slug: string, text: CanvasText): Promise<Canvas> {
   const made = await createCanvas(slug, text.title.trim().slice(0, 200));
-  // From now on the draft is the new canvas's, whatever becomes of the next request.
-  keepCanvasDraft(slug, made, text);
-  dropCanvasDraft(lostId);
   const saved = await saveCanvas(slug, made, text).catch(() => null);
-  if (saved) dropCanvasDraft(made.id);
   return saved?.canvas ?? made;
 }
 
@@ -86,23 +95,41 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
   };
 
   const change = (part: Partial<CanvasText>) => {
-    const { base } = latest.current;
+    const { base, sent } = latest.current;
     const text = { ...latest.current.text, ...part };
     const isStored = isSameText(text, canvas) && !hasGone;
-    take(isStored ? asStored(canvas) : { text, base });
+    take(isStored ? asStored(canvas) : { text, base, sent });
     if (isStored) dropCanvasDraft(canvas.id);
-    else keepCanvasDraft(slug, base, text);
+    else keepCanvasDraft(slug, base, text, sent);
   };
 
   const save = () => {
-    const { text: sent, base } = latest.current;
+    const { text: sent } = latest.current;
     setClashAt(null);
-    if (hasGone) return write("save", () => saveAnew(slug, canvas.id, sent), onSavedAnew);
-    const send = () =>
-      saveCanvas(slug, base, sent).catch((failure: unknown) => {
+    if (hasGone)
+      return write(
+        "save",
+        () => saveAnew(slug, sent),
+        (stored) => {
+          // What did not arrive or was written since is now a draft of the new canvas.
+          const text = readCanvasDraft(canvas) ?? latest.current.text;
+          if (!isSameText(text, stored)) keepCanvasDraft(slug, stored, text);
+          dropCanvasDraft(canvas.id);
+          onSavedAnew(stored);
+        },
+      );
+    const send = async () => {
+      try {
+        const base = await baseNow(slug, latest.current);
+        latest.current = { ...latest.current, base, sent };
+        const draft = readCanvasDraft(canvas);
+        if (draft) keepCanvasDraft(slug, base, draft, sent);
+        return await saveCanvas(slug, base, sent);
+      } catch (failure) {
         if (isGone(failure)) setGone(true);
         throw failure;
-      });
+      }
+    };
     return write("save", send, ({ canvas: stored, clash: both }) => {
       const { text } = latest.current;
       if (both) {
