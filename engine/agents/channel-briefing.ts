@@ -15,7 +15,7 @@ export function channelBriefing(store: Store, channel: Channel): Pick<Turn, "ins
     .filter((entry) => !hasExpired(entry))
     .sort((one, other) => other.importance - one.importance)
     .slice(0, channelSettings(store, channel.id).memory_max_entries)
-    .map(({ key, content }) => `- ${key}: ${content.replace(/\s+/g, " ")}`);
+    .map(({ key, content }) => `- ${key}: ${content}`.replace(/\s+/g, " "));
   return {
     instructions: instructions.filter(Boolean).join("\n\n") || undefined,
     memory: memory.join("\n") || undefined,

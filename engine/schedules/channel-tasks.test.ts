@@ -43,13 +43,17 @@ test("an agent that was taken out of the channel says nothing more there by itse
 });
 
 test("whoever starts a task that can't begin is told why", async () => {
-  const [, boss, ines] = await open();
+  const [engine, boss, ines] = await open();
   const { task } = (await ines.post(tasks, { ...daily, prompt: "who is on call?" })).body;
   const { users } = (await boss.get("/api/admin/users")).body;
   const { id } = users.find(({ name }: { name: string }) => name.startsWith("Ines"));
   await boss.put(`/api/admin/users/${id}`, { status: "disabled" });
   const error = "The person whose task it is has no active account.";
   expect(await boss.post(`${tasks}/${task.id}/run`)).toMatchObject({ status: 502, body: { error } });
+  // And nobody is told of it day after day.
+  await engine.passTime(72 * hour);
+  const known = (await boss.get(tasks)).body.tasks.find(({ id }: { id: string }) => id === task.id);
+  expect(known).toMatchObject({ enabled: false, disabled_reason: "failure_streak", last_error: error });
 });
 
 test.each([

@@ -80,7 +80,11 @@ export class ScheduledTasks {
       if (task.mode === "notify") return this.endAtOnce(run, { outcome: "succeeded", delivery_status: "delivered" });
       const agent = this.engine.agents.findUsable(task.agent_id);
       const obstacle = this.obstacleTo(task, agent);
-      if (obstacle || !agent) return this.endAtOnce(run, { outcome: "blocked", reason: obstacle });
+      if (obstacle || !agent) {
+        const blocked = this.endAtOnce(run, { outcome: "blocked", reason: obstacle });
+        this.judge(blocked.run);
+        return blocked;
+      }
       const started: ScheduledRun = { ...run, status: "running", trace_id: newId("trc") };
       this.keep(started);
       // A one-off task with a last run counts as done, and this one's hour may be still to come.
@@ -216,16 +220,17 @@ export class ScheduledTasks {
     return this.engine.runs.steps(id).some((step) => step.status === "success" && isOutward(step));
   }
 
-  /** A task that fails again and again is switched off until somebody has looked at it. */
-  private judge({ task_id, outcome, reason }: ScheduledRun): void {
+  /** A task that fails or can't begin again and again is switched off until somebody has looked at it. */
+  private judge(ended: ScheduledRun): void {
+    const { task_id, outcome, reason } = ended;
     const task = this.get(task_id);
-    if (!task || (outcome !== "failed" && outcome !== "succeeded")) return;
-    const latest = this.runs(task_id).filter((run) => run.outcome === "failed" || run.outcome === "succeeded");
-    const isStreak =
-      latest.length >= mostFailures && latest.slice(0, mostFailures).every((run) => run.outcome === "failed");
+    const isBad = (run: ScheduledRun) => run.outcome === "failed" || run.outcome === "blocked";
+    if (!task || (!isBad(ended) && outcome !== "succeeded")) return;
+    const latest = this.runs(task_id).filter((run) => isBad(run) || run.outcome === "succeeded");
+    const isStreak = latest.length >= mostFailures && latest.slice(0, mostFailures).every(isBad);
     this.save({
       ...task,
-      last_error: outcome === "failed" ? reason : null,
+      last_error: isBad(ended) ? reason : null,
       ...(isStreak && task.enabled && { enabled: false, next_run_at: null, disabled_reason: "failure_streak" }),
     });
   }

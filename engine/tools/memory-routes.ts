@@ -90,14 +90,25 @@ export function registerMemory(api: Api, engine: Engine): void {
     return { entry };
   });
 
+  // Whoever looks at the memory sees it go.
+  const tellForgotten = (channel: Channel, userId: string, entry: MemoryEntry | null) =>
+    engine.hub.publish(channel.id, { type: "memory_updated", userId, entry });
+
   api.user("DELETE /api/channels/:slug/memory/:id", ({ person, params }) => {
-    const entry = memory.list(joinedChannel(engine, person, params.slug).id).find(({ id }) => id === params.id);
+    const channel = joinedChannel(engine, person, params.slug);
+    const entry = memory.get(params.id, channel.id);
     if (!entry) throw notFound("memory entry");
-    memory.remove(entry.id);
+    store.write(() => {
+      memory.remove(entry.id);
+      tellForgotten(channel, person.id, entry);
+    });
     return {};
   });
 
-  api.user("POST /api/channels/:slug/memory/prune", ({ person, params }) => ({
-    removed: pruneMemory(store, joinedChannel(engine, person, params.slug)),
-  }));
+  api.user("POST /api/channels/:slug/memory/prune", ({ person, params }) => {
+    const channel = joinedChannel(engine, person, params.slug);
+    const removed = store.write(() => pruneMemory(store, channel));
+    if (removed) tellForgotten(channel, person.id, null);
+    return { removed };
+  });
 }

@@ -58,6 +58,10 @@ test("memory keeps one entry for each thing, and a canvas exactly what was sent"
   await remember("Closed at seven");
   expect((await bo.get("/api/channels/vault/memory")).body.entries).toMatchObject([{ content: "Closed at seven" }]);
   expect((await dee.get("/api/channels/vault/memory")).status).toBe(403);
+  const socket = await bo.socket("vault");
+  const [{ id }] = (await bo.get("/api/channels/vault/memory")).body.entries;
+  await bo.send("DELETE", `/api/channels/vault/memory/${id}`);
+  expect((await socket.next("memory_updated")).entry).toMatchObject({ id });
 
   const { canvas } = (await bo.post("/api/channels/vault/canvases", { title: " Plan " })).body;
   const text = { title: "  Plan ", content: "line\r\n\n  end  " };

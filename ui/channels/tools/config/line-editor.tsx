@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { memo, useEffect, useRef } from "react";
 
 export interface LineEditorProps {
   /** Names the text. */
@@ -11,6 +11,11 @@ export interface LineEditorProps {
 }
 
 const HEADING = /^#{1,6} /;
+
+/** Only the one that is written in is drawn anew: there may be thousands. */
+const Line = memo(({ text }: { text: string }) => (
+  <div className={HEADING.test(text) ? "heading" : undefined}>{text || "\u200b"}</div>
+));
 
 /** A plain text with numbered lines. The lines are drawn; the field over them is only written in. */
 export function LineEditor({ label, text, cursorAt, readOnly, onChange }: LineEditorProps) {
@@ -26,9 +31,7 @@ export function LineEditor({ label, text, cursorAt, readOnly, onChange }: LineEd
       <div className="config-text">
         <div aria-hidden>
           {text.split("\n").map((line, index) => (
-            <div key={index} className={HEADING.test(line) ? "heading" : undefined}>
-              {line || "\u200b"}
-            </div>
+            <Line key={index} text={line} />
           ))}
         </div>
         <textarea
