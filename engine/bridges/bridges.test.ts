@@ -84,6 +84,9 @@ test("what a messenger does not take waits for it, in its order and beyond the e
     socket.send({ type: "message", content });
     await socket.next("message");
   }
+  const trouble = async () =>
+    (await first.jonas.get(`${telegram}/${first.bot.id}/webhook`)).body.webhook.last_error_message;
+  await expect.poll(trouble).toMatch(/^Frost line, upper village: Too many messages/);
   await first.engine.close();
   const second = await open({ dataDir });
   (await second.jonas.socket("frost-alerts")).send({ type: "message", content: "three" });

@@ -13,6 +13,8 @@ export class Outbox {
   /** What has not arrived yet, by rooms. */
   private readonly waiting: Records<{ id: string; message_id: string }>;
   private readonly underWay = new Set<string>();
+  /** Why the last message did not arrive, by rooms. */
+  readonly troubles = new Map<string, string>();
 
   constructor(private readonly engine: Engine) {
     this.waiting = recordsOf(engine.store, "bridge_outgoing");
@@ -68,8 +70,10 @@ export class Outbox {
     if (!room || !message || bot?.status !== "active") return true;
     try {
       await this.send(bot, room, message);
+      this.troubles.delete(room.id);
       return true;
     } catch (error) {
+      this.troubles.set(room.id, messageOf(error));
       if (!isFinal(error)) return false;
       console.error(`A message did not get to ${room.outside_id}:`, messageOf(error));
       return true;

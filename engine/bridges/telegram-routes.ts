@@ -60,9 +60,14 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
   api.admin("GET /api/admin/telegram-bots/:bot/webhook", async ({ params }) => {
     const bot = find(params.bot);
     const { url, pending, lastError } = await bridges.messengers.telegram.webhook(bridges.accountOf(bot));
+    // Nobody in the channel sees that their words stay there.
+    const silent = roomsOf(engine, bot).find(({ id }) => bridges.outbox.troubles.has(id));
+    const reason = bridges.outbox.troubles.get(silent?.id ?? "")?.replace(/^Telegram: /, "");
+    const trouble = silent && `${silent.outside_name ?? silent.outside_id}: ${reason}`;
+    const error = lastError ?? trouble;
     const expected_url = bridges.addressOf(bot);
     const webhook = { registered: url === expected_url, url, expected_url, pending_update_count: pending };
-    return { webhook: { ...webhook, ...(lastError && { last_error_message: lastError }) } };
+    return { webhook: { ...webhook, ...(error && { last_error_message: error }) } };
   });
 
   api.admin("POST /api/admin/telegram-bots/:bot/webhook", async ({ params }) => {

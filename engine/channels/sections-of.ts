@@ -1,5 +1,5 @@
-/** Pages show no more of a block, so a long text stands in several, cut between words where there are any. */
-const pieces = /[\s\S]{1,3000}(?=\s|$)|[\s\S]{1,3000}/g;
+/** Pages show no more of a block, so a long text stands in several, cut between lines or words where there are any. */
+const pieces = /[\s\S]{1,3000}(?=\n|$)|[\s\S]{1,3000}(?=\s)|[\s\S]{1,3000}/g;
 
 /** A text as blocks, whose markup knows less than a message's and writes it otherwise. */
 export const sectionsOf = (text: string): { type: "section"; text: string }[] =>
