@@ -74,8 +74,8 @@ export const tools: Record<string, Tool> = {
     needsApproval: true,
     takes: 2000,
     call: { method: "POST", endpoint_template: "/v1/messages" },
-    describe: ({ recipients, text }) => `Text ${recipients} growers: “${text}”`,
-    run: ({ recipients }) => ({ sent: recipients, failed: 0 }),
+    describe: ({ recipients = "all", text }) => `Text ${recipients} growers: “${text}”`,
+    run: ({ recipients = "all" }) => ({ sent: recipients, failed: 0 }),
   },
   create_purchase_order: {
     scope: "write",

@@ -34,9 +34,10 @@ for (const [network, prefix] of [
   ["::1", 128],
   // Forms that a router turns into addresses of version 4.
   ["64:ff9b::", 96],
+  ["64:ff9b:1::", 48],
   ["2002::", 16],
   ["fc00::", 7],
-  ["fe80::", 10],
+  ["fe80::", 9],
   ["ff00::", 8],
 ] as const)
   ownNetworks.addSubnet(network, prefix, "ipv6");

@@ -3,6 +3,7 @@ import type { Engine } from "../engine";
 import { type FlowBody, type FlowNode, type NodeData, nameOf, textIn } from "./flow";
 import { loopsOf } from "./loops";
 import { courseOf } from "./progress";
+import { isFollowed } from "./verdict";
 
 /** What each kind of step cannot do without, and how it is asked for. */
 const needed: { [type: string]: { [field: string]: string } } = {
@@ -56,11 +57,24 @@ export function drawnFaults(body: FlowBody): string[] {
         if (!inParallel.includes(inner.type)) faults.push(`${name} can only hold messages and HTTP requests.`);
         else faults.push(...missingIn(inner).map((what) => `A branch of ${name} needs ${what}.`));
     }
-    const labels = (from.get(node.id) ?? []).map(({ label = "" }) => label.trim().toLowerCase()).filter(Boolean);
+    const ways = from.get(node.id) ?? [];
+    const labels = ways.map(({ label = "" }) => label.trim().toLowerCase()).filter(Boolean);
     if (branching.includes(node.type) && new Set(labels).size < labels.length)
       faults.push(`Two branches of ${name} have the same name.`);
+    if (node.type === "expression_branch" || node.type === "evaluate_goal")
+      for (const way of ways)
+        if (![true, false].some((verdict) => isFollowed(way, ways, verdict)))
+          faults.push(`${name} never takes its branch “${way.label}”. It has to be called yes or no.`);
     return faults;
   });
+}
+
+/** Nobody knows by heart what a tool is called. */
+function toolsLike(name: string): string {
+  const words = name.toLowerCase().match(/[a-z0-9]{3,}/g) ?? [];
+  const names = Object.keys(tools);
+  const near = names.filter((tool) => words.some((word) => tool.toLowerCase().includes(word)));
+  return ` Did you mean one of these? ${(near.length ? near : names).join(", ")}`;
 }
 
 const isOpen = (text: string) => text.includes("{{");
@@ -84,7 +98,9 @@ export function runFaults(engine: Engine, { nodes }: FlowBody): string[] {
     if (type === "delegate" && isGone(textIn(data, "child_agent_id"), (id) => agents.findUsable(id)))
       faults.push(`The agent of ${name} is switched off or gone.`);
     if (type === "tool_call" && isGone(textIn(data, "tool_name"), (tool) => Object.hasOwn(tools, tool)))
-      faults.push(`There is no tool ${textIn(data, "tool_name")}, which ${name} calls.`);
+      faults.push(
+        `There is no tool ${textIn(data, "tool_name")}, which ${name} calls.${toolsLike(textIn(data, "tool_name"))}`,
+      );
     if (type === "run_loop" && isGone(textIn(data, "loop_id"), (id) => loopsOf(store).get(id)))
       faults.push(`There is no loop ${textIn(data, "loop_id")}, which ${name} suggests.`);
     const requests = type === "parallel" ? innerSteps(node) : [node];

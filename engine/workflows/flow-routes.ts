@@ -36,9 +36,13 @@ export function registerFlows(api: Api, engine: Engine): void {
 
   api.admin("PUT /api/admin/flows/:id", ({ params, body }) => {
     const flow = flows.find(params.id);
-    const { status, nodes } = body({ status: z.enum(["draft", "archived"]).optional(), nodes: z.unknown().optional() });
+    const { status, nodes, baseVersion } = body({
+      status: z.enum(["draft", "archived"]).optional(),
+      nodes: z.unknown().optional(),
+      baseVersion: z.number().int().optional(),
+    });
     const content = nodes === undefined ? {} : body({ name, description, ...flowBody });
-    return { flow: flows.change(flow, { ...content, ...(status && { status }) }) };
+    return { flow: flows.change(flow, content, status, baseVersion) };
   });
 
   api.admin("DELETE /api/admin/flows/:id", ({ params }) => {

@@ -61,13 +61,14 @@ test("a frost warning becomes a task and a text message, after one person says y
   expect(question).toMatchObject({ authorName: "Almanac", content: expect.stringContaining("Frost at station 3") });
   expect(await waiting(boss)).toHaveLength(1);
   send("Yes, please", String(question.id));
+  send("From me too", String(question.id));
   await socket.next("approval_pending");
   await approve(boss, "Frost at station 3");
   while (!String((await socket.next("message")).content).startsWith("Told everybody"));
   const { tasks } = (await boss.get("/api/channels/frost-alerts/tasks")).body;
   expect(tasks[0]).toMatchObject({ title: "Frost at station 3", priority: "high" });
 
-  // Neither the answer nor what the workflow did has started it again.
+  // Neither the answers nor what the workflow did has started it again.
   const flowId = path.split("/").at(-1);
   const { executions } = (await boss.get(`/api/admin/executions?flow_id=${flowId}`)).body;
   expect(executions).toMatchObject([{ id: expect.stringMatching(`^hook-${trigger.id}-`), status: "completed" }]);
@@ -125,7 +126,9 @@ test("what may have taken effect before a restart is not done again, and the run
   await first.close();
   const boss = await signIn(await openSample(options), "Maximiliane");
   await expect.poll(async () => (await runOf(boss, executionId)).execution.status).toBe("failed");
-  expect((await runOf(boss, executionId)).execution.error_message).toContain("It may have taken effect already.");
+  const { execution, steps } = await runOf(boss, executionId);
+  expect(execution.error_message).toContain("It may have taken effect already.");
+  expect(steps).toMatchObject([{ status: "failed" }]);
   expect(asked).toEqual(["POST"]);
 });
 

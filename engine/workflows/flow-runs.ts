@@ -2,6 +2,7 @@ import { messageOf } from "../../src/shared/message-of";
 import { LiveRun } from "../agents/live-run";
 import { Waiting } from "../agents/waiting";
 import { asAutomation, type ChannelEvent } from "../channels/channel-events";
+import { messageById, metadataOf } from "../channels/messages";
 import { newId } from "../core/ids";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -11,6 +12,7 @@ import type { Flow } from "./flow";
 import { type FlowRun, KeptRuns } from "./flow-run";
 import { FlowWalk } from "./flow-walk";
 import { beginning, courseOf, type StepState } from "./progress";
+import { asking } from "./step-kind";
 
 export interface Start {
   flow: Flow;
@@ -117,6 +119,8 @@ export class FlowRuns {
     if (!engine.closing.aborted)
       engine.store.write(() => {
         records.remove(run.id);
+        // A step that is not taken up again after a restart was never begun anew.
+        if (ending.status === "failed") engine.runs.endSteps(run.id, ending.error, true);
         live.end(walk.lastOutput, run.input, undefined, ending);
         const record = engine.runs.get(run.id);
         if (record) engine.hooks.hearEnd(record);
@@ -154,7 +158,10 @@ export class FlowRuns {
     this.take(run, step, value);
   }
 
-  /** Takes a reply to a question that a workflow asked in a channel. False when it is none. */
+  /**
+   * Takes a reply to a question that a workflow asked in a channel. False when it is none. Whatever else is said in the
+   * thread of a question, such as a second yes, belongs to it and is no news for other workflows either.
+   */
   hearReply({ messageId, parentId, text, by }: ChannelEvent): boolean {
     if (!messageId || !parentId || by === "system") return false;
     for (const { run } of this.underWay.values())
@@ -163,7 +170,8 @@ export class FlowRuns {
           this.take(run, step, text);
           return true;
         }
-    return false;
+    const root = messageById(this.engine.store, parentId);
+    return root !== undefined && metadataOf(root)?.is_question === asking.is_question;
   }
 
   private take(run: FlowRun, step: StepState, value: string): void {

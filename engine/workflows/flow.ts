@@ -37,6 +37,8 @@ export interface Flow extends FlowBody {
   status: "draft" | "active" | "archived";
   /** Of the version that was activated last. */
   spec_hash: string | null;
+  /** Counts the changes of its content. */
+  version?: number;
   updated_at: string;
 }
 

@@ -47,3 +47,30 @@ test("a workflow is checked before it is active, and a change makes it a draft a
   await boss.send("DELETE", path);
   expect((await boss.get(path)).status).toBe(404);
 });
+
+test("who has changed an older version hears of the later one, and whoever sends the same again does not", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const path = await openFlow(boss);
+  const save = async (id: string, baseVersion?: number) =>
+    (await boss.put(path, { name: "Frost", nodes: [node(id, "start")], edges: [], baseVersion })).status;
+  expect([await save("a", 0), await save("a", 0), await save("b", 0), await save("b", 1)]).toEqual([
+    200, 200, 409, 200,
+  ]);
+  await boss.post(`${path}/activate`);
+  expect((await boss.get(path)).body.flow).toMatchObject({ status: "active", version: 2 });
+  expect(await save("c")).toBe(200);
+});
+
+test("says before the first night what a workflow would never do", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const path = await openFlow(boss);
+  const nodes = [
+    node("if", "expression_branch", { label: "Cold?", expression: "1" }),
+    node("sms", "tool_call", { label: "Text them", tool_name: "Send SMS" }),
+  ];
+  await boss.put(path, { name: "Frost", nodes, edges: [edge("if", "sms", "wake")] });
+  const { validation } = (await boss.post(`${path}/validate`)).body;
+  expect(validation.errors).toEqual(["“Cold?” never takes its branch “wake”. It has to be called yes or no."]);
+  const { dryRun } = (await boss.post(`${path}/dry-run`)).body;
+  expect(dryRun.errors[0]).toMatch(/no tool Send SMS, which “Text them” calls.*send_sms/);
+});

@@ -45,11 +45,18 @@ export class Flows {
     return saved;
   }
 
-  /** An active workflow that is changed has to be checked and activated again. */
-  change(flow: Flow, changes: Partial<Flow>): Flow {
-    const changed = { ...flow, ...changes };
-    if (JSON.stringify(changed) === JSON.stringify(flow)) return flow;
-    return this.save({ ...changed, status: changed.status === "active" ? "draft" : changed.status });
+  /**
+   * An active workflow that is changed has to be checked and activated again. Whoever says which version they have
+   * changed hears of a later one, in place of burying it.
+   */
+  change(flow: Flow, content: Partial<Flow>, status = flow.status, baseVersion?: number): Flow {
+    const changed = { ...flow, ...content };
+    const isSame = JSON.stringify(changed) === JSON.stringify(flow);
+    if (isSame) return status === flow.status ? flow : this.save({ ...flow, status });
+    const { version = 0 } = flow;
+    if (baseVersion !== undefined && baseVersion !== version)
+      throw new Refusal(409, "Somebody else has saved this workflow meanwhile.");
+    return this.save({ ...changed, version: version + 1, status: status === "active" ? "draft" : status });
   }
 
   check(flow: Flow): void {

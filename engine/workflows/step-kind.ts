@@ -33,6 +33,9 @@ export interface Outcome {
   isHandoff?: boolean;
 }
 
+/** Marks a message whose thread is for answers. */
+export const asking = { is_question: true };
+
 type Result = Outcome | (() => Outcome);
 
 export interface StepKind {

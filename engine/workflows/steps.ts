@@ -13,7 +13,7 @@ import { type FlowNode, textIn } from "./flow";
 import { innerSteps } from "./flow-faults";
 import { isReadingRequest, request } from "./http-request";
 import { loopsOf } from "./loops";
-import { fill, fillAll, type Outcome, type StepContext, type StepKind } from "./step-kind";
+import { asking, fill, fillAll, type Outcome, type StepContext, type StepKind } from "./step-kind";
 
 /** Workflows ask at night, too. */
 const aDay = 24 * 60;
@@ -128,7 +128,8 @@ export const stepKinds: { [type: string]: StepKind } = {
       const { engine, agent } = context;
       const question = fill(context, "prompt");
       const content = `${question}\n\n_Reply in this thread to answer._`;
-      const post = () => postMessage(engine, { channel: channelOf(context), author: authorOf(agent), content }).id;
+      const post = () =>
+        postMessage(engine, { channel: channelOf(context), author: authorOf(agent), content, metadata: asking }).id;
       const isInChannel = fill(context, "channel_id").trim() !== "";
       return { output: await context.waitForAnswer(question, isInChannel ? post : undefined) };
     },
@@ -145,7 +146,7 @@ export const stepKinds: { [type: string]: StepKind } = {
         const coder = engine.agents
           .usable()
           .find(({ id, turn_host }) => turn_host === "local" && members.some(({ member_id }) => member_id === id));
-        const posted = postMessage(engine, { channel, author: authorOf(agent), content: task });
+        const posted = postMessage(engine, { channel, author: authorOf(agent), content: task, metadata: asking });
         engine.store.after(() => engine.turns.call(channel, coder ?? agent, posted, task));
         return posted.id;
       };

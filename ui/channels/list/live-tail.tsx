@@ -37,6 +37,7 @@ export function LiveTail(props: LiveTailProps) {
   const { skin, channelSlug: slug, handlers } = context;
   const connections = useConnectionCards(slug);
   const stopped = useStoppedEffectCards(slug);
+  const ownTurns = workingTurns.filter((turn) => !turn.parentId);
   // An agent at work has a line of its own, which says more than that it types.
   const atWork = new Set(
     context.members?.flatMap(({ member_id, slug: agent }) =>
@@ -82,14 +83,12 @@ export function LiveTail(props: LiveTailProps) {
             onDecision={(action) => onRespondToClaudePermission(key, action === "approve" ? "allow" : "deny")}
           />
         ))}
-      <ParkedApprovalCards slug={slug} lastMessageId={props.lastMessageId} />
-      <LiveTurns
+      <ParkedApprovalCards
         slug={slug}
-        turns={workingTurns.filter((turn) => !turn.parentId)}
-        skin={skin}
-        askingOthers={askingOthers}
-        onStopAgent={onStopAgent}
+        lastMessageId={props.lastMessageId}
+        atWork={ownTurns.map(({ agentSlug }) => agentSlug)}
       />
+      <LiveTurns slug={slug} turns={ownTurns} skin={skin} askingOthers={askingOthers} onStopAgent={onStopAgent} />
       {stopped
         .filter((card) => card.parentId === null)
         .map((card) => (

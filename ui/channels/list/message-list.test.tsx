@@ -160,6 +160,13 @@ it.each([
   act(() => clearChannelParks("general"));
 });
 
+it("tells a member that an agent without a turn, such as a workflow's, waits for an administrator", () => {
+  setParkedApproval("general", parkKey("apr_1"), true, "almanac");
+  show({ messages: [message("m1")] });
+  screen.getByText(/is waiting… · awaiting an authorized approver/);
+  act(() => clearChannelParks("general"));
+});
+
 it.each([
   { what: "at work that has asked something before", asked: -60_000, words: /is working…/ },
   { what: "waiting that asked as soon as it began", asked: -50, words: "waiting for your answer" },

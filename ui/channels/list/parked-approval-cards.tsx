@@ -1,4 +1,4 @@
-import { canActAsAdmin, useLoaded, useVisibleInterval } from "@core";
+import { agentCallName, canActAsAdmin, useLoaded, useVisibleInterval } from "@core";
 import { useEffect, useState } from "react";
 import { ApprovalContainer, parkedApprovalIds, readApproval, useParkedApprovals } from "../../agents";
 
@@ -16,15 +16,35 @@ function ParkedApprovalCard({ id, isParked }: { id: string; isParked: boolean })
   return record && wasPending ? <ApprovalContainer record={record} notify={false} /> : null;
 }
 
+export interface ParkedApprovalCardsProps {
+  slug: string;
+  lastMessageId: string | undefined;
+  /** Agents whose own lines say what they wait for. */
+  atWork: readonly string[];
+}
+
 /**
- * What the channel's agents may not do before somebody allows it, shown to those who can. Once decided, a card stays until
- * the next message comes: the list would jump without it.
+ * What the channel's agents may not do before somebody allows it, shown to those who can; the others read that it isn't done
+ * yet. Once decided, a card stays until the next message comes: the list would jump without it.
  */
-export function ParkedApprovalCards({ slug, lastMessageId }: { slug: string; lastMessageId: string | undefined }) {
-  const parked = parkedApprovalIds(useParkedApprovals(slug));
+export function ParkedApprovalCards({ slug, lastMessageId, atWork }: ParkedApprovalCardsProps) {
+  const entries = useParkedApprovals(slug);
+  const parked = parkedApprovalIds(entries);
   const [shown, setShown] = useState({ lastMessageId, ids: parked });
   const kept = shown.lastMessageId === lastMessageId ? shown.ids : [];
   const ids = [...new Set([...kept, ...parked])];
   if (shown.lastMessageId !== lastMessageId || ids.length !== shown.ids.length) setShown({ lastMessageId, ids });
-  return canActAsAdmin() && ids.map((id) => <ParkedApprovalCard key={id} id={id} isParked={parked.includes(id)} />);
+  if (canActAsAdmin()) return ids.map((id) => <ParkedApprovalCard key={id} id={id} isParked={parked.includes(id)} />);
+  const waiting = new Set(
+    entries.flatMap((entry) => (parkedApprovalIds([entry]).length ? (entry.agentSlug ?? []) : [])),
+  );
+  return [...waiting]
+    .filter((agentSlug) => !atWork.includes(agentSlug))
+    .map((agentSlug) => (
+      <div key={agentSlug} className="turn attention">
+        <span className="turn-line grow tone-attention">
+          <b className="bot">{agentCallName(agentSlug)}</b> is waiting… · awaiting an authorized approver
+        </span>
+      </div>
+    ));
 }

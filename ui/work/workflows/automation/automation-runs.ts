@@ -24,11 +24,11 @@ export function parseHookRun(execution: unknown): HookRun {
 export const isHookExecution = (executionId: string, hookId: string): boolean =>
   executionId.startsWith(`hook-${hookId.replace(/[^\w-]/g, "")}-`);
 
-const SOURCE = /\[source:\s*#([a-z0-9][a-z0-9-]*)(?:\/([\w-]+))?\s*\]/i;
+const SOURCE = /\[source:\s*#([a-z0-9][a-z0-9-]*)(?:\/([\w-]+))?\s*\]/gi;
 
-/** The channel from which a run was started, and the message that did it. */
+/** The channel from which a run was started, and the message that did it. Its own words may hold a tag, too: the last counts. */
 export function parseRunSource(text: string | undefined): { slug: string; messageId: string | null } | null {
-  const found = SOURCE.exec(text ?? "");
+  const found = [...(text ?? "").matchAll(SOURCE)].at(-1);
   return found?.[1] ? { slug: found[1].toLowerCase(), messageId: found[2] ?? null } : null;
 }
 

@@ -177,7 +177,10 @@ it("reads what hooks and runs say of themselves", () => {
   const known = parseChannelHook({ enabled: 1, conditions: '{"x":1}', action_config: '{"consent":{},"message":"Go"}' });
   expect(known).toMatchObject({ consented: true, message: "Go", enabled: true, unsupported: true });
   expect([isHookExecution("hook-a-b-1", "a"), isHookExecution("hook-ab-1", "a.b")]).toEqual([true, true]);
-  expect(parseRunSource("x [SOURCE: #Frost-1/cm_9]")).toEqual({ slug: "frost-1", messageId: "cm_9" });
+  expect(parseRunSource("x [source:#office/cm_1] [SOURCE: #Frost-1/cm_9]")).toEqual({
+    slug: "frost-1",
+    messageId: "cm_9",
+  });
   expect(parseRunSource("[source:#-x]")).toBeNull();
   expect(defaultContainsFilter("[attachment:att_a]")).toBe("");
 });

@@ -100,6 +100,27 @@ it("saves only what has changed, and reads back how the flow stands then", async
   expect(screen.queryByText(/^Saving changes will deactivate/)).toBeNull();
 });
 
+it("doesn't bury what another administrator has saved meanwhile", async () => {
+  await open({ ...chain, version: 3 });
+  const name = screen.getByLabelText("Name");
+  answers["PUT /api/admin/flows/f"] = { status: 409, json: { error: "Somebody else has saved it." } };
+  fireEvent.change(name, { target: { value: "Mine" } });
+  await press("Save");
+  await screen.findByText(/^Somebody else has saved this workflow since you opened it/);
+  expect([lastSaved().baseVersion, name]).toEqual([3, expect.objectContaining({ value: "Mine" })]);
+  stored = { ...chain, name: "Theirs", version: 4 };
+  await press("Load theirs");
+  await waitFor(() => expect(name).toHaveProperty("value", "Theirs"));
+  fireEvent.change(name, { target: { value: "Mine" } });
+  await press("Save");
+  delete answers["PUT /api/admin/flows/f"];
+  await press("Save mine");
+  await button("Saved");
+  expect(lastSaved()).toMatchObject({ name: "Mine" });
+  expect(lastSaved()).not.toHaveProperty("baseVersion");
+  expect(screen.queryByText(/^Somebody else has saved/)).toBeNull();
+});
+
 it("leaves the graph alone when somebody only looks at its steps", async () => {
   await open(diamond);
   await choose("Execution", "Linear (step by step)");

@@ -32,8 +32,11 @@ export const createFlow = (agentId: string, name: string, description: string): 
 export const readFlow = (flowId: string): Promise<Flow> =>
   requestAsAdmin(flowPath(flowId), { refusal: statusOnly, parse: parseFlow });
 
-/** An active flow whose content changes becomes a draft by itself, so its status is not sent. */
-export const saveFlow = (flowId: string, state: FlowState): Promise<unknown> =>
+/**
+ * An active flow whose content changes becomes a draft by itself, so its status is not sent. The engine refuses with 409
+ * when somebody has saved a later version than `baseVersion`.
+ */
+export const saveFlow = (flowId: string, state: FlowState, baseVersion?: number): Promise<unknown> =>
   requestAsAdmin(flowPath(flowId), {
     method: "PUT",
     json: {
@@ -45,6 +48,7 @@ export const saveFlow = (flowId: string, state: FlowState): Promise<unknown> =>
       entry_node_id: state.entry_node_id,
       execution_mode: state.execution_mode,
       ...(state.max_iterations !== null && { max_iterations: clampIterations(state.max_iterations) }),
+      ...(baseVersion !== undefined && { baseVersion }),
     },
     refusal: (status, body) => flowErrorText({ status, body }, "Save failed"),
   });

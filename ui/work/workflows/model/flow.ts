@@ -49,6 +49,8 @@ const flow = z.object({
   entry_node_id: optionalText,
   execution_mode: z.enum(["linear", "dag"]).catch("linear"),
   max_iterations: z.number().nullish().catch(undefined),
+  /** Counts the changes; not every engine does. */
+  version: z.number().optional().catch(undefined),
 });
 
 const flowRow = z.object({ ...flowHead, nodes: z.unknown() });

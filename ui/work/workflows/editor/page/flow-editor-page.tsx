@@ -106,6 +106,26 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
       <div className="flow-page scroll">
         <div className="flow-notices">
           {editor.error && <Banner tone="danger">{editor.error}</Banner>}
+          {editor.clash && (
+            <Banner
+              tone="waits"
+              icon={TriangleAlert}
+              className="flow-confirm"
+              action={
+                <span className="acts">
+                  <Button small onClick={editor.loadTheirs}>
+                    Load theirs
+                  </Button>
+                  <Button small disabled={saving} onClick={editor.saveOver}>
+                    Save mine
+                  </Button>
+                </span>
+              }
+            >
+              Somebody else has saved this workflow since you opened it. Yours is not saved yet: only one of the two can
+              stay.
+            </Banner>
+          )}
           {editor.confirming && (
             <Banner
               tone="waits"

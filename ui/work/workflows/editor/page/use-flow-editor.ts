@@ -1,4 +1,4 @@
-import { failureText, invalidate, useBrief } from "@core";
+import { failureText, invalidate, RequestError, useBrief } from "@core";
 import { useRef, useState } from "react";
 import {
   ACTIVATION_PROGRESS_TEXTS,
@@ -27,6 +27,12 @@ export interface FlowEditor {
   /** Saving would switch the running flow off, so the user is asked first. */
   confirming: boolean;
   cancel: () => void;
+  /** Somebody else has saved the flow since it was loaded. */
+  clash: boolean;
+  /** Puts the draft in place of what the other has saved. */
+  saveOver: () => void;
+  /** Gives the draft up for it. */
+  loadTheirs: () => void;
   save: (confirmed?: boolean) => void;
   /** What the activation is at. */
   activating: string | null;
@@ -40,11 +46,12 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   const [saved, showSaved] = useBrief<boolean>(SAVED_MS);
   const [error, setError] = useState<string | null>(null);
   const [confirming, setConfirming] = useState(false);
+  const [clash, setClash] = useState(false);
   const [activating, setActivating] = useState<string | null>(null);
   const latest = useRef(draft);
   latest.current = draft;
   /** The state that the engine has, as far as is known. */
-  const [stored] = useState(() => ({ key: flowSnapshotKey(stateOf(draft)) }));
+  const [stored] = useState(() => ({ key: flowSnapshotKey(stateOf(draft)), version: flow.version }));
   /** The buttons lag behind a second press in the same moment. */
   const busy = useRef(false);
 
@@ -54,6 +61,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   /** A save may have made a draft of a running flow; only the engine knows. */
   const readStatus = async (state: FlowState): Promise<FlowState> => {
     const now = await readFlow(flow.id).catch(() => null);
+    stored.version = now?.version;
     if (!now) return state;
     const { status } = now;
     stored.key = flowSnapshotKey({ ...state, status });
@@ -64,13 +72,14 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   const send = async (state: FlowState): Promise<FlowState | null> => {
     setSaving(true);
     try {
-      await saveFlow(flow.id, state);
+      await saveFlow(flow.id, state, stored.version);
       invalidate(AGENT_FLOWS);
       // The engine's flow is now what was shown, unless that has become another form meanwhile.
       change((held) => (held.mode === state.execution_mode ? { ...held, complex: false } : held));
       return await readStatus(state);
     } catch (failure) {
-      setError(failureText(failure, "Save failed"));
+      if (stored.version !== undefined && failure instanceof RequestError && failure.status === 409) setClash(true);
+      else setError(failureText(failure, "Save failed"));
       return null;
     } finally {
       setSaving(false);
@@ -80,6 +89,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   /** Gives what the engine has then; null when that isn't the draft. */
   const store = async (confirmed: boolean): Promise<FlowState | null> => {
     setError(null);
+    setClash(false);
     showSaved(false);
     const problems = problemsOf(latest.current);
     if (problems.length > 0) {
@@ -105,6 +115,24 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     }
   };
 
+  const saveOver = () => {
+    stored.version = undefined;
+    return store(true);
+  };
+
+  const loadTheirs = async () => {
+    setError(null);
+    try {
+      const theirs = await readFlow(flow.id);
+      const loaded = draftOf(theirs);
+      Object.assign(stored, { key: flowSnapshotKey(stateOf(loaded)), version: theirs.version });
+      setDraft(loaded);
+      setClash(false);
+    } catch (failure) {
+      setError(failureText(failure, "Failed to load flow"));
+    }
+  };
+
   const activate = async (confirmed: boolean) => {
     const state = await store(confirmed);
     if (!state) return;
@@ -126,6 +154,9 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     error,
     confirming,
     cancel: () => setConfirming(false),
+    clash,
+    saveOver: () => void once(saveOver),
+    loadTheirs: () => void once(loadTheirs),
     save: (confirmed = false) => void once(() => store(confirmed)),
     activating,
     activate: (confirmed = false) => void once(() => activate(confirmed)),

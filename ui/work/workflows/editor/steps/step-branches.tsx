@@ -28,6 +28,9 @@ export function StepBranches({ branches, index, stepLabels, onChange }: StepBran
   return (
     <fieldset className="flow-branches">
       <legend className="meta">Branches</legend>
+      {branches.length === 0 && (
+        <p className="meta tone-attention">None yet: whatever comes out, the run goes on with the next step.</p>
+      )}
       {branches.map(({ label, target }, at) => (
         <div key={at} className="flow-wire">
           <Field
