@@ -72,6 +72,10 @@ export class Lists {
   changeItem(list: List, id: string, changes: Partial<Pick<Item, "fieldValues" | "completed">>, by: string): Item {
     const item = this.items.get(id, list.id);
     if (!item) throw notFound("item");
+    const known = new Set(list.columns.map((column) => column.id));
+    // Whoever writes into a column that somebody has just deleted has to hear of it.
+    const isLost = ([id, value]: [string, unknown]) => value !== null && !known.has(id);
+    if (Object.entries(changes.fieldValues ?? {}).some(isLost)) throw notFound("column");
     const fieldValues = merge(list, item.fieldValues, changes.fieldValues ?? {});
     const completed = changes.completed ?? item.completed;
     return this.putItem(list, { ...item, fieldValues, completed }, "list_item_updated", by, changes);

@@ -27,6 +27,8 @@ test("two people who change two columns of one item both win", async () => {
   expect((await bo.send("DELETE", `${list}/columns/${title}`)).status).toBe(400);
   await bo.send("DELETE", `${list}/columns/${priority}`);
   expect((await items())[0].fieldValues).toEqual({ [title]: "It rains into the housing." });
+  // Somebody was still writing there.
+  expect((await change(bo, { [priority]: "Low, says the cellar" })).status).toBe(404);
   expect([(await dee.get(`${list}/items`)).status, (await change(dee, { [title]: "x" })).status]).toEqual([200, 403]);
 });
 

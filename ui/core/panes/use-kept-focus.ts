@@ -21,34 +21,53 @@ const nearest: FocusHeir = (around) => {
  */
 export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nearest): RefObject<Region | null> {
   const region = useRef<Region>(null);
+  const kept = useRef<{ region: Region | null; end?: () => void }>({ region: null });
+  const latest = useRef(heirOf);
+  latest.current = heirOf;
+  // Each time: it may come later than its screen, with what had to be loaded.
   useEffect(() => {
-    const outermost = region.current;
-    if (!outermost) return;
-    outermost.setAttribute(KEEPS_FOCUS, "");
-    let path: HTMLElement[] = [];
-    const remember = ({ target }: FocusEvent) => {
-      path = [];
-      for (let part = target; part instanceof HTMLElement; part = part.parentElement) {
-        path.push(part);
-        if (part === outermost) break;
-      }
+    const { current } = region;
+    if (kept.current.region === current) return;
+    kept.current.end?.();
+    kept.current = {
+      region: current,
+      ...(current && { end: keepFocusIn(current, (around) => latest.current(around)) }),
     };
-    const removals = new MutationObserver(() => {
-      const [focused, ...around] = path;
-      if (!focused || focused.isConnected) return;
-      path = [];
-      const left = around.filter((part) => part.isConnected);
-      // A region within this one looks after its own.
-      const keeper = left.find((part) => part.hasAttribute(KEEPS_FOCUS));
-      if (keeper !== outermost || document.activeElement !== document.body) return;
-      (heirOf(left) ?? nearest(left))?.focus({ preventScroll: true });
-    });
-    outermost.addEventListener("focusin", remember);
-    removals.observe(outermost, { childList: true, subtree: true });
-    return () => {
-      outermost.removeEventListener("focusin", remember);
-      removals.disconnect();
-    };
-  }, [heirOf]);
+  });
+  useEffect(
+    () => () => {
+      kept.current.end?.();
+      kept.current = { region: null };
+    },
+    [],
+  );
   return region;
+}
+
+function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
+  region.setAttribute(KEEPS_FOCUS, "");
+  let path: HTMLElement[] = [];
+  const remember = ({ target }: FocusEvent) => {
+    path = [];
+    for (let part = target; part instanceof HTMLElement; part = part.parentElement) {
+      path.push(part);
+      if (part === region) break;
+    }
+  };
+  const removals = new MutationObserver(() => {
+    const [focused, ...around] = path;
+    if (!focused || focused.isConnected) return;
+    path = [];
+    const left = around.filter((part) => part.isConnected);
+    // A region within this one looks after its own.
+    const keeper = left.find((part) => part.hasAttribute(KEEPS_FOCUS));
+    if (keeper !== region || document.activeElement !== document.body) return;
+    (heirOf(left) ?? nearest(left))?.focus({ preventScroll: true });
+  });
+  region.addEventListener("focusin", remember);
+  removals.observe(region, { childList: true, subtree: true });
+  return () => {
+    region.removeEventListener("focusin", remember);
+    removals.disconnect();
+  };
 }

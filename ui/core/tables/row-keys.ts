@@ -17,19 +17,25 @@ export function rowForKey(key: string, target: Element, count: number): number |
 export interface PlaceInRow {
   cell: number;
   control: number;
+  /** Whether it is written in. */
+  isField?: boolean;
 }
+
+const FIELD = "input:not([type=checkbox]), textarea";
 
 export function placeInRow(target: Element): PlaceInRow {
   const cell = target.closest<HTMLTableCellElement>("td, th");
   if (!cell) return { cell: -1, control: -1 };
-  return { cell: cell.cellIndex, control: target instanceof HTMLElement ? focusableIn(cell).indexOf(target) : 0 };
+  const control = target instanceof HTMLElement ? focusableIn(cell).indexOf(target) : 0;
+  return { cell: cell.cellIndex, control, isField: target.matches(FIELD) };
 }
 
 /** Focuses the same control of another row, or the nearest that this row has. */
 export function focusInRow(row: HTMLTableRowElement, place: PlaceInRow): void {
   const cell = row.cells[place.cell];
   const takesFocus = cell && cell.tabIndex >= 0 ? cell : undefined;
-  const controls = cell ? focusableIn(cell) : [];
+  // What somebody goes on typing must not press a button that has come in the field's place.
+  const controls = (cell ? focusableIn(cell) : []).filter((known) => !place.isField || known.matches(FIELD));
   const nearest = place.control < 0 ? takesFocus : controls[place.control];
   const control = place.cell < 0 ? row : (nearest ?? controls.at(-1) ?? takesFocus ?? firstFocusableIn(row));
   control?.focus({ preventScroll: true });

@@ -225,6 +225,16 @@ it("brings an item back whose deletion was refused", async () => {
   expect(rows[1]).toContain("Kellerweg");
 });
 
+it("leaves the keyboard at the way to the next item after one is written", async () => {
+  await open();
+  press("New item");
+  const field = screen.getByRole("textbox", { name: "Station" });
+  act(() => field.focus());
+  fireEvent.change(field, { target: { value: "Ritterpfad" } });
+  fireEvent.keyDown(field, { key: "Enter" });
+  await waitFor(() => expect(document.activeElement?.textContent).toBe("New item"));
+});
+
 it("has an agent fill a cell, and does not take a refused answer for a stored one", async () => {
   columns.push({
     id: "words",

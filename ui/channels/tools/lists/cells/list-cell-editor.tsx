@@ -1,5 +1,5 @@
 import { Checkbox, Chip, Field, numberOf, recordOf, Select, type SelectOption, TextArea } from "@core";
-import { useState } from "react";
+import { type SyntheticEvent, useRef, useState } from "react";
 import type { ChannelMember } from "../../../record";
 import { type ListColumn, linkValueUrl, memberName, plainText, RATINGS, ratingSymbol, selectOptions } from "../record";
 import "./cells.css";
@@ -21,15 +21,7 @@ export function ListCellEditor(props: ListCellEditorProps) {
       return <NumberEditor {...props} />;
     case "date":
       return (
-        <Field
-          {...field}
-          type="date"
-          value={plainText(value).split("T")[0]}
-          onChange={({ target }) => {
-            // A day that is not whole yet is not an empty one.
-            if (!target.validity.badInput) onChange(target.value || null);
-          }}
-        />
+        <BrowserField {...props} type="date" stored={plainText(value).split("T")[0]} read={(text) => text || null} />
       );
     case "select":
       return (
@@ -75,22 +67,49 @@ function TextEditor({ column, value, onChange, autoFocus }: ListCellEditorProps)
   );
 }
 
-/** Keeps what is typed by itself: half a number has no value yet. */
-function NumberEditor({ column, value, onChange, autoFocus }: ListCellEditorProps) {
-  const { min, max } = recordOf(column.options);
+interface BrowserFieldProps extends Pick<ListCellEditorProps, "column" | "onChange" | "autoFocus"> {
+  type: "date" | "number";
+  stored: string | undefined;
+  read: (text: string) => unknown;
+  min?: number;
+  max?: number;
+}
+
+/** Keeps what is typed by itself: half a number or day has no value yet, and one that is empty again has none. */
+function BrowserField({ column, type, stored = "", read, min, max, autoFocus, onChange }: BrowserFieldProps) {
+  const told = useRef(stored);
+  const tell = ({ currentTarget: { validity, value } }: SyntheticEvent<HTMLInputElement>) => {
+    if (validity.badInput || value === told.current) return;
+    told.current = value;
+    onChange(read(value));
+  };
   return (
     <Field
       aria-label={column.name}
       placeholder={column.name}
+      type={type}
+      step={type === "number" ? "any" : undefined}
+      min={min}
+      max={max}
+      autoFocus={autoFocus}
+      defaultValue={stored}
+      onInput={tell}
+      // Browsers say nothing when the rest of half a day is cleared.
+      onKeyUp={tell}
+    />
+  );
+}
+
+function NumberEditor({ value, ...props }: ListCellEditorProps) {
+  const { min, max } = recordOf(props.column.options);
+  return (
+    <BrowserField
+      {...props}
       type="number"
-      step="any"
+      stored={plainText(value)}
+      read={(text) => (text === "" ? null : Number(text))}
       min={numberOf(min)}
       max={numberOf(max)}
-      autoFocus={autoFocus}
-      defaultValue={plainText(value)}
-      onChange={({ target }) => {
-        if (!target.validity.badInput) onChange(target.value === "" ? null : Number(target.value));
-      }}
     />
   );
 }

@@ -2,5 +2,6 @@
 
 export { ChangeNotes } from "./change-notes";
 export { LIST_ITEMS, noteOvertaken, sendCell } from "./item-changes";
+export { isSameValue } from "./pending-changes";
 export { type ListItems, useListItems } from "./use-list-items";
 export { useNewItem } from "./use-new-item";

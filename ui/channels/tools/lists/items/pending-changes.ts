@@ -1,4 +1,4 @@
-import type { ListItem } from "../record";
+import { isEmptyCellValue, type ListItem } from "../record";
 
 /** Where a value stands; without a column it is the item's check mark. */
 export interface CellPlace {
@@ -85,6 +85,13 @@ export function withPending(items: readonly ListItem[], { cells, removed }: Pend
   });
 }
 
+const isEqual = (one: unknown, other: unknown): boolean =>
+  one === other || (typeof one === "object" && JSON.stringify(one) === JSON.stringify(other));
+
+/** Whether nobody could tell two values of a cell apart. */
+export const isSameValue = (one: unknown, other: unknown): boolean =>
+  isEqual(one, other) || (isEmptyCellValue(one) && isEmptyCellValue(other));
+
 /** An item that is as it was stays the same record, and so does its row. */
 export function keepUnchanged(before: readonly ListItem[], now: readonly ListItem[]): readonly ListItem[] {
   const known = new Map(before.map((item) => [item.id, item]));
@@ -97,14 +104,10 @@ export function keepUnchanged(before: readonly ListItem[], now: readonly ListIte
 
 function isSame(one: ListItem, other: ListItem): boolean {
   const values = Object.entries(one.fieldValues).filter(([, value]) => value !== null);
-  const sameValue = ([id, value]: [string, unknown]) => {
-    const now = other.fieldValues[id];
-    return value === now || (typeof value === "object" && JSON.stringify(value) === JSON.stringify(now));
-  };
   return (
     one.completed === other.completed &&
     one.createdByType === other.createdByType &&
     values.length === Object.keys(other.fieldValues).length &&
-    values.every(sameValue)
+    values.every(([id, value]) => isEqual(value, other.fieldValues[id]))
   );
 }

@@ -1,4 +1,4 @@
-import { Banner, Button, changeShared, Segmented, useWrites } from "@core";
+import { Banner, Button, changeShared, type FocusHeir, Segmented, useKeptFocus, useWrites } from "@core";
 import { type ComponentType, type MouseEvent, useCallback, useState } from "react";
 import type { ChannelMember } from "../../../record";
 import { ToolHead, ToolPage } from "../../frame";
@@ -33,6 +33,10 @@ const OTHER_VIEWS: Readonly<Record<Exclude<ListViewMode, "table">, ComponentType
 
 const DOUBLE_CLICK_MS = 500;
 
+/** After a note above the items is gone, the keyboard goes on at the first of them. */
+const firstItem: FocusHeir = ([around]) =>
+  around?.classList.contains("open-list") ? around.querySelector<HTMLElement>('.scroll [tabindex="0"]') : null;
+
 export interface OpenListProps extends ListPlace {
   detail: ListDetail;
   members: readonly ChannelMember[];
@@ -51,6 +55,7 @@ export function OpenList(props: OpenListProps) {
   );
   const [managesColumns, setManagesColumns] = useState(false);
   const writes = useWrites();
+  const page = useKeptFocus<HTMLDivElement>(firstItem);
   const change = useCallback(
     (update: (known: ListDetail) => ListDetail) => changeShared(LIST_DETAIL, { channelSlug, listId }, update),
     [channelSlug, listId],
@@ -70,7 +75,7 @@ export function OpenList(props: OpenListProps) {
     event.stopPropagation();
   };
   return (
-    <ToolPage className="open-list" onClickCapture={ignoreLateClick}>
+    <ToolPage ref={page} className="open-list" onClickCapture={ignoreLateClick}>
       <ToolHead title={`${list.icon} ${list.name}`.trim()} back={{ label: "Lists", onClick: onClose }}>
         <span className="meta grow">{`${list.itemCount} items`}</span>
         <Segmented quiet label="View" options={VIEWS} value={mode} onChange={setMode} />

@@ -2,6 +2,7 @@ import { isComposingKeyEvent } from "@core";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { ChannelMember } from "../../../record";
 import { ListCellEditor } from "../cells";
+import { isSameValue } from "../items";
 import type { ListColumn } from "../record";
 
 /** Typed bit by bit, and saved when the edit ends. Of all others each change is a whole one. */
@@ -28,7 +29,7 @@ export function OpenCell({ column, value, members, onEnd }: OpenCellProps) {
     const { before, draft: typed, isOver } = edit.current;
     if (isOver) return;
     edit.current.isOver = true;
-    edit.current.onEnd(isSaved && typed !== before ? { value: typed, before } : undefined);
+    edit.current.onEnd(isSaved && !isSameValue(typed, before) ? { value: typed, before } : undefined);
   });
   // Scrolled away, another view is opened by the keyboard, or the page loads anew: what was typed stays.
   useEffect(() => {

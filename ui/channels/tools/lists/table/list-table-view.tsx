@@ -1,8 +1,8 @@
-import { Banner, Bones, Button, Icon, ListStates, useKeptFocus, useWrites } from "@core";
+import { Banner, Bones, Button, type FocusHeir, Icon, ListStates, useKeptFocus, useWrites } from "@core";
 import { Plus } from "lucide-react";
 import { useDeferredValue, useMemo, useRef, useState } from "react";
 import { AddItem } from "../../frame";
-import { noteOvertaken, useListItems, useNewItem } from "../items";
+import { isSameValue, noteOvertaken, useListItems, useNewItem } from "../items";
 import type { ListViewProps } from "../list-view-props";
 import { addColumn, addItem, type ListColumn, type ListPlace } from "../record";
 import { AddColumnBar } from "./add-column-bar";
@@ -22,6 +22,10 @@ export interface ListTableViewProps extends ListViewProps {
   onColumnsChange: (columns: ListColumn[]) => void;
 }
 
+/** After a new item is written, the keyboard goes on at the way to the next one. */
+const nextItem: FocusHeir = ([around]) =>
+  around?.matches("tbody") ? around.closest(".list-table")?.querySelector<HTMLElement>(".list-foot button") : null;
+
 /** A list as a table, whose cells are changed in place. */
 export function ListTableView(props: ListTableViewProps) {
   const { channelSlug, list, columns, members, onColumnsChange } = props;
@@ -35,7 +39,7 @@ export function ListTableView(props: ListTableViewProps) {
   const { runs, runAiCellForItem } = useAiRuns(place, columns);
   const [open, setOpen] = useState<{ itemId: string; columnId: string } | null>(null);
   const [isAddingColumn, setAddingColumn] = useState(false);
-  const region = useKeptFocus<HTMLDivElement>();
+  const region = useKeptFocus<HTMLDivElement>(nextItem);
 
   const derived = useMemo(
     () => deriveListRows(items, filters, sort, groupBy, columns, members),
@@ -53,7 +57,8 @@ export function ListTableView(props: ListTableViewProps) {
       if (!change) return;
       const item = latest.current.items.find(({ id }) => id === itemId);
       const theirs = item?.fieldValues[column.id];
-      if (item && DRAFT_EDIT_TYPES.includes(column.type) && theirs !== change.before && theirs !== change.value)
+      const isNews = ![change.before, change.value].some((known) => isSameValue(known, theirs));
+      if (item && DRAFT_EDIT_TYPES.includes(column.type) && isNews)
         noteOvertaken(place, { itemId, columnId: column.id }, theirs);
       setValue(itemId, column.id, change.value);
     };
