@@ -15,6 +15,7 @@ let isEnding = false;
 
 const program = {
   isEnding: () => isEnding,
+  failed: () => {},
   start(args: string[]) {
     const child = fork(fileURLToPath(new URL("../dist/node/engine.js", import.meta.url)), args, { silent: true });
     engines.push(child);
@@ -57,4 +58,13 @@ test("a crashed engine comes back at its address, and no other program is taken 
   await expect.poll(() => isThere(first?.url)).toBe(true);
   await expect.poll(() => readFileSync(join(home, "running.json"), "utf8")).toContain(first?.url);
   expect(engines).toHaveLength(2);
+
+  // The next start needn't wait for it: it comes where it was.
+  isEnding = true;
+  engines[1]?.kill();
+  await expect.poll(() => isThere(first?.url)).toBe(false);
+  isEnding = false;
+  expect(await openEngine(home, program)).toEqual(first);
+  expect(await isThere(first?.url)).toBe(false);
+  await expect.poll(() => isThere(first?.url)).toBe(true);
 });

@@ -10,5 +10,6 @@ export function openEngine(
   program: {
     start(args: string[]): { child: ChildProcess; ready: Promise<EngineAddresses | null> };
     isEnding(): boolean;
+    failed(): void;
   },
 ): Promise<(EngineAddresses & { wasRunning: boolean }) | null>;

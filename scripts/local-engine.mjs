@@ -1,6 +1,7 @@
 // The local engine under `npm start`: one for each folder, and started again when it crashes.
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { request } from "node:https";
+import { createServer } from "node:net";
 import { join } from "node:path";
 
 const CRASHES_BORNE = 3;
@@ -19,6 +20,16 @@ function answersWith(certificate, httpsUrl) {
   });
 }
 
+const isFree = (port) =>
+  new Promise((resolve) => {
+    const server = createServer();
+    server.once("error", () => resolve(false));
+    server.listen(port, "127.0.0.1", () => server.close(() => resolve(true)));
+  });
+
+const portsOf = ({ url, httpsUrl }) => [url, httpsUrl].map((address) => new URL(address).port);
+const asArguments = ([http, https]) => ["--port", http, "--https-port", https];
+
 /** The certificate in a file of its own, as programs want it that are to trust the engine. */
 export function certificateFileOf(home) {
   const { cert } = JSON.parse(readFileSync(join(home, "engine", "certificate.json"), "utf8"));
@@ -28,16 +39,19 @@ export function certificateFileOf(home) {
 }
 
 /**
- * Gives the engine's address, and whether another start in this folder had it running already. `start` runs the program
- * with the arguments that it gets; `isEnding` says when its end is wanted.
+ * Gives the engine's address, and whether another start in this folder had it running already. One that has run here before
+ * may still be starting then: the client starts beside it. `start` runs the program with the arguments that it gets;
+ * `isEnding` says when its end is wanted, and `failed` is told that it did not start.
  */
-export async function openEngine(home, { start, isEnding }) {
+export async function openEngine(home, { start, isEnding, failed }) {
   const data = join(home, "engine");
   const noteFile = join(home, "running.json");
+  let last = null;
   try {
     const { url, httpsUrl } = JSON.parse(readFileSync(noteFile, "utf8"));
     const { cert } = JSON.parse(readFileSync(join(data, "certificate.json"), "utf8"));
     if (await answersWith(cert, httpsUrl)) return { url, httpsUrl, wasRunning: true };
+    last = { url, httpsUrl };
   } catch {
     // Nothing has run here yet, or it left half a note.
   }
@@ -48,21 +62,22 @@ export async function openEngine(home, { start, isEnding }) {
     const news = await ready;
     if (!news) return null;
     writeFileSync(noteFile, JSON.stringify(news), { mode: 0o600 });
-    child.once("exit", () => {
-      rmSync(noteFile, { force: true });
-      if (!isEnding()) void runAgain(news);
-    });
+    child.once("exit", () => !isEnding() && void runAgain(news));
     return news;
   };
   // The client knows the address that it was started with, and no other.
-  const runAgain = async ({ url, httpsUrl }) => {
+  const runAgain = async (news) => {
     crashes = [...crashes.filter((at) => performance.now() - at < CRASHES_WITHIN_MS), performance.now()];
-    const ports = ["--port", new URL(url).port, "--https-port", new URL(httpsUrl).port];
-    const isBack = crashes.length <= CRASHES_BORNE && (await run(ports));
+    const isBack = crashes.length <= CRASHES_BORNE && (await run(asArguments(portsOf(news))));
     if (isBack) console.log("The local engine had ended by itself and runs again.");
     else if (!isEnding())
       console.log("The local engine has ended. End the client and start it again to bring it back.");
   };
+  if (last && (await Promise.all(portsOf(last).map(isFree))).every(Boolean)) {
+    void run(asArguments(portsOf(last))).then((news) => news ?? failed());
+    return { ...last, wasRunning: false };
+  }
   const news = await run([]);
+  if (!news) failed();
   return news && { ...news, wasRunning: false };
 }

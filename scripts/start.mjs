@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { buildAll } from "./build.mjs";
 import { standInEnvironment } from "./claude-stand-in/environment.mjs";
 import { certificateFileOf, openEngine } from "./local-engine.mjs";
-import { ensureBrowser, ensurePackages, root, stop } from "./setup.mjs";
+import { ensureBrowser, ensurePackages, root } from "./setup.mjs";
 import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
@@ -44,8 +44,13 @@ function startProgram(name, args, env) {
 let engineUrl = process.env.QOR_ENGINE_URL;
 if (!engineUrl) {
   const start = (args) => startProgram("engine", args);
-  const engine = await openEngine(home, { start, isEnding: () => ending });
-  if (!engine) stop("The local engine did not start; it says why above.");
+  const failed = () => {
+    if (ending) return;
+    console.error("The local engine did not start; it says why above.");
+    end(1);
+  };
+  const engine = await openEngine(home, { start, isEnding: () => ending, failed });
+  if (!engine) process.exit(1);
   if (engine.wasRunning) console.log("Tamberlyn runs already; its window comes to the front.");
   engineUrl = isSecure ? engine.httpsUrl : engine.url;
   if (isSecure) process.env.NODE_EXTRA_CA_CERTS = certificateFileOf(home);
