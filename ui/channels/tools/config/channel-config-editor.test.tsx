@@ -70,6 +70,25 @@ it("puts together what two people have changed, and asks about lines that both c
   expect(stored.content).toBe(both);
 });
 
+it("takes words that arrived without an answer for the user's own", async () => {
+  let stored = { content: "one", version: 1 };
+  open(({ method, body }) => {
+    if (method !== "PUT") return { json: { config: stored } };
+    const { content, baseVersion } = JSON.parse(body);
+    if (baseVersion !== stored.version) return { status: 409, json: { config: stored } };
+    stored = { content, version: stored.version + 1 };
+    return stored.version === 2 ? { status: 502 } : { json: { version: stored.version } };
+  });
+  const text = await textOf("CLAUDE.md");
+  await userEvent.type(text, " two");
+  await press("Save");
+  await screen.findByText("HTTP 502");
+  await userEvent.type(text, " three");
+  await press("Save");
+  await screen.findByText(/— v3/);
+  expect(stored.content).toBe("one two three");
+});
+
 it("lets nobody save over a file that could not be loaded, but begin one that is missing", async () => {
   open(({ path }) => (path.includes("CLAUDE") ? { status: 500 } : { status: 404 }));
   expect(await screen.findByText("Could not load this file.")).toBeTruthy();

@@ -44,6 +44,7 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFile
   const text = draft ?? stored;
   const latest = useRef(text);
   latest.current = text;
+  const unanswered = useRef<string>(undefined);
   const isLoaded = loaded.value !== undefined && !loaded.loading && !loaded.error;
   const isChanged = isLoaded && text !== stored;
   useEffect(() => {
@@ -58,14 +59,17 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFile
     setClashAt(null);
     const tellElsewhere = (trouble: string) =>
       isShown.current || showToast(`${place.file}: ${trouble}`, { tone: "danger" });
+    const before = unanswered.current;
+    unanswered.current = text;
     const send = () =>
-      saveConfigFile(place, loaded.value ?? { content: "" }, text, summary).catch((failure: unknown) => {
+      saveConfigFile(place, loaded.value ?? { content: "" }, text, summary, before).catch((failure: unknown) => {
         tellElsewhere(failureText(failure));
         throw failure;
       });
     void write("save", send, ({ file, clash }) => {
       if (clash) tellElsewhere("Somebody else changed the same lines. Yours were not saved.");
       if (!isShown.current) return;
+      unanswered.current = undefined;
       // What was typed meanwhile is still to be saved.
       const typed = latest.current;
       const now = clash ?? file;

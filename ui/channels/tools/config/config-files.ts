@@ -77,13 +77,15 @@ export const mergeFiles = (file: ConfigFileName, base: string, mine: string, the
 
 /**
  * Stores a text that was written over `base`. What others have saved since then stays: both are put together. An engine
- * that doesn't look at the base keeps the last text.
+ * that doesn't look at the base keeps the last text. `unanswered` was sent before, and may have arrived: then its words
+ * are the user's own.
  */
 export async function saveConfigFile(
   place: ConfigPlace,
   base: ChannelConfigFile,
   content: string,
   summary: string,
+  unanswered?: string,
 ): Promise<ConfigSave> {
   try {
     const version = await requestJson(pathOf(place), {
@@ -96,7 +98,9 @@ export async function saveConfigFile(
     // The refusal brings what was saved in the meantime.
     const theirs = error instanceof RequestError && error.status === 409 && parseFile(error.body);
     if (!theirs || theirs.version === undefined) throw error;
-    const merged = mergeFiles(place.file, base.content, content, theirs.content);
+    const merge = (from: string, mine: string) => mergeFiles(place.file, from, mine, theirs.content);
+    const hasArrived = unanswered !== undefined && merge(base.content, unanswered).content === theirs.content;
+    const merged = merge(hasArrived ? unanswered : base.content, content);
     if (merged.clashAt !== null) return { file: theirs, clash: { content: merged.content, at: merged.clashAt } };
     return saveConfigFile(place, theirs, merged.content, summary);
   }

@@ -26,6 +26,8 @@ interface OpenForm {
   text: MemoryText;
   /** The content over which the text is written. */
   base: string;
+  /** What was sent to be stored, and got no answer. */
+  unanswered?: string;
 }
 
 export interface ChannelMemoryTabProps {
@@ -56,10 +58,11 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
     });
   const save = () => {
     if (!form) return;
-    const { id, text, base } = form;
+    const { id, text, base, unanswered } = form;
     const edit = () =>
-      editMemory(slug, base, text).catch((failure: unknown) => {
+      editMemory(slug, base, text, unanswered).catch((failure: unknown) => {
         if (failure instanceof MemoryClash) takeBoth(form, failure);
+        else setForm((now) => (now?.id === id ? { ...now, unanswered: text.content } : now));
         throw failure;
       });
     void writing.write(

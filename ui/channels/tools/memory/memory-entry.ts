@@ -106,10 +106,14 @@ export class MemoryClash extends Error {
   }
 }
 
-/** The same for an entry whose content was `base` when it was opened: what others have written since then stays. */
-export async function editMemory(slug: string, base: string, text: MemoryText): Promise<unknown> {
+/**
+ * The same for an entry whose content was `base` when it was opened: what others have written since then stays.
+ * `unanswered` was sent before, and may have arrived.
+ */
+export async function editMemory(slug: string, base: string, text: MemoryText, unanswered?: string): Promise<unknown> {
   const stored = (await findMemory(slug, text))?.content ?? base;
-  const { content, clashAt } = mergeContents(base, text.content, stored);
+  const from = stored === unanswered?.trim() ? stored : base;
+  const { content, clashAt } = mergeContents(from, text.content, stored);
   if (clashAt !== null) throw new MemoryClash(stored, content);
   return saveMemory(slug, { ...text, content });
 }

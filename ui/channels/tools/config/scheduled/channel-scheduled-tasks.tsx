@@ -29,6 +29,9 @@ function viewerOf(): ScheduledTaskViewer | null {
 const withTask = (tasks: readonly ScheduledTask[], id: string, changes: Partial<ScheduledTask>): ScheduledTask[] =>
   tasks.map((task) => (task.id === id ? { ...task, ...changes } : task));
 
+/** What went wrong stands above the tasks, and the form of a new one may be far below. */
+const comeIntoView = (note: HTMLElement | null) => note?.scrollIntoView({ block: "nearest" });
+
 /** What agents do by themselves in a channel, and the form for more of it. Another channel gets a new one. */
 export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelScheduledTasksProps) {
   const agents = members.filter((member) => member.member_type === "agent");
@@ -82,7 +85,11 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
   return (
     <div className="config-schedule">
       <div ref={region} className="config-due">
-        {error && <FieldNote error>{error}</FieldNote>}
+        {error && (
+          <FieldNote error ref={comeIntoView}>
+            {error}
+          </FieldNote>
+        )}
         <div className="rule">
           <h2>Scheduled tasks</h2>
         </div>
