@@ -189,9 +189,13 @@ test("a schedule runs an active workflow at its hour; branches, agents and a ret
   await engine.passTime(24 * 60 * 60_000);
   const runs = async () => (await boss.get(`/api/admin/executions?flow_id=${path.split("/").at(-1)}`)).body.executions;
   expect(await runs()).toMatchObject([{ status: "handoff", input_text: daily.input_message }]);
+  const lastRun = async () => (await boss.get(`${path}/schedules`)).body.schedules[0].last_run_at;
+  const before = await lastRun();
+  await boss.send("DELETE", "/api/admin/agents/almanac");
+  await engine.passTime(24 * 60 * 60_000);
   await boss.put(path, { status: "draft" });
   await engine.passTime(24 * 60 * 60_000);
-  expect(await runs()).toHaveLength(1);
+  expect([await lastRun(), await runs()]).toEqual([before, [expect.anything()]]);
 });
 
 test("steps side by side, and a coding session in a channel whose reply lets the run go on", async () => {

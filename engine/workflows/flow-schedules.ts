@@ -15,15 +15,23 @@ export function flowSchedulesOf({ store }: Engine): Records<FlowSchedule> {
 /** Lets active workflows run when their time comes; the others let it pass. */
 export function keepFlowSchedules(engine: Engine): void {
   const schedules = flowSchedulesOf(engine);
+  const runnable = ({ flow_id }: FlowSchedule) => {
+    const flow = engine.flows.get(flow_id);
+    return flow?.status === "active" && engine.agents.findUsable(flow.agent_id) ? flow : undefined;
+  };
   engine.scheduler.keep<FlowSchedule>({
     list: () => schedules.list(),
-    save: (schedule) => schedules.put(schedule.flow_id, schedule),
-    fire({ flow_id, input_message }) {
-      const flow = engine.flows.get(flow_id);
-      if (flow?.status !== "active") return Promise.resolve();
+    save(schedule) {
+      // An hour that passed without a run was none.
+      const last_run_at = runnable(schedule) ? schedule.last_run_at : (schedules.get(schedule.id)?.last_run_at ?? null);
+      schedules.put(schedule.flow_id, { ...schedule, last_run_at });
+    },
+    fire(schedule) {
+      const flow = runnable(schedule);
+      if (!flow) return Promise.resolve();
       return new Promise<void>((resolve) => {
         engine.store.after(() => {
-          const { id, ended } = engine.flowRuns.begin({ flow, input: input_message ?? "", isDurable: true });
+          const { id, ended } = engine.flowRuns.begin({ flow, input: schedule.input_message ?? "", isDurable: true });
           // Whoever has to answer may take days.
           void engine.flowRuns.standstill(id, ended).then(resolve);
         });
