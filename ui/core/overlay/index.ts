@@ -15,6 +15,7 @@ export { OverlayPortal } from "./overlay-portal";
 export { getOverlayRoot } from "./overlay-root";
 export { Popover, type PopoverProps } from "./popover";
 export { Tooltip, type TooltipProps } from "./tooltip";
+export { useEscape } from "./use-escape";
 export { useMenuButton } from "./use-menu-button";
 export { type OverlayAnchor, useOverlayPosition } from "./use-overlay-position";
 export * from "./use-row-menu";

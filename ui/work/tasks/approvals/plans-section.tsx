@@ -1,4 +1,4 @@
-import { Button, Field, Icon } from "@core";
+import { Button, Field, Icon, useEscape } from "@core";
 import { Check, ListChecks, X } from "lucide-react";
 import { useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
@@ -6,7 +6,6 @@ import { type CrewlinePlan, showTask } from "../../../crewline";
 import { TaskSection } from "../parts/section";
 import { shownTime } from "../parts/shown-time";
 import { TaskStatusChip } from "../parts/status-chip";
-import { useEscape } from "../parts/use-escape";
 import { approveTaskPlan, rejectTaskPlan } from "./approval-operations";
 import type { ApprovalActions } from "./use-approval-actions";
 

@@ -1,8 +1,7 @@
-import { AgentRing, IconButton, isComposingKeyEvent, useImeComposition } from "@core";
+import { AgentRing, IconButton, isComposingKeyEvent, useEscape, useImeComposition } from "@core";
 import { ArrowUp, X } from "lucide-react";
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from "react";
 import type { CrewlineAgent } from "../../../crewline";
-import { useEscape } from "../parts/use-escape";
 import { insertMention, mentionQueryAt } from "./mentions";
 import type { CommentSending } from "./use-comment-sending";
 

@@ -1,10 +1,9 @@
-import { AgentRing, Avatar, Button, getUserData, IconButton } from "@core";
+import { AgentRing, Avatar, Button, getUserData, IconButton, useEscape } from "@core";
 import { MessageSquareReply, Pencil, Trash2 } from "lucide-react";
 import type { ReactNode } from "react";
 import type { CrewlineComment } from "../../../crewline";
 import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
 import { shownTime } from "../parts/shown-time";
-import { useEscape } from "../parts/use-escape";
 import { CommentAttachment, CommentReactions } from "./comment-attachments";
 import { CommentText } from "./comment-text";
 

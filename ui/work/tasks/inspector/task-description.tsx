@@ -1,10 +1,9 @@
-import { Button, FieldNote, IconButton, LinkButton } from "@core";
+import { Button, FieldNote, IconButton, LinkButton, useEscape } from "@core";
 import { Pencil } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
 import { showTask } from "../../../crewline";
 import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
-import { useEscape } from "../parts/use-escape";
 
 const MOST_HEIGHT = 134;
 

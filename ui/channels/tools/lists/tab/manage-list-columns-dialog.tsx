@@ -1,4 +1,14 @@
-import { Button, Dialog, DialogError, Field, isComposingKeyEvent, useWrites, type Writes } from "@core";
+import {
+  Button,
+  Dialog,
+  DialogError,
+  Field,
+  isComposingKeyEvent,
+  useEscape,
+  useKeptFocus,
+  useWrites,
+  type Writes,
+} from "@core";
 import { Columns3 } from "lucide-react";
 import { useRef, useState } from "react";
 import { deleteColumn, type ListColumn, type ListPlace, renameColumn } from "../record";
@@ -16,6 +26,7 @@ export function ManageListColumnsDialog(props: ManageListColumnsDialogProps) {
   const { channelSlug, listId, columns, onColumnsChange, onClose } = props;
   const place = { channelSlug, listId };
   const writes = useWrites();
+  const rows = useKeptFocus<HTMLUListElement>();
   const [editedId, setEdited] = useState<string | null>(null);
   // Another column may have been changed while an answer was on its way.
   const latest = useRef(columns);
@@ -37,7 +48,7 @@ export function ManageListColumnsDialog(props: ManageListColumnsDialogProps) {
     );
   return (
     <Dialog icon={Columns3} title="Manage Columns" className="list-columns-dialog" onClose={onClose}>
-      <ul className="list-columns">
+      <ul ref={rows} className="list-columns">
         {columns.map((column) => (
           <li key={column.id}>
             <span className="acts grow">
@@ -100,6 +111,11 @@ interface NameFieldProps {
 function NameField({ name, onSave, onEnd }: NameFieldProps) {
   const [text, setText] = useState(name);
   const isSaving = useRef(false);
+  useEscape(true, () => {
+    // The field that goes away still tells that it has lost the focus.
+    isSaving.current = true;
+    onEnd();
+  });
   const save = async () => {
     const wanted = text.trim();
     if (!wanted || isSaving.current) return;
@@ -115,8 +131,11 @@ function NameField({ name, onSave, onEnd }: NameFieldProps) {
       onFocus={({ target }) => target.select()}
       onChange={({ target }) => setText(target.value)}
       onBlur={() => void save()}
-      onKeyDown={({ key, nativeEvent }) => {
-        if (key === "Enter" && !isComposingKeyEvent(nativeEvent)) void save();
+      onKeyDown={(event) => {
+        if (event.key !== "Enter" || isComposingKeyEvent(event.nativeEvent)) return;
+        // It would also press what takes the focus after the field.
+        event.preventDefault();
+        void save();
       }}
     />
   );

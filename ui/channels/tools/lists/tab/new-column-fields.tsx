@@ -1,5 +1,5 @@
-import { Button, Field, Select, TextArea, useLoaded, type Writes } from "@core";
-import { useMemo, useState } from "react";
+import { Button, Field, keepComposedEnter, Select, TextArea, useLoaded, type Writes } from "@core";
+import { useMemo, useRef, useState } from "react";
 import type { RosterAgent } from "../../../members/roster-agent";
 import { USER_AGENTS } from "../../../members/user-agents";
 import { type AiColumnOptions, addColumn, LIST_COLUMN_TYPES, type ListColumn, type ListPlace } from "../record";
@@ -32,6 +32,7 @@ const EMPTY = { name: "", options: "", prompt: "", agentSlug: "" };
 export function NewColumnFields({ place, writes, onAdded }: NewColumnFieldsProps) {
   const [type, setType] = useState<string>("text");
   const [fields, setFields] = useState(EMPTY);
+  const nameField = useRef<HTMLInputElement>(null);
   const { name, options, prompt, agentSlug } = fields;
   const set = (change: Partial<typeof EMPTY>) => setFields({ ...fields, ...change });
   const { value: roster } = useLoaded("all", USER_AGENTS);
@@ -49,14 +50,22 @@ export function NewColumnFields({ place, writes, onAdded }: NewColumnFieldsProps
       (column) => {
         onAdded(column);
         setFields(EMPTY);
+        nameField.current?.focus();
       },
     );
   };
   return (
-    <>
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        add();
+      }}
+      onKeyDown={keepComposedEnter}
+    >
       <div className="list-column-new">
         <span className="acts">
           <Field
+            ref={nameField}
             aria-label="New column's name"
             placeholder="Column name"
             value={name}
@@ -105,10 +114,10 @@ export function NewColumnFields({ place, writes, onAdded }: NewColumnFieldsProps
         )}
       </div>
       <div className="dialog-acts">
-        <Button kind="primary" disabled={!isReady} busy={writes.running("create column")} onClick={add}>
+        <Button kind="primary" type="submit" disabled={!isReady} busy={writes.running("create column")}>
           Add Column
         </Button>
       </div>
-    </>
+    </form>
   );
 }
