@@ -25,15 +25,18 @@ new ResizeObserver(() => {
 }).observe(document.body);
 let show = () => {};
 let answer = () => {};
+const paint = (theme) => document.documentElement.classList.toggle("dark", theme === "dark");
 addEventListener("message", ({ data }) => {
   if (data.id === 1 && data.result) {
-    document.documentElement.classList.toggle("dark", data.result.hostContext.theme === "dark");
+    paint(data.result.hostContext.theme);
     say({ method: "ui/notifications/initialized" });
     answer(data.result.hostContext.surface);
     tellHeight();
   }
   if (data.method === "ui/notifications/host-context-changed") {
-    answer(data.params.surface);
+    const { theme, surface } = data.params;
+    if (theme) paint(theme);
+    if (surface) answer(surface);
     tellHeight();
   }
   if (data.method === "ui/notifications/tool-result") {

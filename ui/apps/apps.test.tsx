@@ -141,6 +141,10 @@ it("asks an app that answers searches again for other words, without loading it 
     method: "ui/notifications/host-context-changed",
     params: { surface: { query: "frost in may" } },
   });
+  // What it draws would be illegible in the other theme's colours.
+  await act(async () => void document.documentElement.classList.add("dark"));
+  expect(posted.mock.lastCall?.[0]).toMatchObject({ params: { theme: "dark" } });
+  document.documentElement.classList.remove("dark");
   expect(screen.getByTitle("Diary app")).toBe(frame);
 });
 

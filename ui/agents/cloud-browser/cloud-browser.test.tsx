@@ -7,6 +7,7 @@ import { keyInput, mouseInput, pointIn } from "./cloud-input";
 import { parseLease } from "./lease";
 import type { LeaseClient, LeaseReadResult } from "./lease-client";
 import { sitesText, timeLeftText } from "./lease-words";
+import { watchCloudBrowser } from "./watch-cloud-browser";
 
 const WIRE = {
   ...{ id: "l1", status: "active", control: "agent", epoch: 1, take_control_available: true },
@@ -177,4 +178,30 @@ it("tells where the pointer is, what is pressed and how long is left", () => {
     ["2026-03-10 09:01:29.1", "2026-03-10T09:01:29Z", "", "2026-03-10T08:00:00Z"].map((at) => timeLeftText(at, now)),
   ).toEqual(["2 min left", "89 s left", "ending", "ending"]);
   expect(sitesText(["a", "b", "c", "d", "e"])).toBe("Allowed sites: a, b, c, d...");
+});
+
+it("opens a view that was opened elsewhere again for whoever is given control", async () => {
+  const { api } = await open(leaseOf());
+  const done = async () => ({ ok: true }) as const;
+  const computerViewOpen = vi.fn(done);
+  let tell = (_: ComputerViewStatus) => {};
+  const ignored = () => () => {};
+  const host = {
+    ...{ computerViewOpen, computerViewClose: done, computerViewInput: done },
+    ...{ onComputerFrame: ignored, onComputerState: ignored },
+    onComputerStatus(listener: typeof tell) {
+      tell = listener;
+      return () => {};
+    },
+  };
+  const watch = watchCloudBrowser("conv_1", api, host, () => {});
+  await pass(0);
+  tell({ leaseId: "l1", state: "closed", code: 4001, reason: "" });
+  watch.decided(false);
+  await pass(0);
+  expect(computerViewOpen).toHaveBeenCalledTimes(1);
+  watch.decided(true);
+  await pass(0);
+  expect(computerViewOpen).toHaveBeenCalledTimes(2);
+  watch.close();
 });

@@ -182,6 +182,11 @@ export function watchCloudBrowser(
       }),
     decided(isApproved: boolean) {
       dropApproval(isApproved ? undefined : NOT_GRANTED);
+      if (isApproved && !getState().connected) {
+        // It was given up, or opened elsewhere, and whoever has control needs it.
+        view?.close();
+        view = null;
+      }
       void read();
     },
     dismiss: () => setState({ endedText: null }),

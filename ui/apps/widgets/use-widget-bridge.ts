@@ -1,3 +1,4 @@
+import { useIsDarkTheme } from "@core";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { VerifiedMcpApp } from "./load-mcp-app";
 import { createMcpAppBridgeState, handleMcpAppMessage, type McpAppContext, type SurfaceTarget } from "./mcp-app-bridge";
@@ -52,8 +53,9 @@ export function useWidgetBridge(
   const talk = kept.app === app ? kept : newTalk(app, variant);
   if (talk !== kept) setTalk(talk);
 
+  const theme = useIsDarkTheme() ? "dark" : "light";
   const latestSurface = useRef(surface);
-  const toldSurface = useRef(surface);
+  const told = useRef<Pick<McpAppContext, "theme" | "surface">>({ theme, surface });
   latestSurface.current = surface;
   // Before the frame can have loaded anything that speaks.
   useLayoutEffect(() => {
@@ -76,7 +78,7 @@ export function useWidgetBridge(
           return setTalk((now) => ({ ...now, isConnected: true }));
         case "response":
           // The answer that says what is around the app.
-          if (state.phase === "initialize-responded") toldSurface.current = context.surface;
+          if (state.phase === "initialize-responded") told.current = context;
           post(element, outcome.response);
       }
     };
@@ -91,11 +93,12 @@ export function useWidgetBridge(
   }, [isConnected, fatal, data, frame]);
 
   useEffect(() => {
-    if (!isConnected || fatal || surface === toldSurface.current) return;
-    toldSurface.current = surface;
-    const params = { surface };
+    const before = told.current;
+    const params = { ...(theme !== before.theme && { theme }), ...(surface !== before.surface && { surface }) };
+    if (!isConnected || fatal || Object.keys(params).length === 0) return;
+    told.current = { theme, surface };
     post(frame.current, { jsonrpc: "2.0", method: "ui/notifications/host-context-changed", params });
-  }, [isConnected, fatal, surface, frame]);
+  }, [isConnected, fatal, theme, surface, frame]);
 
   // An ordinary effect would end after the frame has left the page.
   useLayoutEffect(
