@@ -91,6 +91,7 @@ export function registerTopics(api: Api, engine: Engine): void {
           source: metadataOf(root)?.bridge === "slack" ? "slack" : "web",
           tags,
           pinned,
+          authorId: root.author_id,
           authorName: root.author_name,
           authorType: root.author_type === "agent" ? "agent" : "user",
           content: root.content,

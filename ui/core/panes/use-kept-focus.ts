@@ -17,7 +17,7 @@ const nearest: FocusHeir = (around) => {
 
 /**
  * When the button, row or form that has the focus goes, something near it takes it. The keyboard would begin again at the
- * top of the window.
+ * top of the window. A button that is disabled while its request runs gets it back.
  */
 export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nearest): RefObject<Region | null> {
   const region = useRef<Region>(null);
@@ -47,8 +47,10 @@ export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nea
 function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
   region.setAttribute(KEEPS_FOCUS, "");
   let path: HTMLElement[] = [];
+  let wasDisabled = false;
   const remember = ({ target }: FocusEvent) => {
     path = [];
+    wasDisabled = false;
     for (let part = target; part instanceof HTMLElement; part = part.parentElement) {
       path.push(part);
       if (part === region) break;
@@ -56,7 +58,14 @@ function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
   };
   const removals = new MutationObserver(() => {
     const [focused, ...around] = path;
-    if (!focused || focused.isConnected) return;
+    if (!focused) return;
+    if (focused.isConnected) {
+      const isDisabled = focused.matches(":disabled");
+      if (wasDisabled && !isDisabled && document.activeElement === document.body)
+        focused.focus({ preventScroll: true });
+      wasDisabled = isDisabled;
+      return;
+    }
     path = [];
     const left = around.filter((part) => part.isConnected);
     // A region within this one looks after its own.
@@ -65,7 +74,7 @@ function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
     (heirOf(left) ?? nearest(left))?.focus({ preventScroll: true });
   });
   region.addEventListener("focusin", remember);
-  removals.observe(region, { childList: true, subtree: true });
+  removals.observe(region, { childList: true, subtree: true, attributeFilter: ["disabled"] });
   return () => {
     region.removeEventListener("focusin", remember);
     removals.disconnect();

@@ -54,7 +54,13 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
   const [opened, setOpened] = useState<ChannelConversation | null>(null);
   const [lastId, setLastId] = useState("");
   const [taggingId, setTaggingId] = useState<string | null>(null);
-  const page = useKeptFocus<HTMLDivElement>();
+  /** What opened the tag bar takes the focus back from there. */
+  const tagger = useRef<Element | null>(null);
+  const page = useKeptFocus<HTMLDivElement>(() => {
+    const opener = tagger.current;
+    tagger.current = null;
+    return opener instanceof HTMLElement && opener.isConnected ? opener : null;
+  });
   const pane = useRef<HTMLElement>(null);
   const layout = usePaneLayout(page);
 
@@ -90,6 +96,10 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
         onDone?.();
       },
     );
+  const startTagging = (id: string) => {
+    tagger.current = document.activeElement;
+    setTaggingId(id);
+  };
   const addTag = (conversation: ChannelConversation, name: string) => {
     const tag = name.trim().toLowerCase();
     if (!tag || conversation.tags.includes(tag)) return;
@@ -172,7 +182,7 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
                       {...entryOf(conversation)}
                       disabled={writes.running(conversation.id)}
                       onChange={(wanted) => change(conversation, wanted)}
-                      onTag={() => setTaggingId(conversation.id)}
+                      onTag={() => startTagging(conversation.id)}
                     />
                   ),
                 )}
@@ -195,7 +205,7 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
           isAlone={isAlone}
           tagBar={isAlone && tagBar}
           onChange={(wanted) => change(open, wanted)}
-          onTag={() => setTaggingId(open.id)}
+          onTag={() => startTagging(open.id)}
           onTitle={() => title(open)}
           onDismissError={() => {
             titling.clearError();

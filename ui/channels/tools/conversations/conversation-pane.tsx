@@ -34,8 +34,20 @@ export interface ConversationPaneProps extends ConversationButtonsProps {
 export function ConversationPane(props: ConversationPaneProps) {
   const { ref, conversation, replies, disabled, titling, error, isAlone } = props;
   const { onChange, onTag, onTitle, onDismissError, onClose } = props;
-  const { title, authorName, authorType, source, status, replyCount, createdAt, lastReplyAt, tags, id, content } =
-    conversation;
+  const {
+    title,
+    authorId,
+    authorName,
+    authorType,
+    source,
+    status,
+    replyCount,
+    createdAt,
+    lastReplyAt,
+    tags,
+    id,
+    content,
+  } = conversation;
   const { label, to } = closing(conversation);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Escape" || event.defaultPrevented || isComposingKeyEvent(event.nativeEvent)) return;
@@ -49,7 +61,7 @@ export function ConversationPane(props: ConversationPaneProps) {
         {isAlone ? (
           <IconButton icon={ArrowLeft} label="Back to conversations" onClick={onClose} />
         ) : (
-          <AuthorFace name={authorName} type={authorType} />
+          <AuthorFace id={authorId} name={authorName} type={authorType} />
         )}
         <div className="grow">
           <h2 className="cut" title={title}>
@@ -102,7 +114,7 @@ export function ConversationPane(props: ConversationPaneProps) {
         </Banner>
       )}
       <div className="scroll">
-        <ConversationMessageBubble id={id} {...{ authorId: "", authorName, authorType, content, createdAt }} />
+        <ConversationMessageBubble id={id} {...{ authorId, authorName, authorType, content, createdAt }} />
         {replies.error && !replies.value && (
           <Banner tone="danger" action={<Button onClick={() => void replies.reload()}>Retry</Button>}>
             {replies.error}
@@ -118,11 +130,11 @@ export function ConversationPane(props: ConversationPaneProps) {
   );
 }
 
-function ConversationMessageBubble({ authorName, authorType, content, createdAt }: ConversationReply) {
+function ConversationMessageBubble({ authorId, authorName, authorType, content, createdAt }: ConversationReply) {
   const isAgent = authorType === "agent";
   return (
     <article className="msg">
-      <AuthorFace name={authorName} type={authorType} />
+      <AuthorFace id={authorId} name={authorName} type={authorType} />
       <div className="msg-body">
         <header className="msg-head">
           <span className={isAgent ? "author bot" : "author"}>{authorName}</span>

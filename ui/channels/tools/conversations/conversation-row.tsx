@@ -86,7 +86,7 @@ export function ConversationRow(props: EntryProps & ConversationButtonsProps) {
 }
 
 export function ConversationCard({ conversation, isOpen, wasOpen, onOpen }: EntryProps) {
-  const { title, status, pinned, authorName, authorType, source, tags } = conversation;
+  const { title, status, pinned, authorId, authorName, authorType, source, tags } = conversation;
   return (
     <li>
       <button
@@ -97,7 +97,7 @@ export function ConversationCard({ conversation, isOpen, wasOpen, onOpen }: Entr
         onClick={onOpen}
       >
         <span className="item-line">
-          <AuthorFace name={authorName} type={authorType} small />
+          <AuthorFace id={authorId} name={authorName} type={authorType} small />
           <span className="grow cut">{authorName}</span>
           {pinned && <PinMark />}
           <StatusDot status={status} />

@@ -25,9 +25,10 @@ export function StatusDot({ status }: { status: string }) {
   return <span className={`dot tone-${tone}`} role="img" aria-label={label} title={label} />;
 }
 
-export const AuthorFace = ({ name, type, small }: { name: string; type: string; small?: boolean }) => {
+/** An engine may not say whose id it is; the name gives a colour then. */
+export const AuthorFace = ({ id, name, type, small }: { id: string; name: string; type: string; small?: boolean }) => {
   const Face = type === "agent" ? AgentRing : Avatar;
-  return <Face name={name} size={small ? "sm" : "md"} />;
+  return <Face id={id || undefined} name={name} size={small ? "sm" : "md"} />;
 };
 
 export const ConversationTag = ({ tag, children }: { tag: string; children?: ReactNode }) => (

@@ -12,6 +12,7 @@ const conversation = z.object({
   source: text,
   tags: z.array(z.string()).catch([]),
   pinned: z.boolean().catch(false),
+  authorId: text,
   authorName: text,
   authorType: text,
   /** Of the first message. */
