@@ -74,7 +74,7 @@ function toolsLike(name: string): string {
   const words = name.toLowerCase().match(/[a-z0-9]{3,}/g) ?? [];
   const names = Object.keys(tools);
   const near = names.filter((tool) => words.some((word) => tool.toLowerCase().includes(word)));
-  return ` Did you mean one of these? ${(near.length ? near : names).join(", ")}`;
+  return near.length ? ` Did you mean ${near.join(" or ")}?` : ` These are there: ${names.join(", ")}.`;
 }
 
 const isOpen = (text: string) => text.includes("{{");

@@ -32,7 +32,7 @@ export function registerFlows(api: Api, engine: Engine): void {
     flow: listed(flows.create(agentId(params.agent), body({ name, description }))),
   }));
 
-  api.admin("GET /api/admin/flows/:id", ({ params }) => ({ flow: flows.find(params.id) }));
+  api.admin("GET /api/admin/flows/:id", ({ params }) => ({ flow: { version: 0, ...flows.find(params.id) } }));
 
   api.admin("PUT /api/admin/flows/:id", ({ params, body }) => {
     const flow = flows.find(params.id);

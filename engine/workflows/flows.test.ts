@@ -53,6 +53,7 @@ test("who has changed an older version hears of the later one, and whoever sends
   const path = await openFlow(boss);
   const save = async (id: string, baseVersion?: number) =>
     (await boss.put(path, { name: "Frost", nodes: [node(id, "start")], edges: [], baseVersion })).status;
+  expect((await boss.get(path)).body.flow.version).toBe(0);
   expect([await save("a", 0), await save("a", 0), await save("b", 0), await save("b", 1)]).toEqual([
     200, 200, 409, 200,
   ]);

@@ -42,6 +42,11 @@ export function ParkedApprovalCards({ slug, lastMessageId, atWork }: ParkedAppro
     .filter((agentSlug) => !atWork.includes(agentSlug))
     .map((agentSlug) => (
       <div key={agentSlug} className="turn attention">
+        <span className="dots" aria-hidden="true">
+          <i />
+          <i />
+          <i />
+        </span>
         <span className="turn-line grow tone-attention">
           <b className="bot">{agentCallName(agentSlug)}</b> is waiting… · awaiting an authorized approver
         </span>
