@@ -1,26 +1,12 @@
-import {
-  Banner,
-  Bones,
-  Button,
-  FailedState,
-  Field,
-  failureText,
-  focusSoon,
-  type Loaded,
-  StateLabel,
-  showToast,
-  useBrief,
-  useWrites,
-} from "@core";
+import { Banner, Bones, Button, FailedState, Field, focusSoon, type Loaded, StateLabel } from "@core";
 import { Check } from "lucide-react";
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { ChannelHooksList } from "./channel-hooks-list";
 import { ChannelSettingsEditor } from "./channel-settings-editor";
-import { type ChannelConfigFile, type ConfigPlace, mergeFiles, saveConfigFile } from "./config-files";
+import type { ChannelConfigFile, ConfigPlace } from "./config-files";
 import { LineEditor } from "./line-editor";
+import { useConfigText } from "./use-config-text";
 import { VersionHistory } from "./version-history";
-
-const SAVED_MS = 2000;
 
 export interface ConfigFilePaneProps {
   place: ConfigPlace;
@@ -31,65 +17,26 @@ export interface ConfigFilePaneProps {
 
 /** One file with what is being written in it. Another file gets a new one, so that no late answer meets the wrong text. */
 export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFilePaneProps) {
-  const stored = loaded.value?.content ?? "";
-  const [draft, setDraft] = useState<string | null>(null);
-  const [summary, setSummary] = useState("");
+  const editing = useConfigText(place, loaded);
+  const { text, clashAt, isChanged } = editing;
   const [showsHistory, setHistory] = useState(false);
-  const [isSaved, tellSaved] = useBrief<true>(SAVED_MS);
-  const { error, running, write } = useWrites();
   const historyButton = useRef<HTMLButtonElement>(null);
-  const isShown = useShown();
-  const [clashAt, setClashAt] = useState<number | null>(null);
-
-  const text = draft ?? stored;
-  const latest = useRef(text);
-  latest.current = text;
-  const unanswered = useRef<string>(undefined);
-  const isLoaded = loaded.value !== undefined && !loaded.loading && !loaded.error;
-  const isChanged = isLoaded && text !== stored;
   useEffect(() => {
     onUnsaved?.(isChanged);
     return () => onUnsaved?.(false);
   }, [isChanged, onUnsaved]);
-  const change = (next: string) => canEdit && setDraft(next);
 
-  const save = (event: FormEvent) => {
+  const change = (next: string) => canEdit && editing.setText(next);
+  const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!isChanged || !loaded.value) return;
-    setClashAt(null);
-    const tellElsewhere = (trouble: string) =>
-      isShown.current || showToast(`${place.file}: ${trouble}`, { tone: "danger" });
-    const before = unanswered.current;
-    unanswered.current = text;
-    const send = () =>
-      saveConfigFile(place, loaded.value ?? { content: "" }, text, summary, before).catch((failure: unknown) => {
-        tellElsewhere(failureText(failure));
-        throw failure;
-      });
-    void write("save", send, ({ file, clash }) => {
-      if (clash) tellElsewhere("Somebody else changed the same lines. Yours were not saved.");
-      if (!isShown.current) return;
-      unanswered.current = undefined;
-      // What was typed meanwhile is still to be saved.
-      const typed = latest.current;
-      const now = clash ?? file;
-      setDraft(typed === text && !clash ? null : mergeFiles(place.file, text, typed, now.content).content);
-      loaded.change(() => file);
-      if (clash) return setClashAt(clash.at);
-      setSummary((now) => (now === summary ? "" : now));
-      tellSaved(true);
-    });
+    editing.save();
   };
   const closeHistory = () => {
     setHistory(false);
     focusSoon(() => historyButton.current);
   };
   const onRestored = () => {
-    if (!isShown.current) return;
-    setClashAt(null);
-    setDraft(null);
-    closeHistory();
-    void loaded.reload();
+    if (editing.takeRestored()) closeHistory();
   };
 
   const editor =
@@ -118,20 +65,20 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFile
           />
         )}
       </div>
-      {error && <Banner tone="danger">{error}</Banner>}
+      {editing.error && <Banner tone="danger">{editing.error}</Banner>}
       {clashAt !== null && (
         <Banner tone="waits">
           Somebody else changed the same lines. Both versions stand at the cursor: keep what is right and save again.
         </Banner>
       )}
-      <form className="config-foot" onSubmit={save}>
+      <form className="config-foot" onSubmit={submit}>
         {canEdit ? (
           <Field
             aria-label="What changed?"
             placeholder="What changed? (optional)"
             maxLength={500}
-            value={summary}
-            onChange={(event) => setSummary(event.target.value)}
+            value={editing.summary}
+            onChange={(event) => editing.setSummary(event.target.value)}
           />
         ) : (
           <span className="meta grow">Read-only. Only channel admins can edit instructions.</span>
@@ -148,7 +95,7 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFile
           {isChanged ? (
             <StateLabel>Unsaved changes</StateLabel>
           ) : (
-            isSaved && (
+            editing.isSaved && (
               <StateLabel tone="ok" icon={Check}>
                 Saved
               </StateLabel>
@@ -156,23 +103,11 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFile
           )}
         </span>
         {canEdit && (
-          <Button kind="primary" type="submit" busy={running("save")} busyLabel="Saving..." disabled={!isChanged}>
+          <Button kind="primary" type="submit" busy={editing.isSaving} busyLabel="Saving..." disabled={!isChanged}>
             Save
           </Button>
         )}
       </form>
     </>
   );
-}
-
-/** Whether the component is still on screen, for answers that come late. */
-function useShown() {
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
-  return isShown;
 }

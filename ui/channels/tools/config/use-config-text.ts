@@ -1,0 +1,89 @@
+import { failureText, type Loaded, showToast, useBrief, useWrites } from "@core";
+import { useEffect, useRef, useState } from "react";
+import { type ChannelConfigFile, type ConfigPlace, mergeFiles, saveConfigFile } from "./config-files";
+
+const SAVED_MS = 2000;
+
+/** The text of an open file, from its loading to its saving. */
+export function useConfigText(place: ConfigPlace, loaded: Loaded<ChannelConfigFile>) {
+  const stored = loaded.value?.content ?? "";
+  const [draft, setDraft] = useState<string | null>(null);
+  const [summary, setSummary] = useState("");
+  const [clashAt, setClashAt] = useState<number | null>(null);
+  const [isSaved, tellSaved] = useBrief<true>(SAVED_MS);
+  const { error, running, write } = useWrites();
+  const isShown = useShown();
+
+  const text = draft ?? stored;
+  const latest = useRef(text);
+  latest.current = text;
+  /** What was sent last. Without an answer, the engine may have it all the same. */
+  const sent = useRef<string>(undefined);
+  const isLoaded = loaded.value !== undefined && !loaded.loading && !loaded.error;
+  const isChanged = isLoaded && text !== stored;
+  const isSaving = running("save");
+
+  const tellElsewhere = (trouble: string) => {
+    if (!isShown.current) showToast(`${place.file}: ${trouble}`, { tone: "danger" });
+  };
+  const save = () => {
+    const base = loaded.value;
+    if (!isChanged || isSaving || !base) return;
+    setClashAt(null);
+    const unanswered = sent.current;
+    sent.current = text;
+    const send = () =>
+      saveConfigFile(place, base, text, summary, unanswered).catch((failure: unknown) => {
+        tellElsewhere(failureText(failure));
+        throw failure;
+      });
+    void write("save", send, ({ file, clash }) => {
+      if (clash) tellElsewhere("Somebody else changed the same lines. Yours were not saved.");
+      if (!isShown.current) return;
+      sent.current = undefined;
+      const typed = latest.current;
+      const isWhole = typed === text && !clash;
+      // What was typed meanwhile is still to be saved.
+      setDraft(isWhole ? null : mergeFiles(place.file, text, typed, (clash ?? file).content).content);
+      loaded.change(() => file);
+      if (clash) return setClashAt(clash.at);
+      setSummary((now) => (now === summary ? "" : now));
+      tellSaved(true);
+    });
+  };
+  /** An old version is the current one again. Tells whether anybody still looks at it. */
+  const takeRestored = (): boolean => {
+    if (!isShown.current) return false;
+    setClashAt(null);
+    setDraft(null);
+    void loaded.reload();
+    return true;
+  };
+
+  return {
+    text,
+    setText: setDraft,
+    summary,
+    setSummary,
+    save,
+    takeRestored,
+    error,
+    isChanged,
+    isSaving,
+    isSaved,
+    /** Where somebody else changed the same lines: both versions stand there. */
+    clashAt,
+  };
+}
+
+/** Whether the component is still on screen, for answers that come late. */
+function useShown() {
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  return isShown;
+}
