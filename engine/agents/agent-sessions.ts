@@ -98,7 +98,9 @@ export class AgentSessions {
     this.tell("session_created", session);
     run.setPlan(plan.steps.map(({ title }) => title));
     try {
-      return await this.takeSteps(live, plan, run);
+      const end = await this.takeSteps(live, plan, run);
+      run.isCancelled = end === "cancelled";
+      return end;
     } finally {
       run.onStandstill = undefined;
       run.sessionId = undefined;

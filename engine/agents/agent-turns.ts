@@ -229,7 +229,8 @@ export class AgentTurns {
     const { store, hub, channels } = this.engine;
     store.write(() => {
       const pending = run.end(stage.text, read, failure);
-      this.engine.channelTaskWork.end(run.id, stage.text, run.signal.aborted ? "stopped" : failure && "failed");
+      const isStopped = run.signal.aborted || run.isCancelled;
+      this.engine.channelTaskWork.end(run.id, stage.text, isStopped ? "stopped" : failure && "failed");
       const trouble = run.signal.aborted ? "Stopped." : failure === undefined ? undefined : messageOf(failure);
       this.sessions.endLeft(run.id, stage.text, trouble);
       if (!channels.byId(channel.id)) return;

@@ -65,6 +65,8 @@ export class LiveRun {
   onStandstill?: (stands: boolean) => void;
   /** The work in steps of which it is in the middle. */
   sessionId?: string;
+  /** A person has cancelled its work in steps; it may still say so. */
+  isCancelled = false;
 
   /** `continues` is the id of a run that could not wait for a person's answer and goes on with it now. */
   constructor(

@@ -142,6 +142,12 @@ test("an agent works on the task that it is given, step by step, and leaves what
     .poll(() => taskOf(compare))
     .toMatchObject({ status: "review", result: expect.stringMatching(/^11 of 38/) });
 
+  // Cancelled before its first step has done anything.
+  const early = await give("Which stations are too cold?");
+  const { session: begun } = await socket.next("session_created");
+  socket.send({ type: "session_cancel", sessionId: Object(begun).id });
+  await expect.poll(() => taskOf(early)).toMatchObject({ status: "pending", result: null });
+
   // One that needs leave: nobody may be texted once it has been cancelled.
   const warn = await give("Warn the growers");
   const { session } = await socket.next("session_created");
