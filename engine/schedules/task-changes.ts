@@ -25,6 +25,7 @@ export function faultOf(
   if (kind === "interval" && !(/^\d+$/.test(value) && Number(value) >= 15)) return "Repeat at least every 15 minutes.";
   if (kind === "interval" && Number(value) > longestInterval) return "Repeat at least once a year.";
   if (kind === "daily" && !/^([01]\d|2[0-3]):[0-5]\d$/.test(value)) return "Enter the time as HH:MM.";
+  if (kind === "once" && Number.isNaN(Date.parse(value))) return "Enter a date and time, such as 2026-06-10T09:00:00Z.";
   return nextTime({ schedule_kind: kind, schedule_value: value, timezone }, now) === null
     ? "This time has passed."
     : null;

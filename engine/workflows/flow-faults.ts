@@ -1,5 +1,6 @@
 import { tools } from "../agents/tools";
 import type { Engine } from "../engine";
+import { assigneeIn } from "./assignee";
 import { type FlowBody, type FlowNode, type NodeData, nameOf, textIn } from "./flow";
 import { loopsOf } from "./loops";
 import { courseOf } from "./progress";
@@ -95,6 +96,13 @@ export function runFaults(engine: Engine, { nodes }: FlowBody): string[] {
     const channel = textIn(data, "channel_id").trim();
     if (needed[type]?.channel_id || type === "ask_user")
       if (isGone(channel, isOpenChannel)) faults.push(`The channel of ${name} is archived or gone.`);
+    const assignee = textIn(data, "assign_to");
+    if (
+      type === "create_task" &&
+      isOpenChannel(channel) &&
+      isGone(assignee, (who) => assigneeIn(engine, channel, who, data))
+    )
+      faults.push(`${assignee}, who is to do “${textIn(data, "title")}”, is not in the channel of ${name}.`);
     if (type === "delegate" && isGone(textIn(data, "child_agent_id"), (id) => agents.findUsable(id)))
       faults.push(`The agent of ${name} is switched off or gone.`);
     if (type === "tool_call" && isGone(textIn(data, "tool_name"), (tool) => Object.hasOwn(tools, tool)))

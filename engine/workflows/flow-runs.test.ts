@@ -47,7 +47,7 @@ test("a frost warning becomes a task and a text message, after one person says y
       ["start", "start"],
       ["ask", "ask_user", { prompt: "Warn the growers? {{user_message}}", channel_id }],
       ["if", "expression_branch", { expression: "{{last_output}} contains yes" }],
-      ["task", "create_task", { channel_id, title: "{{user_message}}", task_priority: "high" }],
+      ["task", "create_task", { channel_id, title: "{{user_message}}", task_priority: "high", assign_to: "Ines" }],
       ["sms", "tool_call", { tool_name: "send_sms", tool_args: { recipients: 14, text: "{{user_message}}" } }],
       ["tell", "post_message", { channel_id, post_content: "Told everybody: {{node_sms}}" }],
     ],
@@ -66,7 +66,7 @@ test("a frost warning becomes a task and a text message, after one person says y
   await approve(boss, "Frost at station 3");
   while (!String((await socket.next("message")).content).startsWith("Told everybody"));
   const { tasks } = (await boss.get("/api/channels/frost-alerts/tasks")).body;
-  expect(tasks[0]).toMatchObject({ title: "Frost at station 3", priority: "high" });
+  expect(tasks[0]).toMatchObject({ title: "Frost at station 3", priority: "high", assigned_name: "Ines Haverkamp" });
 
   // Neither the answers nor what the workflow did has started it again.
   const flowId = path.split("/").at(-1);
@@ -183,7 +183,11 @@ test("a schedule runs an active workflow at its hour; branches, agents and a ret
     { execution_mode: "linear" },
   );
   const daily = { schedule_kind: "daily", schedule_value: "04:30", input_message: "Some frost, somebody names it" };
-  expect((await boss.post(`${path}/schedules`, { schedule_kind: "interval", schedule_value: "5" })).status).toBe(400);
+  for (const [schedule_kind, schedule_value, error] of [
+    ["interval", "5", "Repeat at least every 15 minutes."],
+    ["once", "tomorrow", expect.stringMatching(/^Enter a date/)],
+  ])
+    expect((await boss.post(`${path}/schedules`, { schedule_kind, schedule_value })).body).toEqual({ error });
   const { schedule } = (await boss.post(`${path}/schedules`, daily)).body;
   expect(schedule).toMatchObject({ enabled: true, next_run_at: expect.stringContaining("T04:30:00") });
   await engine.passTime(24 * 60 * 60_000);

@@ -68,10 +68,12 @@ test("says before the first night what a workflow would never do", async () => {
   const nodes = [
     node("if", "expression_branch", { label: "Cold?", expression: "1" }),
     node("sms", "tool_call", { label: "Text them", tool_name: "Send SMS" }),
+    node("t", "create_task", { label: "Look", channel_id: "ch_frost-alerts", title: "Go", assign_to: "Nobody" }),
   ];
   await boss.put(path, { name: "Frost", nodes, edges: [edge("if", "sms", "wake")] });
   const { validation } = (await boss.post(`${path}/validate`)).body;
   expect(validation.errors).toEqual(["“Cold?” never takes its branch “wake”. It has to be called yes or no."]);
   const { dryRun } = (await boss.post(`${path}/dry-run`)).body;
   expect(dryRun.errors[0]).toMatch(/no tool Send SMS, which “Text them” calls.*send_sms/);
+  expect(dryRun.errors[1]).toBe("Nobody, who is to do “Go”, is not in the channel of “Look”.");
 });

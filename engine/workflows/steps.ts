@@ -8,6 +8,7 @@ import type { Agent } from "../people/agents";
 import { fillTemplate } from "../tools/fill-template";
 import { addChannelTask } from "../tools/task-routes";
 import { askAgent, letAgentChoose } from "./ask-agent";
+import { assigneeIn } from "./assignee";
 import { holds } from "./expression";
 import { type FlowNode, textIn } from "./flow";
 import { innerSteps } from "./flow-faults";
@@ -99,14 +100,16 @@ export const stepKinds: { [type: string]: StepKind } = {
       const title = fill(context, "title").trim().split("\n")[0]?.slice(0, 300) || "Untitled";
       const priorities = { low: "low", medium: "medium", high: "high", urgent: "urgent" } as const;
       const wanted = textIn(node.data, "task_priority");
+      const channel = channelOf(context);
       const task = addChannelTask(
         engine,
-        channelOf(context),
+        channel,
         {
           title,
           description: fill(context, "description").slice(0, 10_000) || null,
           priority: Object.entries(priorities).find(([name]) => name === wanted)?.[1] ?? "medium",
-          assignedTo: fill(context, "assign_to").trim(),
+          // Whoever has left since leaves the task to the others.
+          assignedTo: assigneeIn(engine, channel.id, fill(context, "assign_to"), node.data)?.member_id,
         },
         authorOf(agent),
       );
