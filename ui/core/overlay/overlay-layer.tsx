@@ -11,6 +11,7 @@ import {
   useState,
 } from "react";
 import { mergeClassNames } from "../look/merge-class-names";
+import { useKeptFocus } from "../panes/use-kept-focus";
 import { isFront, type LayerKind, pushEscapeLayer } from "./escape-stack";
 import { focusAgain, openers } from "./focus-again";
 import { firstFocusableIn, wrappedTab } from "./focusable";
@@ -49,7 +50,7 @@ export interface OverlayLayerProps {
 export function OverlayLayer(props: OverlayLayerProps) {
   const { kind, label, role = "dialog", className, scrimClassName, children } = props;
   const modal = kind === "modal";
-  const content = useRef<HTMLDivElement>(null);
+  const content = useKeptFocus<HTMLDivElement>();
   const latest = useRef(props);
   latest.current = props;
   const [focusedBefore] = useState(() => document.activeElement);
@@ -72,7 +73,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
       }
       latest.current.onClose(restoreFocus);
     },
-    [focusedBefore, liftInert],
+    [focusedBefore, liftInert, content],
   );
 
   useLayoutEffect(() => {
@@ -93,7 +94,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
       // The screen took the dialog away by itself, after a save for one: the keyboard goes on where it was.
       if (!closed.current && holdsFocus) focusAgain(latest.current.returnFocusTo ?? focusedBefore);
     };
-  }, [modal, focusedBefore, liftInert]);
+  }, [modal, focusedBefore, liftInert, content]);
 
   useEffect(() => pushEscapeLayer(kind, close), [kind, close]);
 
@@ -112,7 +113,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
     window.addEventListener("resize", dismiss, { signal });
     window.addEventListener("blur", dismiss, { signal });
     return () => leave.abort();
-  }, [modal, close]);
+  }, [modal, close, content]);
 
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     // Keys of another layer that was opened from this one come by here, too.

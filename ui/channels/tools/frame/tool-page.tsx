@@ -1,4 +1,4 @@
-import { Icon, mergeClassNames, usePaneLayout } from "@core";
+import { Icon, mergeClassNames, takeLostFocus, usePaneLayout } from "@core";
 import { ArrowLeft } from "lucide-react";
 import { type ComponentProps, type ReactNode, useRef } from "react";
 import "./tool-page.css";
@@ -24,7 +24,7 @@ export function ToolHead({ title, back, children }: ToolHeadProps) {
   return (
     <header ref={head} className={mergeClassNames("tool-head", isTight && back && "tight")}>
       {back ? (
-        <button type="button" className="tool-back" onClick={back.onClick}>
+        <button type="button" ref={takeLostFocus} className="tool-back" onClick={back.onClick}>
           <Icon icon={ArrowLeft} className="mark" />
           {back.label}
         </button>

@@ -21,6 +21,7 @@ export interface ChannelListsTabProps {
 export function ChannelListsTab({ channelSlug, members, currentUserId, changes = 0 }: ChannelListsTabProps) {
   const lists = useLoaded(channelSlug, CHANNEL_LISTS);
   const [openId, setOpen] = useState<string | null>(null);
+  const [lastId, setLast] = useState("");
   const [creates, setCreates] = useState(false);
   const opening = useWrites();
   const place = openId === null ? null : { channelSlug, listId: openId };
@@ -45,9 +46,11 @@ export function ChannelListsTab({ channelSlug, members, currentUserId, changes =
 
   const close = () => {
     setOpen(null);
+    setLast(openId ?? "");
     invalidate(CHANNEL_LISTS, channelSlug);
   };
   if (place && open) {
+    const isGone = lists.value?.every(({ id }) => id !== openId);
     return (
       <OpenList
         key={place.listId}
@@ -55,7 +58,7 @@ export function ChannelListsTab({ channelSlug, members, currentUserId, changes =
         detail={open}
         members={members}
         currentUserId={currentUserId}
-        error={detail.error}
+        error={detail.error ?? (isGone ? "Somebody has deleted this list." : null)}
         onClose={close}
       />
     );
@@ -65,6 +68,7 @@ export function ChannelListsTab({ channelSlug, members, currentUserId, changes =
       <ListsHome
         loaded={lists}
         error={opening.error}
+        lastId={lastId}
         onCreate={() => setCreates(true)}
         onOpen={({ id }) =>
           void opening.write(

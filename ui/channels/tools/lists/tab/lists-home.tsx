@@ -1,4 +1,4 @@
-import { Banner, Button, EmptyState, ListStates, type Loaded } from "@core";
+import { Banner, Button, EmptyState, ListStates, type Loaded, takeLostFocus } from "@core";
 import { List, Plus } from "lucide-react";
 import { Shelf, ShelfItem, ToolHead, ToolPage } from "../../frame";
 import type { ChannelList } from "../record";
@@ -7,12 +7,14 @@ export interface ListsHomeProps {
   loaded: Loaded<ChannelList[]>;
   /** Why the last list did not open. */
   error: string | null;
+  /** The list that was open last takes the focus back. */
+  lastId: string;
   onOpen: (list: ChannelList) => void;
   onCreate: () => void;
 }
 
 /** The lists of a channel. */
-export function ListsHome({ loaded, error, onOpen, onCreate }: ListsHomeProps) {
+export function ListsHome({ loaded, error, lastId, onOpen, onCreate }: ListsHomeProps) {
   const lists = loaded.value ?? [];
   return (
     <ToolPage>
@@ -35,6 +37,7 @@ export function ListsHome({ loaded, error, onOpen, onCreate }: ListsHomeProps) {
           {lists.map((list) => (
             <ShelfItem
               key={list.id}
+              ref={list.id === lastId ? takeLostFocus : undefined}
               icon={list.icon}
               title={list.name}
               aside={

@@ -9,6 +9,7 @@ import {
   mergeClassNames,
   Popover,
   Select,
+  useLayerClose,
   useMenuButton,
 } from "@core";
 import { Columns3, Eye, ListFilter as FilterIcon, type LucideIcon, Plus, Rows3, Star, Trash2, X } from "lucide-react";
@@ -31,7 +32,7 @@ export function ArrangeBar(props: PartProps) {
   return (
     <div className="list-arrange" role="toolbar" aria-label="Arrange">
       <Part icon={Eye} isUsed={Boolean(saved.active)} words={saved.active?.name ?? "View"} label="Views">
-        {(close) => <ViewsPanel {...saved} close={close} />}
+        <ViewsPanel {...saved} />
       </Part>
       <Part
         icon={FilterIcon}
@@ -41,7 +42,7 @@ export function ArrangeBar(props: PartProps) {
         className="list-filters"
         content={filters.length}
       >
-        {() => <FilterPanel {...props} />}
+        <FilterPanel {...props} />
       </Part>
       <Part
         icon={Columns3}
@@ -49,7 +50,7 @@ export function ArrangeBar(props: PartProps) {
         words={hiddenColumns.length ? `Fields · ${shownCount}/${columns.length}` : "Fields"}
         label="Fields"
       >
-        {() => <FieldsPanel {...props} />}
+        <FieldsPanel {...props} />
       </Part>
       <GroupPart {...props} words={groupName === undefined ? "Group" : `Group: ${groupName}`} />
       <span className="grow" />
@@ -85,7 +86,7 @@ interface PartPanelProps extends PartButtonProps {
   label: string;
   className?: string;
   content?: unknown;
-  children: (close: () => void) => ReactNode;
+  children: ReactNode;
 }
 
 function Part({ label, className, content, children, ...part }: PartPanelProps) {
@@ -95,7 +96,7 @@ function Part({ label, className, content, children, ...part }: PartPanelProps) 
       <PartButton {...part} {...button} />
       {menu && (
         <Popover {...menu} label={label} className={className} content={content}>
-          {children(menu.onClose)}
+          {children}
         </Popover>
       )}
     </>
@@ -125,9 +126,10 @@ function GroupPart({ state: { groupBy }, change, columns, words }: PartProps & {
   );
 }
 
-function ViewsPanel({ views, active, apply, save, makeDefault, remove, close }: SavedViews & { close: () => void }) {
+function ViewsPanel({ views, active, apply, save, makeDefault, remove }: SavedViews) {
+  const { close } = useLayerClose();
   const saveCurrent = async () => {
-    close();
+    close(true);
     const name = (await askText({ title: "Save current view as:", confirmLabel: "Save" }))?.trim();
     if (name) save(name);
   };
@@ -142,7 +144,7 @@ function ViewsPanel({ views, active, apply, save, makeDefault, remove, close }: 
             aria-current={view === active}
             onClick={() => {
               apply(view);
-              close();
+              close(true);
             }}
           >
             {view.name}
