@@ -2,6 +2,8 @@ import type { Plugin } from "vite";
 
 /** What nearly everybody sees first, and what it shows of an agent. */
 const MAIN_SCREEN = ["/ui/app/shell/chat-page.tsx", "/ui/agents/ossen/ossen-view.tsx"];
+/** Without them the first texts stand in another font for a moment. */
+const FONTS = /\/lato-latin-(?:400|700)-normal-[^/]+\.woff2$/;
 
 /** Names the main screen's files in the page, for `preload.js` to fetch before the page's own code asks for them. */
 export function preloadMainScreen(): Plugin {
@@ -26,6 +28,7 @@ export function preloadMainScreen(): Plugin {
           if (!chunk) throw new Error(`${part} is in no file of the build`);
           add(chunk.fileName);
         }
+        for (const file of Object.keys(bundle)) if (FONTS.test(file)) files.add(file);
         return [
           { tag: "meta", attrs: { name: "main-screen", content: [...files].join(" ") }, injectTo: "head-prepend" },
         ];

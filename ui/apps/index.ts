@@ -3,7 +3,7 @@ export { appParts } from "./chat-parts";
 export { hestomarAutoReconnect, watchHestomarTunnel } from "./hestomar/hestomar-connection";
 export { appTokens } from "./installing/app-tokens";
 export { migrateLegacyAppTokens } from "./installing/mcp-registration";
-export { listAppCommands } from "./registry/app-registry";
+export { findAppRailItemForAgent, listAppCommands } from "./registry/app-registry";
 export { refreshEnabledApps } from "./registry/refresh-enabled-apps";
 export { appSearchParts } from "./surfaces/app-search";
 export { TaskInspectorSurfaces } from "./surfaces/task-inspector-surfaces";

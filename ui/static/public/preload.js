@@ -8,9 +8,9 @@
   }
   for (const file of files.split(" ")) {
     const link = document.createElement("link");
-    const isSheet = file.endsWith(".css");
-    link.rel = isSheet ? "preload" : "modulepreload";
-    if (isSheet) link.as = "style";
+    const kind = { css: "style", woff2: "font" }[file.split(".").pop()];
+    link.rel = kind ? "preload" : "modulepreload";
+    if (kind) link.as = kind;
     link.crossOrigin = "";
     link.href = file;
     document.head.append(link);

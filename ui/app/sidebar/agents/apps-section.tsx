@@ -1,6 +1,7 @@
-import { type AgentConfig, mergeClassNames, sortPinnedFirst, usePins } from "@core";
+import { type AgentConfig, mergeClassNames, sortPinnedFirst, useAppRailItems, usePins } from "@core";
 import { Plug } from "lucide-react";
 import { useState } from "react";
+import { findAppRailItemForAgent } from "../../../apps";
 import { PinButton } from "../rows/row-buttons";
 import { SidebarRow } from "../rows/sidebar-row";
 import { SidebarSectionHeader } from "../rows/sidebar-section-header";
@@ -10,6 +11,8 @@ import type { AgentsSectionProps } from "./agents-section";
 export function AppsSection({ agents, activeSlug, isConversationOpen, onSelectAgent }: AgentsSectionProps) {
   const pins = usePins("app");
   const [isOpen, setOpen] = useState(true);
+  // They bring the icons, and may come later than the agents.
+  useAppRailItems();
   if (agents.length === 0) return null;
   const slugOf = ({ slug }: AgentConfig) => slug;
   return (
@@ -25,7 +28,7 @@ export function AppsSection({ agents, activeSlug, isConversationOpen, onSelectAg
         sortPinnedFirst(agents, slugOf, new Set(pins.ids)).map((agent) => (
           <SidebarRow
             key={agent.id}
-            icon={Plug}
+            icon={findAppRailItemForAgent(agent.slug)?.Icon ?? Plug}
             label={<span title={agent.name}>{agent.name}</span>}
             aria-label={agent.name}
             active={agent.slug === activeSlug && !isConversationOpen}
