@@ -224,11 +224,8 @@ export class ToolView {
   private openWindow(url: string): void {
     const { label } = this.tool;
     const title = new URL(url).hostname;
-    const policy: PagePolicy = {
-      allowNavigation: () => true,
-      onPopup: () => {},
-      allowPermission: () => false,
-    };
+    const { onPopup } = this.tool.policy(this.base, (next) => this.openWindow(next));
+    const policy: PagePolicy = { allowNavigation: () => true, onPopup, allowPermission: () => false };
     const view = desktop().createView({ partition: this.partition, label: `${title}, ${label}`, title, policy });
     this.opened.add(view);
     view.on("closed", () => this.opened.delete(view));

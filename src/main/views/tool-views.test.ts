@@ -286,6 +286,9 @@ it("opens sign-in pages of the wiki inside the client until the user leaves, and
     wiki.options.policy.onPopup(url);
   expect(views.map(({ options }) => options.title)).toEqual([undefined, "acme.slack.com"]);
   expect(last()).toMatchObject({ shown: true, options: { partition: "persist:wiki:ada_x_y" } });
+  // A link of such a page leads on like the wiki's own.
+  last().options.policy.onPopup("https://acme.slack.com/forgotten");
+  expect(views).toHaveLength(3);
   signOut();
   expect(views.every(({ closed }) => closed)).toBe(true);
 });

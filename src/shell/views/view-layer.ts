@@ -44,7 +44,7 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
   const root = host.attachShadow({ mode: "closed", delegatesFocus: true });
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(`
-    :host { display: flex !important; flex-direction: column; }
+    :host { display: flex !important; flex-direction: column !important; }
     header { display: flex; align-items: center; justify-content: space-between; height: 32px; padding-left: 12px;
       font: 400 13px/18px var(--font, system-ui, sans-serif); color: var(--text, #e4e6ea); background: var(--raised, #161b23); }
     header[hidden] { display: none; }

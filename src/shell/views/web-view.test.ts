@@ -212,6 +212,25 @@ it("gives a page of the client's own the bridge and the window's settings, above
   chat.close();
 });
 
+it("puts a title with a cross above a page that a tool opened", async () => {
+  const opened = test.shell.createView({
+    partition: "persist:tool:a",
+    label: "Opened",
+    title: "a.example",
+    policy: ANY_POLICY,
+  });
+  let isClosed = false;
+  opened.on("closed", () => {
+    isClosed = true;
+  });
+  opened.setBounds({ x: 100, y: 100, width: 400, height: 300 });
+  opened.attach(window);
+  await opened.page.loadUrl(`${base}/`);
+  await eventually(async () => expect(await colorAt(150, 380)).toBe(GREEN));
+  await click(window, 484, 116);
+  await eventually(() => expect(isClosed).toBe(true));
+});
+
 it("leaves nothing behind in a partition that was cleared", async () => {
   view.close();
   await test.shell.clearPartition("persist:tool:a");

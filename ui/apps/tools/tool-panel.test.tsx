@@ -61,6 +61,10 @@ it("goes when the panel goes", async () => {
   unmount();
   await waitFor(() => expect(wikiViewHide).toHaveBeenCalledOnce());
   expect(host.listening("onWikiViewState")).toBe(0);
+  // Another page would take away what was begun on this one.
+  const { wikiViewMount } = open();
+  expect(wikiViewMount).toHaveBeenCalledWith(expect.objectContaining({ route: "/drafts" }));
+  expect(screen.getByRole("radio", { name: "Drafts", checked: true })).toBeTruthy();
 });
 
 it("goes on saying that n8n has not signed its user in, and keeps the chat out of the settings' way", async () => {
@@ -89,4 +93,29 @@ it("goes on saying that n8n has not signed its user in, and keeps the chat out o
   expect(n8nChatHide).toHaveBeenCalledOnce();
   await press("Ask AI");
   expect(n8nChatShow).toHaveBeenCalledTimes(2);
+});
+
+it("tries a corrected login at once, and opens the tool anew where its address has changed", async () => {
+  const done = async () => ({ ok: true }) as const;
+  const loomcartViewMount = vi.fn(done);
+  const loomcartViewReload = vi.fn(done);
+  const loomcartSetLogin = vi.fn(async () => ({ ok: true, hasLogin: true }) as const);
+  installFakeHost({ loomcartViewMount, loomcartViewReload, loomcartSetLogin });
+  render(<ToolPanel surface={{ tool: "loomcart", title: "Loomcart", name: "Loomcart" }} icon={Workflow} />);
+  await waitFor(() => expect(screen.queryByText("Loading…")).toBeNull());
+  const save = async (fields: { [label: string]: string }) => {
+    fireEvent.click(screen.getByRole("button", { name: "Sign-in" }));
+    for (const [label, value] of Object.entries(fields)) {
+      fireEvent.change(screen.getByLabelText(label), { target: { value } });
+    }
+    await act(async () => void fireEvent.click(screen.getByRole("button", { name: "Save" })));
+  };
+  await save({ Password: "right" });
+  expect(screen.getByText("Enter both the id and the password.")).toBeTruthy();
+  expect(loomcartSetLogin).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByRole("button", { name: "Sign-in" }));
+  await save({ Id: "shop", Password: "right" });
+  expect([loomcartViewMount.mock.calls.length, loomcartViewReload.mock.calls.length]).toEqual([1, 1]);
+  await save({ Address: "https://shop.example" });
+  expect([loomcartViewMount.mock.calls.length, loomcartViewReload.mock.calls.length]).toEqual([2, 1]);
 });

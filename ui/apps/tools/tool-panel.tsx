@@ -1,11 +1,22 @@
-import { Banner, Button, bridge, EmptyState, Icon, IconButton, mergeClassNames, Segmented, StateLabel } from "@core";
+import {
+  Banner,
+  Button,
+  bridge,
+  EmptyState,
+  focusSoon,
+  Icon,
+  IconButton,
+  mergeClassNames,
+  Segmented,
+  StateLabel,
+} from "@core";
 import { CircleAlert, CircleHelp, ExternalLink, KeyRound, RotateCw, Sparkle } from "lucide-react";
 import { useRef, useState } from "react";
 import { hasChat, useToolChat } from "../tool-chats/tool-chats";
 import type { AppPanelProps } from "./app-panel";
 import { ToolSettings } from "./tool-settings";
 import { type EmbeddedSurface, toolAddress } from "./tool-views";
-import { type EmbeddedTool, useEmbeddedTool } from "./use-embedded-tool";
+import { type EmbeddedTool, lastPageOf, useEmbeddedTool } from "./use-embedded-tool";
 import "./tools.css";
 
 export interface ToolPanelProps extends AppPanelProps {
@@ -19,13 +30,18 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
   const { tool, title, name, pages } = surface;
   const area = useRef<HTMLDivElement>(null);
   const embedded = useEmbeddedTool(tool, area);
-  const [page, setPage] = useState(pages?.[0]?.route ?? "");
+  const [page, setPage] = useState(() => lastPageOf(tool) ?? pages?.[0]?.route ?? "");
   const [hasSettings, setSettings] = useState(false);
   const { status, retry } = embedded;
   const chat = useToolChat(tool, hasSettings);
   const askAgent = () => {
     setSettings(false);
     if (!hasSettings || !chat.isShown) chat.toggle();
+  };
+  const headTools = useRef<HTMLSpanElement>(null);
+  const closeSettings = () => {
+    setSettings(false);
+    focusSoon(() => headTools.current?.querySelector("button"));
   };
   const openOutside = () => void bridge()?.openExternalLink?.(toolAddress(tool), title);
   return (
@@ -55,7 +71,7 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
           </Button>
         )}
         {children}
-        <span className="head-tools">
+        <span ref={headTools} className="head-tools">
           <IconButton
             icon={KeyRound}
             label="Sign-in"
@@ -105,7 +121,7 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
             </EmptyState>
           )}
         </div>
-        {hasSettings && <ToolSettings tool={tool} onClose={() => setSettings(false)} onSaved={embedded.open} />}
+        {hasSettings && <ToolSettings tool={tool} onClose={closeSettings} onMoved={embedded.open} onSaved={retry} />}
       </div>
     </main>
   );

@@ -1,12 +1,26 @@
-import { Button, bridge, Field, FieldNote, failureText, Labelled, SidePane, useLoaded } from "@core";
+import {
+  Button,
+  bridge,
+  Field,
+  FieldNote,
+  failureText,
+  Labelled,
+  SidePane,
+  useKeptFocus,
+  useLoaded,
+  useWrites,
+} from "@core";
 import { type FormEvent, useState } from "react";
+import { orRaise } from "../or-raise";
 import { setToolAddress, type ToolName, toolAddress } from "./tool-views";
 
 export interface ToolSettingsProps {
   tool: ToolName;
   onClose: () => void;
-  /** The tool has to be opened anew. */
-  onSaved: (secret?: string) => void;
+  /** The tool has to be opened at another address, or with another secret. */
+  onMoved: (secret?: string) => void;
+  /** It stays where it is, and has to try the new sign-in. */
+  onSaved: () => void;
 }
 
 type Saving = { ok: boolean; error?: string } | undefined;
@@ -18,24 +32,50 @@ async function saveSignIn(tool: ToolName, form: FormData): Promise<void> {
   let saved: Saving = { ok: true };
   if (tool === "skarvel" && textOf("token")) saved = await host?.skarvelSetSeed?.(textOf("token"));
   if (tool === "loomcart" && (textOf("id") || textOf("password"))) {
+    // The host takes half a login for the wish to forget the stored one.
+    if (!textOf("id").trim() || !textOf("password")) throw new Error("Enter both the id and the password.");
     saved = await host?.loomcartSetLogin?.({ id: textOf("id"), password: textOf("password") });
   }
   if (!saved?.ok) throw new Error(saved?.error || "It could not be saved.");
   if (!setToolAddress(tool, textOf("address"))) throw new Error("The address could not be saved.");
 }
 
+/** What the host stores, by the name that its button gives it. */
+async function whatIsKept(tool: ToolName) {
+  const host = bridge();
+  const { hasLogin = false, hasSecret = false } = (tool === "loomcart" && (await host?.loomcartLoginStatus?.())) || {};
+  const hasToken = tool === "skarvel" && Boolean(await host?.skarvelGetSeed?.());
+  return { login: hasLogin, secret: hasSecret, token: hasToken };
+}
+
 /** Where a tool is, and how its user signs in to it. What is stored is never shown again. */
-export function ToolSettings({ tool, onClose, onSaved }: ToolSettingsProps) {
+export function ToolSettings({ tool, onClose, onMoved, onSaved }: ToolSettingsProps) {
   const [state, setState] = useState<{ busy: boolean; error?: string }>({ busy: false });
-  const login = useLoaded(tool === "loomcart" ? tool : null, async () => bridge()?.loomcartLoginStatus?.());
+  const loaded = useLoaded(tool, whatIsKept);
+  const kept = loaded.value;
+  const { error, running, write } = useWrites();
+  const acts = useKeptFocus<HTMLDivElement>();
+  const forget = (name: "login" | "secret" | "token") =>
+    write(
+      name,
+      async () => {
+        if (name === "login") await orRaise(bridge()?.loomcartSetLogin?.({ id: "", password: "" }));
+        else if (name === "token") await orRaise(bridge()?.skarvelSetSeed?.(""));
+        else onMoved("");
+      },
+      () => void loaded.reload(),
+    );
   const save = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (state.busy) return;
     const form = new FormData(event.currentTarget);
+    const secret = String(form.get("secret") ?? "") || undefined;
+    const before = toolAddress(tool);
     setState({ busy: true });
     try {
       await saveSignIn(tool, form);
-      onSaved(String(form.get("secret") ?? "") || undefined);
+      if (secret || toolAddress(tool) !== before) onMoved(secret);
+      else onSaved();
       onClose();
     } catch (error) {
       setState({ busy: false, error: failureText(error) });
@@ -48,16 +88,16 @@ export function ToolSettings({ tool, onClose, onSaved }: ToolSettingsProps) {
           <Field name="address" type="url" mono defaultValue={toolAddress(tool)} />
         </Labelled>
         {tool === "skarvel" && (
-          <Labelled label="Gateway token">
+          <Labelled label={`Gateway token · ${kept?.token ? "Set" : "Empty"}`}>
             <Field name="token" type="password" autoComplete="off" />
           </Labelled>
         )}
         {tool === "loomcart" && (
           <>
-            <Labelled label={`Sign-in secret · ${login.value?.hasSecret ? "Set" : "Empty"}`}>
+            <Labelled label={`Sign-in secret · ${kept?.secret ? "Set" : "Empty"}`}>
               <Field name="secret" type="password" autoComplete="off" />
             </Labelled>
-            <p className="meta">Stored login · {login.value?.hasLogin ? "ON" : "OFF"}</p>
+            <p className="meta">Stored login · {kept?.login ? "ON" : "OFF"}</p>
             <Labelled label="Id">
               <Field name="id" autoComplete="off" />
             </Labelled>
@@ -66,11 +106,19 @@ export function ToolSettings({ tool, onClose, onSaved }: ToolSettingsProps) {
             </Labelled>
           </>
         )}
-        {state.error && <FieldNote error>{state.error}</FieldNote>}
-        <div className="acts">
+        {(state.error ?? error) && <FieldNote error>{state.error ?? error}</FieldNote>}
+        <div ref={acts} className="acts">
           <Button type="submit" busy={state.busy}>
             Save
           </Button>
+          {(["login", "secret", "token"] as const).map(
+            (name) =>
+              kept?.[name] && (
+                <Button key={name} kind="quiet" busy={running(name)} onClick={() => void forget(name)}>
+                  Forget the {name}
+                </Button>
+              ),
+          )}
         </div>
       </form>
     </SidePane>

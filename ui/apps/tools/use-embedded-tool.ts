@@ -1,3 +1,4 @@
+import { perUser } from "@core";
 import type { ViewBounds, ViewMountResult } from "@shared/bridge";
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { hideTool, mountTool, onToolState, placeTool, reloadTool, showToolPage, type ToolName } from "./tool-views";
@@ -16,6 +17,10 @@ export interface EmbeddedTool {
 }
 
 type Shown = Pick<EmbeddedTool, "status" | "failure" | "signInReason">;
+
+/** To which page of each tool its bar has led: opened at another one, it would lose what was begun there. */
+const lastPages = perUser(new Map<ToolName, string>());
+export const lastPageOf = (tool: ToolName): string | undefined => lastPages.get(tool);
 
 const LOADING: Shown = { status: "loading", failure: "", signInReason: null };
 /** What was said of the sign-in stands until the next answer. */
@@ -58,7 +63,7 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
     (secret?: string) => {
       isLoading.current = false;
       setShown(stillLoading);
-      void take(mountTool(tool, { rect: boundsOf(place.current), secret }));
+      void take(mountTool(tool, { rect: boundsOf(place.current), route: lastPageOf(tool), secret }));
     },
     [tool, place, take],
   );
@@ -100,5 +105,9 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
     void take(reloadTool(tool));
   }, [shown.status, shown.signInReason, tool, open, take]);
 
-  return { ...shown, open, retry, show: (route) => showToolPage(tool, route) };
+  const show = (route: string) => {
+    lastPages.set(tool, route);
+    showToolPage(tool, route);
+  };
+  return { ...shown, open, retry, show };
 }
