@@ -68,7 +68,8 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
   const shown = displayedConversations(all, status, search);
   const known = (id: string) => all.find((one) => one.id === id) ?? (opened?.id === id ? opened : undefined);
   const open = opened && known(opened.id);
-  const replies = useLoaded(open ? { slug, id: open.id } : null, fetchReplies);
+  // The head tells how many there are: when others have written on, they are fetched as well.
+  const replies = useLoaded(open && { slug, id: open.id, count: open.replyCount }, fetchReplies, { owner: open?.id });
   const tagging = taggingId === null ? undefined : known(taggingId);
 
   const openId = open?.id;
@@ -87,8 +88,8 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
     setOpened((now) => (now?.id === id ? update(now) : now));
     void loaded.reload({ quiet: true });
   };
-  const change = ({ id }: ChannelConversation, wanted: ConversationChange, onDone?: () => void) =>
-    void writes.write(
+  const change = async ({ id }: ChannelConversation, wanted: ConversationChange, onDone?: () => void) => {
+    const isDone = await writes.write(
       id,
       () => changeConversation(slug, id, wanted),
       () => {
@@ -96,6 +97,9 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
         onDone?.();
       },
     );
+    // Somebody may have deleted it.
+    if (!isDone) void loaded.reload({ quiet: true });
+  };
   const startTagging = (id: string) => {
     tagger.current = document.activeElement;
     setTaggingId(id);
@@ -103,7 +107,7 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
   const addTag = (conversation: ChannelConversation, name: string) => {
     const tag = name.trim().toLowerCase();
     if (!tag || conversation.tags.includes(tag)) return;
-    change(conversation, { tags: [...conversation.tags, tag] }, () =>
+    void change(conversation, { tags: [...conversation.tags, tag] }, () =>
       setTaggingId((now) => (now === conversation.id ? null : now)),
     );
   };
@@ -181,7 +185,7 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
                       key={conversation.id}
                       {...entryOf(conversation)}
                       disabled={writes.running(conversation.id)}
-                      onChange={(wanted) => change(conversation, wanted)}
+                      onChange={(wanted) => void change(conversation, wanted)}
                       onTag={() => startTagging(conversation.id)}
                     />
                   ),
@@ -204,7 +208,7 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
           error={titling.error ?? writes.error}
           isAlone={isAlone}
           tagBar={isAlone && tagBar}
-          onChange={(wanted) => change(open, wanted)}
+          onChange={(wanted) => void change(open, wanted)}
           onTag={() => startTagging(open.id)}
           onTitle={() => title(open)}
           onDismissError={() => {

@@ -1,3 +1,4 @@
+import { useKeptFocus } from "@core";
 import type { AgentSession } from "../../realtime";
 import type { ChannelMember } from "../../record";
 import { AgentSessionCard, type SessionActions } from "./agent-session-card";
@@ -11,9 +12,12 @@ export interface AgentSessionCardsProps extends SessionActions {
 /** Those that the channel still has to know of, in the order in which they came. */
 export function AgentSessionCards({ sessions, agents, ...card }: AgentSessionCardsProps) {
   const open = [...sessions.values()].filter(({ status }) => status !== "completed" && status !== "cancelled");
-  if (open.length === 0) return null;
+  // With the last card the keyboard goes on to the message box below.
+  const cards = useKeptFocus<HTMLDivElement>((around) =>
+    open.length ? null : around.at(-1)?.parentElement?.querySelector("textarea"),
+  );
   return (
-    <div className="session-cards">
+    <div ref={cards} className="session-cards">
       {open.map((session) => (
         <AgentSessionCard
           key={session.id}
