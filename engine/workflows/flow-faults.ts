@@ -1,8 +1,8 @@
 import { tools } from "../agents/tools";
 import type { Engine } from "../engine";
-import { assigneeIn } from "./assignee";
 import { type FlowBody, type FlowNode, type NodeData, nameOf, textIn } from "./flow";
 import { loopsOf } from "./loops";
+import { assigneeIn, channelNamed } from "./named";
 import { courseOf } from "./progress";
 import { isFollowed } from "./verdict";
 
@@ -82,26 +82,22 @@ const isOpen = (text: string) => text.includes("{{");
 
 /** What would go wrong if it ran now: things that it names and that are not there. */
 export function runFaults(engine: Engine, { nodes }: FlowBody): string[] {
-  const { agents, channels, store } = engine;
+  const { agents, store } = engine;
   const known = new Set(nodes.map(({ id }) => id));
-  const isOpenChannel = (id: string) => {
-    const channel = channels.byId(id);
-    return channel?.status === "active" && channel.type !== "dm";
+  const openChannel = (wanted: string) => {
+    const channel = channelNamed(engine, wanted);
+    return channel?.status === "active" ? channel : undefined;
   };
   const isGone = (text: string, find: (id: string) => unknown) => text.trim() !== "" && !isOpen(text) && !find(text);
   return nodes.flatMap((node) => {
     const { type, data } = node;
     const name = nameOf(node);
     const faults: string[] = [];
-    const channel = textIn(data, "channel_id").trim();
+    const channel = openChannel(textIn(data, "channel_id"));
     if (needed[type]?.channel_id || type === "ask_user")
-      if (isGone(channel, isOpenChannel)) faults.push(`The channel of ${name} is archived or gone.`);
+      if (isGone(textIn(data, "channel_id"), openChannel)) faults.push(`The channel of ${name} is archived or gone.`);
     const assignee = textIn(data, "assign_to");
-    if (
-      type === "create_task" &&
-      isOpenChannel(channel) &&
-      isGone(assignee, (who) => assigneeIn(engine, channel, who, data))
-    )
+    if (type === "create_task" && channel && isGone(assignee, (who) => assigneeIn(engine, channel.id, who, data)))
       faults.push(`${assignee}, who is to do “${textIn(data, "title")}”, is not in the channel of ${name}.`);
     if (type === "delegate" && isGone(textIn(data, "child_agent_id"), (id) => agents.findUsable(id)))
       faults.push(`The agent of ${name} is switched off or gone.`);

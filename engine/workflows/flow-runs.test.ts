@@ -49,7 +49,7 @@ test("a frost warning becomes a task and a text message, after one person says y
       ["if", "expression_branch", { expression: "{{last_output}} contains yes" }],
       ["task", "create_task", { channel_id, title: "{{user_message}}", task_priority: "high", assign_to: "Ines" }],
       ["sms", "tool_call", { tool_name: "send_sms", tool_args: { recipients: 14, text: "{{user_message}}" } }],
-      ["tell", "post_message", { channel_id, post_content: "Told everybody: {{node_sms}}" }],
+      ["tell", "post_message", { channel_id: "#frost-alerts", post_content: "Told everybody: {{node_sms}}" }],
     ],
     "start>ask ask>if if>task:true task>sms sms>tell",
   );

@@ -8,12 +8,12 @@ import type { Agent } from "../people/agents";
 import { fillTemplate } from "../tools/fill-template";
 import { addChannelTask } from "../tools/task-routes";
 import { askAgent, letAgentChoose } from "./ask-agent";
-import { assigneeIn } from "./assignee";
 import { holds } from "./expression";
 import { type FlowNode, textIn } from "./flow";
 import { innerSteps } from "./flow-faults";
 import { isReadingRequest, request } from "./http-request";
 import { loopsOf } from "./loops";
+import { assigneeIn, channelNamed } from "./named";
 import { asking, fill, fillAll, type Outcome, type StepContext, type StepKind } from "./step-kind";
 
 /** Workflows ask at night, too. */
@@ -22,9 +22,8 @@ const aDay = 24 * 60;
 const authorOf = ({ id, name }: Agent): Author => ({ id, type: "agent", name });
 
 function channelOf(context: StepContext): Channel {
-  const channel = context.engine.channels.byId(fill(context, "channel_id").trim());
-  // What two people say to each other is nobody's channel.
-  if (!channel || channel.type === "dm") throw new Error("The channel is gone.");
+  const channel = channelNamed(context.engine, fill(context, "channel_id"));
+  if (!channel) throw new Error("The channel is gone.");
   refuseClosed(context.engine, channel);
   return channel;
 }

@@ -31,6 +31,7 @@ import {
 } from "../../agents";
 import type { RecheckRun } from "./control/control-poller";
 import { RunControl } from "./control/run-control";
+import { FlowAnswer } from "./flow-answer";
 import { clockTime, runTime, timelineOf } from "./run-times";
 import { RunScreen } from "./screen/run-screen";
 import "./runs.css";
@@ -82,6 +83,7 @@ export function RunRecordCard({ run, loading, onRefresh, recheckRun }: RunRecord
         {label}
       </p>
       {run.error && <p className="tone-danger run-error">{run.error}</p>}
+      {run.status === "awaiting_input" && <FlowAnswer run={run} onSent={onRefresh} />}
       {endReason && <p className="run-quiet">Ended: {endReason}</p>}
       {effects && (
         <div role="status">

@@ -169,3 +169,24 @@ it("waits longer after each failed capture, and follows one under way only while
   await vi.advanceTimersByTimeAsync(60_000);
   expect(capture).toHaveBeenCalledTimes(1);
 });
+
+it("lets an administrator answer what a workflow asks, and says when somebody was quicker", async () => {
+  user.setUserData({ id: "usr_1", name: "Ada", email: "ada@weather.example", role: "admin" });
+  let isAnswered = true;
+  serve({
+    "/runs/A": () => run("A", { status: "awaiting_input" }),
+    "/executions/A": () => ({ steps: [{ id: "s1", status: "awaiting_input", output_text: "Shall I text them?" }] }),
+    "/flows/runs/A/answer": () => (isAnswered ? { status: 409 } : {}),
+  });
+  render(<RunRecordLoader runId="A" />);
+  const question = within(await screen.findByRole("region", { name: "Question" }));
+  question.getByText("Shall I text them?");
+  const box = question.getByRole("textbox", { name: "Answer" });
+  fireEvent.change(box, { target: { value: " yes\u0007 " } });
+  fireEvent.click(question.getByRole("button", { name: "Send answer" }));
+  await question.findByText("Already answered (or no longer awaiting input).");
+  isAnswered = false;
+  fireEvent.keyDown(box, { key: "Enter", ctrlKey: true });
+  await question.findByText("Answer sent — resuming the flow…");
+  expect(engine.requests.findLast(({ path }) => path.endsWith("/answer"))?.body).toBe('{"value":"yes"}');
+});

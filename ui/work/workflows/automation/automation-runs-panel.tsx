@@ -106,7 +106,9 @@ function RunList({ runs }: { runs: readonly HookRun[] }) {
         const { slug, messageId } = parseRunSource(inputText) ?? {};
         return (
           <li key={id}>
-            <span>{runStatusLabel(status)}</span>
+            <Button kind="quiet" small flush title="Open run" onClick={() => openPlace({ kind: "run", id })}>
+              {runStatusLabel(status)}
+            </Button>
             <span className="meta grow">{`${timeText(createdAt)}${error ? ` · ${error}` : ""}`}</span>
             {slug && messageId && (
               <Button small onClick={() => openPlace({ kind: "channel", slug, threadRootId: messageId })}>

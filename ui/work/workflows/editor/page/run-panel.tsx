@@ -1,4 +1,4 @@
-import { Button, Field, failureText, keepComposedEnter, RequestError, recordOf, textOf } from "@core";
+import { Button, Field, failureText, keepComposedEnter, openPlace, RequestError, recordOf, textOf } from "@core";
 import { type FormEvent, useState } from "react";
 import { runFlow } from "../../model";
 
@@ -29,6 +29,7 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
   const [message, setMessage] = useState("");
   const [running, setRunning] = useState(false);
   const [output, setOutput] = useState<string | null>(null);
+  const [runId, setRunId] = useState<string>();
   const isReady = message.trim() !== "";
 
   const run = async (event: FormEvent) => {
@@ -36,7 +37,12 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
     if (!isReady || running) return;
     setRunning(true);
     setOutput(null);
-    setOutput(await runFlow(flowId, message, { durable }).then((answer) => outputOf(answer, durable), failureOf));
+    setRunId(undefined);
+    const answered = (answer: unknown) => {
+      setRunId(textOf(recordOf(answer)["executionId"]));
+      return outputOf(answer, durable);
+    };
+    setOutput(await runFlow(flowId, message, { durable }).then(answered, failureOf));
     setRunning(false);
   };
   return (
@@ -63,6 +69,11 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
         <pre className="flow-output mono scroll" role="status">
           {output}
         </pre>
+      )}
+      {runId && (
+        <Button small onClick={() => openPlace({ kind: "run", id: runId })}>
+          Open run
+        </Button>
       )}
     </section>
   );

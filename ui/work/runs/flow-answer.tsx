@@ -1,0 +1,119 @@
+import {
+  Button,
+  canActAsAdmin,
+  cutText,
+  FieldNote,
+  isComposingKeyEvent,
+  listOf,
+  RequestError,
+  recordOf,
+  requestAsAdmin,
+  stripControlChars,
+  TextArea,
+  textOf,
+  useLoaded,
+  useWrites,
+} from "@core";
+import { type FormEvent, type KeyboardEvent, useEffect, useState } from "react";
+import type { RunRecord } from "../../agents";
+
+const ANSWER_MAX = 2000;
+
+interface FlowQuestion {
+  /** The step that asks: another one needs an answer of its own. */
+  stepId: string;
+  text: string;
+}
+
+/** What the run of a workflow wants to know; nothing while it doesn't ask. */
+const readQuestion = (runId: string): Promise<FlowQuestion | null> =>
+  requestAsAdmin(`/api/admin/executions/${encodeURIComponent(runId)}`, {
+    parse: (answer) => {
+      const steps = listOf(recordOf(answer)["steps"]).map(recordOf);
+      const step = steps.find(({ status }) => status === "awaiting_input");
+      const text = textOf(step?.["output_text"]) || textOf(step?.["input_text"]);
+      return step ? { stepId: textOf(step["id"]) ?? "", text: stripControlChars(text).trim() } : null;
+    },
+  });
+
+const REFUSALS: Readonly<Record<number, string>> = {
+  401: "Admin session expired — re-enter the admin secret.",
+  409: "Already answered (or no longer awaiting input).",
+};
+
+async function sendAnswer(runId: string, value: string): Promise<unknown> {
+  try {
+    return await requestAsAdmin(`/api/admin/flows/runs/${encodeURIComponent(runId)}/answer`, {
+      method: "POST",
+      json: { value },
+      refusal: (status) => REFUSALS[status] ?? `Failed — HTTP ${status}.`,
+    });
+  } catch (failure) {
+    if (failure instanceof RequestError && failure.status !== undefined) throw failure;
+    throw new Error("Network error — try again.");
+  }
+}
+
+/** Lets an administrator answer a workflow that waits for a person. */
+export function FlowAnswerForm({ runId, onSent }: { runId: string; onSent: () => void }) {
+  const [text, setText] = useState("");
+  const [sent, setSent] = useState(false);
+  const { error, running, write } = useWrites();
+  const value = cutText(stripControlChars(text), ANSWER_MAX).trim();
+  const send = () => {
+    if (!value) return;
+    void write(
+      "answer",
+      () => sendAnswer(runId, value),
+      () => {
+        setSent(true);
+        onSent();
+      },
+    );
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    send();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || isComposingKeyEvent(event.nativeEvent)) return;
+    event.preventDefault();
+    send();
+  };
+  if (sent) return <p role="status">Answer sent — resuming the flow…</p>;
+  return (
+    <form onSubmit={submit}>
+      <TextArea
+        rows={2}
+        maxLength={ANSWER_MAX}
+        aria-label="Answer"
+        placeholder="Type your answer… (⌘/Ctrl+Enter to send)"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      {error && <FieldNote error>{error}</FieldNote>}
+      <Button kind="primary" type="submit" small disabled={!value} busy={running("answer")}>
+        Send answer
+      </Button>
+    </form>
+  );
+}
+
+/** The question of a workflow's run, with the place for its answer. */
+export function FlowAnswer({ run, onSent }: { run: RunRecord; onSent: () => void }) {
+  const { value: question, reload } = useLoaded(canActAsAdmin() ? run.id : null, readQuestion);
+  const [shown, setShown] = useState(run);
+  useEffect(() => {
+    // Each reading of the run may bring its next question.
+    if (run !== shown) void reload({ quiet: true }).then(() => setShown(run));
+  }, [run, shown, reload]);
+  if (!question) return null;
+  return (
+    <section className="run-question" aria-label="Question">
+      <h3 className="tone-attention">Flow is asking for input</h3>
+      <p>{question.text || "This run is paused, waiting for your input."}</p>
+      <FlowAnswerForm key={question.stepId} runId={run.id} onSent={onSent} />
+    </section>
+  );
+}
