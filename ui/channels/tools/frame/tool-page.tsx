@@ -31,7 +31,10 @@ export function ToolHead({ title, back, children }: ToolHeadProps) {
       ) : (
         <span className="mark" />
       )}
-      <h2 className={mergeClassNames("tool-title", !back && "grow")}>
+      <h2
+        className={mergeClassNames("tool-title", !back && "grow")}
+        title={typeof title === "string" ? title : undefined}
+      >
         <span className="cut">{title}</span>
       </h2>
       {children}

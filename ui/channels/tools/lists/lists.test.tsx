@@ -225,6 +225,20 @@ it("brings an item back whose deletion was refused", async () => {
   expect(rows[1]).toContain("Kellerweg");
 });
 
+it("moves no line under the pointer that ends an edit", async () => {
+  await open();
+  fireEvent.click(screen.getByRole("button", { name: /^Station/ }));
+  const names = () => screen.getAllByRole("rowheader").map(({ textContent }) => textContent);
+  expect(names()).toEqual(["Hohe MauerAI", "Kellerweg"]);
+  const field = type("Hohe Mauer", "Station");
+  fireEvent.change(field, { target: { value: "Zur Mauer" } });
+  fireEvent.pointerDown(cellOf("Kellerweg"));
+  act(() => field.blur());
+  expect(names()).toEqual(["Zur MauerAI", "Kellerweg"]);
+  fireEvent.pointerUp(cellOf("Kellerweg"));
+  await waitFor(() => expect(names()).toEqual(["Kellerweg", "Zur MauerAI"]));
+});
+
 it("leaves the keyboard at the way to the next item after one is written", async () => {
   await open();
   press("New item");

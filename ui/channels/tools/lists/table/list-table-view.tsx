@@ -15,7 +15,7 @@ import type { RowActs } from "./list-rows";
 import { NewItemRow } from "./new-item-row";
 import { useAiRuns } from "./use-ai-runs";
 import { useListArrangement } from "./use-list-arrangement";
-import { useStillRows, useTableLines } from "./use-table-lines";
+import { usePress, useStillRows, useTableLines } from "./use-table-lines";
 import "./table.css";
 
 export interface ListTableViewProps extends ListViewProps {
@@ -45,7 +45,8 @@ export function ListTableView(props: ListTableViewProps) {
     () => deriveListRows(items, filters, sort, groupBy, columns, members),
     [items, filters, sort, groupBy, columns, members],
   );
-  const rows = useStillRows(derived, items, open !== null);
+  const { isPressed, press } = usePress();
+  const rows = useStillRows(derived, items, open !== null || isPressed);
   const { lines, toggleGroup } = useTableLines(rows);
   const shownColumns = useMemo(() => columns.filter(({ id }) => !hiddenColumns.includes(id)), [columns, hiddenColumns]);
 
@@ -111,7 +112,7 @@ export function ListTableView(props: ListTableViewProps) {
         bones={<Bones shape="table" columns={shownColumns.map(({ name }) => name)} label="Loading items..." />}
       >
         <ArrangeBar {...arrangement} columns={columns} />
-        <div ref={region} className="scroll">
+        <div ref={region} className="scroll" onPointerDownCapture={press}>
           <ListGrid
             label={list.name}
             lines={lines}

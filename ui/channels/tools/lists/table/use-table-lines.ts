@@ -1,7 +1,22 @@
-import { useCallback, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { ListItem } from "../record";
 import type { ListRows } from "./derive-list-rows";
 import type { ListLine } from "./list-grid";
+
+/** Whether something in the table is being pressed. What the press ends may sort the lines anew, under the pointer. */
+export function usePress() {
+  const [isPressed, setPressed] = useState(false);
+  useEffect(() => {
+    if (!isPressed) return;
+    const leave = new AbortController();
+    // The click comes after it.
+    const end = () => setTimeout(() => setPressed(false));
+    for (const type of ["pointerup", "pointercancel"]) window.addEventListener(type, end, { signal: leave.signal });
+    return () => leave.abort();
+  }, [isPressed]);
+  const press = useCallback(() => setPressed(true), []);
+  return { isPressed, press };
+}
 
 /**
  * While a cell is being changed no line moves or goes, whatever others change: the items are new ones in their old
