@@ -4,7 +4,7 @@ import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { targetOf } from "../schedules/task-grants";
 import type { ToolOutcome } from "./agent-mind";
-import { type Caller, runTool, tools } from "./tools";
+import { type Caller, runTool, tools, usedBy } from "./tools";
 import { Waiting } from "./waiting";
 
 export interface Approval {
@@ -88,8 +88,8 @@ export class Approvals {
     return this.all.list(id).filter(({ status, conversation_id }) => status === "pending" && conversation_id === id);
   }
 
-  isNeeded(agentId: string, toolName: string): boolean {
-    return (tools[toolName]?.needsApproval ?? false) && !this.always.get(`${agentId}.${toolName}`);
+  isNeeded(agentId: string, toolName: string, args: Record<string, unknown>): boolean {
+    return (tools[toolName]?.needsApproval ?? false) && !this.always.get(`${agentId}.${usedBy(toolName, args)}`);
   }
 
   request(
@@ -164,7 +164,9 @@ export class Approvals {
     this.engine.store.write(() => {
       this.all.put(placeOf(decided), decided);
       if (decided.decision_scope === "always_tool")
-        this.always.put(decided.agent_id, { id: `${decided.agent_id}.${decided.tool_name}` });
+        this.always.put(decided.agent_id, {
+          id: `${decided.agent_id}.${usedBy(decided.tool_name, decided.tool_args)}`,
+        });
       if (decided.decision_scope === "always_task" && decided.task_id)
         this.engine.scheduledTasks.grants.add(decided.task_id, decided);
       if (decided.channel_id)

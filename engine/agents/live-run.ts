@@ -209,7 +209,7 @@ export class LiveRun {
     const caller = { ...this.origin, traceId: this.id };
     const needsWord = !isReading(toolName) && this.engine.agentControl.needsWord(agent.id);
     const isFree =
-      !approvals.isNeeded(agent.id, toolName) ||
+      !approvals.isNeeded(agent.id, toolName, args) ||
       (scheduledTaskId && this.engine.scheduledTasks.grants.allows(scheduledTaskId, toolName, args)) ||
       this.engine.grants.use(caller, toolName, args);
     if (ruling === "approve" || needsWord || !isFree) return this.askForApproval(toolName, args, callId, options);

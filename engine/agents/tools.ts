@@ -110,6 +110,10 @@ export const tools: Record<string, Tool> = {
   ...cloudBrowserTools,
 };
 
+/** What is used by a call, and so what a lasting leave is for: of a connected server the very tool, not the way to it. */
+export const usedBy = (toolName: string, { server, tool }: Record<string, unknown>): string =>
+  toolName === "invoke_mcp_tool" ? [server, tool].map((name) => encodeURIComponent(String(name))).join("/") : toolName;
+
 export const isReading = (name: string): boolean => tools[name]?.scope === "read-only";
 
 export const phaseOf = (name: string): Phase => tools[name]?.phase ?? (isReading(name) ? "researching" : "editing");

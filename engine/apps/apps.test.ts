@@ -93,3 +93,25 @@ test("an app gets into the catalogue by an administrator's word, and under nobod
     agents: [{ externalId: "scribe", name: "Note keeper" }],
   });
 });
+
+test("an app takes over no agent whose name reads like that of its own", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const add = async (id: string, externalId: string) => {
+    const manifest = { id, name: id, version: "1.0.0", agentCapabilities: { agents: [{ externalId }] } };
+    const { submissionId } = (await ines.post("/api/apps/submit", { manifest })).body;
+    await jonas.post(`/api/admin/app-submissions/${submissionId}/approve`);
+    const { apps } = (await jonas.get("/api/user/apps/catalog")).body;
+    const { manifestHash } = apps.find((app: { id: string }) => app.id === id);
+    const { status, body } = await jonas.post(`/api/admin/registry/app-installs/${id}/prepare`, { manifestHash });
+    for (const entry of body.entryIds ?? [])
+      await jonas.post(`/api/admin/registry/${entry}/materialize`, { mcpSecrets: {} });
+    return status;
+  };
+  // One of the client's own, one that runs outside, and one of somebody else's app.
+  expect(await add("knowledge-librarian", "-")).toBe(409);
+  const outside = { name: "App Frost Scribe", provider: "Somebody", endpointUrl: "https://agent.example/" };
+  expect((await jonas.post("/api/external-agents/bots", { ...outside, availability: "open" })).status).toBe(201);
+  expect(await add("frost", "scribe")).toBe(409);
+  expect([await add("grower.notes", "scribe"), await add("Grower-notes", "scribe")]).toEqual([200, 409]);
+});

@@ -78,6 +78,8 @@ export function registerAppRegistry(api: Api, engine: Engine): void {
     if (!manifest) throw notFound("app");
     if (hashOf(manifest) !== manifestHash)
       throw new Refusal(409, "This app has changed since you read what it brings. Look at it again.");
+    // All of them before the first: half an app would be none.
+    for (const { externalId } of manifest.agents) registry.refuseTaken(manifest.id, externalId);
     const { id, name, description } = manifest;
     const usual = { source: sourceOf(id), name, description, manifest_hash: manifestHash };
     return store.write(() => {

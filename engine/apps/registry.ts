@@ -2,7 +2,7 @@ import { newId } from "../core/ids";
 import { recordsOf } from "../core/records";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
-import { usualAgent } from "../people/agents";
+import { type Agent, usualAgent } from "../people/agents";
 import { type AppInstall, appAgentSlug, appsIn } from "./apps";
 
 /** An agent that some system knows; it works here once it is materialised. */
@@ -44,15 +44,20 @@ export function appRegistry({ store, agents }: Engine) {
     const { version } = catalog.get(appId) ?? known;
     installs.put("", { ...known, version, ...change, updatedAt: new Date().toISOString() });
   };
-  const agentOf = (entry: RegistryEntry) => {
-    const appId = appOf(entry);
-    return appId !== null && entry.invocation.kind === "agent"
-      ? agents.find(appAgentSlug(appId, entry.external_id))
-      : undefined;
+  /** Different names can give one slug, and then the slug is whose it was first. Older agents don't say whose they are. */
+  const isOf = (appId: string, { source, app = appId }: Agent) => source === "app" && app === appId;
+  const refuseTaken = (appId: string, externalId: string) => {
+    const agent = agents.find(appAgentSlug(appId, externalId));
+    if (agent && !isOf(appId, agent))
+      throw new Refusal(
+        409,
+        `This app can't be added: its agent would pass for ${agent.name}, which is there already.`,
+      );
   };
 
   return {
     entries,
+    refuseTaken,
     /** The same one again where it is known: whoever got no answer registers a second time. */
     add(entry: NewEntry): RegistryEntry {
       const known = entries.list(entry.source).find(({ external_id }) => external_id === entry.external_id);
@@ -76,6 +81,7 @@ export function appRegistry({ store, agents }: Engine) {
       if (appId === null) throw new Refusal(409, "Only apps bring agents of their own.");
       if (installs.get(appId)?.status === "revoked") throw new Refusal(409, "This app was revoked for the workspace.");
       if (entry.invocation.kind === "agent") {
+        refuseTaken(appId, entry.external_id);
         const slug = appAgentSlug(appId, entry.external_id);
         const known = agents.find(slug);
         const { name, description } = entry;
@@ -86,6 +92,7 @@ export function appRegistry({ store, agents }: Engine) {
           name,
           description,
           source: "app" as const,
+          app: appId,
           mcp_count: 1,
         };
         const system_prompt = `You are {{agent_name}}. ${description ?? ""}`.trim();
@@ -95,8 +102,10 @@ export function appRegistry({ store, agents }: Engine) {
     },
     /** The agent ends, unless its app is only registered anew. */
     dematerialize(entry: RegistryEntry, isReconnect: boolean): void {
-      const agent = agentOf(entry);
-      if (agent && !isReconnect) agents.save({ ...agent, status: "archived" });
+      const appId = appOf(entry);
+      const isAgent = appId !== null && entry.invocation.kind === "agent";
+      const agent = isAgent ? agents.find(appAgentSlug(appId, entry.external_id)) : undefined;
+      if (agent && isOf(appId ?? "", agent) && !isReconnect) agents.save({ ...agent, status: "archived" });
       if (isReconnect) entries.put(entry.source, { ...entry, is_reconnecting: true });
     },
     remove(entry: RegistryEntry): void {

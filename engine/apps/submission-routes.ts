@@ -46,7 +46,7 @@ export function registerAppSubmissions(api: Api, { store }: Engine): void {
       ...{ publisher_id: publisher.id, submitted_by: person.email, created_at: new Date().toISOString() },
       ...{ rejection_reason: null, manifest, manifest_hash: sha256(text) },
     };
-    submissions.put("", made);
+    submissions.putBounded(made.submitted_by, made);
     return { submissionId: made.id, status: made.status, deduped: false, warnings: [] };
   });
 
@@ -76,14 +76,15 @@ export function registerAppSubmissions(api: Api, { store }: Engine): void {
     if ("errors" in read) throw new Refusal(409, read.errors.join("; "));
     store.write(() => {
       catalog.put("", read.app);
-      submissions.put("", { ...submission, status: "approved" });
+      submissions.put(submission.submitted_by, { ...submission, status: "approved" });
     });
     return {};
   });
 
   api.admin("POST /api/admin/app-submissions/:id/reject", ({ params, body }) => {
     const { reason } = body({ reason: z.string().trim().max(1000).default("") });
-    submissions.put("", { ...open(params.id), status: "rejected", rejection_reason: reason || null });
+    const submission = open(params.id);
+    submissions.put(submission.submitted_by, { ...submission, status: "rejected", rejection_reason: reason || null });
     return {};
   });
 }

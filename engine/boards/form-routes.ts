@@ -131,7 +131,7 @@ export function registerForms(api: Api, engine: Engine): void {
         const fields = { title, description: asText(form, data), priority: form.defaultPriority ?? undefined };
         submission.taskId = boards.create(fields, person, { labels: form.defaultLabels }).id;
       }
-      submissions.put(form.id, submission);
+      submissions.putBounded(form.id, submission);
       return submission;
     });
   });

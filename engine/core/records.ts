@@ -1,3 +1,4 @@
+import { Refusal } from "./refusal";
 import type { Store } from "./store";
 
 /**
@@ -14,8 +15,13 @@ export interface Records<T extends { id: string }> {
   last(scope: string): T | undefined;
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
   put(scope: string, record: T, position?: string): void;
+  /** Puts one that members write as long as they like: what a scope holds is read and sent at once, and has an end. */
+  putBounded(scope: string, record: T): void;
   remove(id: string): boolean;
 }
+
+/** Bytes that a scope of such records can hold. */
+const mostInScope = 32 * 1024 * 1024;
 
 let lastMoment = "";
 let inLastMoment = 0;
@@ -30,7 +36,13 @@ function nextPlace(): string {
 
 export function recordsOf<T extends { id: string }>(store: Store, kind: string): Records<T> {
   const parse = (row: { data: string }): T => JSON.parse(row.data);
-  return {
+  const sizeOf = (scope: string) =>
+    store.get<{ bytes: number | null }>(
+      "SELECT sum(octet_length(data)) AS bytes FROM records WHERE kind = ? AND scope = ?",
+      kind,
+      scope,
+    )?.bytes ?? 0;
+  const records: Records<T> = {
     get(id, scope) {
       const row = store.get<{ data: string }>(
         "SELECT data FROM records WHERE kind = :kind AND id = :id AND (:scope IS NULL OR scope = :scope)",
@@ -74,6 +86,15 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         },
       );
     },
+    putBounded: (scope, record) =>
+      store.write(() => {
+        const before = sizeOf(scope);
+        records.put(scope, record);
+        const after = sizeOf(scope);
+        if (after > before && after > mostInScope)
+          throw new Refusal(413, "There is no room for more here until something is deleted.");
+      }),
     remove: (id) => store.run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id) > 0,
   };
+  return records;
 }

@@ -9,6 +9,8 @@ export interface Agent {
   avatar: string | null;
   status: "active" | "paused" | "draft" | "archived";
   source: "app" | null;
+  /** The id of the app that brought it. */
+  app?: string;
   /** Set for an agent that runs outside and is reached by `engine.externalAgents` alone. */
   llm_loop?: "webhook";
   welcome_message: string | null;

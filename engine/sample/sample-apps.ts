@@ -58,7 +58,7 @@ export function fillApps({ store, agents }: Engine, now: number): void {
   const slug = appAgentSlug("knowledge", "librarian");
   agents.save({
     ...usualAgent,
-    ...{ id: `agt_${slug}`, slug, name: "Librarian", source: "app", tool_count: 1, mcp_count: 1 },
+    ...{ id: `agt_${slug}`, slug, name: "Librarian", source: "app", app: "knowledge", tool_count: 1, mcp_count: 1 },
     description: "Finds what the team has written down",
     suggested_prompts: JSON.stringify(["How do I read a station by hand?", "What do we do when a grower calls?"]),
     system_prompt: "You are {{agent_name}}. You look things up in the team's pages and say where they stand.",
@@ -71,10 +71,11 @@ export function fillToolApps({ store, agents }: Engine, now: number): void {
   const updatedAt = momentOf("12d 09:00", now);
   for (const tool of ["wiki", "n8n", "loomcart", "skarvel"])
     installs.put("", { id: `dev.tamberlyn.${tool}`, version: "1.0.0", status: "enabled", updatedAt });
-  const slug = appAgentSlug("dev.tamberlyn.loomcart", "assistant");
+  const app = "dev.tamberlyn.loomcart";
+  const slug = appAgentSlug(app, "assistant");
   agents.save({
     ...usualAgent,
-    ...{ id: `agt_${slug}`, slug, name: "Loomcart", source: "app", tool_count: 0, mcp_count: 1 },
+    ...{ id: `agt_${slug}`, slug, name: "Loomcart", source: "app", app, tool_count: 0, mcp_count: 1 },
     description: "Knows what the print shop sells",
     suggested_prompts: JSON.stringify(["What sold best since the frost night?"]),
     system_prompt: "You are {{agent_name}}. You know the orders of the print shop.",

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { AgentMind } from "../agents/agent-mind";
 import type { RunningEngine } from "../index";
 import { openSample, signIn, type TestClient } from "../test-client";
 
@@ -93,4 +94,29 @@ test("what is allowed for a task is not asked again, until it is revoked or the 
   await boss.post(`/api/admin/approvals/${again.id}/approve`, { decision_scope: "always_task" });
   await ines.put(`/api/user/scheduled-tasks/${task.id}`, { prompt: "warn the growers" });
   expect((await grants()).every(({ revoked_at }: { revoked_at: string | null }) => revoked_at)).toBe(true);
+});
+
+test("what is allowed on a connected server is the one tool that was asked for, not all that are reached the same way", async () => {
+  let call = { server: "crm", tool: "read_note", target: "note-1" };
+  const mind: AgentMind = {
+    async answer({ occasion }, stage) {
+      if (occasion.kind === "message") await stage.callTool("invoke_mcp_tool", call);
+      stage.write("Done.");
+    },
+  };
+  const engine = await openSample({ agentSpeed: 100_000, mind });
+  const [boss, ines] = [await signIn(engine, "Maximiliane"), await signIn(engine, "Ines")];
+  const { task } = (await ines.post(tasks, { ...daily, prompt: "read the note" })).body;
+  const waiting = async () =>
+    (await boss.get("/api/admin/approvals?status=pending")).body.approvals.filter(
+      ({ task_id }: { task_id?: string }) => task_id === task.id,
+    );
+  await engine.passTime(24 * hour);
+  const [asked] = await waiting();
+  await boss.post(`/api/admin/approvals/${asked.id}/approve`, { decision_scope: "always_task" });
+  await engine.passTime(24 * hour);
+  expect(await waiting()).toEqual([]);
+  call = { ...call, server: "bank", tool: "send_money" };
+  await engine.passTime(24 * hour);
+  expect(await waiting()).toMatchObject([{ tool_args: call }]);
 });

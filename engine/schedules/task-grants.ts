@@ -1,4 +1,5 @@
 import type { Approval } from "../agents/approvals";
+import { usedBy } from "../agents/tools";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import type { Store } from "../core/store";
@@ -46,7 +47,7 @@ export class TaskGrants {
       this.list(taskId).some(
         (grant) =>
           !grant.revoked_at &&
-          grant.tool_name === toolName &&
+          grant.tool_name === usedBy(toolName, args) &&
           grant.target_arg === target.name &&
           grant.target_value === target.value,
       )
@@ -57,7 +58,13 @@ export class TaskGrants {
     const target = targetOf(tool_args);
     if (!target || this.allows(taskId, tool_name, tool_args)) return;
     this.all.put(taskId, {
-      ...{ id: newId("tgr"), tool_name, target_arg: target.name, target_value: target.value, revoked_at: null },
+      ...{
+        id: newId("tgr"),
+        tool_name: usedBy(tool_name, tool_args),
+        target_arg: target.name,
+        target_value: target.value,
+        revoked_at: null,
+      },
       ...{ granted_by: decided_by ?? "Administrator", created_at: decided_at ?? new Date().toISOString() },
     });
   }

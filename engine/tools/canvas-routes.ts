@@ -40,7 +40,7 @@ export function registerCanvases(api: Api, engine: Engine): void {
       last_edited_by_type: "user",
     } as const;
     const saved: Canvas = { id, title, content, ...edited };
-    canvases.put(channelId, saved);
+    canvases.putBounded(channelId, saved);
     return { canvas: saved };
   };
 

@@ -1,9 +1,12 @@
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
-import { notFound } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { blankList, type Item, type List, templates } from "./list";
 import { callListAgent } from "./list-agent";
+
+/** Every page that shows the list draws all of it. */
+const longestItem = 100_000;
 
 /** A list as one record; its items are kept one by one, so that two people can change two of them at once. */
 export class Lists {
@@ -47,7 +50,7 @@ export class Lists {
   }
 
   save(list: List): void {
-    this.lists.put(list.channelId, list);
+    this.lists.putBounded(list.channelId, list);
   }
 
   remove(list: List): void {
@@ -82,8 +85,9 @@ export class Lists {
   }
 
   private putItem(list: List, item: Item, frame: string, by: string | null, changes: object): Item {
+    if (JSON.stringify(item).length > longestItem) throw new Refusal(413, "This is too long for an item of a list.");
     this.engine.store.write(() => {
-      this.items.put(list.id, item);
+      this.items.putBounded(list.id, item);
       this.tell(list, frame, by);
       this.tellOfChange(list, item, by);
       this.engine.store.after(() => callListAgent(this.engine, { list, item, changes, by }));

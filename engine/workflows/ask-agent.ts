@@ -10,7 +10,8 @@ export async function askAgent(engine: Engine, agent: Agent, run: LiveRun, text:
   return stage.text.trim();
 }
 
-const plain = (text: string) => text.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "").toLowerCase();
+/** From the first letter or digit to the last. */
+const plain = (text: string) => (/[\p{L}\p{N}](?:.*[\p{L}\p{N}])?/su.exec(text)?.[0] ?? "").toLowerCase();
 
 /** Lets an agent read a text and pick one of several labels. `reason` is what it says besides. */
 export async function letAgentChoose(

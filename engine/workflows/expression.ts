@@ -29,7 +29,7 @@ const tests: [name: string, test: Test][] = [
 
 const names = tests.map(([name]) => (/\w/.test(name) ? `\\b${name.replaceAll(" ", "\\s+")}\\b` : name)).join("|");
 /** Variables and quoted words are passed over: an operator in them is none. */
-const operator = new RegExp(`\\{\\{.*?\\}\\}|"[^"]*"|'[^']*'|(${names})`, "gi");
+const operator = new RegExp(`\\{\\{[^{}]*\\}\\}|"[^"]*"|'[^']*'|(${names})`, "gi");
 
 /**
  * Whether an expression such as `{{last_output}} contains "yes"` holds. It is taken apart before its variables are

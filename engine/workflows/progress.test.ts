@@ -55,6 +55,13 @@ test("a loop that never ends is ended", () => {
   expect(() => walk(bodyOf("ab ba", 3))).toThrow("3 times");
 });
 
+test("no workflow is so large that reading it keeps everybody waiting", { timeout: 10_000 }, () => {
+  const body = bodyOf("ab");
+  const edges = Array.from({ length: 150_000 }, () => ({ id: "same", source: "a", target: "b" }));
+  expect(courseOf({ ...body, edges }).into.get("b")).toHaveLength(150_000);
+  expect(holds("{{".repeat(1_000_000), {})).toBe(true);
+});
+
 test.each([
   ["{{last_output}} contains yes", true],
   ['{{last_output}} == "yes, do it"', true],

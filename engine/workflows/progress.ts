@@ -79,7 +79,11 @@ export function courseOf({ nodes, edges, entry_node_id }: FlowBody): Course {
       continue;
     }
     way.isBack = open.has(way.target);
-    if (!way.isBack) into.set(way.target, [...(into.get(way.target) ?? []), way]);
+    if (!way.isBack) {
+      const ways = into.get(way.target) ?? [];
+      into.set(way.target, ways);
+      ways.push(way);
+    }
     if (!seen.has(way.target)) enter(way.target);
   }
   for (const id of from.keys()) if (!seen.has(id)) from.delete(id);

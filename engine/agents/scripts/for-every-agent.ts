@@ -5,7 +5,7 @@ import { heed, type Script, say } from "./script";
 export const forEveryAgent: Script[] = [
   choice,
   {
-    when: /^An item of the list “(.+?)” has changed/,
+    when: /^An item of a list has changed.*?"list": "(.+?)"/s,
     run: (stage, [, list]) => say(stage, `I have seen what changed in **${list}**. Nothing there is overdue.`),
   },
   {
