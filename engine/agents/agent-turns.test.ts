@@ -188,3 +188,24 @@ test("a request that has run out cannot be approved any more", async () => {
   expect((await jonas.post(`/api/admin/approvals/${id}/approve`)).status).toBe(409);
   expect((await jonas.get(`/api/admin/approvals/${id}`)).body.approval.status).toBe("expired");
 });
+
+test.each([
+  ["its channel is deleted", (_agent: string) => "/api/channels/frost-alerts"],
+  ["its channel is deleted for good", (_agent: string, channel: string) => `/api/admin/channels/${channel}`],
+  ["it is taken out of the channel", (agent: string) => `/api/channels/frost-alerts/members/${agent}`],
+  ["it is deleted", (agent: string) => `/api/admin/agents/${agent}`],
+])("an agent that waits for leave to act outside stops when %s", async (_when, path) => {
+  const engine = await openSample({ agentSpeed: 20 });
+  const jonas = await signIn(engine, "Jonas");
+  const pending = async () => (await jonas.get("/api/admin/approvals?status=pending")).body.approvals;
+  const socket = await jonas.socket("frost-alerts");
+  ask(socket, "@dispatch tell the growers that frost is likely");
+  const { approvalId } = await socket.next("approval_pending");
+  const asked = (await pending()).find(({ id }: { id: string }) => id === approvalId);
+  expect((await jonas.send("DELETE", path(asked.agent_id, asked.channel_id))).status).toBe(200);
+  await expect.poll(async () => (await pending()).map(({ id }: { id: string }) => id)).not.toContain(approvalId);
+  expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBeGreaterThanOrEqual(400);
+  await expect
+    .poll(async () => (await jonas.get(`/api/user/runs/${asked.trace_id}`)).body.run?.status)
+    .toBe("canceled");
+});

@@ -157,6 +157,23 @@ export class AgentTurns {
     });
   }
 
+  /** Ends what goes on or waits for a person in a channel that closes, or what an agent does there that has to go. */
+  endWork(wanted: { channelId?: string; agentId?: string }): void {
+    const isMeant = (channelId: string | null, agentId: string) =>
+      channelId !== null && channelId === (wanted.channelId ?? channelId) && agentId === (wanted.agentId ?? agentId);
+    const live = [...this.stages].filter(({ place }) => isMeant(place.channel.id, place.agent.id));
+    const asked = this.questions.list().filter(({ channelId, agentId }) => isMeant(channelId, agentId));
+    const held = this.approvals
+      .list()
+      .filter(({ status, ...one }) => status === "pending" && isMeant(one.channel_id, one.agent_id));
+    const runIds = [
+      live.map(({ run }) => run.id),
+      asked.map(({ traceId }) => traceId),
+      held.map((one) => one.trace_id),
+    ];
+    for (const runId of new Set(runIds.flat())) this.stopRun(runId);
+  }
+
   /** Whether an agent may be set to work in a channel: members answer everybody there, others only whom they admit. */
   answers(channel: Channel, agent: Agent, callerId: string): boolean {
     if (this.engine.channels.member(channel.id, agent.id)) return true;
@@ -181,8 +198,9 @@ export class AgentTurns {
     let giveBack = await this.floor.take(key);
     try {
       const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
-      // The channel may have been deleted while the agent was busy.
-      if (this.engine.closing.aborted || !this.engine.channels.byId(channel.id) || isWanted?.() === false) return;
+      // The channel may have been closed while the agent was busy.
+      const isOpen = this.engine.channels.byId(channel.id)?.status === "active";
+      if (this.engine.closing.aborted || !isOpen || isWanted?.() === false) return;
       const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null, scheduledTaskId };
       const run = new LiveRun(this.engine, origin, inWords(occasion), continues);
       const stage = new ChannelStage(this.engine, place, run, async (wait) => {

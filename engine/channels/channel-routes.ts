@@ -106,10 +106,12 @@ export function registerChannels(api: Api, engine: Engine): void {
     return {};
   });
 
-  const archive = (channel: Channel) => {
-    store.run("UPDATE channels SET status = 'archived' WHERE id = ?", channel.id);
-    hub.dismiss(channel.id);
-  };
+  const archive = (channel: Channel) =>
+    store.write(() => {
+      engine.turns.endWork({ channelId: channel.id });
+      store.run("UPDATE channels SET status = 'archived' WHERE id = ?", channel.id);
+      hub.dismiss(channel.id);
+    });
 
   api.user("DELETE /api/channels/:slug", ({ person, params }) => {
     archive(managedChannel(engine, person, params.slug));
@@ -169,6 +171,7 @@ export function registerChannels(api: Api, engine: Engine): void {
   api.admin("DELETE /api/admin/channels/:id", ({ params }) => {
     const channel = adminChannel(params.id);
     store.write(() => {
+      engine.turns.endWork({ channelId: channel.id });
       hub.dismiss(channel.id);
       store.run("DELETE FROM channels WHERE id = ?", channel.id);
       // What belongs to the channel, and what belongs to that: items of lists, deliveries of connectors.

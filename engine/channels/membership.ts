@@ -19,13 +19,14 @@ export function joinChannel(engine: Engine, channel: Channel, member: NewMember,
 
 /** Answers false for somebody who is no member. */
 export function leaveChannel(engine: Engine, channel: Channel, memberId: string): boolean {
-  const { store, channels, hub, scheduledTasks } = engine;
+  const { store, channels, hub, scheduledTasks, turns } = engine;
   const name = channels.members(channel.id).find(({ member_id }) => member_id === memberId)?.name;
   if (name === undefined) return false;
   store.write(() => {
     tellMembership(engine, channel, { id: memberId, name }, false);
     channels.removeMember(channel.id, memberId);
     scheduledTasks.pauseIn(channel.id, memberId);
+    turns.endWork({ channelId: channel.id, agentId: memberId });
     hub.dismiss(channel.id, memberId);
   });
   return true;

@@ -171,7 +171,9 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
   });
 
   api.admin("DELETE /api/admin/agents/:agent", ({ params }) => {
-    agents.save({ ...changeable(params.agent), status: "archived" });
+    const agent = changeable(params.agent);
+    agents.save({ ...agent, status: "archived" });
+    engine.turns.endWork({ agentId: agent.id });
     return {};
   });
 

@@ -58,6 +58,8 @@ export interface ChannelUser {
 }
 
 export const isMember = (channel: Channel): boolean => channel.is_member !== 0;
+/** A private channel that the user has not joined, or has left: they may read nothing of it. */
+export const isClosedToUser = (channel: Channel): boolean => !isMember(channel) && Boolean(channel.is_private);
 export const isDirectMessage = (channel: Channel): boolean => channel.type === "dm";
 
 /** What an agent can be asked about. */

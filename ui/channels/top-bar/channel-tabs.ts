@@ -16,7 +16,7 @@ import {
   Settings,
   SquareCheck,
 } from "lucide-react";
-import { type Channel, isDirectMessage, isMember } from "../record";
+import { type Channel, isClosedToUser, isDirectMessage, isMember } from "../record";
 
 type TabPlace = "everywhere" | "channels" | "task rooms" | "code";
 
@@ -50,8 +50,11 @@ export interface ChannelTab {
 
 /** The tabs that a channel has. */
 export function channelTabs(channel: Channel, hasCode: boolean): ChannelTab[] {
-  // They are answered over the connection, which only members have.
-  const isAnswered = (key: ChannelTabKey) => isMember(channel) || (key !== "search" && key !== "digest");
+  const isAnswered = (key: ChannelTabKey) => {
+    if (isClosedToUser(channel)) return key === "messages";
+    // They are answered over the connection, which only members have.
+    return isMember(channel) || (key !== "search" && key !== "digest");
+  };
   const isDm = isDirectMessage(channel);
   const has: Record<TabPlace, boolean> = {
     everywhere: true,

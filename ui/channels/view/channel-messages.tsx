@@ -4,7 +4,7 @@ import { memo } from "react";
 import { MessageComposer } from "../composer";
 import { JoinChannelPrompt } from "../join";
 import { MessageList } from "../list";
-import { isDirectMessage } from "../record";
+import { isClosedToUser, isDirectMessage } from "../record";
 import { AgentSessionCards } from "../tools/sessions";
 import type { ChannelScreen } from "./use-channel-screen";
 
@@ -19,11 +19,9 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
     onMarkAsRead: unread.markAsRead,
     onMarkRead: unread.guardedMarkRead,
   };
-  /** A private channel that the user has not joined. */
-  const isClosed = history.failed && !joined && Boolean(channel.is_private);
   return (
     <>
-      {isClosed ? (
+      {isClosedToUser(channel) ? (
         <div className="grow">
           <EmptyState icon={Lock}>Only its members can read this channel.</EmptyState>
         </div>

@@ -1,6 +1,7 @@
 import { Activity } from "react";
 import { ProfilePaneProvider } from "../members";
 import { PinnedCardsBar } from "../pins";
+import { isClosedToUser } from "../record";
 import { ChannelHeader, TAB_PANEL_ID, tabId } from "../top-bar";
 import { ChannelMessages } from "./channel-messages";
 import { ChannelPanes } from "./channel-panes";
@@ -8,8 +9,15 @@ import { ChannelTab } from "./channel-tab";
 import { type ChannelViewProps, useChannelScreen } from "./use-channel-screen";
 import "./view.css";
 
-/** The screen of one channel or direct message. Another channel needs a new one: give it the slug as its key. */
-export function ChannelView(props: ChannelViewProps) {
+/**
+ * The screen of one channel or direct message. Another channel needs a new one: give it the slug as its key. Whoever is
+ * removed from a private one keeps nothing of it on screen: no tab, no thread and no members.
+ */
+export const ChannelView = (props: ChannelViewProps) => (
+  <ChannelScreenView key={String(isClosedToUser(props.channel))} {...props} />
+);
+
+function ChannelScreenView(props: ChannelViewProps) {
   const screen = useChannelScreen(props);
   const { channel, slug, isNew, joined, tab, realtime, detail, people, panes, context } = screen;
   const showsMessages = tab === "messages";

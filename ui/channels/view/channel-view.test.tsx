@@ -1,0 +1,33 @@
+import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterAll, afterEach, expect, it } from "vitest";
+import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
+
+const engine = await startFakeEngine();
+Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
+installFakeHost({ getConnectionStates: async () => ({ vault: "connected" }) });
+const { ChannelView } = await import("./channel-view");
+afterEach(cleanup);
+afterAll(engine.stop);
+
+const vault = (is_member: number) => (
+  <ChannelView
+    skin="new"
+    channel={{ id: "ch_1", slug: "vault", name: "vault", is_private: 1, is_member }}
+    currentUser={{ id: "me", name: "Jonas" }}
+  />
+);
+
+it("shows nothing of a private channel any more to somebody who was removed from it", async () => {
+  const entry = { id: "m1", category: "decisions", key: "The code is 4711", value: "4711", updated_at: "" };
+  engine.answer(() => ({ json: { messages: [], members: [], entries: [entry], memories: [entry], memory: [entry] } }));
+  const { rerender } = render(vault(1));
+  fireEvent.click(screen.getByRole("tab", { name: "Memory" }));
+  await screen.findAllByText(/4711/);
+  engine.answer(() => ({ status: 403, json: { error: "Only members can see this channel." } }));
+  rerender(vault(0));
+  await screen.findByText("Only its members can read this channel.");
+  expect(screen.queryByText(/4711/)).toBeNull();
+  expect(screen.getAllByRole("tab")).toHaveLength(1);
+});
