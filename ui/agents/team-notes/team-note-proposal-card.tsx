@@ -1,6 +1,6 @@
-import { Button, Icon, useLoaded } from "@core";
+import { Button, Icon, useLoaded, useOneAtATime } from "@core";
 import { BookmarkCheck, Brain, Check, CircleSlash, Clock, type LucideIcon, TriangleAlert, X } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { expiryText, type TeamNoteProposal } from "./team-note-proposal";
 import {
   decidedElsewhere,
@@ -30,9 +30,8 @@ export interface TeamNoteProposalCardProps {
 export function TeamNoteProposalCard({ proposal, agent }: TeamNoteProposalCardProps) {
   const { id, content, category, expiresMs } = proposal;
   const [decided, setDecided] = useState<{ state: FinalNoteState; duplicate?: boolean } | null>(null);
-  const [busy, setBusy] = useState<NoteDecision | null>(null);
+  const { running: busy, run } = useOneAtATime<NoteDecision>();
   const [error, setError] = useState<string | null>(null);
-  const isBusy = useRef(false);
 
   const isAsked = agent && !decided;
   const pending = useLoaded(isAsked ? { agent, onlyPending: true } : null, TEAM_NOTES).value;
@@ -41,17 +40,14 @@ export function TeamNoteProposalCard({ proposal, agent }: TeamNoteProposalCardPr
   const found = agent ? decidedElsewhere(proposal, pending, all, Date.now()) : "unavailable";
   if (!decided && !busy && found) setDecided({ state: found });
 
-  const decide = async (decision: NoteDecision) => {
-    if (!agent || isBusy.current) return;
-    isBusy.current = true;
-    setBusy(decision);
-    setError(null);
-    const outcome = await decideTeamNote(agent, id, decision);
-    isBusy.current = false;
-    setBusy(null);
-    if ("error" in outcome) setError(`Could not ${decision === "accept" ? "save" : "dismiss"}: ${outcome.error}`);
-    else setDecided(outcome);
-  };
+  const decide = (decision: NoteDecision) =>
+    run(decision, async () => {
+      if (!agent) return;
+      setError(null);
+      const outcome = await decideTeamNote(agent, id, decision);
+      if ("error" in outcome) setError(`Could not ${decision === "accept" ? "save" : "dismiss"}: ${outcome.error}`);
+      else setDecided(outcome);
+    });
 
   const final = decided && FINAL[decided.state];
   const facts = [category.charAt(0).toUpperCase() + category.slice(1), !final && expiryText(expiresMs, Date.now())];

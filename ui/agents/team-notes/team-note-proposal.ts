@@ -1,4 +1,4 @@
-import { cutText, dateFormat, stripControlChars } from "@core";
+import { cutText, SHORT_DAY, stripControlChars } from "@core";
 import { parseEngineTime } from "../parse-engine-time";
 import { asFields, isText } from "../wire-values";
 
@@ -48,12 +48,10 @@ export function parseTeamNoteProposal(result: unknown): TeamNoteProposal | null 
 export const teamNoteProposalOf = (toolName: string, result: unknown): TeamNoteProposal | null =>
   toolName === "remember_for_team" ? parseTeamNoteProposal(result) : null;
 
-const SHORT_DATE = dateFormat("en-US", { month: "short", day: "numeric" });
-
 export function expiryText(expiresMs: number, now: number): string {
   const minutes = Math.ceil((expiresMs - now) / 60_000);
   if (minutes <= 0) return "Expired";
   if (minutes < 60) return `Expires in ${minutes} min`;
   const hours = Math.floor(minutes / 60);
-  return hours < 48 ? `Expires in ${hours} h` : `Expires ${SHORT_DATE.format(expiresMs)}`;
+  return hours < 48 ? `Expires in ${hours} h` : `Expires ${SHORT_DAY.format(expiresMs)}`;
 }

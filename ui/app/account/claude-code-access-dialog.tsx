@@ -11,6 +11,8 @@ import {
   Icon,
   IconButton,
   ListStates,
+  LOCAL_DATE,
+  timeText,
   useLoaded,
   useWrites,
 } from "@core";
@@ -141,7 +143,7 @@ interface KeyRowProps {
 
 function KeyRow({ apiKey, busy, onRevoke }: KeyRowProps) {
   const { name, active, prefix, canWrite, lastUsedAt } = apiKey;
-  const used = lastUsedAt ? new Date(lastUsedAt) : null;
+  const used = timeText(LOCAL_DATE, lastUsedAt);
   return (
     <li className="key-row">
       <div className="grow">
@@ -150,7 +152,7 @@ function KeyRow({ apiKey, busy, onRevoke }: KeyRowProps) {
         <div className="facts">
           <span className="mono">{prefix}…</span>
           <span>{canWrite ? "read + write" : "read-only"}</span>
-          {used && !Number.isNaN(used.getTime()) && <span>used {used.toLocaleDateString()}</span>}
+          {used && <span>used {used}</span>}
         </div>
       </div>
       {active && <IconButton icon={Trash2} label="Revoke key" busy={busy} onClick={onRevoke} />}

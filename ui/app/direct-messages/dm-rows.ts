@@ -1,4 +1,4 @@
-import { dateFormat } from "@core";
+import { dateFormat, SHORT_DAY } from "@core";
 import type { DirectMessage } from "../../channels";
 import { directMessageName } from "../shell/model/channel-lists";
 
@@ -26,7 +26,6 @@ export function visibleDms<T extends DirectMessage>(
 }
 
 const WEEKDAY = dateFormat("en-US", { weekday: "short" });
-const DAY_OF_YEAR = dateFormat("en-US", { month: "short", day: "numeric" });
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 const midnightOf = (time: Date) => new Date(time.getFullYear(), time.getMonth(), time.getDate()).getTime();
@@ -43,7 +42,7 @@ export function dmRowDateText(
   const days = Math.round((midnightOf(now) - midnightOf(time)) / DAY_MS);
   if (days <= 0) return formatTime(isoTime);
   if (days === 1) return "Yesterday";
-  return (days < 7 ? WEEKDAY : DAY_OF_YEAR).format(time);
+  return (days < 7 ? WEEKDAY : SHORT_DAY).format(time);
 }
 
 /** The id of a conversation's row on the page. */

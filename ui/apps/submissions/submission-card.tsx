@@ -1,4 +1,4 @@
-import { Button, FieldNote, Icon, StateLabel, type Tone, useLoaded } from "@core";
+import { Button, FieldNote, Icon, LOCAL_DATE_TIME, StateLabel, type Tone, timeText, useLoaded } from "@core";
 import { BadgeCheck, ChevronDown, ChevronRight, Shield } from "lucide-react";
 import { type AppSubmission, fetchSubmission } from "./app-submissions";
 import type { Trust } from "./publisher-badge";
@@ -33,8 +33,7 @@ export interface SubmissionCardProps {
 export function SubmissionCard(props: SubmissionCardProps) {
   const { submission, isOpen, isBusy, onToggle, onApprove, onReject } = props;
   const { appId, name, version, status, publisherId, submittedBy, createdAt, rejectionReason, trust } = submission;
-  const created = new Date(createdAt);
-  const when = Number.isNaN(created.getTime()) ? createdAt : created.toLocaleString();
+  const when = timeText(LOCAL_DATE_TIME, createdAt, createdAt);
   return (
     <li className="submission">
       <div className="submission-head">

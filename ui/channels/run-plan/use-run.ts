@@ -1,4 +1,4 @@
-import { runWhenVisibleAfter } from "@core";
+import { runWhenVisibleAfter, useIsShown } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { isRunActive } from "../../agents";
 import type { loadRunForPlanCard, RunLoadResult } from "./load-run";
@@ -19,25 +19,19 @@ interface RunState {
 export function useRun(traceId: string, isOpen: boolean, load: LoadRun) {
   const [{ result, loading, answers }, setState] = useState<RunState>({ result: null, loading: false, answers: 0 });
   const polls = useRef(0);
-  const isMounted = useRef(false);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
+  const isShown = useIsShown();
 
   const loadAgain = useCallback(async () => {
     setState((before) => ({ ...before, loading: true }));
     const next = await load(traceId);
-    if (!isMounted.current) return;
+    if (!isShown.current) return;
     setState((before) => ({
       // A refresh that failed does not take away what was there.
       result: before.result && "run" in before.result && "note" in next ? before.result : next,
       loading: false,
       answers: before.answers + 1,
     }));
-  }, [traceId, load]);
+  }, [traceId, load, isShown]);
 
   const isWanted = isOpen && !loading;
   useEffect(() => {

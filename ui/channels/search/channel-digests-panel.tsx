@@ -6,8 +6,10 @@ import {
   Icon,
   IconButton,
   ListStates,
+  LOCAL_DATE,
   requestJson,
   Select,
+  timeText,
   useLoaded,
 } from "@core";
 import { CircleCheck, CirclePlus, type LucideIcon, MessageSquare, Newspaper, RefreshCw, Users } from "lucide-react";
@@ -72,11 +74,6 @@ export function ChannelDigestsPanel({ channelSlug, onGenerateDigest, latestDiges
   );
 }
 
-const dateOf = (time: string) => {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString();
-};
-
 const countsOf = (digest: ChannelDigest): readonly [LucideIcon, number, string][] => [
   [MessageSquare, digest.message_count, "msgs"],
   [Users, digest.active_users, "users"],
@@ -101,7 +98,7 @@ function DigestView({ digest }: { digest: ChannelDigest }) {
       </span>
       <div className="item-body">
         <h3 className="item-line">
-          <span className="strong">{`${dateOf(period_start)} - ${dateOf(period_end)}`}</span>
+          <span className="strong">{`${timeText(LOCAL_DATE, period_start)} - ${timeText(LOCAL_DATE, period_end)}`}</span>
           <span className="meta">{type.charAt(0).toUpperCase() + type.slice(1)}</span>
         </h3>
         <p className="text">{summary}</p>

@@ -1,4 +1,4 @@
-import { Button, bridge, EmptyState, perUser, Row, usePaneLayout } from "@core";
+import { Button, bridge, EmptyState, perUser, Row, useOneAtATime, usePaneLayout } from "@core";
 import { Folder, Terminal } from "lucide-react";
 import { useRef, useState } from "react";
 import { type ChannelCodePaneProps, isChannelAdmin } from "../../channels";
@@ -28,7 +28,7 @@ function ChannelCode({ channelId, channelName, slug, currentUser, members }: Cha
   const [note, setNote] = useState<string | null>(null);
   const place = useRef<HTMLDivElement>(null);
   const layout = usePaneLayout(place, SPLIT_FROM);
-  const isBeginning = useRef(false);
+  const { run } = useOneAtATime();
   const { state } = root;
   const shown = selection?.kind === "session" ? sessions.find(({ key }) => key === selection.key) : undefined;
 
@@ -43,15 +43,14 @@ function ChannelCode({ channelId, channelName, slug, currentUser, members }: Cha
     if ("failure" in found) setNote(found.failure);
     return "failure" in found ? null : found.root?.rootId;
   };
-  const begin = async () => {
-    const host = bridge();
-    if (isBeginning.current || !host) return;
-    isBeginning.current = true;
-    setNote(null);
-    const rootId = await findRootId();
-    isBeginning.current = false;
-    if (rootId) select({ kind: "session", key: addCodeSession(channelId, rootId, host).key });
-  };
+  const begin = () =>
+    run("begin", async () => {
+      const host = bridge();
+      if (!host) return;
+      setNote(null);
+      const rootId = await findRootId();
+      if (rootId) select({ kind: "session", key: addCodeSession(channelId, rootId, host).key });
+    });
   const remove = (key: string) => {
     removeCodeSession(key);
     if (selection?.kind === "session" && selection.key === key) select(null);

@@ -4,6 +4,7 @@ import {
   EmptyState,
   Icon,
   ListStates,
+  LOCAL_DATE,
   listOf,
   Row,
   recordOf,
@@ -11,6 +12,7 @@ import {
   TabPanel,
   Tabs,
   textOf,
+  timeText,
   useLoaded,
   useProjectName,
 } from "@core";
@@ -55,11 +57,6 @@ const loadConversations = ([agentId, projectId]: [string, string], signal: Abort
     signal,
     parse: parseConversations,
   });
-
-function dateText(time: string | undefined): string {
-  const date = new Date(time ?? "");
-  return Number.isNaN(date.getTime()) ? "" : date.toLocaleDateString();
-}
 
 const SECTIONS = [
   { value: "conversations", label: "Conversations" },
@@ -128,7 +125,7 @@ function Conversations({ conversations, onSelectConversation, onNewConversation 
             key={id}
             icon={isPinned ? Pin : MessageSquare}
             label={title}
-            trailing={<span className="meta">{dateText(updatedAt)}</span>}
+            trailing={<span className="meta">{timeText(LOCAL_DATE, updatedAt)}</span>}
             onClick={() => onSelectConversation(id)}
           />
         ))}

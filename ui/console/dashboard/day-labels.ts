@@ -1,12 +1,9 @@
-import { dateFormat } from "@core";
+import { dateFormat, timeText } from "@core";
 
 const DAY = dateFormat("en-GB", { day: "numeric", month: "short" });
 
 /** "2025-04-16" as "16 Apr". */
-export function dayLabel(date: string): string {
-  const day = new Date(`${date}T00:00`);
-  return Number.isNaN(day.getTime()) ? date : DAY.format(day);
-}
+export const dayLabel = (date: string): string => timeText(DAY, `${date}T00:00`, date);
 
 /** Every second day below a chart, the latest among them. Only the first one of a month names it. */
 export function dayMarks(dates: readonly string[]): string[] {

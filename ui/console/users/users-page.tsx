@@ -13,6 +13,7 @@ import {
   mergeClassNames,
   Table,
   type TableColumn,
+  timeText,
   useLoaded,
   useSettled,
   useWrites,
@@ -27,10 +28,7 @@ import "./users.css";
 
 const day = dateFormat("vi-VN", { day: "2-digit", month: "2-digit", year: "numeric" });
 
-function lastLogin({ last_login_at }: AdminUser): string {
-  const time = last_login_at ? new Date(last_login_at) : null;
-  return time && !Number.isNaN(time.getTime()) ? day.format(time) : "—";
-}
+const lastLogin = ({ last_login_at }: AdminUser): string => timeText(day, last_login_at, "—");
 
 type OpenDialog = { kind: "create" } | { kind: "edit" | "agents"; user: AdminUser };
 

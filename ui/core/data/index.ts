@@ -1,5 +1,7 @@
 /** How screens read what the engine knows, and change it. */
 export { changeShared, fetchShared, invalidate, readShared, type SharedQuery, sharedQuery } from "./shared-query";
+export * from "./use-is-shown";
 export * from "./use-loaded";
+export * from "./use-one-at-a-time";
 export * from "./use-pages";
 export * from "./use-writes";

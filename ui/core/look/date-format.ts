@@ -9,3 +9,23 @@ export function dateFormat(locale: string | undefined, options: Intl.DateTimeFor
   };
   return { format: (time) => format().format(time), formatToParts: (time) => format().formatToParts(time) };
 }
+
+/** "Mar 5", and "Mar 5, 10:00 PM". */
+export const SHORT_DAY = dateFormat("en-US", { month: "short", day: "numeric" });
+export const SHORT_DAY_TIME = dateFormat("en-US", {
+  ...{ month: "short", day: "numeric" },
+  ...{ hour: "2-digit", minute: "2-digit" },
+});
+
+/** As people write it where this computer is: a day, and a day with its time. */
+export const LOCAL_DATE = dateFormat(undefined, {});
+export const LOCAL_DATE_TIME = dateFormat(undefined, {
+  ...{ year: "numeric", month: "numeric", day: "numeric" },
+  ...{ hour: "numeric", minute: "numeric", second: "numeric" },
+});
+
+/** A time as `format` writes it, or `otherwise` for one that no date can be made of. */
+export function timeText(format: DateFormat, time: string | number | Date | null | undefined, otherwise = ""): string {
+  const date = new Date(time ?? Number.NaN);
+  return Number.isNaN(date.getTime()) ? otherwise : format.format(date);
+}

@@ -17,7 +17,7 @@ export * from "./chip";
 export * from "./copy-line";
 export * from "./count";
 export * from "./count-text";
-export { type DateFormat, dateFormat } from "./date-format";
+export * from "./date-format";
 export * from "./failure-text";
 export * from "./field";
 export * from "./field-note";

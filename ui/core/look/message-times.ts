@@ -1,4 +1,4 @@
-import { type DateFormat, dateFormat } from "./date-format";
+import { dateFormat, timeText } from "./date-format";
 import { isTwelveHourClock } from "./message-display";
 
 type Time = string | number | Date;
@@ -13,14 +13,8 @@ const TWELVE_HOURS = timeFormat(true);
 const TWENTY_FOUR_HOURS = timeFormat(false);
 const SHORT_DATE = dateFormat("en-US", { month: "short", day: "numeric", year: "numeric" });
 
-/** Formats a time, or gives the empty text for one that no date can be made of. */
-const formatted = (format: DateFormat, time: Time) => {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? "" : format.format(date);
-};
-
 export const formatMessageTime = (time: Time, twelveHour = false) =>
-  formatted(twelveHour ? TWELVE_HOURS : TWENTY_FOUR_HOURS, time);
+  timeText(twelveHour ? TWELVE_HOURS : TWENTY_FOUR_HOURS, time);
 
 export const messageTimeLabel = (time: Time) => formatMessageTime(time, isTwelveHourClock());
 
@@ -32,7 +26,7 @@ export function formatMessageDateTime(time: Time, twelveHour = false): string {
   yesterday.setDate(yesterday.getDate() - 1);
   if (day === new Date().toDateString()) return `Today at ${clock}`;
   if (day === yesterday.toDateString()) return `Yesterday at ${clock}`;
-  return `${formatted(SHORT_DATE, time)} at ${clock}`;
+  return `${timeText(SHORT_DATE, time)} at ${clock}`;
 }
 
 export const messageDateTimeLabel = (time: Time) => formatMessageDateTime(time, isTwelveHourClock());

@@ -1,4 +1,4 @@
-import { type DateFormat, dateFormat } from "@core";
+import { type DateFormat, dateFormat, SHORT_DAY } from "@core";
 import type { LucideIcon } from "lucide-react";
 import type { ActivityRecord } from "./activity-record";
 import { type ActivityBadge, type ActivityTab, activityType, MENTION_ICON, REPLY_ICON } from "./activity-types";
@@ -51,7 +51,6 @@ export function describeActivity(record: ActivityRecord, reader: Reader): Activi
 }
 
 const LONG_DAY = dateFormat("en-US", { weekday: "long", month: "short", day: "numeric" });
-const SHORT_DAY = dateFormat("en-US", { month: "short", day: "numeric" });
 
 const formatted = (format: DateFormat, time: string) => {
   const date = Date.parse(time);

@@ -1,5 +1,5 @@
-import { Button, EmptyState, usePages } from "@core";
-import { useRef, useState } from "react";
+import { Button, EmptyState, useOneAtATime, usePages } from "@core";
+import { useState } from "react";
 import { type DirectoryPerson, handQuestionToAgent } from "../../channels";
 import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { DirectoryTabs } from "./directory-tabs";
@@ -22,8 +22,7 @@ export function PeopleDirectory() {
   const [search, setSearch] = useState("");
   const [filter, setFilter] = useState<PeopleDirectoryFilter>("all");
   const { notes, note } = useRowNotes();
-  const [opening, setOpening] = useState<string | null>(null);
-  const isOpening = useRef(false);
+  const { running: opening, run } = useOneAtATime();
   const people = usePages(
     { search, filter },
     {
@@ -45,16 +44,12 @@ export function PeopleDirectory() {
     const isOpen = handQuestionToAgent(TASK_ROUTER_SLUG, personTaskDraft(card, person));
     if (!isOpen) note(card.id, "err", "Could not prepare the task draft. Try again.");
   };
-  const openChat = async (card: DirectoryCard) => {
-    if (isOpening.current) return;
-    isOpening.current = true;
-    note(card.id);
-    setOpening(card.id);
-    const isOpen = await openDirectoryBotChat(card).catch(() => false);
-    if (!isOpen) note(card.id, "err", "Could not open the chat. Try again.");
-    isOpening.current = false;
-    setOpening(null);
-  };
+  const openChat = (card: DirectoryCard) =>
+    run(card.id, async () => {
+      note(card.id);
+      const isOpen = await openDirectoryBotChat(card).catch(() => false);
+      if (!isOpen) note(card.id, "err", "Could not open the chat. Try again.");
+    });
 
   return (
     <>

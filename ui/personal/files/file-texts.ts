@@ -1,4 +1,11 @@
-import { type AgentConfig, buildSafeChatPrompt, dateFormat, ORCHESTRATOR_SLUG, quoteUntrustedText } from "@core";
+import {
+  type AgentConfig,
+  buildSafeChatPrompt,
+  dateFormat,
+  ORCHESTRATOR_SLUG,
+  quoteUntrustedText,
+  timeText,
+} from "@core";
 import { handQuestionToAgent } from "../../channels";
 import { artifactKindLabel } from "./artifact-kinds";
 import type { ArtifactSummary } from "./artifact-list";
@@ -18,10 +25,7 @@ const FILE_TIME = dateFormat(undefined, {
   minute: "2-digit",
 });
 
-export function formatFileTime(text: string): string {
-  const time = Date.parse(text);
-  return Number.isNaN(time) ? "" : FILE_TIME.format(time);
-}
+export const formatFileTime = (text: string): string => timeText(FILE_TIME, text);
 
 export function artifactRunLabel({ runLabel, traceId }: ArtifactSummary): string {
   const label = quoteUntrustedText(runLabel, 80);

@@ -1,4 +1,4 @@
-import { buildSafeChatPrompt, dateFormat, type SavedItem, type SavedItemStatus } from "@core";
+import { buildSafeChatPrompt, type SavedItem, type SavedItemStatus, SHORT_DAY } from "@core";
 
 interface LaterTab {
   value: SavedItemStatus;
@@ -54,8 +54,6 @@ const MINUTE = 60;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const WEEK = 7 * DAY;
-
-const SHORT_DAY = dateFormat("en-US", { month: "short", day: "numeric" });
 
 export function relativeSavedTime(time: string, now = Date.now()): string {
   const then = Date.parse(time);

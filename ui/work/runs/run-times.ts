@@ -1,18 +1,12 @@
-import { dateFormat } from "@core";
+import { dateFormat, SHORT_DAY_TIME } from "@core";
 import { parseEngineTime, type RunRecord } from "../../agents";
 
-const DATE_TIME = dateFormat("en-US", {
-  month: "short",
-  day: "numeric",
-  hour: "2-digit",
-  minute: "2-digit",
-});
 const CLOCK = dateFormat("en-US", { hour: "numeric", minute: "2-digit" });
 
 /** "Mar 5, 10:00 PM"; null for what is no time. */
 export function runTime(time: string | null): string | null {
   const at = parseEngineTime(time);
-  return at === null ? null : DATE_TIME.format(at);
+  return at === null ? null : SHORT_DAY_TIME.format(at);
 }
 
 export const clockTime = (at: number): string => CLOCK.format(at);

@@ -4,10 +4,11 @@ import {
   ORCHESTRATOR_SLUG,
   openPlace,
   type PlaceFields,
+  useOneAtATime,
   usePlaceTaker,
   useProjectIndex,
 } from "@core";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { useCodeWorkspaceEnabled } from "../../../channels";
 import {
   addCodeSession,
@@ -95,19 +96,18 @@ export function useProjectController(shell: ProjectControllerShell) {
   };
 
   /** A second click while the first still looks for the folder begins no second session. */
-  const isBeginning = useRef(false);
-  const newSession = async (projectId: string) => {
-    if (!codeEnabled || isBeginning.current) return;
-    isBeginning.current = true;
-    setSessionNotice(null);
-    const bound = await findCodeRoot(projectId);
-    const chosen = "root" in bound && !bound.root ? await pickCodeRoot(projectId) : null;
-    isBeginning.current = false;
-    const folder = chosen ?? bound;
-    if ("failure" in folder) return setSessionNotice(folder.failure);
-    if (chosen) refresh();
-    if (folder.root) openSession(addCodeSession(projectId, folder.root.rootId, bridge() ?? {}).key);
-  };
+  const { run } = useOneAtATime();
+  const newSession = (projectId: string) =>
+    run("begin", async () => {
+      if (!codeEnabled) return;
+      setSessionNotice(null);
+      const bound = await findCodeRoot(projectId);
+      const chosen = "root" in bound && !bound.root ? await pickCodeRoot(projectId) : null;
+      const folder = chosen ?? bound;
+      if ("failure" in folder) return setSessionNotice(folder.failure);
+      if (chosen) refresh();
+      if (folder.root) openSession(addCodeSession(projectId, folder.root.rootId, bridge() ?? {}).key);
+    });
 
   const agentId = activeAgent?.slug === ORCHESTRATOR_SLUG ? undefined : activeAgent?.id;
   const rows = index ? joinBindingsWithIndex(bindings, index) : [];

@@ -1,4 +1,4 @@
-import { invalidate, TabPanel, Tabs, useLoaded } from "@core";
+import { invalidate, LOCAL_DATE, TabPanel, Tabs, timeText, useLoaded } from "@core";
 import { useEffect, useId, useState } from "react";
 import type { ChannelMember } from "../../record";
 import { HOOK_LOGS } from "./channel-hooks";
@@ -17,8 +17,8 @@ export interface ChannelConfigEditorProps {
 
 function descriptionOf(tab: ConfigTab, { version, updated_at }: Partial<ChannelConfigFile> = {}): string {
   const about = CHANNEL_CONFIG_FILES.find(({ value }) => value === tab)?.about ?? "";
-  const date = updated_at ? ` · ${new Date(updated_at).toLocaleDateString()}` : "";
-  return `${about}${version ? ` — v${version}` : ""}${date}`;
+  const date = timeText(LOCAL_DATE, updated_at);
+  return `${about}${version ? ` — v${version}` : ""}${date && ` · ${date}`}`;
 }
 
 /** What a channel tells its agents, how it behaves, what its events set off, and what runs in it by itself. */

@@ -1,5 +1,5 @@
-import { failureText, type Loaded, showToast, useBrief, useWrites } from "@core";
-import { useEffect, useRef, useState } from "react";
+import { failureText, type Loaded, showToast, useBrief, useIsShown, useWrites } from "@core";
+import { useRef, useState } from "react";
 import { type ChannelConfigFile, type ConfigPlace, mergeFiles, saveConfigFile } from "./config-files";
 
 const SAVED_MS = 2000;
@@ -12,7 +12,7 @@ export function useConfigText(place: ConfigPlace, loaded: Loaded<ChannelConfigFi
   const [clashAt, setClashAt] = useState<number | null>(null);
   const [isSaved, tellSaved] = useBrief<true>(SAVED_MS);
   const { error, running, write } = useWrites();
-  const isShown = useShown();
+  const isShown = useIsShown();
 
   const text = draft ?? stored;
   const latest = useRef(text);
@@ -74,16 +74,4 @@ export function useConfigText(place: ConfigPlace, loaded: Loaded<ChannelConfigFi
     /** Where somebody else changed the same lines: both versions stand there. */
     clashAt,
   };
-}
-
-/** Whether the component is still on screen, for answers that come late. */
-function useShown() {
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
-  return isShown;
 }

@@ -1,12 +1,5 @@
-import { Button, dateFormat, FieldNote, ListStates, takeLostFocus, useLoaded, useWrites } from "@core";
+import { Button, FieldNote, ListStates, SHORT_DAY, takeLostFocus, timeText, useLoaded, useWrites } from "@core";
 import { type ConfigPlace, loadConfigHistory, restoreConfigVersion } from "./config-files";
-
-const DAY = dateFormat("en-US", { month: "short", day: "numeric" });
-
-const dayOf = (time: string): string => {
-  const at = new Date(time);
-  return Number.isNaN(at.getTime()) ? "" : DAY.format(at);
-};
 
 export interface VersionHistoryProps {
   place: ConfigPlace;
@@ -49,7 +42,7 @@ export function VersionHistory({ place, version: current, canRestore, onRestored
               <span className="mark meta mono">v{version}</span>
               <span className="item-body">
                 <b className="item-title">{summary || "No description"}</b>
-                <span className="meta">{`${by} · ${dayOf(at)}`}</span>
+                <span className="meta">{`${by} · ${timeText(SHORT_DAY, at)}`}</span>
               </span>
               {canRestore && (
                 <Button

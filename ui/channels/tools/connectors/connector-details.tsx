@@ -1,7 +1,6 @@
-import { Button, CopyLine, FieldNote, Icon, IconButton, type Loaded, textOf } from "@core";
+import { Button, CopyLine, dateFormat, FieldNote, Icon, IconButton, type Loaded, textOf, timeText } from "@core";
 import { Check, Minus, RefreshCw, X } from "lucide-react";
 import { type Connector, type ConnectorLogEntry, type ConnectorLogs, inboundAddress } from "./connector";
-import { deliveryTimeText } from "./connector-times";
 
 interface ConnectorDetailsProps {
   connector: Connector;
@@ -85,6 +84,8 @@ function Deliveries({ logs }: { logs: Loaded<ConnectorLogs> }) {
   );
 }
 
+const CLOCK = dateFormat("en-US", { hour: "2-digit", minute: "2-digit" });
+
 const MARKS = {
   success: { icon: Check, tone: "tone-ok", name: "Success" },
   failed: { icon: X, tone: "tone-danger", name: "Failed" },
@@ -104,7 +105,7 @@ function Delivery({ entry }: { entry: ConnectorLogEntry }) {
       <span className="tone-danger cut" title={error ?? undefined}>
         {error}
       </span>
-      <time className="faint">{deliveryTimeText(entry.created_at)}</time>
+      <time className="faint">{timeText(CLOCK, entry.created_at)}</time>
     </li>
   );
 }

@@ -1,9 +1,8 @@
-import { Button, Icon, type Loaded, StateLabel, Switch, useLoaded } from "@core";
+import { Button, Icon, type Loaded, SHORT_DAY_TIME, StateLabel, Switch, timeText, useLoaded } from "@core";
 import { Check, ChevronDown, ChevronRight, X } from "lucide-react";
 import { useState } from "react";
 import { type Connector, type ConnectorLogs, connectorKind, type TestOutcome } from "./connector";
 import { ConnectorDetails } from "./connector-details";
-import { lastUsedText } from "./connector-times";
 import { fetchConnectorLogs, testConnector } from "./connectors-client";
 
 interface ConnectorRowProps {
@@ -55,7 +54,7 @@ export function ConnectorRow(props: ConnectorRowProps) {
             </span>
             <span className="meta">
               {success_count} ok / {error_count} err
-              {last_used_at && ` · last: ${lastUsedText(last_used_at)}`}
+              {last_used_at && ` · last: ${timeText(SHORT_DAY_TIME, last_used_at)}`}
             </span>
           </span>
         </button>

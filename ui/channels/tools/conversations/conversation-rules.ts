@@ -1,4 +1,4 @@
-import { dateFormat, type Tone } from "@core";
+import { SHORT_DAY, type Tone } from "@core";
 import type { ChannelConversation } from "./conversation";
 
 export const CONVERSATION_STATUSES: readonly { key: string; label: string; tone: Tone }[] = [
@@ -43,8 +43,6 @@ export function displayedConversations(
     .sort((one, other) => Number(other.pinned) - Number(one.pinned) || lastActivity(other) - lastActivity(one));
 }
 
-const DAY = dateFormat("en-US", { month: "short", day: "numeric" });
-
 const minutesFrom = (from: string, to: number) => Math.floor((to - Date.parse(from)) / 60_000);
 
 /** How long ago something was, as short as it gets. */
@@ -55,7 +53,7 @@ export function formatConversationAge(time: string, now = Date.now()): string {
   if (minutes < 60) return `${minutes}m`;
   const hours = Math.floor(minutes / 60);
   if (hours < 24) return `${hours}h`;
-  return hours < 7 * 24 ? `${Math.floor(hours / 24)}d` : DAY.format(new Date(time));
+  return hours < 7 * 24 ? `${Math.floor(hours / 24)}d` : SHORT_DAY.format(new Date(time));
 }
 
 /** How long people have talked. */

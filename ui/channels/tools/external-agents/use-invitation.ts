@@ -1,5 +1,5 @@
-import { invalidate } from "@core";
-import { useEffect, useRef, useState } from "react";
+import { invalidate, useIsShown, useOneAtATime } from "@core";
+import { useState } from "react";
 import { createExternalAgentError, type ExternalAgentError } from "./agent-failures";
 import { buildGrokCreateBody, buildWebhookCreateBody } from "./agent-rules";
 import { askExternalAgents, EXTERNAL_AGENTS, externalAgentsPath } from "./agents-client";
@@ -23,36 +23,20 @@ export function useInvitation(channelSlug: string, onCreated: () => void) {
   const [invitation, setInvitation] = useState(EMPTY_INVITATION);
   const [left, setLeft] = useState<ReadonlySet<CheckedField>>(new Set());
   const [consent, setConsent] = useState(false);
-  const [busy, setBusy] = useState(false);
   const [createError, setCreateError] = useState<ExternalAgentError | null>(null);
   const [created, setCreated] = useState<ExternalAgentCreated | null>(null);
   const [check, setCheck] = useState<ReadinessCheck | null>(null);
   const [testError, setTestError] = useState<ExternalAgentError | null>(null);
 
-  const isThere = useRef(true);
-  useEffect(() => {
-    isThere.current = true;
-    return () => {
-      isThere.current = false;
-    };
-  }, []);
-  // The state lags behind a second press in the same moment.
-  const running = useRef(false);
-  const once = async (work: () => Promise<void>) => {
-    if (running.current) return;
-    running.current = true;
-    setBusy(true);
-    await work();
-    running.current = false;
-    setBusy(false);
-  };
+  const isShown = useIsShown();
+  const { running, run } = useOneAtATime<"create" | "test">();
 
   const runTest = async (agentId: string) => {
     setTestError(null);
     const { ok, status, body } = await askExternalAgents("POST", externalAgentsPath(channelSlug, agentId, "test"));
     // Its badges stand behind the wizard.
     invalidate(EXTERNAL_AGENTS, channelSlug);
-    if (!isThere.current) return;
+    if (!isShown.current) return;
     setCheck(ok ? parseReadinessCheck(body) : null);
     if (!ok) setTestError(status ? createExternalAgentError(status, body) : NOT_TESTED);
   };
@@ -62,7 +46,7 @@ export function useInvitation(channelSlug: string, onCreated: () => void) {
     const isGrok = invitation.transport === "grok_routine";
     const wanted = isGrok ? buildGrokCreateBody(invitation) : buildWebhookCreateBody(invitation);
     const { ok, status, body } = await askExternalAgents("POST", externalAgentsPath(channelSlug), wanted);
-    if (!isThere.current) return;
+    if (!isShown.current) return;
     if (!ok) return setCreateError(createExternalAgentError(status, body));
     const made = isGrok ? parseGrokAgentCreated(body) : parseWebhookAgentCreated(body);
     if (!made) return setCreateError(UNREADABLE);
@@ -87,13 +71,13 @@ export function useInvitation(channelSlug: string, onCreated: () => void) {
     },
     consent,
     setConsent,
-    busy,
+    busy: running !== null,
     createError,
     created,
     check,
     testError,
-    create: () => void once(runCreate),
-    test: () => created && void once(() => runTest(created.agent.id)),
+    create: () => void run("create", runCreate),
+    test: () => created && void run("test", () => runTest(created.agent.id)),
   };
 }
 

@@ -1,4 +1,18 @@
-import { Banner, Button, EmptyState, Icon, IconButton, ListStates, Select, Tooltip, useLoaded, useWrites } from "@core";
+import {
+  Banner,
+  Button,
+  EmptyState,
+  Icon,
+  IconButton,
+  ListStates,
+  LOCAL_DATE,
+  Select,
+  SHORT_DAY_TIME,
+  Tooltip,
+  timeText,
+  useLoaded,
+  useWrites,
+} from "@core";
 import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { mergeContents, ToolPage, useChanges, useToolFocus } from "../frame";
@@ -11,7 +25,6 @@ import {
   groupMemory,
   MemoryClash,
   type MemoryText,
-  memoryTimeText,
   pruneMemory,
 } from "./memory-entry";
 import { CATEGORY_OPTIONS, MemoryForm } from "./memory-form";
@@ -187,11 +200,11 @@ function MemoryCard({ entry, busy, onEdit, onDelete }: MemoryCardProps) {
       <p className="clamp">{content}</p>
       <p className="facts">
         <span>by {updated_by_type || "system"}</span>
-        <span>{memoryTimeText(updated_at)}</span>
+        <span>{timeText(SHORT_DAY_TIME, updated_at)}</span>
         {expires_at && (
           <span className="tone-attention">
             <Icon icon={Clock} size="sm" />
-            expires {new Date(expires_at).toLocaleDateString()}
+            expires {timeText(LOCAL_DATE, expires_at)}
           </span>
         )}
       </p>

@@ -1,4 +1,4 @@
-import { dateFormat, requestJson } from "@core";
+import { requestJson } from "@core";
 import { z } from "zod";
 import { mergeContents } from "../frame";
 
@@ -48,10 +48,6 @@ export function groupMemory(
     entries: entries.filter(({ category }) => category === key),
   }));
 }
-
-const changedAt = dateFormat("en-US", { month: "short", day: "numeric", hour: "2-digit", minute: "2-digit" });
-export const memoryTimeText = (time: string): string =>
-  Number.isNaN(Date.parse(time)) ? "" : changedAt.format(new Date(time));
 
 const pathOf = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/memory`;
 

@@ -1,4 +1,4 @@
-import { Button, EmptyState, Table, type TableColumn, useLoaded } from "@core";
+import { Button, EmptyState, LOCAL_DATE_TIME, Table, type TableColumn, timeText, useLoaded } from "@core";
 import { Download, Inbox } from "lucide-react";
 import { saveText } from "../../../agents";
 import { type CrewlineForm, type CrewlineSubmission, listCrewlineFormSubmissions } from "../../../crewline";
@@ -6,13 +6,12 @@ import { formatAnswerCell } from "./form-answers";
 import { FormWindow } from "./form-window";
 import { formFileSlug, submissionsCsv } from "./submissions-csv";
 
-const timeText = (time: string | undefined) => {
-  const at = new Date(time ?? Number.NaN);
-  return Number.isNaN(at.getTime()) ? "—" : at.toLocaleString();
-};
-
 const columnsOf = ({ createsTask, fields }: CrewlineForm): TableColumn<CrewlineSubmission>[] => [
-  { title: "Submitted At", className: "form-time", cell: ({ submittedAt }) => timeText(submittedAt) },
+  {
+    title: "Submitted At",
+    className: "form-time",
+    cell: ({ submittedAt }) => timeText(LOCAL_DATE_TIME, submittedAt, "—"),
+  },
   { title: "By", kind: "name", cell: ({ submittedBy }) => <span className="cut">{submittedBy ?? "Anonymous"}</span> },
   ...(createsTask ? [{ title: "Task", cell: TaskCell }] : []),
   ...fields.map(({ id, label }) => ({

@@ -1,6 +1,6 @@
-import { Button, Field, useFocusBack } from "@core";
+import { Button, Field, useFocusBack, useOneAtATime } from "@core";
 import { CirclePlay, Pause, Play, X } from "lucide-react";
-import { type FormEvent, useRef, useState } from "react";
+import { type FormEvent, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import type { MissionProjection, MissionRead } from "../mission";
 import { addMissionConstraint, MAX_CONSTRAINT } from "../requests/add-mission-constraint";
@@ -85,28 +85,25 @@ interface Stale {
 }
 
 function Verbs({ verbs, mission, onChanged }: MissionPanelProps & { verbs: readonly MissionVerb[] }) {
-  const [busy, setBusy] = useState<MissionVerb | null>(null);
+  const { running: busy, run: once } = useOneAtATime<MissionVerb>();
   const [isConfirming, setConfirming] = useState(false);
   const [note, setNote] = useState<MissionNote | null>(null);
   const [stale, setStale] = useState<Stale | null>(null);
-  const isRunning = useRef(false);
   useFocusBack(isConfirming);
   const hasSynced = mission.revision !== null;
 
-  const run = async (verb: MissionVerb) => {
-    if (isRunning.current) return;
-    isRunning.current = true;
-    setBusy(verb);
-    setNote(null);
-    setConfirming(false);
-    const outcome = await transitionMission(mission.id, verb, mission.revision);
-    isRunning.current = false;
-    setBusy(null);
-    const count = outcome.kind === "stale" ? (stale?.verb === verb ? stale.count : 0) + 1 : 0;
-    setStale(count ? { verb, count } : null);
-    setNote(count > 1 ? noteOf("warn", "The mission is still changing. Review it and try again later.") : outcome.note);
-    if (outcome.read || outcome.kind !== "error") onChanged(outcome.read);
-  };
+  const run = (verb: MissionVerb) =>
+    once(verb, async () => {
+      setNote(null);
+      setConfirming(false);
+      const outcome = await transitionMission(mission.id, verb, mission.revision);
+      const count = outcome.kind === "stale" ? (stale?.verb === verb ? stale.count : 0) + 1 : 0;
+      setStale(count ? { verb, count } : null);
+      setNote(
+        count > 1 ? noteOf("warn", "The mission is still changing. Review it and try again later.") : outcome.note,
+      );
+      if (outcome.read || outcome.kind !== "error") onChanged(outcome.read);
+    });
   const choose = (verb: MissionVerb) => {
     if (verb !== "cancel") return void run(verb);
     setConfirming(true);

@@ -9,9 +9,11 @@ import {
   Select,
   TextArea,
   useFocusBack,
+  useIsShown,
+  useOneAtATime,
 } from "@core";
 import { Target, X } from "lucide-react";
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, useEffect, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { linesOf } from "../mission";
 import { createMission } from "../proposals/create-mission";
@@ -64,18 +66,12 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
   const [weekday, setWeekday] = useState("1");
   const [runner, setRunner] = useState("");
   const [timezone] = useState(deviceTimeZone);
-  const [isBusy, setBusy] = useState(false);
+  const { running, run } = useOneAtATime();
   const [note, setNote] = useState<MissionNote | null>(null);
   const { texts, field } = useTypedTexts(EMPTY, () => setNote(null));
-  const isSending = useRef(false);
+  const isBusy = running !== null;
   useFocusBack(isBusy);
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => {
-      isOpen.current = false;
-    };
-  }, []);
+  const isOpen = useIsShown();
   const repeats = repeatEnabled && repeat !== "none";
   const runners = useScheduleRunners(repeats);
 
@@ -108,19 +104,16 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
     if (isOpen.current) onCreated(outcome.missionId);
     return null;
   };
-  const submit = async (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (isSending.current || !texts.goal.trim()) return;
-    isSending.current = true;
-    setBusy(true);
-    setNote(null);
-    const said = await send();
-    isSending.current = false;
-    setBusy(false);
-    setNote(said);
+    if (!texts.goal.trim()) return;
+    void run("send", async () => {
+      setNote(null);
+      setNote(await send());
+    });
   };
   return (
-    <form className="new-mission doc" aria-label="New mission" onSubmit={(event) => void submit(event)}>
+    <form className="new-mission doc" aria-label="New mission" onSubmit={submit}>
       <header className="screen-head">
         <h2 className="head-title grow">
           <Icon icon={Target} />

@@ -1,3 +1,4 @@
+import { useOneAtATime } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
 import type { MissionSchedule, ScheduleRunnerList } from "./mission-schedule";
@@ -23,12 +24,11 @@ export interface RunnerEdit {
 /** The repeating missions and what can be done about them, one thing at a time. */
 export function useRepeatingMissions(reloadKey: number, onAvailability?: (available: boolean) => void) {
   const [phase, setPhase] = useState<RepeatsPhase>({ kind: "loading" });
-  const [busyId, setBusyId] = useState<string | null>(null);
+  const { running: busyId, run } = useOneAtATime();
   const [deletingId, setDeletingId] = useState<string | null>(null);
   const [note, setNote] = useState<MissionNote | null>(null);
   const [edit, setEdit] = useState<RunnerEdit | null>(null);
   const latest = useRef(0);
-  const isActing = useRef(false);
   const tell = useRef(onAvailability);
   useEffect(() => {
     tell.current = onAvailability;
@@ -49,17 +49,11 @@ export function useRepeatingMissions(reloadKey: number, onAvailability?: (availa
     };
   }, [load, reloadKey]);
 
-  /** Nothing else can begin until it has ended. */
-  const act = async <T>(id: string, work: () => Promise<T>): Promise<T | undefined> => {
-    if (isActing.current) return undefined;
-    isActing.current = true;
-    setBusyId(id);
-    setNote(null);
-    const outcome = await work();
-    isActing.current = false;
-    setBusyId(null);
-    return outcome;
-  };
+  const act = <T>(id: string, work: () => Promise<T>) =>
+    run(id, () => {
+      setNote(null);
+      return work();
+    });
   const settle = (outcome: ScheduleChange) => {
     if (outcome.kind === "error") setNote(outcome.note);
     else void load();

@@ -32,7 +32,6 @@ import { PaneFailureNote, RefreshWarning } from "./pane-notices";
 import { TaskActivityList } from "./task-activity-list";
 import { TaskDetails } from "./task-details";
 import { useInspectedTask } from "./use-inspected-task";
-import { useKeptFocus } from "./use-kept-focus";
 import "../tasks.css";
 
 export const TASK_INSPECTOR_TABS = [
@@ -73,9 +72,6 @@ function OpenTask({
   const [tab, setTab] = useState<InspectorTab>("comments");
   const [opened, setOpened] = useState<ReadonlySet<InspectorTab>>(new Set(["comments"]));
   const [isFocused, setFocused] = useState(false);
-
-  const head = useRef<HTMLElement>(null);
-  useKeptFocus(head);
 
   const comments = useTaskComments(id);
   const sending = useCommentSending(id, comments);
@@ -137,7 +133,7 @@ function OpenTask({
       className={mergeClassNames("task-inspector", isFocused && "focus")}
       onClose={onClose}
     >
-      <header ref={head} className="pane-head">
+      <header className="pane-head">
         <span className="mono">{task.key}</span>
         <span className="grow cut strong">{isFocused && task.title}</span>
         <IconButton

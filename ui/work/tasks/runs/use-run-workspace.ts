@@ -1,4 +1,4 @@
-import { failureText, useVisibleInterval } from "@core";
+import { failureText, useIsShown, useVisibleInterval } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { CrewlineRun } from "../../../crewline";
 import { useTaskDataSource } from "../source/task-data-source";
@@ -18,7 +18,7 @@ export function useRunWorkspace(first: CrewlineRun, open: boolean, onRunUpdate: 
   const [isSpinning, setSpinning] = useState(false);
   const latest = useRef({ run, log, source, onRunUpdate });
   latest.current = { ...latest.current, source, onRunUpdate };
-  const isShown = useRef(true);
+  const isShown = useIsShown();
   const isLoading = useRef(false);
 
   const readSteps = useCallback(async (): Promise<boolean> => {
@@ -37,7 +37,7 @@ export function useRunWorkspace(first: CrewlineRun, open: boolean, onRunUpdate: 
         setStepsError(failureText(error, "Failed to load steps").slice(0, MOST_ERROR));
       return false;
     }
-  }, []);
+  }, [isShown]);
 
   const readRun = useCallback(async (): Promise<boolean> => {
     const { source: from, run: known } = latest.current;
@@ -53,7 +53,7 @@ export function useRunWorkspace(first: CrewlineRun, open: boolean, onRunUpdate: 
     } catch {
       return false;
     }
-  }, []);
+  }, [isShown]);
 
   const load = useCallback(
     async (showSpinner: boolean) => {
@@ -75,14 +75,12 @@ export function useRunWorkspace(first: CrewlineRun, open: boolean, onRunUpdate: 
       setFailures((count) => (isWhole ? 0 : hasEnded ? Math.max(2, count + 1) : count + 1));
       setSpinning(false);
     },
-    [readRun, readSteps],
+    [readRun, readSteps, isShown],
   );
 
   useEffect(() => {
-    isShown.current = true;
     void load(false);
     return () => {
-      isShown.current = false;
       isLoading.current = false;
     };
   }, [load]);

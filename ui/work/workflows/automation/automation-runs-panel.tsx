@@ -1,4 +1,4 @@
-import { Busy, Button, FieldNote, openPlace, useLoaded, useWrites } from "@core";
+import { Busy, Button, FieldNote, LOCAL_DATE_TIME, openPlace, timeText, useLoaded, useWrites } from "@core";
 import { useState } from "react";
 import {
   deleteAutomationTrigger,
@@ -88,11 +88,6 @@ export function AutomationRunsPanel(props: AutomationRunsPanelProps) {
   );
 }
 
-const timeText = (time: string) => {
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? time : date.toLocaleString();
-};
-
 function RunList({ runs }: { runs: readonly HookRun[] }) {
   if (runs.length === 0)
     return (
@@ -109,7 +104,7 @@ function RunList({ runs }: { runs: readonly HookRun[] }) {
             <Button kind="quiet" small flush title="Open run" onClick={() => openPlace({ kind: "run", id })}>
               {runStatusLabel(status)}
             </Button>
-            <span className="meta grow">{`${timeText(createdAt)}${error ? ` · ${error}` : ""}`}</span>
+            <span className="meta grow">{`${timeText(LOCAL_DATE_TIME, createdAt, createdAt)}${error ? ` · ${error}` : ""}`}</span>
             {slug && messageId && (
               <Button small onClick={() => openPlace({ kind: "channel", slug, threadRootId: messageId })}>
                 Open message

@@ -10,6 +10,7 @@ import {
   Select,
   StateLabel,
   takeLostFocus,
+  timeText,
   useKeptFocus,
   useLoaded,
 } from "@core";
@@ -25,11 +26,6 @@ import "./workflows.css";
 
 const day = dateFormat(undefined, { dateStyle: "medium" });
 const NOTHING = { name: "", description: "" };
-
-const dayOf = (text: string | null | undefined) => {
-  const time = text ? new Date(text) : null;
-  return time && !Number.isNaN(time.getTime()) ? day.format(time) : null;
-};
 
 export interface WorkflowsPageProps {
   /** Else the editor opens at its address. */
@@ -160,7 +156,7 @@ function FlowItem({ flow, skin, actions, isLast, onOpen }: FlowItemProps) {
         <p className="facts">
           <StateLabel tone={isActive ? "ok" : undefined}>{status}</StateLabel>
           <span>{nodeCount} nodes</span>
-          {dayOf(updated_at) && <span>{dayOf(updated_at)}</span>}
+          {timeText(day, updated_at) && <span>{timeText(day, updated_at)}</span>}
         </p>
       </div>
       <span className="acts">

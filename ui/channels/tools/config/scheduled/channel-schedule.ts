@@ -1,4 +1,4 @@
-import { dateFormat } from "@core";
+import { SHORT_DAY_TIME, timeText } from "@core";
 import { dailyScheduleLabel, scheduleLabel } from "../../../../agents";
 import { isChannelAdmin } from "../../../members/channel-admin";
 import type { ChannelMember } from "../../../record";
@@ -20,20 +20,13 @@ export const canEditScheduledTask = (
   (isChannelAdmin({ id: viewer.id, role: viewer.isAdmin ? "admin" : "user" }, members) ||
     (Boolean(task.created_by) && task.created_by === viewer.id));
 
-const DATE_TIME = dateFormat("en-US", { month: "short", day: "numeric", hour: "2-digit", minute: "2-digit" });
-
-const timeOr = (time: string | null, otherwise: string): string => {
-  const at = new Date(time ?? "");
-  return Number.isNaN(at.getTime()) ? otherwise : DATE_TIME.format(at);
-};
-
 /** In the zone of this device. */
-export const formatScheduledTime = (time: string | null): string => timeOr(time, "—");
+export const formatScheduledTime = (time: string | null): string => timeText(SHORT_DAY_TIME, time, "—");
 
 /** `offset` is the device's, as `Date` has it: minutes from local time to UTC. */
 export function scheduleKindLabel(kind: ScheduledTask["schedule_kind"], value: string, offset: number): string {
   if (kind === "daily") return dailyScheduleLabel(value, offset);
-  if (kind === "once") return `Once on ${timeOr(value, value)}`;
+  if (kind === "once") return `Once on ${timeText(SHORT_DAY_TIME, value, value)}`;
   const minutes = Number(value);
   return `Every ${Number.isNaN(minutes) ? value : minutes} min`;
 }

@@ -1,4 +1,4 @@
-import { Button, failureText, Icon, useKeptFocus, useLoaded } from "@core";
+import { Button, failureText, Icon, LOCAL_DATE, timeText, useKeptFocus, useLoaded } from "@core";
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useState } from "react";
 import { loadTaskGrants, Refused, revokeTaskGrant, type ScheduledTaskGrant } from "./channel-task-requests";
@@ -81,7 +81,7 @@ function GrantList({ loaded, active, onRevoke }: GrantListProps) {
         <div key={grant.id} className="config-grant">
           <div className="grow">
             <p className="mono">{`${grant.tool_name} on ${grant.target_arg}=${grant.target_value}`}</p>
-            <p className="meta">{`Granted by ${grant.granted_by} · ${new Date(grant.created_at).toLocaleDateString()}`}</p>
+            <p className="meta">{`Granted by ${grant.granted_by} · ${timeText(LOCAL_DATE, grant.created_at)}`}</p>
           </div>
           {askedId === grant.id ? (
             // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms

@@ -1,5 +1,5 @@
-import { Button, Field, Labelled, recordOf, Select, textOf } from "@core";
-import { type FormEvent, useRef, useState } from "react";
+import { Button, Field, Labelled, recordOf, Select, textOf, useOneAtATime } from "@core";
+import { type FormEvent, useState } from "react";
 import { adminBridgeDeps } from "./bridge-request";
 import { isTelegramBotToken, normalizeBotUsername } from "./telegram";
 import { type AgentChoice, telegramBotsClient } from "./telegram-bots-client";
@@ -29,25 +29,22 @@ export function TelegramInstallForm({ agents, onInstalled }: TelegramInstallForm
   const [username, setUsername] = useState("");
   const [token, setToken] = useState("");
   const [chosen, setChosen] = useState("");
-  const [running, setRunning] = useState(false);
+  const { running, run } = useOneAtATime();
   const [status, setStatus] = useState("");
-  const isBusy = useRef(false);
   const agentId = chosen || (agents[0]?.id ?? "");
   const isTokenGood = isTelegramBotToken(token);
   const canInstall = normalizeBotUsername(username) !== "" && isTokenGood && agentId !== "";
 
-  const submit = async (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!canInstall || isBusy.current) return;
-    isBusy.current = true;
-    setRunning(true);
-    setStatus("");
-    const outcome = await install(username, token, agentId);
-    isBusy.current = false;
-    setToken("");
-    setStatus(outcome.text);
-    setRunning(false);
-    if (outcome.isInstalled) onInstalled();
+    if (!canInstall) return;
+    void run("install", async () => {
+      setStatus("");
+      const outcome = await install(username, token, agentId);
+      setToken("");
+      setStatus(outcome.text);
+      if (outcome.isInstalled) onInstalled();
+    });
   };
 
   return (
@@ -83,7 +80,7 @@ export function TelegramInstallForm({ agents, onInstalled }: TelegramInstallForm
         />
       </Labelled>
       <div className="acts">
-        <Button type="submit" busy={running} disabled={!canInstall && !running}>
+        <Button type="submit" busy={running !== null} disabled={!canInstall && !running}>
           Install and connect
         </Button>
         <span className="meta" role="status">

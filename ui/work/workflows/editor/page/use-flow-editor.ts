@@ -1,4 +1,4 @@
-import { failureText, invalidate, RequestError, useBrief } from "@core";
+import { failureText, invalidate, RequestError, useBrief, useOneAtATime } from "@core";
 import { useRef, useState } from "react";
 import {
   ACTIVATION_PROGRESS_TEXTS,
@@ -52,8 +52,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   latest.current = draft;
   /** The state that the engine has, as far as is known. */
   const [stored] = useState(() => ({ key: flowSnapshotKey(stateOf(draft)), version: flow.version }));
-  /** The buttons lag behind a second press in the same moment. */
-  const busy = useRef(false);
+  const { run } = useOneAtATime();
 
   const change: FlowEditor["change"] = (patch) =>
     setDraft((held) => (typeof patch === "function" ? patch(held) : { ...held, ...patch }));
@@ -105,16 +104,6 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     return known;
   };
 
-  const once = async (act: () => Promise<unknown>) => {
-    if (busy.current) return;
-    busy.current = true;
-    try {
-      await act();
-    } finally {
-      busy.current = false;
-    }
-  };
-
   const saveOver = () => {
     stored.version = undefined;
     return store(true);
@@ -155,10 +144,10 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     confirming,
     cancel: () => setConfirming(false),
     clash,
-    saveOver: () => void once(saveOver),
-    loadTheirs: () => void once(loadTheirs),
-    save: (confirmed = false) => void once(() => store(confirmed)),
+    saveOver: () => void run("save", saveOver),
+    loadTheirs: () => void run("load", loadTheirs),
+    save: (confirmed = false) => void run("save", () => store(confirmed)),
     activating,
-    activate: (confirmed = false) => void once(() => activate(confirmed)),
+    activate: (confirmed = false) => void run("activate", () => activate(confirmed)),
   };
 }

@@ -1,4 +1,4 @@
-import { dateFormat, listOf, recordOf, requestAsAdmin } from "@core";
+import { dateFormat, listOf, recordOf, requestAsAdmin, timeText } from "@core";
 import { z } from "zod";
 import { flowPath } from "../../model";
 
@@ -35,11 +35,7 @@ export function describeSchedule({ schedule_kind: kind, schedule_value: value }:
 
 const moment = dateFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
 
-export function formatScheduleTime(text: string | null | undefined): string {
-  if (!text) return "—";
-  const time = new Date(text);
-  return Number.isNaN(time.getTime()) ? text : moment.format(time);
-}
+export const formatScheduleTime = (text: string | null | undefined): string => timeText(moment, text, text || "—");
 
 const flowSchedulesPath = (flowId: string) => `${flowPath(flowId)}/schedules`;
 const schedulePath = (flowId: string, id: string) => `${flowSchedulesPath(flowId)}/${encodeURIComponent(id)}`;
