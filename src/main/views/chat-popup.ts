@@ -21,6 +21,8 @@ export const popupPlace = (content: { width: number; height: number }) => ({
 });
 
 const open = new Set<ChatPopup>();
+/** From the start: the last run may have ended with its user signed in. */
+let hasTraces = true;
 /** Another after each sign-out, so that nobody waits for the last one to be cleared away. */
 let partition = 1;
 
@@ -62,6 +64,7 @@ export class ChatPopup {
 
   private create(): ShellView {
     open.add(this);
+    hasTraces = true;
     return desktop().createView({
       partition: `chats-${partition}`,
       label: this.label,
@@ -81,7 +84,9 @@ export class ChatPopup {
     this.hide();
     this.view?.close();
     this.view = null;
-    if (!open.delete(this) || open.size) return;
+    open.delete(this);
+    if (open.size || !hasTraces) return;
+    hasTraces = false;
     desktop()
       .clearPartition(`chats-${partition++}`)
       .catch(() => {});

@@ -58,6 +58,7 @@ class TestView {
 }
 
 const views: TestView[] = [];
+const cleared: string[] = [];
 /** By partition, address and name. */
 const jar = new Map<string, string>();
 const desk = new TestDesktop({
@@ -66,7 +67,7 @@ const desk = new TestDesktop({
     views.push(view);
     return view.asView();
   },
-  clearPartition: async () => {},
+  clearPartition: async (partition) => void cleared.push(partition),
   cookies: (partition) => ({
     set: async ({ url, name, value }: ViewCookie) => void jar.set(`${partition} ${url} ${name}`, value),
     remove: async (url, name) => void jar.delete(`${partition} ${url} ${name}`),
@@ -324,4 +325,6 @@ it("lays a chat over its tool, which may close itself and open what it built, an
   expect(last().shown).toBe(false);
   signOut();
   expect(views.every(({ closed }) => closed)).toBe(true);
+  // The first sign-out clears what an earlier run has left.
+  expect(cleared).toEqual(["chats-1", "chats-2"]);
 });

@@ -1,4 +1,5 @@
 import {
+  askConfirm,
   Banner,
   Button,
   canActAsAdmin,
@@ -20,7 +21,7 @@ import { useNavigate } from "react-router";
 import { APP_ICON_NAMES, appIcon } from "../registry/app-icons";
 import { validateAppManifest } from "../registry/validate-app-manifest";
 import { submitAppManifest } from "../submissions/app-submissions";
-import { type AppDraft, type DraftAgent, keepDraft, manifestOf, NEW_DRAFT, readDraft } from "./app-draft";
+import { type AppDraft, type DraftAgent, idOf, keepDraft, manifestOf, NEW_DRAFT, readDraft } from "./app-draft";
 import "./app-builder.css";
 
 /** Where anybody puts an app together and hands it in for review. */
@@ -41,13 +42,18 @@ function AppBuilder() {
     keepDraft(next);
     setSubmitted(null);
   };
+  const startAnew = async () => {
+    const isBegun = draft.name || draft.description || draft.agents.some(({ name }) => name);
+    const question = { title: "Start anew?", message: "What you have written here goes.", confirmLabel: "Start anew" };
+    if (submitted || !isBegun || (await askConfirm({ ...question, variant: "destructive" }))) change(NEW_DRAFT);
+  };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void write(
       "submit",
       async () => {
         const manifest = manifestOf(draft, getGateUser()?.email ?? "");
-        if (!draft.name.trim()) throw new Error("An app needs a name.");
+        if (!idOf(draft.name)) throw new Error("An app needs a name with letters in it.");
         const check = validateAppManifest(manifest);
         if (!check.ok) throw new Error(check.errors.join("; "));
         return submitAppManifest(manifest);
@@ -68,7 +74,7 @@ function AppBuilder() {
           <Icon icon={Blocks} />
           <span className="cut">App Builder</span>
         </h1>
-        <Button kind="quiet" small onClick={() => change(NEW_DRAFT)}>
+        <Button kind="quiet" small onClick={() => void startAnew()}>
           Start anew
         </Button>
       </header>

@@ -44,6 +44,16 @@ const slugOf = (text: string): string =>
     .replace(/[^a-z0-9]+/g, "-")
     .replace(/^-+|-+$/g, "");
 
+const LONGEST_ID = 50;
+
+/** What an id can be made of in any language: letters that it may not hold stand there as their numbers. */
+export const idOf = (name: string): string =>
+  slugOf(
+    name.normalize("NFKD").replace(/[^\p{ASCII}\p{M}\p{P}\p{Z}]/gu, (sign) => (sign.codePointAt(0) ?? 0).toString(36)),
+  )
+    .slice(0, LONGEST_ID)
+    .replace(/-$/, "");
+
 /** Somebody who publishes without a verified name. */
 export const publisherIdForUser = (email: string): string => {
   const slug = slugOf(email.split("@")[0] ?? "");
@@ -54,13 +64,13 @@ export const publisherIdForUser = (email: string): string => {
 export function manifestOf({ name, description, icon, version, agents }: AppDraft, email: string) {
   const named = agents.filter((agent) => agent.name.trim());
   return {
-    id: `${publisherIdForUser(email)}.${slugOf(name)}`,
+    id: `${publisherIdForUser(email)}.${idOf(name)}`,
     ...{ name: name.trim(), description: description.trim(), version: version.trim(), icon },
     qorEngine: ">=1.0.0",
     publisher: { id: publisherIdForUser(email) },
     agentCapabilities: {
       agents: named.map((agent) => ({
-        externalId: slugOf(agent.name),
+        externalId: idOf(agent.name),
         name: agent.name.trim(),
         description: agent.description.trim() || undefined,
       })),

@@ -8,7 +8,7 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { clearUserAuth, setUserData, setUserToken } = await import("@core");
 const { AppBuilderHost } = await import("../building/app-builder-host");
-const { manifestOf, NEW_DRAFT } = await import("../building/app-draft");
+const { idOf, manifestOf, NEW_DRAFT } = await import("../building/app-draft");
 const { validateAppManifest } = await import("../registry/validate-app-manifest");
 const { publisherBadge } = await import("./publisher-badge");
 const { SubmissionsList } = await import("./submissions-list");
@@ -72,6 +72,15 @@ it.each([
   [{ publisher_verified_at_approval: 1 }, "verification unavailable"],
   [{}, "unverified"],
 ])("trusts the publisher of %j as: %s", (submission, label) => expect(publisherBadge(submission).label).toBe(label));
+
+it.each(["天気", "Погода", "Việt Đơn", "🌧", "x".repeat(120), `${"a".repeat(49)} b`])(
+  "gives an app named %s an id",
+  (name) => {
+    const draft = { ...NEW_DRAFT, name, agents: [{ name, description: "" }] };
+    expect(validateAppManifest(manifestOf(draft, `${"l".repeat(64)}@example.com`)).ok).toBe(true);
+    expect(idOf(name)).not.toBe(idOf(`雨${name}`));
+  },
+);
 
 it("makes a manifest that passes out of a draft, and keeps the draft over a reload", async () => {
   const agents = [

@@ -85,7 +85,14 @@ export function ToolSettings({ tool, onClose, onMoved, onSaved }: ToolSettingsPr
     <SidePane mode="split" label="Sign-in" onClose={onClose} head={<h2 className="grow">Sign-in</h2>}>
       <form className="tool-settings scroll" onSubmit={save}>
         <Labelled label="Address">
-          <Field name="address" type="url" mono defaultValue={toolAddress(tool)} />
+          <Field
+            name="address"
+            type="url"
+            pattern="https?://.+"
+            title="https://…"
+            mono
+            defaultValue={toolAddress(tool)}
+          />
         </Labelled>
         {tool === "skarvel" && (
           <Labelled label={`Gateway token · ${kept?.token ? "Set" : "Empty"}`}>
