@@ -163,12 +163,12 @@ it("puts back what the engine refuses, says so, and sends it again on demand", a
   fireEvent.change(field, { target: { value: "A long text about the cellar" } });
   fireEvent.keyDown(field, { key: "Enter" });
   expect(cellOf("A long text about the cellar")).toBeTruthy();
-  expect(await screen.findByText(/was not saved. The disk is full./)).toBeTruthy();
+  expect(await screen.findByText(/The disk is full. Not saved: “A long text about the cellar”/)).toBeTruthy();
   expect(cellOf("Kellerweg")).toBeTruthy();
   instead = () => undefined;
   press("Try again");
   await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("A long text about the cellar"));
-  expect(screen.queryByText(/was not saved/)).toBeNull();
+  expect(screen.queryByText(/Not saved/)).toBeNull();
 });
 
 it.each([
@@ -193,6 +193,22 @@ it.each([
   await waitFor(() => expect(changesSent()).toHaveLength(2));
   await act(() => new Promise((wait) => setTimeout(wait, 250)));
   expect(cellOf(shown)).toBeTruthy();
+});
+
+it("sends the newer text of a cell after the older one, or at once when the page goes", async () => {
+  await open();
+  instead = ({ method }) => (method === "PUT" ? { status: 200, afterMs: 300 } : undefined);
+  const write = (before: string, text: string) => {
+    const field = type(before, "Station");
+    fireEvent.change(field, { target: { value: text } });
+    fireEvent.keyDown(field, { key: "Enter" });
+  };
+  write("Kellerweg", "Older");
+  write("Older", "Newer");
+  await act(() => new Promise((wait) => setTimeout(wait, 60)));
+  expect(changesSent()).toEqual([{ fieldValues: { name: "Older" } }]);
+  act(() => void window.dispatchEvent(new Event("pagehide")));
+  await waitFor(() => expect(changesSent().at(-1)).toEqual({ fieldValues: { name: "Newer" } }));
 });
 
 it("takes in what others change under an open cell, and keeps their text when one is saved over it", async () => {
@@ -290,6 +306,18 @@ it("keeps an arrangement without columns that are gone", async () => {
   expect(JSON.parse(localStorage.getItem("qor:listview:lab:l1") ?? "")).toEqual({
     ...{ filters: [], hiddenColumns: ["state"], sort: [{ columnId: "off", dir: "asc" }], groupBy: null },
   });
+});
+
+it("can take away an agent that has left the channel", async () => {
+  list["triggerAgentId"] = "agt_gone";
+  await open();
+  press("Trigger · on");
+  const agent = screen.getByRole<HTMLSelectElement>("combobox", { name: "On item change, run:" });
+  expect(agent.value).toBe("agt_gone");
+  fireEvent.change(agent, { target: { value: "" } });
+  expect(await screen.findByText("Trigger cleared")).toBeTruthy();
+  const [sent] = engine.requests.filter(({ path }) => path.endsWith("/trigger"));
+  expect(sent && bodyOf(sent)).toEqual({ trigger_agent_id: null });
 });
 
 it("adds a column with its options, however they were written", async () => {

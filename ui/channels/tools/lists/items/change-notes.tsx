@@ -22,7 +22,7 @@ export function ChangeNotes(place: ListPlace) {
           onDismiss={() => giveUp(place)}
         >
           <span className="list-unsaved">
-            {unsaved.map(({ what }) => what).join(", ")} {unsaved.length > 1 ? "were" : "was"} not saved. {last.reason}
+            {`${last.reason.replace(/\.?$/, ".")} Not saved: ${unsaved.map(({ what }) => what).join(", ")}`}
           </span>
         </Banner>
       )}

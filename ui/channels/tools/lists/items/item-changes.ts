@@ -1,5 +1,6 @@
 import { changeShared, createUserStore, failureText, invalidate, readShared, sharedQuery, showToast } from "@core";
 import { cellText, changeItem, deleteItem, LIST_DETAIL, type ListItem, type ListPlace, loadItems } from "../record";
+import { inTurn } from "./in-turn";
 import {
   type CellPlace,
   cellKey,
@@ -104,9 +105,15 @@ async function send(place: ListPlace, cell: CellPlace, value: unknown): Promise<
     if (ended) update(place, () => ended.pending);
     return ended?.isNewest ?? false;
   };
+  const change = columnId === null ? { completed: value === true } : { fieldValues: { [columnId]: value } };
+  const isOvertaken = () => changesOf(listChanges.getState(), place).cells.get(cellKey(cell))?.newest !== write;
   try {
-    const change = columnId === null ? { completed: value === true } : { fieldValues: { [columnId]: value } };
-    await changeItem(place, itemId, change);
+    const isSent = await inTurn(`${placeKey(place)} ${cellKey(cell)}`, async () => {
+      if (isOvertaken()) return false;
+      await changeItem(place, itemId, change);
+      return true;
+    });
+    if (!isSent) return { isNewest: end(false) };
   } catch (failure) {
     return { failure, isNewest: end(false) };
   }

@@ -14,7 +14,8 @@ interface PendingCell extends CellPlace {
   newest: number;
   /** Whether that one still runs, so that its value shows. */
   isShown: boolean;
-  running: number;
+  /** The numbers of those that have no answer yet. */
+  running: ReadonlySet<number>;
   /** The number of the newest write that the engine took over. */
   accepted: number;
 }
@@ -37,8 +38,8 @@ export function withCellValue(item: ListItem, columnId: string | null, value: un
 
 export function startWrite(pending: PendingChanges, place: CellPlace, value: unknown, write: number): PendingChanges {
   const key = cellKey(place);
-  const { running = 0, accepted = 0 } = pending.cells.get(key) ?? {};
-  const cell = { ...place, value, newest: write, isShown: true, running: running + 1, accepted };
+  const { running = [], accepted = 0 } = pending.cells.get(key) ?? {};
+  const cell = { ...place, value, newest: write, isShown: true, running: new Set([...running, write]), accepted };
   return { ...pending, cells: new Map(pending.cells).set(key, cell) };
 }
 
@@ -59,12 +60,13 @@ export function endWrite(
 ): EndedWrite | null {
   const key = cellKey(place);
   const cell = pending.cells.get(key);
-  if (!cell) return null;
+  if (!cell?.running.has(write)) return null;
   const cells = new Map(pending.cells);
   const isNewest = cell.newest === write;
   const isNews = isAccepted && write > cell.accepted;
-  const running = cell.running - 1;
-  if (running === 0) cells.delete(key);
+  const running = new Set(cell.running);
+  running.delete(write);
+  if (running.size === 0) cells.delete(key);
   else {
     const accepted = isNews ? write : cell.accepted;
     cells.set(key, { ...cell, running, accepted, isShown: cell.isShown && !isNewest });

@@ -34,7 +34,13 @@ export function ListTrigger(props: ListTriggerProps) {
 function TriggerPanel({ place, list, members, onChange }: ListTriggerProps) {
   const { error, running, write } = useWrites();
   const [saved, setSaved] = useState<string | null>(null);
-  const agents = members.filter(({ member_type }) => member_type === "agent");
+  const chosenId = list.triggerAgentId ?? "";
+  const agents = members
+    .filter(({ member_type }) => member_type === "agent")
+    .map(({ member_id, name }) => ({ value: member_id, label: name }));
+  // One that has left stays chosen until something else is: else it could not be taken away.
+  const isGone = chosenId !== "" && !agents.some(({ value }) => value === chosenId);
+  const choices = isGone ? [...agents, { value: chosenId, label: "No longer in this channel" }] : agents;
   const choose = (chosen: string) => {
     const agentId = chosen || null;
     setSaved(null);
@@ -50,15 +56,10 @@ function TriggerPanel({ place, list, members, onChange }: ListTriggerProps) {
   return (
     <>
       <Labelled label="On item change, run:">
-        {agents.length === 0 ? (
+        {choices.length === 0 ? (
           <p className="faint">No agents in this channel</p>
         ) : (
-          <Select
-            value={list.triggerAgentId ?? ""}
-            options={[NONE, ...agents.map(({ member_id, name }) => ({ value: member_id, label: name }))]}
-            disabled={running()}
-            onChange={choose}
-          />
+          <Select value={chosenId} options={[NONE, ...choices]} disabled={running()} onChange={choose} />
         )}
       </Labelled>
       <div role="status">{(error || saved) && <FieldNote error={Boolean(error)}>{error ?? saved}</FieldNote>}</div>
