@@ -162,6 +162,36 @@ it("lets its user hand it a file that they choose, and no other", async () => {
   expect(await view.evaluate("file.files[0].size")).toBe(11);
 });
 
+it("lets no page lay question after question over the window, or any from a tool that nobody sees", async () => {
+  const asked: string[] = [];
+  const onPopup = (url: string) => asked.push(url);
+  const pushy = test.shell.createView({ partition: "pushy", label: "Pushy", policy: { ...ANY_POLICY, onPopup } });
+  await pushy.page.loadUrl(`${base}/`);
+  const isNew = () =>
+    inPage<boolean>(
+      window,
+      `(() => {
+        const panel = document.querySelector("tamberlyn-panel:not([name])");
+        panel?.setAttribute("name", "seen");
+        return panel !== null;
+      })()`,
+    );
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 1500));
+  await pushy.evaluate(`void setTimeout(() => { open("https://a.example/"); for (;;) alert("Pay first"); })`);
+  await pause();
+  expect(await isNew()).toBe(false);
+  pushy.setBounds({ x: 100, y: 100, width: 400, height: 300 });
+  pushy.attach(window);
+  let boxes = 0;
+  for (const end = Date.now() + 5000; Date.now() < end; await new Promise((resolve) => setTimeout(resolve, 100)))
+    if (await isNew()) {
+      boxes++;
+      await press(window, "Enter");
+    }
+  expect([boxes, asked]).toEqual([3, []]);
+  pushy.close();
+});
+
 it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {
   await click(window, 110, 110);
   await eventually(() => expect(popups).toEqual(["https://elsewhere.example/x"]));

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { setTimeout as delay } from "node:timers/promises";
 import type { CDPSession } from "puppeteer-core";
 import type { BrowserProcess } from "../browser/browser-process";
 import { type BridgeRequest, LivePage, letFail, type SessionSetup } from "../browser/live-page";
@@ -16,6 +17,10 @@ const PICTURE = { format: "jpeg", quality: 90 } as const;
 const FIRST_SIZE = { width: 1024, height: 768 };
 const ABORTED = "net::ERR_ABORTED";
 const TITLE_HEIGHT = 32;
+/** Boxes that a page may put up one after the other; more come only once its user has done something in it. */
+const MOST_BOXES = 3;
+/** A page that puts them up for ever keeps nobody but itself busy. */
+const REFUSAL_MS = 1_000;
 
 export interface ViewSurroundings {
   browser: BrowserProcess;
@@ -47,6 +52,7 @@ export class WebView implements ShellView {
   private pointer: Point | null = null;
   private cursor = "";
   private isAskingCursor = false;
+  private boxes = 0;
   /** One after the other, as its user made them. */
   private inputs: Promise<unknown> = Promise.resolve();
 
@@ -132,11 +138,16 @@ export class WebView implements ShellView {
     session.on("Page.loadEventFired", () => {
       if (document && !hasFailed) this.events.emit("loaded", undefined);
     });
-    session.on("Page.windowOpen", ({ url }) => this.options.policy.onPopup(url));
+    // A page that asks by itself could lay question after question over the window.
+    session.on("Page.windowOpen", ({ url, userGesture }) => {
+      if (userGesture && this.window) this.options.policy.onPopup(url);
+    });
     session.on("Page.javascriptDialogOpening", ({ type, message }) => {
       if (type === "beforeunload") return;
       const answer = async () => {
-        const accept = await this.around.answerBox(type, message, this.window).catch(() => false);
+        const isSeen = this.window !== null && this.boxes++ < MOST_BOXES;
+        if (!isSeen) await delay(REFUSAL_MS, undefined, { ref: false });
+        const accept = isSeen && (await this.around.answerBox(type, message, this.window).catch(() => false));
         await session.send("Page.handleJavaScriptDialog", { accept });
       };
       letFail(answer());
@@ -155,7 +166,7 @@ export class WebView implements ShellView {
   private readonly takeFiles: SessionSetup = (session) => {
     session.on("Page.fileChooserOpened", ({ backendNodeId }) => {
       const choose = async () => {
-        const file = await this.around.askFile(this.window);
+        const file = this.window && (await this.around.askFile(this.window));
         if (file) await session.send("DOM.setFileInputFiles", { files: [file], backendNodeId });
       };
       letFail(choose());
@@ -248,6 +259,7 @@ export class WebView implements ShellView {
       this.close();
       return;
     }
+    if (input[1] === "mousePressed" || input[1] === "keyDown") this.boxes = 0;
     const act = async () => {
       const session = (await this.opening)?.session;
       if (!session) return;
