@@ -48,7 +48,7 @@ function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
   region.setAttribute(KEEPS_FOCUS, "");
   let path: HTMLElement[] = [];
   let wasDisabled = false;
-  const remember = ({ target }: FocusEvent) => {
+  const remember = ({ target }: Pick<FocusEvent, "target">) => {
     path = [];
     wasDisabled = false;
     for (let part = target; part instanceof HTMLElement; part = part.parentElement) {
@@ -75,6 +75,8 @@ function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
     const stop = focused instanceof HTMLInputElement && left.find((part) => part.tabIndex >= 0);
     (heirOf(left) ?? (stop || nearest(left)))?.focus({ preventScroll: true });
   });
+  // A field may have taken it while the region was made.
+  if (region.contains(document.activeElement)) remember({ target: document.activeElement });
   region.addEventListener("focusin", remember);
   removals.observe(region, { childList: true, subtree: true, attributeFilter: ["disabled"] });
   return () => {

@@ -1,7 +1,7 @@
 import { firstFocusableIn, focusableIn } from "../overlay/focusable";
 
 /** Fields that use the arrows themselves. */
-const USES_ARROWS = "input:not([type=checkbox]), select, textarea, [role=menu] *, [role=listbox] *";
+const USES_ARROWS = "input:not([type=checkbox]), select, option, textarea, [role=menu] *, [role=listbox] *";
 
 /** The row that an arrow leads to from the one that has the focus; null for any other key and place. */
 export function rowForKey(key: string, target: Element, count: number): number | null {

@@ -230,6 +230,21 @@ it("takes in what others change under an open cell, and keeps their text when on
   await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("Theirs"));
 });
 
+it("leaves the arrows to the open list of a choice", async () => {
+  await open();
+  fireEvent.click(cellOf("Open"));
+  fireEvent.keyDown(screen.getByRole("option", { name: "Open" }), { key: "ArrowDown" });
+  fireEvent.change(screen.getByRole("combobox", { name: "State" }), { target: { value: "Done" } });
+  await waitFor(() => expect(items[0]?.fieldValues["state"]).toBe("Done"));
+});
+
+it("deletes one item for each press of a key, however long it is held", async () => {
+  await open();
+  const [first] = screen.getAllByRole("button", { name: "Delete item" });
+  const presses = [{}, { repeat: true }].map((held) => first && fireEvent.keyDown(first, { key: "Enter", ...held }));
+  expect(presses).toEqual([true, false]);
+});
+
 it("brings an item back whose deletion was refused", async () => {
   await open();
   instead = ({ method }) => (method === "DELETE" ? { status: 403, json: { error: "Only members may." } } : undefined);

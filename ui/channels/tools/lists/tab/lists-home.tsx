@@ -1,6 +1,6 @@
 import { Banner, Button, EmptyState, ListStates, type Loaded, takeLostFocus } from "@core";
 import { List, Plus } from "lucide-react";
-import { Shelf, ShelfItem, ToolHead, ToolPage } from "../../frame";
+import { Shelf, ShelfItem, ToolHead, ToolPage, useToolFocus } from "../../frame";
 import type { ChannelList } from "../record";
 
 export interface ListsHomeProps {
@@ -16,8 +16,9 @@ export interface ListsHomeProps {
 /** The lists of a channel. */
 export function ListsHome({ loaded, error, lastId, onOpen, onCreate }: ListsHomeProps) {
   const lists = loaded.value ?? [];
+  const page = useToolFocus();
   return (
-    <ToolPage>
+    <ToolPage ref={page}>
       <ToolHead title="Lists">
         <Button small icon={Plus} onClick={onCreate}>
           New List

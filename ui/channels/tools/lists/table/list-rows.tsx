@@ -51,6 +51,8 @@ export const ItemRow = memo(function ItemRow(props: ItemRowProps) {
           title="Delete item"
           // The second press of a double click would meet the next row.
           onClick={({ detail }) => detail < 2 && acts.remove(item.id)}
+          // So would a key that is held down: the next row has the focus by then.
+          onKeyDown={(event) => event.repeat && event.key === "Enter" && event.preventDefault()}
         />
       </td>
     </tr>
