@@ -23,14 +23,25 @@ export interface FlowRun {
 
 type Kept = Omit<FlowRun, "body">;
 
-/** Runs under way as they are kept. What each of them follows is written once, its progress with every step. */
+/** From this length on a text is written apart. */
+const longText = 1000;
+const mark = "\u0000text ";
+
+/**
+ * Runs under way as they are kept. What changes is written with every step; what each of them follows and the long texts
+ * that its steps leave are written once, or a long message would have the engine write for minutes.
+ */
 export class KeptRuns {
   private readonly runs;
   private readonly bodies;
+  private readonly texts;
+  /** The texts that are kept, with what stands for them, by their runs. */
+  private readonly marks = new Map<string, Map<string, string>>();
 
   constructor(private readonly store: Store) {
     this.runs = recordsOf<Kept>(store, "flow_run");
     this.bodies = recordsOf<{ id: string; body: FlowBody }>(store, "flow_run_body");
+    this.texts = recordsOf<{ id: string; text: string }>(store, "flow_run_text");
   }
 
   add(run: FlowRun): void {
@@ -41,18 +52,61 @@ export class KeptRuns {
   }
 
   save({ body: _, ...run }: FlowRun): void {
-    this.runs.put(run.flow_id, run);
+    this.store.write(() =>
+      this.runs.put(
+        run.flow_id,
+        mapTexts(run, (text) => this.markOf(run.id, text)),
+      ),
+    );
+  }
+
+  private markOf(runId: string, text: string): string {
+    if (text.length < longText && !text.startsWith(mark)) return text;
+    const marks = this.marks.get(runId) ?? new Map<string, string>();
+    this.marks.set(runId, marks);
+    const known = marks.get(text);
+    if (known) return known;
+    const id = `${runId}.${marks.size}`;
+    this.texts.put(runId, { id, text });
+    marks.set(text, mark + id);
+    return mark + id;
+  }
+
+  lasting(): string[] {
+    return this.runs.list().flatMap(({ id, is_durable }) => (is_durable ? id : []));
   }
 
   list(): FlowRun[] {
     return this.runs.list().flatMap((run) => {
       const kept = this.bodies.get(run.id);
-      return kept ? { ...run, body: kept.body } : [];
+      if (!kept) return [];
+      const texts = new Map(this.texts.list(run.id).map(({ id, text }) => [mark + id, text]));
+      this.marks.set(run.id, new Map([...texts].map(([known, text]) => [text, known])));
+      return { ...mapTexts(run, (text) => texts.get(text) ?? text), body: kept.body };
     });
   }
 
   remove(id: string): void {
     this.runs.remove(id);
     this.bodies.remove(id);
+    for (const known of this.marks.get(id)?.values() ?? []) this.texts.remove(known.slice(mark.length));
+    this.marks.delete(id);
   }
+}
+
+/** The same run with each of its texts changed. */
+function mapTexts(run: Kept, change: (text: string) => string): Kept {
+  const all = (texts: { [name: string]: string }) =>
+    Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, change(text)]));
+  const { progress } = run;
+  const steps = Object.entries(progress.steps).map(([id, { output, ...step }]) => [
+    id,
+    { ...step, ...(output !== undefined && { output: change(output) }) },
+  ]);
+  return {
+    ...run,
+    input: change(run.input),
+    values: all(run.values),
+    progress: { ...progress, entered: all(progress.entered), steps: Object.fromEntries(steps) },
+  };
 }

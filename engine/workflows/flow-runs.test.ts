@@ -111,6 +111,31 @@ test("a run goes on after a restart: nothing is asked, posted or sent twice", as
   expect(own).toHaveLength(2);
 });
 
+test("a long message is carried through many steps at once, and whole over a restart", {
+  timeout: 60_000,
+}, async () => {
+  const dataDir = temporaryFolder();
+  const first = await openSample({ dataDir });
+  const old = await signIn(first, "Maximiliane");
+  const channel_id = await channelId(old, "frost-alerts");
+  const passing = Array.from({ length: 150 }, (_, index): Step => [`s${index}`, "start"]);
+  const steps: Step[] = [
+    ...passing,
+    ["ask", "ask_user", { prompt: "And now?" }],
+    ["post", "post_message", { channel_id, post_content: "{{node_s149}}" }],
+  ];
+  const arrows = steps.slice(1).map(([id], index) => `${steps[index]?.[0]}>${id}`);
+  const path = await activate(old, steps, arrows.join(" "));
+  const message = "Frost at station 3. ".repeat(4900).trim();
+  const { executionId } = (await old.post(`${path}/execute`, { message, durable: true })).body;
+  await expect.poll(() => waiting(old)).toHaveLength(1);
+  await first.close();
+  const boss = await signIn(await openSample({ dataDir }), "Maximiliane");
+  await boss.post(`/api/admin/flows/runs/${executionId}/answer`, { value: "Tell them" });
+  const last = async () => (await boss.get("/api/channels/frost-alerts/messages?limit=1")).body.messages[0].content;
+  await expect.poll(last).toBe(message);
+});
+
 test("what may have taken effect before a restart is not done again, and the run says so", async () => {
   const asked: string[] = [];
   const server = createServer((request) => void asked.push(`${request.method}`));

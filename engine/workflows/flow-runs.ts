@@ -48,7 +48,7 @@ export class FlowRuns {
 
   /** Runs that go on after a restart. */
   lasting(): string[] {
-    return this.records.list().flatMap(({ id, is_durable }) => (is_durable ? id : []));
+    return this.records.lasting();
   }
 
   /** Begins a run; `ended` gives its record and what its last step left. */
