@@ -208,4 +208,8 @@ test.each([
   await expect
     .poll(async () => (await jonas.get(`/api/user/runs/${asked.trace_id}`)).body.run?.status)
     .toBe("canceled");
+  // Nobody is offered an agent any more that is gone.
+  const { members = [] } = (await jonas.get("/api/channels/frost-alerts")).body;
+  if (path(asked.agent_id, "").includes(asked.agent_id))
+    expect(members.map(({ member_id }: { member_id: string }) => member_id)).not.toContain(asked.agent_id);
 });

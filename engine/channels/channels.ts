@@ -105,6 +105,14 @@ export class Channels {
     );
   }
 
+  /** Those to which somebody belongs, by name. */
+  ofMember(memberId: string): Channel[] {
+    return this.store.all<Channel>(
+      "SELECT c.* FROM channels c JOIN members m ON m.channel_id = c.id WHERE m.member_id = ? ORDER BY c.name",
+      memberId,
+    );
+  }
+
   member(channelId: string, memberId: string): Pick<Member, "role" | "last_read_at"> | undefined {
     return this.store.get(
       "SELECT role, last_read_at FROM members WHERE channel_id = ? AND member_id = ?",

@@ -32,6 +32,15 @@ export function leaveChannel(engine: Engine, channel: Channel, memberId: string)
   return true;
 }
 
+/** Takes an agent that is deleted out of all channels: nobody can mention it or give it a task any more. */
+export function leaveAllChannels(engine: Engine, agentId: string): void {
+  engine.store.write(() => {
+    // In some it worked without being a member.
+    engine.turns.endWork({ agentId });
+    for (const channel of engine.channels.ofMember(agentId)) leaveChannel(engine, channel, agentId);
+  });
+}
+
 /** Lets the person's client open or leave the channel at once. */
 export function tellPersonOfMembership(engine: Engine, channel: Channel, personId: string, joined: boolean): void {
   const { id: channelId, slug: channelSlug, type: channelType } = channel;

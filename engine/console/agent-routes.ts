@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { leaveAllChannels } from "../channels/membership";
 import { type Api, isAdmin, parse } from "../core/api";
 import { newId, slugOf } from "../core/ids";
 import { limit } from "../core/paging";
@@ -172,8 +173,10 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
 
   api.admin("DELETE /api/admin/agents/:agent", ({ params }) => {
     const agent = changeable(params.agent);
-    agents.save({ ...agent, status: "archived" });
-    engine.turns.endWork({ agentId: agent.id });
+    store.write(() => {
+      agents.save({ ...agent, status: "archived" });
+      leaveAllChannels(engine, agent.id);
+    });
     return {};
   });
 

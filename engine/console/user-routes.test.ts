@@ -80,3 +80,27 @@ test("the agents of a user are those that restricted agents admit", async () => 
   const { dms } = (await jonas.get("/api/dms")).body;
   expect(dms.map(({ name }: { name: string }) => name)).toContain("Ines Haverkamp");
 });
+
+test("what people and agents wrote and have to do bears their new name", async () => {
+  const engine = await openSample();
+  const [jonas, tomasz] = await Promise.all([signIn(engine, "Jonas"), signIn(engine, "Tomasz")]);
+  const room = "/api/channels/frost-alerts";
+  const socket = await tomasz.socket("frost-alerts");
+  socket.send({ type: "message", content: "The probes are packed." });
+  const { id } = await socket.next("message");
+  const { members } = (await jonas.get(room)).body;
+  const idOf = (name: string) => members.find((member: { name: string }) => member.name.startsWith(name)).member_id;
+  const renamed = [
+    { path: `/api/admin/users/${idOf("Tomasz")}`, member: idOf("Tomasz"), name: "Tomek Kern" },
+    { path: `/api/admin/agents/${idOf("Almanac")}`, member: idOf("Almanac"), name: "Yearbook" },
+  ];
+  for (const { path, member, name } of renamed) {
+    await jonas.post(`${room}/tasks`, { title: name, assignedTo: member });
+    expect((await jonas.put(path, { name })).status).toBe(200);
+  }
+  const { tasks } = (await jonas.get(`${room}/tasks`)).body;
+  for (const { name } of renamed)
+    expect(tasks.find(({ title }: { title: string }) => title === name).assigned_name).toBe(name);
+  const { messages } = (await jonas.get(`${room}/messages?around=${id}`)).body;
+  expect(messages.find((message: { id: string }) => message.id === id).author_name).toBe("Tomek Kern");
+});

@@ -170,4 +170,23 @@ export const migrations: string[] = [
     UPDATE channels SET message_count = message_count - 1 WHERE id = old.channel_id;
   END;
   `,
+  // What somebody wrote, made or has to do bears the name that they have now.
+  `
+  CREATE TRIGGER person_renamed AFTER UPDATE OF name ON users WHEN new.name <> old.name BEGIN
+    UPDATE messages SET author_name = new.name WHERE author_id = new.id;
+    UPDATE activities SET actor_name = new.name WHERE actor_id = new.id;
+    UPDATE attachments SET uploader_name = new.name WHERE uploader_id = new.id;
+    UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
+      WHERE kind = 'channel_task' AND data ->> 'assigned_to' = new.id;
+  END;
+  CREATE TRIGGER agent_renamed AFTER UPDATE OF name, slug ON agents
+  WHEN new.name <> old.name OR new.slug <> old.slug BEGIN
+    UPDATE messages SET author_name = new.name WHERE author_id = new.id;
+    UPDATE activities SET actor_name = new.name WHERE actor_id = new.id;
+    UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
+      WHERE kind = 'channel_task' AND data ->> 'assigned_to' = new.id;
+    UPDATE records SET data = json_set(data, '$.agent_name', new.name, '$.agent_slug', new.slug)
+      WHERE kind = 'scheduled_task' AND data ->> 'agent_id' = new.id;
+  END;
+  `,
 ];

@@ -10,7 +10,7 @@ export function registerBots(api: Api, engine: Engine): void {
   const { externalAgents, agents } = engine;
 
   const shown = (external: ExternalAgent) => {
-    const channels = externalAgents.channelsOf(external.id).map(({ slug, name }) => ({ slug, name }));
+    const channels = engine.channels.ofMember(external.id).map(({ slug, name }) => ({ slug, name }));
     return {
       ...shownAgent(engine, external),
       id: botIdOf(external.id),

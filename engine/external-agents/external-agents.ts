@@ -67,13 +67,6 @@ export class ExternalAgents {
       .flatMap(({ member_id, member_type }) => (member_type === "agent" ? (this.all.get(member_id) ?? []) : []));
   }
 
-  channelsOf(agentId: string): Channel[] {
-    return this.engine.store.all<Channel>(
-      "SELECT c.* FROM channels c JOIN members m ON m.channel_id = c.id WHERE m.member_id = ? ORDER BY c.name",
-      agentId,
-    );
-  }
-
   /** Registered ones that this person may bring into a channel of theirs. */
   offeredTo({ role }: Person): Agent[] {
     return this.all
@@ -197,7 +190,7 @@ export class ExternalAgents {
   /** Revokes an agent and takes it out of all its channels; answers how many these were. */
   revokeEverywhere(agentId: string): number {
     return this.engine.store.write(() => {
-      const channels = this.channelsOf(agentId);
+      const channels = this.engine.channels.ofMember(agentId);
       this.revoke(agentId);
       for (const channel of channels) leaveChannel(this.engine, channel, agentId);
       return channels.length;

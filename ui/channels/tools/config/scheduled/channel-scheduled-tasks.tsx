@@ -48,7 +48,7 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
   const region = useKeptFocus<HTMLDivElement>();
 
   const nameOf = (task: ScheduledTask) =>
-    agents.find((agent) => agent.member_id === task.agent_id)?.name ?? task.agent_id ?? "";
+    agents.find((agent) => agent.member_id === task.agent_id)?.name ?? task.agent_name ?? task.agent_id ?? "";
   const skillName = (id: string) => skills.value?.skills.find((skill) => skill.id === id)?.name ?? id;
   const changeTasks = (update: (tasks: ScheduledTask[]) => ScheduledTask[]) =>
     loaded.change((schedule) => ({ ...schedule, tasks: update(schedule.tasks) }));
