@@ -1,4 +1,4 @@
-import { fetchWithTimeout, readableError } from "@core";
+import { fetchWithTimeout, readableError, safePath } from "@core";
 
 const TIMEOUT_MS = 60_000;
 
@@ -8,7 +8,7 @@ export async function askAgentOnce(agentSlug: string, message: string, timeout =
   const leave = new AbortController();
   const timer = setTimeout(() => leave.abort(), timeout);
   try {
-    const response = await fetchWithTimeout(`/api/chat/${encodeURIComponent(agentSlug)}`, {
+    const response = await fetchWithTimeout(safePath`/api/chat/${agentSlug}`, {
       method: "POST",
       headers: { "content-type": "application/json" },
       body: JSON.stringify({ message }),

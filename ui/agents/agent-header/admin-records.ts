@@ -1,4 +1,4 @@
-import { type AgentConfig, adminOrUserHeaders, fetchWithTimeout, stripControlChars, useLoaded } from "@core";
+import { type AgentConfig, adminOrUserHeaders, fetchWithTimeout, safePath, stripControlChars, useLoaded } from "@core";
 import { isRecord } from "@shared/is-record";
 import { asFields, asList, type Fields } from "../wire-values";
 
@@ -12,7 +12,7 @@ async function fetchAdminRecord(url: string, signal: AbortSignal, fallback: stri
   return record;
 }
 
-export const agentPath = ({ id }: Pick<AgentConfig, "id">): string => `/api/admin/agents/${encodeURIComponent(id)}`;
+export const agentPath = ({ id }: Pick<AgentConfig, "id">): string => safePath`/api/admin/agents/${id}`;
 
 /** The agent's whole record with its prompt blocks. */
 export const useAgentSettingsBundle = (agentId: string) =>

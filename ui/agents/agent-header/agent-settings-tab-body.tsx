@@ -1,4 +1,4 @@
-import { type AgentConfig, Bones, Button, EmptyState, Icon, ListStates, StateLabel, type Tone } from "@core";
+import { type AgentConfig, Bones, Button, EmptyState, Icon, ListStates, StateLabel, safePath, type Tone } from "@core";
 import { Brain, Check, Pencil, ShieldCheck, TriangleAlert } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { AgentSettingsDialog } from "../models/agent-settings-dialog";
@@ -23,7 +23,7 @@ export function AgentSettingsTabBody({ tab, agent, onAgentUpdated }: AgentSettin
   return tab === "models" ? <AgentModelTab agent={agent} onAgentUpdated={onAgentUpdated} /> : null;
 }
 
-const studioOf = ({ id }: AgentConfig) => `#/console/agents/${encodeURIComponent(id)}`;
+const studioOf = ({ id }: AgentConfig) => safePath`#/console/agents/${id}`;
 
 const Page = ({ children }: { children: ReactNode }) => (
   <div className="scroll agent-settings">

@@ -1,4 +1,4 @@
-import { adminHeaders, fetchWithTimeout } from "@core";
+import { adminHeaders, fetchWithTimeout, safePath } from "@core";
 import { asFields, filledText } from "../wire-values";
 import type { ApprovalAction } from "./approval-card";
 import type { ApprovalDecision, ApprovalRecord, DecisionScope } from "./approval-record";
@@ -20,7 +20,7 @@ const IN_PROGRESS = "idempotency_in_progress";
 const IN_PROGRESS_TEXT = "Your previous request is still running. Wait for its reply before retrying.";
 const RACED_TEXT = "Already resolved elsewhere — reopen to see the outcome.";
 
-const approvalPath = (id: string) => `/api/admin/approvals/${encodeURIComponent(id)}`;
+const approvalPath = (id: string) => safePath`/api/admin/approvals/${id}`;
 
 /** Null when the approval cannot be read at the moment. */
 export async function readApproval(id: string): Promise<ApprovalRecord | null> {

@@ -1,4 +1,4 @@
-import { fetchShared, fetchWithTimeout, sharedQuery } from "@core";
+import { fetchShared, fetchWithTimeout, safePath, sharedQuery } from "@core";
 import { asFields, filledText } from "../wire-values";
 
 /** A file that a run has left on the engine, in the engine's own field names. */
@@ -40,7 +40,7 @@ export function parseArtifactRecord(value: unknown): ArtifactRecord | null {
 }
 
 async function askForRecord(id: string): Promise<ArtifactRecord | null> {
-  const response = await fetchWithTimeout(`/api/artifacts/${encodeURIComponent(id)}`);
+  const response = await fetchWithTimeout(safePath`/api/artifacts/${id}`);
   if (response.status === 403 || response.status === 404) return null;
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return parseArtifactRecord(asFields(await response.json())?.artifact);

@@ -1,4 +1,4 @@
-import { fetchWithTimeout } from "@core";
+import { fetchWithTimeout, safePath } from "@core";
 import type { ThreadMessage, ToolCallPart } from "../chat-thread";
 import { parseEngineTime } from "../parse-engine-time";
 import { isProposal } from "../tool-calls/is-proposal";
@@ -42,7 +42,7 @@ export function threadMessages(rows: readonly unknown[]): ThreadMessage[] {
 /** The latest messages of a conversation, oldest first; null when they cannot be had. */
 export async function fetchConversationRows(conversationId: string): Promise<unknown[] | null> {
   try {
-    const path = `/api/conversations/${encodeURIComponent(conversationId)}/messages?limit=200&order=desc`;
+    const path = safePath`/api/conversations/${conversationId}/messages?limit=200&order=desc`;
     const response = await fetchWithTimeout(path);
     const rows = response.ok ? asFields(await response.json())?.["messages"] : null;
     return Array.isArray(rows) ? asList(rows) : null;

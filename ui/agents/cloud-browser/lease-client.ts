@@ -1,4 +1,4 @@
-import { fetchWithTimeout, userHeaders } from "@core";
+import { fetchWithTimeout, safePath, userHeaders } from "@core";
 import { asFields, type Fields, filledText, isText } from "../wire-values";
 import { type ComputerLease, isLeaseId, parseLease } from "./lease";
 
@@ -37,7 +37,7 @@ const MAX_ERROR = 200;
 export async function readLease(conversationId: string, request = fetchWithTimeout): Promise<LeaseReadResult> {
   if (!CONVERSATION_ID.test(conversationId)) return { kind: "unavailable" };
   try {
-    const path = `/api/user/computer/lease?conversation_id=${encodeURIComponent(conversationId)}`;
+    const path = safePath`/api/user/computer/lease?conversation_id=${conversationId}`;
     const response = await request(path, { headers: userHeaders() });
     const answer = response.ok ? asFields(await response.json()) : null;
     if (answer?.["lease"] === null) return { kind: "none" };
@@ -60,7 +60,7 @@ type Answer = { isDone: true; status: number; body: Fields | null } | { isDone: 
 async function act(leaseId: string, action: string, failed: string, request: typeof fetchWithTimeout): Promise<Answer> {
   if (!isLeaseId(leaseId)) return { isDone: false, failure: failureOf(0, null, "Invalid session.") };
   try {
-    const response = await request(`/api/user/computer/leases/${encodeURIComponent(leaseId)}/${action}`, {
+    const response = await request(safePath`/api/user/computer/leases/${leaseId}/${action}`, {
       method: "POST",
       headers: { ...userHeaders(), "Content-Type": "application/json" },
       body: "{}",

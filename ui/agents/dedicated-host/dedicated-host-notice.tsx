@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { Icon, safePath } from "@core";
 import { CircleAlert, Clock, Info } from "lucide-react";
 import type { ReactNode } from "react";
 import type { DedicatedHostView } from "./dedicated-host-failure";
@@ -36,7 +36,7 @@ export function DedicatedHostNotice({ view, agentId, retry }: DedicatedHostNotic
           className="btn small"
           data-testid="host-start"
           title="Open this teammate's Bot Cockpit to start its host"
-          href={`#/console/agents/${encodeURIComponent(agentId)}/cockpit`}
+          href={safePath`#/console/agents/${agentId}/cockpit`}
         >
           Start host
         </a>

@@ -1,4 +1,4 @@
-import { cutText, fetchShared, fetchWithTimeout, sharedQuery, userHeaders } from "@core";
+import { cutText, fetchShared, fetchWithTimeout, safePath, sharedQuery, userHeaders } from "@core";
 import type { ApprovalRecord } from "../approvals/approval-record";
 import type { Fetcher } from "../fetcher";
 import { asFields, filledText } from "../wire-values";
@@ -105,10 +105,7 @@ export function createGrant(
 }
 
 export const revokeGrant = (grantId: string, send: Fetcher = fetchWithTimeout): Promise<GrantCallResult<Grant>> =>
-  grantsRequest(
-    { path: `/api/user/grants/${encodeURIComponent(grantId)}/revoke`, hiddenOn: [404], parse: parseGrantAnswer },
-    send,
-  );
+  grantsRequest({ path: safePath`/api/user/grants/${grantId}/revoke`, hiddenOn: [404], parse: parseGrantAnswer }, send);
 
 const GRANTS_AVAILABLE = sharedQuery("grants available", async (_: "mine") => (await fetchGrants()).kind === "ok", {
   freshMs: 60_000,

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, isValidRunId, placeAddress, rememberHomeConversation, userHeaders } from "@core";
+import { fetchWithTimeout, isValidRunId, placeAddress, rememberHomeConversation, safePath, userHeaders } from "@core";
 import { parseEngineTime } from "../parse-engine-time";
 import { asFields, isText } from "../wire-values";
 import { type DutyReport, onlyFirstOfId, parseDutyReport } from "./duty-report";
@@ -93,7 +93,7 @@ export async function fetchHomeConversationEvents(
   fetcher: Fetcher = fetchWithTimeout,
 ): Promise<HomeConversationEvents | null> {
   const wanted = Math.min(LIMIT_MAX, Math.max(1, Math.floor(limit) || DEFAULT_LIMIT));
-  const url = `/api/user/agents/${encodeURIComponent(agentSlug)}/home-conversation/events?limit=${wanted}`;
+  const url = safePath`/api/user/agents/${agentSlug}/home-conversation/events?limit=${wanted}`;
   try {
     const response = await fetcher(url, { headers: userHeaders() });
     if (!response.ok) return null;

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, userHeaders } from "@core";
+import { fetchWithTimeout, safePath, userHeaders } from "@core";
 import { asFields, asList, filledText, isText } from "../wire-values";
 
 /** New instructions that an agent suggests for itself. */
@@ -45,7 +45,7 @@ export async function interpretProposalDecision(
   return { kind: /changed since/i.test(message) ? "stale" : "decided-elsewhere", message };
 }
 
-const pathOf = (slug: string) => `/api/user/agents/${encodeURIComponent(slug)}/instruction-proposals`;
+const pathOf = (slug: string) => safePath`/api/user/agents/${slug}/instruction-proposals`;
 
 /** What waits for a decision. "off" when nobody asks this user, null when the engine could not say. */
 export async function fetchInstructionProposals(slug: string): Promise<InstructionProposal[] | "off" | null> {

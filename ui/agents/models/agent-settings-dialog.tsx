@@ -7,6 +7,7 @@ import {
   Field,
   FieldNote,
   Labelled,
+  safePath,
   TextArea,
   useLoaded,
   useWrites,
@@ -120,7 +121,7 @@ function SettingsForm({ config, record, failure, onClose, onSaved }: SettingsFor
         {(error || failure) && <FieldNote error>{error || failure}</FieldNote>}
       </div>
       <div className="dialog-acts">
-        <a className="btn quiet" href={`#/console/agents/${encodeURIComponent(config.id)}`} onClick={onClose}>
+        <a className="btn quiet" href={safePath`#/console/agents/${config.id}`} onClick={onClose}>
           Open full settings in Agent Studio →
         </a>
         <span className="grow" />

@@ -1,4 +1,4 @@
-import { type AgentConfig, adminOrUserHeaders, fetchWithTimeout } from "@core";
+import { type AgentConfig, adminOrUserHeaders, fetchWithTimeout, safePath } from "@core";
 import { asFields, type Fields, isFilled, isText } from "../wire-values";
 
 /** What the dialog lets the user change of an agent. */
@@ -22,7 +22,7 @@ export const editsOf = (record: Fields): AgentEdits => ({
   thinkingEnabled: Boolean(record["thinking_enabled"]),
 });
 
-const pathOf = (id: unknown): string => `/api/admin/agents/${encodeURIComponent(String(id))}`;
+const pathOf = (id: unknown): string => safePath`/api/admin/agents/${String(id)}`;
 
 /** The engine's whole record of an agent. */
 export async function fetchAgentRecord(id: string): Promise<Fields> {

@@ -1,11 +1,11 @@
-import { requestJson, useLoaded } from "@core";
+import { requestJson, safePath, useLoaded } from "@core";
 import { useEffect, useRef } from "react";
 import { parseOssenSessions } from "./ossen-session";
 
 /** Ossen's sessions. They load again with each new chat, and when a reply has ended: titles and times have changed. */
 export function useOssenSessions(agentId: string, refreshToken: number, live: boolean) {
   const { value, reload } = useLoaded(agentId, async (id, signal) =>
-    parseOssenSessions(await requestJson(`/api/conversations/agent/${encodeURIComponent(id)}`, { signal })),
+    parseOssenSessions(await requestJson(safePath`/api/conversations/agent/${id}`, { signal })),
   );
   const before = useRef({ refreshToken, live });
   useEffect(() => {

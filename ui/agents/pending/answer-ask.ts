@@ -1,4 +1,4 @@
-import { fetchWithTimeout, userHeaders } from "@core";
+import { fetchWithTimeout, safePath, userHeaders } from "@core";
 import type { AskUserAnswer, AskUserPayload } from "../ask-user";
 import type { Fetcher } from "../fetcher";
 
@@ -47,7 +47,7 @@ export async function respondToUiAction(
 ): Promise<UiActionAnswer> {
   const id = uiAction.payload?.request_id || uiAction.id;
   try {
-    const response = await send(`/api/admin/ui-actions/${encodeURIComponent(id)}/respond`, {
+    const response = await send(safePath`/api/admin/ui-actions/${id}/respond`, {
       method: "POST",
       headers: { ...headers, "Content-Type": "application/json" },
       body: JSON.stringify({ action, data }),

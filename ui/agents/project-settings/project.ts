@@ -1,4 +1,4 @@
-import { requestJson, stripControlChars, textOf } from "@core";
+import { requestJson, safePath, stripControlChars, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
 import { asFields, asList, type Fields, isFilled } from "../wire-values";
 
@@ -26,7 +26,7 @@ export interface ProjectSettings {
   max_tokens?: number;
 }
 
-export const projectPath = (id: string): string => `/api/projects/${encodeURIComponent(id)}`;
+export const projectPath = (id: string): string => safePath`/api/projects/${id}`;
 
 /** Settings that cannot be read count as none. */
 function parseSettings(value: unknown): ProjectSettings {

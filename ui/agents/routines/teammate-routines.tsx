@@ -1,4 +1,14 @@
-import { Button, canActAsAdmin, goTo, LinkButton, RequestError, requestAsAdmin, StateLabel, useLoaded } from "@core";
+import {
+  Button,
+  canActAsAdmin,
+  goTo,
+  LinkButton,
+  RequestError,
+  requestAsAdmin,
+  StateLabel,
+  safePath,
+  useLoaded,
+} from "@core";
 import { ROUTINE_RUN_STATUS } from "../home-feed/home-conversation-feed";
 import {
   type Fetcher,
@@ -13,7 +23,7 @@ import "./routines.css";
 const EVENTS_ASKED = 200;
 
 const loadRoutines = (agentId: string): Promise<Routine[]> =>
-  requestAsAdmin(`/api/admin/agent-routines/${encodeURIComponent(agentId)}`, {
+  requestAsAdmin(safePath`/api/admin/agent-routines/${agentId}`, {
     parse: (answer) => parseRoutines(answer, new Date().getTimezoneOffset()),
   }).catch((error: unknown) => {
     const isOld = error instanceof RequestError && error.status === 404;

@@ -1,4 +1,12 @@
-import { type AgentConfig, AgentRing, canActAsAdmin, isAgentNotifyMuted, Switch, setAgentNotifyMuted } from "@core";
+import {
+  type AgentConfig,
+  AgentRing,
+  canActAsAdmin,
+  isAgentNotifyMuted,
+  Switch,
+  safePath,
+  setAgentNotifyMuted,
+} from "@core";
 import { useState } from "react";
 import { DailyReportSettings } from "./daily-report-settings";
 import { TeammateRoutines } from "./teammate-routines";
@@ -23,7 +31,7 @@ function Teammate({ agent }: { agent: AgentConfig }) {
       {description && <p className="teammate-words">{description}</p>}
       {isAdmin && (
         <>
-          <a href={`#/console/agents/${encodeURIComponent(id)}/cockpit`}>Open Bot Cockpit</a>
+          <a href={safePath`#/console/agents/${id}/cockpit`}>Open Bot Cockpit</a>
           <NotifySwitch agentId={id} />
         </>
       )}

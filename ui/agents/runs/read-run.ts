@@ -1,4 +1,4 @@
-import { fetchWithTimeout } from "@core";
+import { fetchWithTimeout, safePath } from "@core";
 import { parseRunRecord, type RunRecord } from "./run-record";
 
 /** `status` is 0 without an answer. */
@@ -15,7 +15,7 @@ export function runReadErrorText(status: number): string {
 /** Never fails: what went wrong is said to the reader. */
 export async function readRun(id: string): Promise<RunReading> {
   try {
-    const response = await fetchWithTimeout(`/api/user/runs/${encodeURIComponent(id)}`);
+    const response = await fetchWithTimeout(safePath`/api/user/runs/${id}`);
     const { status } = response;
     if (!response.ok) return { run: null, status, error: runReadErrorText(status) };
     const run = parseRunRecord(await response.json());

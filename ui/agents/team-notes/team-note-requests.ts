@@ -1,10 +1,10 @@
-import { failureText, fetchWithTimeout, invalidate, RequestError, requestJson, sharedQuery } from "@core";
+import { failureText, fetchWithTimeout, invalidate, RequestError, requestJson, safePath, sharedQuery } from "@core";
 import { asFields, asList, filledText, isText } from "../wire-values";
 import { isTeamNoteId, TEAM_NOTE_LIMITS, type TeamNoteProposal } from "./team-note-proposal";
 
 export type FinalNoteState = "saved" | "dismissed" | "expired" | "changed" | "not-shared" | "full" | "unavailable";
 
-const pathOf = (agent: string) => `/api/user/agents/${encodeURIComponent(agent)}/team-note-proposals`;
+const pathOf = (agent: string) => safePath`/api/user/agents/${agent}/team-note-proposals`;
 
 interface Wanted {
   agent: string;

@@ -1,4 +1,4 @@
-import { adminHeaders, canActAsAdmin, fetchWithTimeout, userHeaders } from "@core";
+import { adminHeaders, canActAsAdmin, fetchWithTimeout, safePath, userHeaders } from "@core";
 import { getCrewlineTask, getCrewlineTaskByKey, refusedWith } from "../../crewline";
 import { type ApprovalRecord, parseApprovalRecord } from "../approvals";
 import { parseArtifactRecord } from "../artifacts";
@@ -19,7 +19,7 @@ let hasCommonPath = true;
 /** Undefined where the type's own path has to answer. */
 async function fetchByCommonPath({ type, id }: WorkObjectRef): Promise<WorkObject | "gone" | undefined> {
   try {
-    const path = `/api/user/work-objects/${type}/${encodeURIComponent(id)}`;
+    const path = safePath`/api/user/work-objects/${type}/${id}`;
     const response = await fetchWithTimeout(path, { headers: userHeaders() });
     const body: unknown = await response.json().catch(() => null);
     if (response.ok) return parseWorkObjectResponse(body, type) ?? undefined;
@@ -44,7 +44,7 @@ async function fetchTaskObject(id: string): Promise<FetchedWorkObject> {
 
 async function fetchApprovalObject(id: string, remember: (record: ApprovalRecord) => void): Promise<FetchedWorkObject> {
   if (!canActAsAdmin()) return null;
-  const response = await fetchWithTimeout(`/api/admin/approvals/${encodeURIComponent(id)}`, {
+  const response = await fetchWithTimeout(safePath`/api/admin/approvals/${id}`, {
     headers: adminHeaders(),
   });
   if (isGone(response)) return "gone";
@@ -56,7 +56,7 @@ async function fetchApprovalObject(id: string, remember: (record: ApprovalRecord
 }
 
 async function fetchDeliverableObject(id: string): Promise<FetchedWorkObject> {
-  const response = await fetchWithTimeout(`/api/artifacts/${encodeURIComponent(id)}`);
+  const response = await fetchWithTimeout(safePath`/api/artifacts/${id}`);
   if (isGone(response)) return "gone";
   const artifact = response.ok ? parseArtifactRecord(asFields(await response.json())?.artifact) : null;
   return artifact?.id === id ? deliverableWorkObject(artifact) : null;

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, sanitizeText } from "@core";
+import { fetchWithTimeout, safePath, sanitizeText } from "@core";
 import { type ArtifactRecord, type ArtifactViewMode, artifactFileName } from "../../agents";
 
 const MOST_CHARACTERS = 200_000;
@@ -9,7 +9,7 @@ export type ArtifactPreview =
   { mode: "markdown" | "text"; text: string; truncated: boolean } | { mode: "image" | "pdf"; file: Blob };
 
 async function fetchContent(id: string, failure: string, signal?: AbortSignal): Promise<Response> {
-  const answer = await fetchWithTimeout(`/api/artifacts/${encodeURIComponent(id)}/content`, { signal });
+  const answer = await fetchWithTimeout(safePath`/api/artifacts/${id}/content`, { signal });
   if (!answer.ok) throw new Error(`${failure} (${answer.status})`);
   return answer;
 }

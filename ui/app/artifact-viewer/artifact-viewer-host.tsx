@@ -1,4 +1,4 @@
-import { fetchWithTimeout, latePart, OverlayPortal, Toast, usePlaceTaker } from "@core";
+import { fetchWithTimeout, latePart, OverlayPortal, safePath, Toast, usePlaceTaker } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { type ArtifactRecord, parseArtifactRecord } from "../../agents";
 
@@ -11,7 +11,7 @@ const NOTICE_MS = 4000;
 /** The record, or why there is none. */
 async function fetchRecord(id: string): Promise<ArtifactRecord | string> {
   try {
-    const answer = await fetchWithTimeout(`/api/artifacts/${encodeURIComponent(id)}`);
+    const answer = await fetchWithTimeout(safePath`/api/artifacts/${id}`);
     if (!answer.ok) return `Artifact unavailable (${answer.status})`;
     const { artifact } = await answer.json();
     return parseArtifactRecord(artifact) ?? "Artifact unavailable";

@@ -1,4 +1,4 @@
-import { listOf, recordOf, requestJson, textOf } from "@core";
+import { listOf, recordOf, requestJson, safePath, textOf } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { cleanMessageText, type DirectMessage, withoutFormatting } from "../../channels";
 
@@ -26,7 +26,7 @@ const parsePreview = (userId: string | null) => (answer: unknown) => {
 };
 
 const fetchPreview = (slug: string, userId: string | null) =>
-  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages?limit=1&sort=desc`, { parse: parsePreview(userId) });
+  requestJson(safePath`/api/channels/${slug}/messages?limit=1&sort=desc`, { parse: parsePreview(userId) });
 
 /** The last messages of the first rows, by slug. Only what has changed since is asked for again. */
 export function useDmPreviews(rows: readonly DirectMessage[], userId: string | null): ReadonlyMap<string, DmPreview> {

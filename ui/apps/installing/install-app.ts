@@ -1,4 +1,4 @@
-import { bridge, failureText, listOf, RequestError, recordOf, requestAsAdmin, textOf } from "@core";
+import { bridge, failureText, listOf, recordOf, requestAsAdmin, textOf, wasAnswered } from "@core";
 import type { OkOrError } from "@shared/bridge";
 import type { AppManifest } from "../registry/app-manifest";
 import { markMcpRegistered, mcpAddress } from "./mcp-registration";
@@ -14,8 +14,7 @@ const entryIdsOf = (appId: string): Promise<string[]> =>
     parse: (answer) => listOf(recordOf(answer)["entries"]).flatMap((entry) => textOf(recordOf(entry)["id"]) ?? []),
   });
 
-const statusOf = (error: unknown) =>
-  error instanceof RequestError && error.status !== undefined ? `HTTP ${error.status}` : "no answer";
+const statusOf = (error: unknown) => (wasAnswered(error) ? `HTTP ${error.status}` : "no answer");
 
 /** Makes the app's agents known to the engine. They begin to work once they are materialised. */
 export async function installAppAgents(app: AppManifest): Promise<OkOrError> {

@@ -1,4 +1,4 @@
-import { listOf, recordOf, requestJson, sanitizeText, sharedQuery, textOf } from "@core";
+import { listOf, recordOf, requestJson, safePath, sanitizeText, sharedQuery, textOf } from "@core";
 
 /** An outside account that agents may use in the user's name. */
 export interface Connection {
@@ -34,5 +34,4 @@ export const CONNECTIONS = sharedQuery("connections", (_: "own", signal) =>
   requestJson("/api/user/connections", { signal, parse }),
 );
 
-export const disconnect = (id: string) =>
-  requestJson(`/api/user/connections/${encodeURIComponent(id)}`, { method: "DELETE" });
+export const disconnect = (id: string) => requestJson(safePath`/api/user/connections/${id}`, { method: "DELETE" });

@@ -1,4 +1,4 @@
-import { cutText, stripControlChars } from "@core";
+import { cutText, safePath, stripControlChars } from "@core";
 import { isRecord } from "@shared/is-record";
 import { isAppId } from "../registry/app-manifest";
 
@@ -84,7 +84,7 @@ export type AppSuggestionAction =
 
 export function appSuggestionAction(appId: string, installed: boolean, canAdd: boolean): AppSuggestionAction {
   if (!isAppId(appId)) return { kind: "none" };
-  if (installed) return { kind: "open", path: `/apps/${encodeURIComponent(appId)}` };
+  if (installed) return { kind: "open", path: safePath`/apps/${appId}` };
   return canAdd
     ? { kind: "review", path: "/console/apps", state: { [REVIEW_APP_STATE_KEY]: appId } }
     : { kind: "none" };

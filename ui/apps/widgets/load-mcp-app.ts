@@ -1,4 +1,4 @@
-import { RequestError, requestJson, sanitizeText } from "@core";
+import { RequestError, requestJson, safePath, sanitizeText } from "@core";
 import {
   type McpAppResource,
   sanitizeMcpAppDocument,
@@ -30,7 +30,7 @@ export async function loadMcpApp(
 ): Promise<VerifiedMcpApp | null> {
   let answer: unknown;
   try {
-    answer = await requestJson(`/api/user/apps/${encodeURIComponent(appId)}/ui-resource`, {
+    answer = await requestJson(safePath`/api/user/apps/${appId}/ui-resource`, {
       signal,
       cache: "no-store",
       timeout: 20_000,

@@ -1,8 +1,8 @@
-import { type JsonRequest, requestJson } from "@core";
+import { type JsonRequest, requestJson, safePath } from "@core";
 import { inOurWords } from "../members/in-our-words";
 
 async function changeChannel(slug: string, action: string, request: JsonRequest<unknown>): Promise<void> {
-  await requestJson(`/api/channels/${encodeURIComponent(slug)}`, request).catch((failure: unknown) => {
+  await requestJson(safePath`/api/channels/${slug}`, request).catch((failure: unknown) => {
     throw inOurWords(failure, (status) => `Could not ${action} (${status})`);
   });
 }

@@ -5,6 +5,7 @@ import {
   EmptyState,
   mergeClassNames,
   StateLabel,
+  safePath,
   useAgentRecords,
   useKeptFocus,
 } from "@core";
@@ -88,7 +89,7 @@ interface AgentOfChannelProps {
 }
 
 const cockpitAddress = ({ agentId }: ExternalAgentRow, slug: string): string =>
-  `#/console/agents/${encodeURIComponent(agentId)}/cockpit?channel=${encodeURIComponent(slug)}`;
+  safePath`#/console/agents/${agentId}/cockpit?channel=${slug}`;
 
 function AgentOfChannel(props: AgentOfChannelProps) {
   const { member, agent, state, outside, connection, onRevoke, onAsk, onOpenChat } = props;

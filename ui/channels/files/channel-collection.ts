@@ -1,4 +1,4 @@
-import { requestJson, useLoaded } from "@core";
+import { requestJson, safePath, useLoaded } from "@core";
 import { z } from "zod";
 import { type ChannelPin, parsePins } from "../pins/pin";
 
@@ -53,7 +53,7 @@ export const useChannelCollection = <Kind extends keyof ChannelCollections>(slug
   useLoaded(
     { slug, kind, version },
     (_, signal) =>
-      requestJson(`/api/channels/${encodeURIComponent(slug)}/${kind}`, {
+      requestJson(safePath`/api/channels/${slug}/${kind}`, {
         signal,
         failure: `Couldn't load ${kind}. Check your connection and try again.`,
         parse: PARSERS[kind],

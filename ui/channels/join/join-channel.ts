@@ -1,4 +1,4 @@
-import { bridge, fetchWithTimeout, recordOf, requestJson, userHeaders } from "@core";
+import { bridge, fetchWithTimeout, recordOf, requestJson, safePath, userHeaders } from "@core";
 
 /** Detail: `slug`. The shells then open the channel as a member's. */
 export const CHANNEL_JOINED_EVENT = "qor:channel-joined";
@@ -9,7 +9,7 @@ const statusOf = (answer: unknown) =>
   typeof answer === "object" && answer !== null && "status" in answer ? answer.status : undefined;
 
 async function askToJoin(slug: string): Promise<JoinOutcome> {
-  const response = await fetchWithTimeout(`/api/channels/${encodeURIComponent(slug)}/join`, {
+  const response = await fetchWithTimeout(safePath`/api/channels/${slug}/join`, {
     method: "POST",
     headers: userHeaders(),
   });
@@ -28,7 +28,7 @@ export async function joinChannel(slug: string): Promise<JoinOutcome> {
 
 /** For somebody who has asked: opens the channel once an admin has let them in. */
 export async function tellIfLetIn(slug: string): Promise<void> {
-  const path = `/api/channels/${encodeURIComponent(slug)}`;
+  const path = safePath`/api/channels/${slug}`;
   const member = await requestJson(path, {
     parse: (answer) => recordOf(recordOf(answer)["channel"])["is_member"],
   }).catch(() => undefined);

@@ -10,6 +10,7 @@ import {
   Row,
   requestJson,
   SearchField,
+  safePath,
   TabPanel,
   Tabs,
   useWrites,
@@ -48,7 +49,7 @@ type Choice = (typeof TABS)[number]["value"] | "external";
 async function addMember(slug: string, { id, type }: DirectoryPerson): Promise<void> {
   const json = { memberId: id, memberType: type, ...(type === "agent" && { listenMode: "mention" }) };
   try {
-    await requestJson(`/api/channels/${encodeURIComponent(slug)}/members`, { method: "POST", json });
+    await requestJson(safePath`/api/channels/${slug}/members`, { method: "POST", json });
   } catch (failure) {
     throw inOurWords(failure, (status) =>
       status === 403 ? "Only channel admins can add members." : "Could not add this member. Try again.",

@@ -1,4 +1,4 @@
-import { RequestError } from "@core";
+import { wasAnswered } from "@core";
 import { z } from "zod";
 
 const refusalBody = z.object({ error: z.string().min(1) });
@@ -8,7 +8,7 @@ const refusalBody = z.object({ error: z.string().min(1) });
  * answer says itself what is wrong.
  */
 export function inOurWords(failure: unknown, ours: (status: number) => string, withReason = true): unknown {
-  if (!(failure instanceof RequestError) || failure.status === undefined) return failure;
+  if (!wasAnswered(failure)) return failure;
   const reason = withReason ? refusalBody.safeParse(failure.body).data?.error : undefined;
   return new Error(reason ?? ours(failure.status));
 }

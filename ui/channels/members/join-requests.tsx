@@ -1,4 +1,4 @@
-import { Avatar, Button, invalidate, requestJson, sharedQuery, useLoaded, type Writes } from "@core";
+import { Avatar, Button, invalidate, requestJson, safePath, sharedQuery, useLoaded, type Writes } from "@core";
 import { z } from "zod";
 import { formatShortDate } from "../files/engine-dates";
 
@@ -13,7 +13,7 @@ const joinRequest = z.object({
 type JoinRequest = z.infer<typeof joinRequest>;
 
 const requestList = z.object({ requests: z.array(joinRequest) });
-const requestsPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/join-requests`;
+const requestsPath = (slug: string) => safePath`/api/channels/${slug}/join-requests`;
 const isOpen = ({ status }: JoinRequest) => status === "pending" || status === "requested";
 
 const JOIN_REQUESTS = sharedQuery("join requests", (slug: string, signal) =>

@@ -1,4 +1,4 @@
-import { requestJson, useWrites } from "@core";
+import { requestJson, safePath, useWrites } from "@core";
 import { z } from "zod";
 import { useStableCallback } from "../list/use-stable-callback";
 import type { ChannelMember } from "../record";
@@ -17,7 +17,7 @@ export interface MemberChangesOptions {
 /** What a channel's admins can do with its members. The list changes only once the engine has done it. */
 export function useMemberChanges({ channelSlug, members, onMembersChange }: MemberChangesOptions) {
   const writes = useWrites();
-  const path = `/api/channels/${encodeURIComponent(channelSlug)}`;
+  const path = safePath`/api/channels/${channelSlug}`;
   const memberPath = (id: string) => `${path}/members/${encodeURIComponent(id)}`;
   const change = useStableCallback((update: (member: ChannelMember) => ChannelMember[]) =>
     onMembersChange(members.flatMap(update)),

@@ -1,4 +1,4 @@
-import { AGENT_RECORDS, type AgentRecord, fetchShared, openAgentRecords, RequestError, sharedQuery } from "@core";
+import { AGENT_RECORDS, type AgentRecord, fetchShared, openAgentRecords, sharedQuery, wasAnswered } from "@core";
 import { type RosterIndex, rosterAgentIndex } from "./roster-agent";
 
 export const USER_AGENTS_CACHE_MS = 60_000;
@@ -10,7 +10,7 @@ export const rosterIn = (records: readonly AgentRecord[]): RosterIndex => roster
 
 /** A refusal stands for a while; without an answer the next who asks tries again. */
 function noneWhenRefused(failure: unknown): RosterIndex {
-  if (failure instanceof RequestError && failure.status !== undefined) return NONE;
+  if (wasAnswered(failure)) return NONE;
   throw failure;
 }
 

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, requestJson, sanitizeText } from "@core";
+import { fetchWithTimeout, requestJson, safePath, sanitizeText } from "@core";
 import { z } from "zod";
 
 const MAX_ERROR = 160;
@@ -25,7 +25,7 @@ export const parsePins = (answer: unknown): ChannelPin[] => {
 };
 
 export const fetchPins = (slug: string, signal?: AbortSignal): Promise<ChannelPin[]> =>
-  requestJson(`/api/channels/${encodeURIComponent(slug)}/pins`, { signal, parse: parsePins });
+  requestJson(safePath`/api/channels/${slug}/pins`, { signal, parse: parsePins });
 
 const refusal = z.object({ error: z.string() });
 
@@ -37,7 +37,7 @@ export async function setMessagePinned(
   pinned: boolean,
   fetcher: typeof fetchWithTimeout = fetchWithTimeout,
 ): Promise<PinResult> {
-  const path = `/api/channels/${encodeURIComponent(slug)}/messages/${encodeURIComponent(messageId)}/pin`;
+  const path = safePath`/api/channels/${slug}/messages/${messageId}/pin`;
   const failure = pinned ? "Could not pin message" : "Could not unpin message";
   try {
     const response = await fetcher(path, { method: pinned ? "POST" : "DELETE" });

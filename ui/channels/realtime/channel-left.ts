@@ -1,4 +1,4 @@
-import { bridge, fetchWithTimeout } from "@core";
+import { bridge, fetchWithTimeout, safePath } from "@core";
 import { forgetViewedChannel } from "../../agents";
 
 /**
@@ -15,7 +15,7 @@ export async function tellChannelLeft(slug: string): Promise<void> {
 
 /** True when the user is out of the channel. The lists and the host then know of it, too. */
 export async function leaveChannelMembership(slug: string, userId: string): Promise<boolean> {
-  const path = `/api/channels/${encodeURIComponent(slug)}/members/${encodeURIComponent(userId)}`;
+  const path = safePath`/api/channels/${slug}/members/${userId}`;
   const left = await fetchWithTimeout(path, { method: "DELETE" }).then(
     ({ ok }) => ok,
     () => false,

@@ -1,4 +1,4 @@
-import { bridge, fetchWithTimeout } from "@core";
+import { bridge, fetchWithTimeout, safePath } from "@core";
 
 /** From which message on the user marked a channel unread. */
 export interface MarkedUnread {
@@ -31,7 +31,7 @@ const succeeds = (request: Promise<Response>): Promise<boolean> =>
 
 export function setMarkedUnreadFrom(slug: string, messageId: string, send: Fetch = fetchWithTimeout): Promise<boolean> {
   return succeeds(
-    send(`/api/channels/${encodeURIComponent(slug)}/read-state`, {
+    send(safePath`/api/channels/${slug}/read-state`, {
       method: "PUT",
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify({ markedUnreadFromMessageId: messageId }),
@@ -40,9 +40,7 @@ export function setMarkedUnreadFrom(slug: string, messageId: string, send: Fetch
 }
 
 export async function markChannelActivityRead(slug: string, send: Fetch = fetchWithTimeout): Promise<boolean> {
-  const isRead = await succeeds(
-    send(`/api/channels/${encodeURIComponent(slug)}/activity/mark-read`, { method: "POST" }),
-  );
+  const isRead = await succeeds(send(safePath`/api/channels/${slug}/activity/mark-read`, { method: "POST" }));
   // The host counts for tray and taskbar, and asks the engine anew.
   if (isRead) void bridge()?.markRead?.(slug);
   return isRead;

@@ -1,7 +1,7 @@
-const partOf = (text: string) => encodeURIComponent(text);
+import { safePath } from "@core";
 
 export const scheduledTaskUrl = (slug: string, taskId: string): string =>
-  `/api/channels/${partOf(slug)}/scheduled-tasks/${partOf(taskId)}`;
+  safePath`/api/channels/${slug}/scheduled-tasks/${taskId}`;
 
 export const scheduledTaskRunUrl = (slug: string, taskId: string): string => `${scheduledTaskUrl(slug, taskId)}/run`;
 

@@ -9,6 +9,7 @@ import {
   LOCAL_DATE,
   requestJson,
   Select,
+  safePath,
   timeText,
   useLoaded,
 } from "@core";
@@ -31,7 +32,7 @@ export interface ChannelDigestsPanelProps {
 
 /** The channel's tab with summaries of what went on. */
 export function ChannelDigestsPanel({ channelSlug, onGenerateDigest, latestDigest }: ChannelDigestsPanelProps) {
-  const path = `/api/channels/${encodeURIComponent(channelSlug)}/digests?limit=10`;
+  const path = safePath`/api/channels/${channelSlug}/digests?limit=10`;
   const loaded = useLoaded(path, (_, signal) => requestJson(path, { signal, parse: parseDigests }));
   const { reload } = loaded;
   const listed = useRef(latestDigest);

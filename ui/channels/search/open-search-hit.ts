@@ -1,4 +1,4 @@
-import { fetchWithTimeout, openPlace } from "@core";
+import { fetchWithTimeout, openPlace, safePath } from "@core";
 import { useEffect, useRef } from "react";
 import type { MessageSearchHit } from "./search-hit";
 
@@ -8,7 +8,7 @@ export const MESSAGE_GONE_TEXT = "This message is no longer available.";
 
 /** "error" when nobody can tell. */
 export async function checkMessageAvailable(slug: string, messageId: string): Promise<"ok" | "gone" | "error"> {
-  const path = `/api/channels/${encodeURIComponent(slug)}/messages/${encodeURIComponent(messageId)}`;
+  const path = safePath`/api/channels/${slug}/messages/${messageId}`;
   const response = await fetchWithTimeout(path, { timeout: TIMEOUT_MS }).catch(() => null);
   if (response?.ok) return "ok";
   return response?.status === 403 || response?.status === 404 ? "gone" : "error";

@@ -1,4 +1,4 @@
-import { fetchWithTimeout } from "@core";
+import { fetchWithTimeout, safePath } from "@core";
 import { z } from "zod";
 
 const TIMEOUT_MS = 15_000;
@@ -113,14 +113,9 @@ async function taskRoomRequest(
 
 /** Opens the room of a message; there is one for each. */
 export const createTaskRoom = (channelSlug: string, messageId: string): Promise<TaskRoomResult> =>
-  taskRoomRequest(
-    `/api/channels/${encodeURIComponent(channelSlug)}/messages/${encodeURIComponent(messageId)}/task-room`,
-    "POST",
-    {},
-    "create",
-  );
+  taskRoomRequest(safePath`/api/channels/${channelSlug}/messages/${messageId}/task-room`, "POST", {}, "create");
 
-const roomPath = (slug: string) => `/api/task-rooms/${encodeURIComponent(slug)}`;
+const roomPath = (slug: string) => safePath`/api/task-rooms/${slug}`;
 
 export const getTaskRoom = (slug: string): Promise<TaskRoomResult> => taskRoomRequest(roomPath(slug), "GET");
 

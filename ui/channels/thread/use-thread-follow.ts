@@ -1,4 +1,4 @@
-import { fetchWithTimeout, useBrief } from "@core";
+import { fetchWithTimeout, safePath, useBrief } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 
 export interface ThreadFollow {
@@ -17,7 +17,7 @@ async function fetchFollowing(path: string, signal: AbortSignal): Promise<boolea
 
 /** Of one thread. `ownReplies` counts what the user has written in it: the engine lets those who reply follow. */
 export function useThreadFollow(slug: string, rootId: string, enabled: boolean, ownReplies: number): ThreadFollow {
-  const path = `/api/channels/${encodeURIComponent(slug)}/threads/${encodeURIComponent(rootId)}/follow`;
+  const path = safePath`/api/channels/${slug}/threads/${rootId}/follow`;
   const [following, setFollowing] = useState<boolean | null>(null);
   const [pending, setPending] = useState(false);
   const [error, showError] = useBrief<string>(3_500);

@@ -1,4 +1,4 @@
-import { requestJson, useLoaded } from "@core";
+import { requestJson, safePath, useLoaded } from "@core";
 import { useEffect, useMemo, useRef } from "react";
 import { type ChannelMessage, parseMessageHistory } from "../record";
 import { liveReplies, type MessageNews, mergeThreadReplies } from "./thread-replies";
@@ -12,7 +12,7 @@ export interface ThreadRepliesOptions extends MessageNews {
 }
 
 const loadReplies = ({ slug, rootId }: { slug: string; rootId: string }, signal: AbortSignal) =>
-  requestJson(`/api/channels/${encodeURIComponent(slug)}/messages?parentId=${encodeURIComponent(rootId)}&limit=500`, {
+  requestJson(safePath`/api/channels/${slug}/messages?parentId=${rootId}&limit=500`, {
     signal,
     failure: "Could not load the replies.",
     parse: parseMessageHistory,

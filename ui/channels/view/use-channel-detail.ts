@@ -1,4 +1,4 @@
-import { invalidate, readShared, requestJson } from "@core";
+import { invalidate, readShared, requestJson, safePath } from "@core";
 import { isRecord } from "@shared/is-record";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { ChannelRealtime } from "../realtime";
@@ -33,7 +33,7 @@ export interface ChannelDetailOptions {
 /** What the channel is about, who is in it, and how far they have read. Each request that fails leaves what is known. */
 export function useChannelDetail({ slug, isMember, userId, realtime, isReachable }: ChannelDetailOptions) {
   const { messages, onlineUsers, readers, membersVersion } = realtime;
-  const path = `/api/channels/${encodeURIComponent(slug)}`;
+  const path = safePath`/api/channels/${slug}`;
   const [members, setMembers] = useState<ChannelMember[]>([]);
   const [topic, setTopic] = useState<string>();
   const [lastReadAt, setLastReadAt] = useState<string | null>(null);

@@ -1,4 +1,14 @@
-import { changeShared, RequestError, recordOf, requestJson, sharedQuery, textOf, useLoaded } from "@core";
+import {
+  changeShared,
+  failureText,
+  RequestError,
+  recordOf,
+  requestJson,
+  safePath,
+  sharedQuery,
+  textOf,
+  useLoaded,
+} from "@core";
 
 /** The repository that a channel works on, as all its members see it. */
 export interface ChannelWorkspace {
@@ -12,7 +22,7 @@ export type ChannelWorkspaceState =
   | { kind: "error" }
   | { kind: "ready"; workspace: ChannelWorkspace | null };
 
-const pathOf = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/workspace`;
+const pathOf = (slug: string) => safePath`/api/channels/${slug}/workspace`;
 
 function parseWorkspace(answer: unknown): ChannelWorkspace | null {
   const { workspace } = recordOf(answer);
@@ -48,13 +58,13 @@ async function saveWorkspace(slug: string, value: ChannelWorkspace | null): Prom
       json: value ?? {},
       refusal,
       otherwise: "Could not save the repository.",
+      unanswered: "Could not reach the server. Try again.",
       parse: value ? parseWorkspace : () => null,
     });
     changeShared(CHANNEL_WORKSPACES, slug, (): Known => ({ kind: "ready", workspace: saved }));
     return null;
   } catch (error) {
-    const wasAnswered = error instanceof RequestError && error.status !== undefined;
-    return wasAnswered ? error.message : "Could not reach the server. Try again.";
+    return failureText(error);
   }
 }
 

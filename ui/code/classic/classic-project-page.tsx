@@ -9,6 +9,7 @@ import {
   Row,
   recordOf,
   requestJson,
+  safePath,
   TabPanel,
   Tabs,
   textOf,
@@ -53,7 +54,7 @@ const parseConversations = (answer: unknown): ProjectConversation[] =>
   });
 
 const loadConversations = ([agentId, projectId]: [string, string], signal: AbortSignal) =>
-  requestJson(`/api/conversations/agent/${encodeURIComponent(agentId)}?projectId=${encodeURIComponent(projectId)}`, {
+  requestJson(safePath`/api/conversations/agent/${agentId}?projectId=${projectId}`, {
     signal,
     parse: parseConversations,
   });

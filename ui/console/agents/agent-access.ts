@@ -1,4 +1,4 @@
-import { type AdminAgent, agentPath, recordOf, requestAsAdmin } from "@core";
+import { type AdminAgent, agentPath, recordOf, requestAsAdmin, safePath } from "@core";
 import { z } from "zod";
 
 const ids = z.array(z.object({ id: z.string() })).transform((rows) => new Set(rows.map(({ id }) => id)));
@@ -37,7 +37,7 @@ export const fetchGroups = (): Promise<UserGroup[]> =>
   requestAsAdmin("/api/admin/groups", { parse: listIn("groups", z.array(group)) });
 
 export const fetchAccessEvents = ({ id }: AdminAgent): Promise<AccessAuditEvent[]> =>
-  requestAsAdmin(`/api/admin/audit-log?entityType=agent&entityId=${encodeURIComponent(id)}&limit=12`, {
+  requestAsAdmin(safePath`/api/admin/audit-log?entityType=agent&entityId=${id}&limit=12`, {
     parse: listIn("events", z.array(accessEvent)),
   });
 
@@ -49,7 +49,7 @@ export async function fetchOpenRequests({ id }: AdminAgent): Promise<AgentAccess
 }
 
 export const decideRequest = ({ id }: AgentAccessRequest, decision: "approve" | "deny"): Promise<unknown> =>
-  requestAsAdmin(`/api/admin/agent-access-requests/${encodeURIComponent(id)}/${decision}`, { method: "POST" });
+  requestAsAdmin(safePath`/api/admin/agent-access-requests/${id}/${decision}`, { method: "POST" });
 
 export interface AgentAccessForm {
   restricted: boolean;

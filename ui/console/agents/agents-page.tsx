@@ -13,6 +13,7 @@ import {
   LinkButton,
   openPlace,
   StateLabel,
+  safePath,
   type Tone,
   useLoaded,
 } from "@core";
@@ -120,7 +121,7 @@ interface AgentCardProps {
 function AgentCard({ agent, onAccess, onArchive }: AgentCardProps) {
   const { id, name, slug, model, description } = agent;
   const status = STATUSES.get(agent.status) ?? { label: "Draft" };
-  const page = `/console/agents/${encodeURIComponent(id)}`;
+  const page = safePath`/console/agents/${id}`;
   return (
     <li className="agent-card" aria-label={name}>
       <AgentAvatar
@@ -154,7 +155,7 @@ function AgentCard({ agent, onAccess, onArchive }: AgentCardProps) {
       <div className="agent-card-acts">
         <RunHereButton agentId={id} agentName={name} turnHost={agent.turn_host} />
         <span className="acts">
-          <Button small kind="quiet" onClick={() => open(`/chat/${encodeURIComponent(slug)}`)}>
+          <Button small kind="quiet" onClick={() => open(safePath`/chat/${slug}`)}>
             Chat
           </Button>
           <Button

@@ -1,4 +1,4 @@
-import { AgentRing, avatarTone, exactNumber, Table, type TableColumn } from "@core";
+import { AgentRing, avatarTone, exactNumber, safePath, Table, type TableColumn } from "@core";
 import { useNavigate } from "react-router";
 import { messageShare } from "./activity-rules";
 import type { AgentActivity } from "./analytics";
@@ -38,7 +38,7 @@ export function AgentActivityTable({ agents }: { agents: readonly AgentActivity[
       rows={agents}
       keyOf={({ id }) => id}
       lead={({ id, name }) => <AgentRing id={id} name={name} />}
-      onOpen={({ id }) => void navigate(`/console/agents/${encodeURIComponent(id)}`)}
+      onOpen={({ id }) => void navigate(safePath`/console/agents/${id}`)}
       empty={null}
     />
   );

@@ -19,7 +19,7 @@ const nearest: FocusHeir = (around) => {
  * When the button, row or form that has the focus goes, something near it takes it. The keyboard would begin again at the
  * top of the window. A button that is disabled while its request runs gets it back.
  */
-export function useKeptFocus<Region extends HTMLElement>(heirOf?: FocusHeir): RefObject<Region | null> {
+export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nearest): RefObject<Region | null> {
   const region = useRef<Region>(null);
   const kept = useRef<{ region: Region | null; end?: () => void }>({ region: null });
   const latest = useRef(heirOf);
@@ -31,7 +31,7 @@ export function useKeptFocus<Region extends HTMLElement>(heirOf?: FocusHeir): Re
     kept.current.end?.();
     kept.current = {
       region: current,
-      ...(current && { end: keepFocusIn(current, (around) => latest.current?.(around)) }),
+      ...(current && { end: keepFocusIn(current, (around) => latest.current(around)) }),
     };
   });
   useEffect(
@@ -71,9 +71,9 @@ function keepFocusIn(region: HTMLElement, heirOf: FocusHeir): () => void {
     // A region within this one looks after its own.
     const keeper = left.find((part) => part.hasAttribute(KEEPS_FOCUS));
     if (keeper !== region || document.activeElement !== document.body) return;
-    // Somebody else may have taken away what was being typed to: the next letters must not press a button.
-    const stop = focused instanceof HTMLInputElement && left.find((part) => part.tabIndex >= 0);
-    (heirOf(left) ?? (stop || nearest(left)))?.focus({ preventScroll: true });
+    // What is typed on, into a field that somebody else's answer took away, must not press a button.
+    const still = focused instanceof HTMLInputElement ? left.find(({ tabIndex }) => tabIndex >= 0) : null;
+    (still ?? heirOf(left) ?? nearest(left))?.focus({ preventScroll: true });
   });
   // A field may have taken it while the region was made.
   if (region.contains(document.activeElement)) remember({ target: document.activeElement });

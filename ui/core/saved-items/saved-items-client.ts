@@ -1,4 +1,5 @@
 import { fetchWithTimeout, RequestError, recordOf, textOf } from "../session";
+import { safePath } from "../session/safe-path";
 import {
   parseSavedItem,
   type SavedItem,
@@ -40,7 +41,7 @@ async function ask(path: string, init: { method?: string; json?: object } = {}):
   throw new RequestError(textOf(recordOf(body)["error"]) ?? `Request failed (${status})`, status, body);
 }
 
-const pathOf = (id: string) => `/${encodeURIComponent(id)}`;
+const pathOf = (id: string) => safePath`/${id}`;
 
 function itemIn(body: unknown): SavedItem {
   const item = parseSavedItem(recordOf(body)["item"]);

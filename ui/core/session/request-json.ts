@@ -14,11 +14,17 @@ export class RequestError extends Error {
   }
 }
 
+/** Whether the engine has answered, so that nothing was done; without an answer it may have been. */
+export const wasAnswered = (failure: unknown): failure is RequestError & { status: number } =>
+  failure instanceof RequestError && failure.status !== undefined;
+
 export interface JsonRequest<T> extends RequestOptions {
   /** Sent as JSON, in place of `body`. */
   json?: unknown;
   /** The failure's text, where the action has one of its own. */
   failure?: string;
+  /** Said when no answer came. */
+  unanswered?: string;
   /** Said of a refusal that gives no reason. */
   otherwise?: string;
   /** What a refusal says to the user, where the action has words of its own for it. */
@@ -50,7 +56,7 @@ export async function requestJson<T>(
 ): Promise<T>;
 export async function requestJson(path: string, options?: JsonRequest<unknown>): Promise<unknown>;
 export async function requestJson<T>(path: string, options: JsonRequest<T> = {}): Promise<unknown> {
-  const { json, failure, otherwise, refusal, parse, ...init } = options;
+  const { json, failure, unanswered = failure, otherwise, refusal, parse, ...init } = options;
   if (json !== undefined) {
     init.headers = { ...Object.fromEntries(new Headers(init.headers)), "content-type": "application/json" };
     init.body = JSON.stringify(json);
@@ -60,7 +66,7 @@ export async function requestJson<T>(path: string, options: JsonRequest<T> = {})
   try {
     response = await fetchWithTimeout(path, init);
   } catch (error) {
-    throw new RequestError(failure ?? (error instanceof Error ? error.message : String(error)));
+    throw new RequestError(unanswered ?? (error instanceof Error ? error.message : String(error)));
   }
 
   const { status } = response;

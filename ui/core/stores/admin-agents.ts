@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { sharedQuery } from "../data";
 import { requestAsAdmin } from "../session";
+import { safePath } from "../session/safe-path";
 
 const adminAgent = z.object({
   id: z.string(),
@@ -28,7 +29,7 @@ export const ADMIN_AGENTS = sharedQuery("admin agents", (_: "all", signal) =>
   requestAsAdmin("/api/admin/agents", { signal, parse: (answer) => agentsAnswer.parse(answer).agents }),
 );
 
-export const agentPath = ({ id }: Pick<AdminAgent, "id">): string => `/api/admin/agents/${encodeURIComponent(id)}`;
+export const agentPath = ({ id }: Pick<AdminAgent, "id">): string => safePath`/api/admin/agents/${id}`;
 
 /** It stays for those who look back, but nobody can talk to it any more. */
 export const archiveAgent = (agent: AdminAgent): Promise<unknown> =>

@@ -1,4 +1,5 @@
 import { getUserData, perUser, recordOf, requestJson, textOf } from "../session";
+import { safePath } from "../session/safe-path";
 import { ORCHESTRATOR_SLUG } from ".";
 
 /** The one conversation with an agent into which the engine also posts what the agent does by itself. */
@@ -16,7 +17,7 @@ const CONVERSATION_ID = /^[A-Za-z0-9_-]{1,64}$/;
 export const isConversationId = (value: unknown): value is string =>
   typeof value === "string" && CONVERSATION_ID.test(value);
 
-const pathOf = (slug: string) => `/api/user/agents/${encodeURIComponent(slug)}/home-conversation`;
+const pathOf = (slug: string) => safePath`/api/user/agents/${slug}/home-conversation`;
 
 function parseHome(answer: unknown): HomeConversation | null {
   const home = recordOf(recordOf(answer)["home"]);

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { fetchShared, invalidate, sharedQuery, useLoaded } from "../data";
 import { listOf, recordOf, requestJson, textOf } from "../session";
+import { safePath } from "../session/safe-path";
 import { AGENT_RECORDS, type AgentRecord } from "./my-agents";
 
 export interface IndexedProject {
@@ -47,7 +48,7 @@ const parseProjects = (answer: unknown): { id: string; name: string }[] =>
 
 /** The projects of one agent. */
 export const AGENT_PROJECTS = sharedQuery("projects of an agent", (agentId: string, signal) =>
-  requestJson(`/api/projects/agent/${encodeURIComponent(agentId)}`, { signal, parse: parseProjects }),
+  requestJson(safePath`/api/projects/agent/${agentId}`, { signal, parse: parseProjects }),
 );
 
 const fetchAgentProjects = (agentId: string) => fetchShared(AGENT_PROJECTS, agentId);

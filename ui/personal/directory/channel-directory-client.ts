@@ -1,4 +1,4 @@
-import { listOf, RequestError, recordOf, requestJson, textOf } from "@core";
+import { listOf, RequestError, recordOf, requestJson, safePath, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
 import { refusalOf } from "../frame";
 import type { ChannelDirectoryShow } from "./channel-directory-rules";
@@ -53,7 +53,7 @@ export function parseChannelDirectory(body: unknown): DirectoryChannel[] {
   });
 }
 
-const channelPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}`;
+const channelPath = (slug: string) => safePath`/api/channels/${slug}`;
 
 export const loadChannelDirectory = (search: string, show: ChannelDirectoryShow): Promise<DirectoryChannel[]> =>
   requestJson(`/api/channels/discover?${buildChannelDirectoryQuery(search, show)}`, {

@@ -97,9 +97,10 @@ const refusalTexts = (status: number) =>
 export async function listArtifacts(query: ArtifactQuery): Promise<ArtifactPage> {
   const checked = validateArtifactQuery(query);
   if ("refusal" in checked) throw new RequestError(checked.refusal, 400);
-  const request = { timeout: TIMEOUT_MS, refusal: refusalTexts, parse: parseArtifactPage };
-  return requestJson(`/api/artifacts?${checked.query}`, request).catch((failure) => {
-    if (failure instanceof RequestError && failure.status !== undefined) throw failure;
-    throw new RequestError("Could not reach the server. Check your connection and retry.");
+  return requestJson(`/api/artifacts?${checked.query}`, {
+    timeout: TIMEOUT_MS,
+    refusal: refusalTexts,
+    unanswered: "Could not reach the server. Check your connection and retry.",
+    parse: parseArtifactPage,
   });
 }

@@ -1,4 +1,4 @@
-import { adminHeaders, Busy, canActAsAdmin, recordOf, requestJson, type SavedItem } from "@core";
+import { adminHeaders, Busy, canActAsAdmin, recordOf, requestJson, type SavedItem, safePath } from "@core";
 import { isRecord } from "@shared/is-record";
 import { useEffect, useState } from "react";
 import { ApprovalContainer, type ApprovalRecord, parseApprovalRecord } from "../../agents";
@@ -19,7 +19,7 @@ export function LaterApprovalPreview({ item }: { item: SavedItem }) {
     if (!id) return setFound("none");
     const leave = new AbortController();
     setFound("loading");
-    requestJson(`/api/admin/approvals/${encodeURIComponent(id)}`, {
+    requestJson(safePath`/api/admin/approvals/${id}`, {
       headers: adminHeaders(),
       signal: leave.signal,
       parse: parseAnswer,

@@ -5,14 +5,15 @@ import {
   FieldNote,
   isComposingKeyEvent,
   listOf,
-  RequestError,
   recordOf,
   requestAsAdmin,
+  safePath,
   stripControlChars,
   TextArea,
   textOf,
   useLoaded,
   useWrites,
+  wasAnswered,
 } from "@core";
 import { type FormEvent, type KeyboardEvent, useEffect, useState } from "react";
 import type { RunRecord } from "../../agents";
@@ -27,7 +28,7 @@ interface FlowQuestion {
 
 /** What the run of a workflow wants to know; nothing while it doesn't ask. */
 const readQuestion = (runId: string): Promise<FlowQuestion | null> =>
-  requestAsAdmin(`/api/admin/executions/${encodeURIComponent(runId)}`, {
+  requestAsAdmin(safePath`/api/admin/executions/${runId}`, {
     parse: (answer) => {
       const steps = listOf(recordOf(answer)["steps"]).map(recordOf);
       const step = steps.find(({ status }) => status === "awaiting_input");
@@ -43,13 +44,13 @@ const REFUSALS: Readonly<Record<number, string>> = {
 
 async function sendAnswer(runId: string, value: string): Promise<unknown> {
   try {
-    return await requestAsAdmin(`/api/admin/flows/runs/${encodeURIComponent(runId)}/answer`, {
+    return await requestAsAdmin(safePath`/api/admin/flows/runs/${runId}/answer`, {
       method: "POST",
       json: { value },
       refusal: (status) => REFUSALS[status] ?? `Failed — HTTP ${status}.`,
     });
   } catch (failure) {
-    if (failure instanceof RequestError && failure.status !== undefined) throw failure;
+    if (wasAnswered(failure)) throw failure;
     throw new Error("Network error — try again.");
   }
 }

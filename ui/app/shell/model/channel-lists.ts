@@ -1,4 +1,4 @@
-import { recordOf, requestJson } from "@core";
+import { recordOf, requestJson, safePath } from "@core";
 import { type Channel, isChannel } from "../../../channels";
 
 /** The name above a direct message's chat. */
@@ -10,6 +10,6 @@ export const withShownName = (channel: Channel): Channel =>
 
 /** Null for a channel that is not there or not for this user. */
 export const fetchChannel = (slug: string): Promise<Channel | null> =>
-  requestJson(`/api/channels/${encodeURIComponent(slug)}`, {
+  requestJson(safePath`/api/channels/${slug}`, {
     parse: (answer) => [recordOf(answer)["channel"]].find(isChannel) ?? null,
   }).catch(() => null);

@@ -1,4 +1,4 @@
-import { requestJson, useWrites } from "@core";
+import { requestJson, safePath, useWrites } from "@core";
 import { useState } from "react";
 
 /** Asks for agents that the user may not use yet. */
@@ -9,7 +9,7 @@ export function useAccessRequests() {
   const request = async (slug: string) => {
     if (requested.has(slug)) return;
     setRequested((before) => new Set(before).add(slug));
-    const path = `/api/user/agents/${encodeURIComponent(slug)}/request`;
+    const path = safePath`/api/user/agents/${slug}/request`;
     const send = () => requestJson(path, { method: "POST", json: {}, failure: "Could not request access." });
     if (await write(slug, send)) return;
     setRequested((before) => new Set([...before].filter((other) => other !== slug)));

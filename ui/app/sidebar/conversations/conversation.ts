@@ -1,4 +1,4 @@
-import { isDefaultSidebarPrefs, listOf, recordOf, type SidebarPrefs, textOf } from "@core";
+import { isDefaultSidebarPrefs, listOf, recordOf, type SidebarPrefs, safePath, textOf } from "@core";
 import { sidebarFilterSort } from "../rows/sidebar-filter-sort";
 
 /** A conversation with an agent, as the lists have it. */
@@ -11,7 +11,7 @@ export interface Conversation {
   unread: boolean;
 }
 
-export const conversationPath = (id: string): string => `/api/conversations/${encodeURIComponent(id)}`;
+export const conversationPath = (id: string): string => safePath`/api/conversations/${id}`;
 
 export const conversationName = ({ title }: Conversation): string => title || "Untitled";
 

@@ -6,7 +6,6 @@ import {
   keepComposedEnter,
   ListStates,
   listOf,
-  RequestError,
   recordOf,
   requestJson,
   SearchField,
@@ -14,6 +13,7 @@ import {
   useLayerClose,
   useLoaded,
   useWrites,
+  wasAnswered,
 } from "@core";
 import { PencilLine } from "lucide-react";
 import { type FormEvent, useDeferredValue, useState } from "react";
@@ -40,7 +40,7 @@ const fetchPeople = () => requestJson("/api/users", { failure: "Couldn’t load 
 /** The engine's own words where it has some. */
 async function startConversation(userId: string): Promise<DirectMessage> {
   const answer = await requestJson("/api/dms", { method: "POST", json: { userId } }).catch((failure) => {
-    const refused = failure instanceof RequestError && failure.status !== undefined;
+    const refused = wasAnswered(failure);
     if (refused && !textOf(recordOf(failure.body)["error"])) throw new Error("Couldn’t start conversation");
     throw failure;
   });

@@ -1,4 +1,13 @@
-import { AGENT_PROJECTS, clearProjectIndex, recordOf, requestJson, textOf, useLoaded, useWrites } from "@core";
+import {
+  AGENT_PROJECTS,
+  clearProjectIndex,
+  recordOf,
+  requestJson,
+  safePath,
+  textOf,
+  useLoaded,
+  useWrites,
+} from "@core";
 
 export interface AgentProject {
   id: string;
@@ -33,7 +42,7 @@ export function useAgentProjects(agentId: string | null) {
       const request = { method: "DELETE", failure: "Could not delete the project." };
       void writes.write(
         id,
-        () => requestJson(`/api/projects/${encodeURIComponent(id)}`, request),
+        () => requestJson(safePath`/api/projects/${id}`, request),
         () => {
           loaded.change((before) => before.filter((project) => project.id !== id));
           clearProjectIndex();

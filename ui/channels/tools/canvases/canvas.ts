@@ -27,29 +27,17 @@ const canvasesOf = (answer: unknown): Canvas[] =>
 const pathOf = (slug: string, id?: string) =>
   `/api/channels/${encodeURIComponent(slug)}/canvases${id === undefined ? "" : `/${encodeURIComponent(id)}`}`;
 
-/** Says of a request without an answer what it was about. */
-async function orOffline<T>(request: Promise<T>, words: string): Promise<T> {
-  try {
-    return await request;
-  } catch (error) {
-    if (error instanceof RequestError && error.status !== undefined) throw error;
-    throw new RequestError(words);
-  }
-}
-
 export const fetchCanvases = (slug: string, signal?: AbortSignal): Promise<Canvas[]> =>
   requestJson(pathOf(slug), { signal, failure: "Could not load canvases.", parse: canvasesOf });
 
 export const createCanvas = (slug: string, title: string): Promise<Canvas> =>
-  orOffline(
-    requestJson(pathOf(slug), {
-      method: "POST",
-      json: { title },
-      refusal: (status) => `Could not create canvas (${status}).`,
-      parse: canvasOf,
-    }),
-    "Network error creating canvas.",
-  );
+  requestJson(pathOf(slug), {
+    method: "POST",
+    json: { title },
+    refusal: (status) => `Could not create canvas (${status}).`,
+    unanswered: "Network error creating canvas.",
+    parse: canvasOf,
+  });
 
 const OPENING = { refused: "Could not open this canvas.", offline: "Network error opening canvas." };
 export const SAVING = {
@@ -58,7 +46,7 @@ export const SAVING = {
 };
 
 export const openCanvas = (slug: string, id: string, { refused, offline } = OPENING): Promise<Canvas> =>
-  orOffline(requestJson(pathOf(slug, id), { refusal: () => refused, parse: canvasOf }), offline);
+  requestJson(pathOf(slug, id), { refusal: () => refused, unanswered: offline, parse: canvasOf });
 
 export const deleteCanvas = (slug: string, id: string): Promise<unknown> =>
   requestJson(pathOf(slug, id), { method: "DELETE" });
@@ -77,13 +65,14 @@ export interface CanvasSave {
 export async function saveCanvas(slug: string, base: Canvas, text: CanvasText): Promise<CanvasSave> {
   try {
     const { title, content } = text;
-    const request = requestJson(pathOf(slug, base.id), {
+    const canvas = await requestJson(pathOf(slug, base.id), {
       method: "PUT",
       json: { title, content, base_updated_at: base.updated_at },
       refusal: () => SAVING.refused,
+      unanswered: SAVING.offline,
       parse: canvasOf,
     });
-    return { canvas: await orOffline(request, SAVING.offline) };
+    return { canvas };
   } catch (error) {
     // The refusal brings what is stored in the meantime.
     const theirs = error instanceof RequestError && error.status === 409 && readCanvas(recordOf(error.body).canvas);

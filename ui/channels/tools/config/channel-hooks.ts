@@ -1,4 +1,4 @@
-import { listOf, numberOf, recordOf, requestJson, sharedQuery, textOf } from "@core";
+import { listOf, numberOf, recordOf, requestJson, safePath, sharedQuery, textOf } from "@core";
 
 /** What an event of the channel sets off. */
 export interface ChannelHook {
@@ -25,7 +25,7 @@ export interface ChannelHookLogs {
 }
 
 const LOG_ENTRIES = 20;
-const hooksPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/hooks`;
+const hooksPath = (slug: string) => safePath`/api/channels/${slug}/hooks`;
 const hookPath = (slug: string, id: string) => `${hooksPath(slug)}/${encodeURIComponent(id)}`;
 const words = (value: unknown) => textOf(value) ?? "";
 const count = (value: unknown) => numberOf(value) ?? 0;

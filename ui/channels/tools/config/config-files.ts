@@ -1,4 +1,4 @@
-import { listOf, numberOf, RequestError, recordOf, requestJson, textOf } from "@core";
+import { listOf, numberOf, RequestError, recordOf, requestJson, safePath, textOf } from "@core";
 import { mergeContents } from "../frame";
 import { mergeSettings } from "./channel-settings";
 
@@ -42,7 +42,7 @@ export interface ChannelConfigVersion {
 
 const NOT_THERE: ChannelConfigFile = { content: "" };
 
-const pathOf = ({ slug, file }: ConfigPlace) => `/api/channels/${encodeURIComponent(slug)}/configs/${file}`;
+const pathOf = ({ slug, file }: ConfigPlace) => safePath`/api/channels/${slug}/configs/${file}`;
 
 function parseFile(answer: unknown): ChannelConfigFile {
   const config = recordOf(answer)["config"];

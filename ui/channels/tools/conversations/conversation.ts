@@ -1,4 +1,4 @@
-import { RequestError, requestJson } from "@core";
+import { RequestError, requestJson, safePath } from "@core";
 import { z } from "zod";
 
 const text = z.string().catch("");
@@ -44,7 +44,7 @@ const reply = z
   }));
 export type ConversationReply = z.infer<typeof reply>;
 
-const channelPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}`;
+const channelPath = (slug: string) => safePath`/api/channels/${slug}`;
 const pathOf = (slug: string, id: string) => `${channelPath(slug)}/conversations/${encodeURIComponent(id)}`;
 
 export type ConversationSource = "all" | "slack" | "web";

@@ -1,9 +1,9 @@
-import { fetchWithTimeout, sharedQuery, userHeaders } from "@core";
+import { fetchWithTimeout, safePath, sharedQuery, userHeaders } from "@core";
 import { parseExternalAgents } from "./external-agent";
 
 /** The way to a channel's external agents, to one of them, or to what can be done with it. */
 export function externalAgentsPath(slug: string, agentId?: string, action?: string): string {
-  const all = `/api/channels/${encodeURIComponent(slug)}/external-agents`;
+  const all = safePath`/api/channels/${slug}/external-agents`;
   if (!agentId) return all;
   return `${all}/${encodeURIComponent(agentId)}${action ? `/${action}` : ""}`;
 }

@@ -1,4 +1,4 @@
-import { requestJson } from "@core";
+import { requestJson, safePath } from "@core";
 import { z } from "zod";
 import { mergeContents } from "../frame";
 
@@ -49,7 +49,7 @@ export function groupMemory(
   }));
 }
 
-const pathOf = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/memory`;
+const pathOf = (slug: string) => safePath`/api/channels/${slug}/memory`;
 
 export const fetchMemory = (
   { slug, category }: { slug: string; category: string },

@@ -1,4 +1,4 @@
-import { isMissionId } from "@core";
+import { isMissionId, safePath } from "@core";
 import { isRecord } from "@shared/is-record";
 import type { MissionRead } from "../mission";
 import { filledText } from "../mission/wire-fields";
@@ -171,7 +171,7 @@ export async function acceptDelegationProposal(proposalId: string): Promise<Crea
 
 export async function rejectMissionProposal(proposalId: string): Promise<CreateOutcome> {
   if (!isProposalId(proposalId)) return ended("unavailable", PROPOSAL_UNAVAILABLE);
-  const result = await postMissionAction(`/api/user/mission-proposals/${encodeURIComponent(proposalId)}/reject`, {});
+  const result = await postMissionAction(safePath`/api/user/mission-proposals/${proposalId}/reject`, {});
   return result.ok ? ended("dismissed", MISSION_WORDING.dismissed) : interpretMissionCreate(result, "proposal");
 }
 

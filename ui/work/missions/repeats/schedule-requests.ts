@@ -1,4 +1,4 @@
-import { createRequestKeyStore, fetchWithTimeout } from "@core";
+import { createRequestKeyStore, fetchWithTimeout, safePath } from "@core";
 import type { UnknownRecord } from "@shared/is-record";
 import { isCapability } from "../mission/mission-task";
 import { filledText, textUpTo } from "../mission/wire-fields";
@@ -206,7 +206,7 @@ export async function changeMissionSchedule(
   change: "pause" | "resume" | "delete",
 ): Promise<ScheduleChange> {
   if (!isScheduleId(id)) return { kind: "gone" };
-  const path = `/${encodeURIComponent(id)}`;
+  const path = safePath`/${id}`;
   return interpretChange(await (change === "delete" ? ask(path, "DELETE") : ask(`${path}/${change}`, "POST", {})));
 }
 
@@ -224,6 +224,6 @@ export async function setScheduleRunner(id: string, capability: string | null): 
   if (!isScheduleId(id)) return { kind: "gone" };
   const runner = capability?.trim() || null;
   if (runner && !isCapability(runner)) return failed(PICK_RUNNER);
-  const path = `/${encodeURIComponent(id)}/capability`;
+  const path = safePath`/${id}/capability`;
   return interpretChange(await ask(path, "PUT", { task_capability: runner }));
 }

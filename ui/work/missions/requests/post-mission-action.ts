@@ -1,4 +1,4 @@
-import { createRequestKeyStore, fetchWithTimeout } from "@core";
+import { createRequestKeyStore, fetchWithTimeout, safePath } from "@core";
 import { isRecord, type UnknownRecord } from "@shared/is-record";
 import { cleanText, type MissionRead, parseMissionReadResponse } from "../mission";
 import { filledText } from "../mission/wire-fields";
@@ -38,8 +38,7 @@ const KEPT_MINUTES = 30;
 /** By these keys the engine knows a repeated request: what it applied once it does not apply again. */
 export const missionRequestKeys = createRequestKeyStore({ ttlMs: KEPT_MINUTES * 60_000, max: 100 });
 
-export const missionPath = (missionId: string): string =>
-  `/api/user/missions/${encodeURIComponent(missionId.toLowerCase())}`;
+export const missionPath = (missionId: string): string => safePath`/api/user/missions/${missionId.toLowerCase()}`;
 
 export const readBody = async (response: Response): Promise<UnknownRecord | null> => {
   const body: unknown = await response.json().catch(() => null);

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, recordOf, textOf } from "@core";
+import { fetchWithTimeout, recordOf, safePath, textOf } from "@core";
 
 /** Who steers a run's agent: the agent itself, or a person who has taken over. */
 export interface RunControlState {
@@ -58,7 +58,7 @@ export function runControlFailure(status: number, body: unknown): ControlFailure
 /** "hidden" when this run has nothing to control, "failed" when nobody can tell at the moment. */
 export type ControlReading = RunControlState | "hidden" | "failed";
 
-const pathOf = (runId: string) => `/api/user/runs/${encodeURIComponent(runId)}/control`;
+const pathOf = (runId: string) => safePath`/api/user/runs/${runId}/control`;
 
 export async function fetchRunControl(runId: string): Promise<ControlReading> {
   try {

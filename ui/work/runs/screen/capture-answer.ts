@@ -1,4 +1,4 @@
-import { fetchWithTimeout, numberOf, recordOf, textOf } from "@core";
+import { fetchWithTimeout, numberOf, recordOf, safePath, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
 
 /** A picture of the agent's browser, as the engine keeps it. */
@@ -64,7 +64,7 @@ export function parseCaptureAnswer(status: number, body: unknown): CaptureAnswer
   };
 }
 
-const framesPath = (runId: string) => `/api/user/runs/${encodeURIComponent(runId)}/frames`;
+const framesPath = (runId: string) => safePath`/api/user/runs/${runId}/frames`;
 
 async function askForFrame(path: string, method: "GET" | "POST"): Promise<CaptureAnswer> {
   try {

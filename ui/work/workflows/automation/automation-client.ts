@@ -7,6 +7,7 @@ import {
   recordOf,
   requestAsAdmin,
   requestJson,
+  safePath,
   sharedQuery,
   textOf,
 } from "@core";
@@ -56,7 +57,7 @@ export interface HookStats {
 
 const triggersPath = (flowId: string) => `${flowPath(flowId)}/triggers`;
 const triggerPath = (flowId: string, id: string) => `${triggersPath(flowId)}/${encodeURIComponent(id)}`;
-const hooksPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/hooks`;
+const hooksPath = (slug: string) => safePath`/api/channels/${slug}/hooks`;
 
 const triggerIn = (answer: unknown): FlowTrigger => flowTrigger.parse(recordOf(answer)["trigger"]);
 
@@ -130,7 +131,7 @@ export const deleteAutomationTrigger = (flowId: string, triggerId: string): Prom
 
 /** The last runs that a trigger has started. */
 export const listFlowExecutions = (flowId: string, hookId: string, signal?: AbortSignal): Promise<HookRun[]> =>
-  requestAsAdmin(`/api/admin/executions?flow_id=${encodeURIComponent(flowId)}&limit=100`, {
+  requestAsAdmin(safePath`/api/admin/executions?flow_id=${flowId}&limit=100`, {
     signal,
     failure: "Could not load run history.",
     parse: (answer) =>

@@ -1,4 +1,4 @@
-import { RequestError } from "@core";
+import { wasAnswered } from "@core";
 import {
   createFlowTrigger,
   deleteAutomationTrigger,
@@ -30,7 +30,7 @@ async function removeOld(flowId: string, { id }: FlowTrigger): Promise<boolean> 
     await deleteAutomationTrigger(flowId, id);
     return true;
   } catch (error) {
-    if (error instanceof RequestError && error.status !== undefined) return false;
+    if (wasAnswered(error)) return false;
     const known = await listFlowTriggers(flowId).catch(() => {
       throw new Error(BOTH_EXIST);
     });

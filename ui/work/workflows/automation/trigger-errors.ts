@@ -1,4 +1,4 @@
-import { RequestError, recordOf, textOf } from "@core";
+import { RequestError, recordOf, textOf, wasAnswered } from "@core";
 
 const UNFIT_FLOWS: ReadonlyMap<unknown, string> = new Map([
   ["app_agent", "This flow belongs to an installed app agent. Event automations only run first-party agents."],
@@ -27,7 +27,7 @@ export async function inTriggerWords<T>(work: Promise<T>, unanswered: string): P
   try {
     return await work;
   } catch (error) {
-    if (!(error instanceof RequestError) || error.status === undefined) throw new RequestError(unanswered);
+    if (!wasAnswered(error)) throw new RequestError(unanswered);
     throw new RequestError(triggerErrorText(error.status, error.body), error.status, error.body);
   }
 }

@@ -9,6 +9,7 @@ import {
   IconButton,
   Select,
   StateLabel,
+  safePath,
   takeLostFocus,
   timeText,
   useKeptFocus,
@@ -45,7 +46,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
   const [isCreating, setCreating] = useState(false);
   const [draft, setDraft] = useState(NOTHING);
   const [createdId, setCreatedId] = useState<string | null>(null);
-  const open = onOpen ?? ((id: string) => void navigate(`/console/workflows/${encodeURIComponent(id)}`));
+  const open = onOpen ?? ((id: string) => void navigate(safePath`/console/workflows/${id}`));
   // Without the agents there are no flows to ask for.
   const list = agents.error ? agents : flows;
   const isLoading = [agents, flows].some(({ loading, value }) => loading && !value);

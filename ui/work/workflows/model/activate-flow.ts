@@ -1,4 +1,4 @@
-import { RequestError, requestAsAdmin } from "@core";
+import { requestAsAdmin, wasAnswered } from "@core";
 import { flowPath } from "./flow-client";
 import { readFlowError } from "./flow-errors";
 
@@ -28,7 +28,7 @@ export const requestActivationStep =
 
 function failureOf(step: FlowActivationStep, failure: unknown): ActivationResult {
   const text = ACTIVATION_FAILURE_TEXTS[step];
-  if (failure instanceof RequestError && failure.status !== undefined) {
+  if (wasAnswered(failure)) {
     const { message, details } = readFlowError(failure.body);
     return { ok: false, step, message: message || `${text} (HTTP ${failure.status})`, details };
   }

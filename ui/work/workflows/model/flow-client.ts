@@ -1,4 +1,4 @@
-import { listOf, recordOf, requestAsAdmin, sharedQuery } from "@core";
+import { listOf, recordOf, requestAsAdmin, safePath, sharedQuery } from "@core";
 import { type Flow, type FlowRow, parseFlow, parseFlowRow } from "./flow";
 import { flowErrorText } from "./flow-errors";
 import { clampIterations, type FlowState } from "./save-state";
@@ -6,8 +6,8 @@ import { clampIterations, type FlowState } from "./save-state";
 /** A run that isn't durable answers when it has ended; no request of an administrator may wait longer. */
 const RUN_TIMEOUT = 120_000;
 
-export const flowPath = (flowId: string): string => `/api/admin/flows/${encodeURIComponent(flowId)}`;
-const flowsPath = (agentId: string) => `/api/admin/agents/${encodeURIComponent(agentId)}/flows`;
+export const flowPath = (flowId: string): string => safePath`/api/admin/flows/${flowId}`;
+const flowsPath = (agentId: string) => safePath`/api/admin/agents/${agentId}/flows`;
 
 /** What the screens say of a refused list or flow. That the administrator's session has ended the kit says itself. */
 const statusOnly = (status: number) => (status === 401 ? undefined : `HTTP ${status}`);

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, listOf, recordOf, textOf } from "@core";
+import { fetchWithTimeout, listOf, recordOf, safePath, textOf } from "@core";
 import {
   parseScheduledTask,
   parseScheduledTasks,
@@ -77,7 +77,7 @@ async function ask<T>(
 const withStatus = (text: string) => (response: Response) => `${text} (${response.status})`;
 const inWords = (action: ScheduledTaskAction) => (response: Response) => scheduledTaskResponseError(action, response);
 
-const tasksUrl = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/scheduled-tasks`;
+const tasksUrl = (slug: string) => safePath`/api/channels/${slug}/scheduled-tasks`;
 
 function taskIn({ task }: Record<string, unknown>): ScheduledTask {
   const parsed = parseScheduledTask(task);
@@ -104,7 +104,7 @@ export const loadChannelSchedule = (slug: string): Promise<ChannelSchedule> =>
 
 export const loadSchedulableSkills = (slug: string): Promise<{ skills: SchedulableSkill[]; warning: string | null }> =>
   ask(
-    `/api/channels/${encodeURIComponent(slug)}/schedulable-skills`,
+    safePath`/api/channels/${slug}/schedulable-skills`,
     {},
     { refused: withStatus("Failed to load skills"), unanswered: "Network error loading skills" },
     ({ skills, warning }) => ({

@@ -1,4 +1,4 @@
-import { RequestError, recordOf, requestJson, sharedQuery } from "@core";
+import { recordOf, requestJson, safePath, sharedQuery } from "@core";
 import {
   type ChannelList,
   type ListColumn,
@@ -18,7 +18,7 @@ export interface ListPlace {
   listId: string;
 }
 
-const listsPath = (slug: string) => `/api/channels/${encodeURIComponent(slug)}/lists`;
+const listsPath = (slug: string) => safePath`/api/channels/${slug}/lists`;
 const listPath = ({ channelSlug, listId }: ListPlace, ...rest: string[]) =>
   [listsPath(channelSlug), ...[listId, ...rest].map(encodeURIComponent)].join("/");
 
@@ -71,27 +71,26 @@ function parseItems(answer: unknown): ListItem[] {
 export const loadItems = (place: ListPlace, signal: AbortSignal): Promise<ListItem[]> =>
   requestJson(listPath(place, "items"), { signal, parse: parseItems });
 
-/** In few words where there was no answer at all. */
-const shortly = (request: Promise<unknown>): Promise<unknown> =>
-  request.catch((failure: unknown) => {
-    throw failure instanceof RequestError && failure.status !== undefined ? failure : new Error("Network error");
-  });
+/** Where there is little room for words. */
+const unanswered = "Network error";
 
 export const createList = (slug: string, name: string, template: string | null): Promise<unknown> =>
-  shortly(
-    requestJson(listsPath(slug), { method: "POST", json: { name, template }, otherwise: "Failed to create list" }),
-  );
+  requestJson(listsPath(slug), {
+    method: "POST",
+    json: { name, template },
+    otherwise: "Failed to create list",
+    unanswered,
+  });
 
 export const deleteList = (place: ListPlace): Promise<unknown> => requestJson(listPath(place), { method: "DELETE" });
 
 export const setListTrigger = (place: ListPlace, agentId: string | null): Promise<unknown> =>
-  shortly(
-    requestJson(listPath(place, "trigger"), {
-      method: "PUT",
-      json: { trigger_agent_id: agentId },
-      refusal: (status) => `Failed (${status})`,
-    }),
-  );
+  requestJson(listPath(place, "trigger"), {
+    method: "PUT",
+    json: { trigger_agent_id: agentId },
+    refusal: (status) => `Failed (${status})`,
+    unanswered,
+  });
 
 /** The options of a column travel as a text of their own. */
 export const addColumn = (place: ListPlace, name: string, columnType: string, options?: unknown): Promise<ListColumn> =>
@@ -111,13 +110,12 @@ export const addItem = (place: ListPlace, fieldValues: ListItem["fieldValues"]):
   requestJson(listPath(place, "items"), { method: "POST", json: { fieldValues } });
 
 export const addItemFromMessage = (place: ListPlace, messageId: string, messageContent: string): Promise<unknown> =>
-  shortly(
-    requestJson(listPath(place, "items", "from-message"), {
-      method: "POST",
-      json: { messageId, messageContent },
-      otherwise: "Failed to save",
-    }),
-  );
+  requestJson(listPath(place, "items", "from-message"), {
+    method: "POST",
+    json: { messageId, messageContent },
+    otherwise: "Failed to save",
+    unanswered,
+  });
 
 /** What a change of an item sends: one column, or the check mark. */
 export type ItemChange = { fieldValues: Record<string, unknown> } | { completed: boolean };

@@ -1,4 +1,4 @@
-import { Button, Field, failureText, keepComposedEnter, openPlace, RequestError, recordOf, textOf } from "@core";
+import { Button, Field, failureText, keepComposedEnter, openPlace, recordOf, textOf, wasAnswered } from "@core";
 import { type FormEvent, useState } from "react";
 import { runFlow } from "../../model";
 
@@ -12,8 +12,7 @@ function outputOf(answer: unknown, durable: boolean): string {
 
 /** The status, and the engine's reason where it gives one. */
 function failureOf(failure: unknown): string {
-  if (!(failure instanceof RequestError) || failure.status === undefined)
-    return failureText(failure, "Execution failed");
+  if (!wasAnswered(failure)) return failureText(failure, "Execution failed");
   const status = `HTTP ${failure.status}`;
   return failure.message === status ? status : `${status}\n${failure.message}`;
 }
