@@ -230,6 +230,17 @@ it("takes in what others change under an open cell, and keeps their text when on
   await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("Theirs"));
 });
 
+it("takes away an item that somebody else has deleted once a change of it is refused", async () => {
+  await open();
+  items = items.slice(1);
+  instead = ({ method }) => (method === "PUT" ? { status: 404, json: { error: "There is no such item." } } : undefined);
+  const field = type("Kellerweg", "Station");
+  fireEvent.change(field, { target: { value: "Kellerweg 14" } });
+  fireEvent.keyDown(field, { key: "Enter" });
+  expect(await screen.findByText(/There is no such item. Not saved: “Kellerweg 14”/)).toBeTruthy();
+  await waitFor(() => expect(screen.getAllByRole("rowheader")).toHaveLength(1));
+});
+
 it("leaves the arrows to the open list of a choice", async () => {
   await open();
   fireEvent.click(cellOf("Open"));

@@ -1,4 +1,13 @@
-import { changeShared, createUserStore, failureText, invalidate, readShared, sharedQuery, showToast } from "@core";
+import {
+  changeShared,
+  createUserStore,
+  failureText,
+  invalidate,
+  RequestError,
+  readShared,
+  sharedQuery,
+  showToast,
+} from "@core";
 import { cellText, changeItem, deleteItem, LIST_DETAIL, type ListItem, type ListPlace, loadItems } from "../record";
 import { inTurn } from "./in-turn";
 import {
@@ -72,6 +81,11 @@ export function watchList(place: ListPlace): () => void {
 
 function refuse(place: ListPlace, key: string, what: string, failure: unknown, again: () => void): void {
   const reason = failureText(failure);
+  // Somebody has deleted what was changed: nobody is told of that otherwise.
+  if (failure instanceof RequestError && failure.status === 404) {
+    invalidate(LIST_ITEMS, place);
+    invalidate(LIST_DETAIL, place);
+  }
   update(place, ({ refused }) => ({ refused: new Map(refused).set(key, { what, reason, again }) }));
   if (!viewers.get(placeKey(place))) showToast(`${what} was not saved in its list. ${reason}`, { tone: "danger" });
 }

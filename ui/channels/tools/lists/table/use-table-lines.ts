@@ -11,7 +11,11 @@ export function usePress() {
     const leave = new AbortController();
     // The click comes after it.
     const end = () => setTimeout(() => setPressed(false));
-    for (const type of ["pointerup", "pointercancel"]) window.addEventListener(type, end, { signal: leave.signal });
+    // Of a press on a scroll bar nobody hears the end, only that the pointer then moves without it.
+    const move = ({ buttons }: PointerEvent) => buttons === 0 && end();
+    for (const type of ["pointerup", "pointercancel", "keydown"])
+      window.addEventListener(type, end, { signal: leave.signal });
+    window.addEventListener("pointermove", move, { signal: leave.signal });
     return () => leave.abort();
   }, [isPressed]);
   const press = useCallback(() => setPressed(true), []);
