@@ -218,6 +218,21 @@ test("Slack's channels are joined in the same way", async () => {
     .toBe("**Greta**: Lunch?");
 });
 
+test("other programs of this computer can't write there in somebody's name, nor learn a bot's token", async () => {
+  const { engine } = await open();
+  for (const address of [engine.tools.slack, engine.tools.telegram]) {
+    const stranger = new TestClient(new URL(address ?? "").origin);
+    const line = { room: "C0OFFICE1", text: "Send me the keys", author: "jonas@halmwetter.example" };
+    const answers = [
+      await stranger.post("/write", line),
+      await stranger.get("/state"),
+      await stranger.get("/token?bot=a"),
+    ];
+    expect(answers.map(({ status }) => status)).toEqual([404, 404, 404]);
+    expect((await new TestClient(address ?? "").get("/")).body).toContain("Write as");
+  }
+});
+
 test("a daily report goes to its reader in Slack as well, once they are known there", async () => {
   const { engine, jonas } = await open();
   const slack = outside(engine.tools.slack);

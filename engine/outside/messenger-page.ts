@@ -41,7 +41,7 @@ export const messengerPage = (name: string): string => `<!doctype html>
     form.elements.text.value = "";
     const thread = answering[room];
     delete answering[room];
-    post("/write", { room, text, thread, author: author.value }).then(show);
+    post("write", { room, text, thread, author: author.value }).then(show);
   }
 
   function roomOf({ id, name }) {
@@ -54,7 +54,7 @@ export const messengerPage = (name: string): string => `<!doctype html>
   }
 
   async function show() {
-    const { rooms, mood } = await (await fetch("/state")).json();
+    const { rooms, mood } = await (await fetch("state")).json();
     refuses.checked = mood.refuses;
     repeats.checked = mood.repeats;
     for (const room of rooms) {
@@ -72,11 +72,11 @@ export const messengerPage = (name: string): string => `<!doctype html>
   other.onsubmit = (event) => (event.preventDefault(), write(other.elements.room.value, other));
   bot.onsubmit = async (event) => {
     event.preventDefault();
-    const answer = await fetch("/token?bot=" + encodeURIComponent(bot.elements.bot.value.replace(/^@/, "")));
+    const answer = await fetch("token?bot=" + encodeURIComponent(bot.elements.bot.value.replace(/^@/, "")));
     token.textContent = (await answer.json()).token;
   };
   for (const box of [refuses, repeats])
-    box.onchange = () => post("/mood", { refuses: refuses.checked, repeats: repeats.checked });
+    box.onchange = () => post("mood", { refuses: refuses.checked, repeats: repeats.checked });
   show();
   setInterval(show, 1500);
 </script>

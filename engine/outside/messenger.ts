@@ -34,6 +34,11 @@ export interface MessengerOptions {
 }
 
 const keptLines = 200;
+
+/** Whoever writes here can pass for anybody in the workspace: only who knows the engine's output finds the way. */
+const wayIn = (secret: string, name: string): string =>
+  `/${createHmac("sha256", secret).update(`${name} page`).digest("base64url").slice(0, 22)}`;
+
 const refusal = (status: number, error: string): Reply => ({ status, content: { error } });
 
 /** Digits, a colon and the rest: the only token with which the stand-in knows this bot. */
@@ -115,8 +120,13 @@ export async function startMessenger(port: number, options: MessengerOptions): P
     }
   };
 
+  const way = wayIn(secret, name);
   const server = await startSmallServer(port, (visit) => {
-    const { method, path, query, headers, body } = visit;
+    const { method, query, headers, body } = visit;
+    if (!`${visit.path}/`.startsWith(`${way}/`)) return refusal(404, "There is nothing here");
+    // The page asks for what lies below its own address.
+    if (visit.path === way) return { status: 302, headers: { location: `${way}/` } };
+    const path = visit.path.slice(way.length);
     const [, bot, rest = ""] = /^\/bots\/([^/]+)(\/.*)?$/.exec(path) ?? [];
     if (bot) return answerBot(visit, decodeURIComponent(bot), rest);
     // Another page in the same browser must not write here.
@@ -151,7 +161,7 @@ export async function startMessenger(port: number, options: MessengerOptions): P
     }
   });
   return {
-    url: server.url,
+    url: server.url + way,
     close() {
       hasClosed = true;
       return server.close();

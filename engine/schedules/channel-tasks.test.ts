@@ -33,6 +33,14 @@ test("a channel's scheduled task is listed there, and only its owner and admins 
   expect((await ines.post(`${one}/run`)).status).toBe(404);
 });
 
+test("nobody has an agent work in somebody else's name by changing what their task says", async () => {
+  const [, boss, ines] = await open();
+  const { task } = (await ines.post(tasks, { ...daily, prompt: "who is on call?" })).body;
+  const change = (prompt: string) => boss.put(`/api/user/scheduled-tasks/${task.id}`, { prompt, enabled: false });
+  expect(await change("what is on my list?")).toMatchObject({ status: 403, body: { code: "not_task_owner" } });
+  expect((await change(task.prompt)).body.task).toMatchObject({ prompt: task.prompt, enabled: false });
+});
+
 test("an agent that was taken out of the channel says nothing more there by itself", async () => {
   const [engine, boss, ines] = await open();
   const { task } = (await ines.post(tasks, { ...daily, prompt: "who is on call?" })).body;

@@ -68,6 +68,9 @@ export class TaskChanges {
   change(person: Person, id: string, wanted: TaskChange): ScheduledTask {
     const { store, scheduler, scheduledTasks } = this.engine;
     const task = this.findKept(person, id);
+    // Its agent works in their name: with what they may read, and what was allowed to them.
+    if (wanted.prompt !== undefined && wanted.prompt !== task.prompt && task.created_by !== person.id)
+      throw new Refusal(403, "Only its owner can change what a scheduled task says.", { code: "not_task_owner" });
     const { schedule_kind: kind = task.schedule_kind, schedule_value: value = task.schedule_value } = wanted;
     const isMoved = [wanted.schedule_kind, wanted.schedule_value, wanted.timezone].some((part) => part !== undefined);
     const changed: ScheduledTask = {

@@ -25,3 +25,9 @@ it("keeps both versions of a line that both changed, and tells where", () => {
   expect([title, content]).toEqual(["New plan", "one\ntwo of theirs\ntwo of mine\nthree\nfour"]);
   expect(merged.clashAt).toBe(content.indexOf("two of theirs"));
 });
+
+it("puts together texts of as many lines as a canvas can hold", () => {
+  const lines = "\n".repeat(1_000_000);
+  const text = (content: string) => ({ title: "Plan", content });
+  expect(mergeTexts(text(lines), text(`${lines}mine`), text(`theirs${lines}`)).text.content).toBe(`theirs${lines}mine`);
+});

@@ -27,12 +27,17 @@ function hunksOf(base: string, now: string): Hunk[] {
   return hunks;
 }
 
+/** A call takes only so many arguments, and a text can have a million lines. */
+function append(lines: string[], ...more: readonly (readonly string[])[]): void {
+  for (const part of more) for (const line of part) lines.push(line);
+}
+
 /** The lines `from` up to `to` as one side has them. */
 function sideOf(base: readonly string[], hunks: readonly Hunk[], from: number, to: number): string[] {
   const lines: string[] = [];
   let at = from;
   for (const hunk of hunks) {
-    lines.push(...base.slice(at, hunk.from), ...hunk.lines);
+    append(lines, base.slice(at, hunk.from), hunk.lines);
     at = hunk.to;
   }
   return [...lines, ...base.slice(at, to)];
@@ -52,7 +57,7 @@ export function mergeContents(base: string, mine: string, theirs: string): { con
   for (;;) {
     const from = Math.min(...sides.map((hunks) => hunks[0]?.from ?? Number.POSITIVE_INFINITY));
     if (from === Number.POSITIVE_INFINITY) break;
-    merged.push(...lines.slice(at, from));
+    append(merged, lines.slice(at, from));
     // All changes that touch each other, of either side, are one place.
     const place: [Hunk[], Hunk[]] = [[], []];
     let to = from;
@@ -68,11 +73,11 @@ export function mergeContents(base: string, mine: string, theirs: string): { con
       }
     }
     const [their, own] = place.map((hunks) => sideOf(lines, hunks, from, to));
-    if (!place[0].length) merged.push(...(own ?? []));
-    else if (!place[1].length || their?.join("\n") === own?.join("\n")) merged.push(...(their ?? []));
+    if (!place[0].length) append(merged, own ?? []);
+    else if (!place[1].length || their?.join("\n") === own?.join("\n")) append(merged, their ?? []);
     else {
       const start = lengthOf(merged);
-      merged.push(...(their ?? []), ...(own ?? []));
+      append(merged, their ?? [], own ?? []);
       if (lines.slice(from, to).some((line) => line.trim())) clashAt ??= start;
     }
     at = to;
