@@ -48,7 +48,10 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
   /** The message of each task in a channel, under which its later alerts stand. */
   const threads = recordsOf<{ id: string; messageId: string }>(store, "board_alert_thread");
   /** Nothing leads from a board any more once the connector is deleted, or the channel with it. */
-  const connectorOf = (link: BoardAlertLink | undefined) => link && connectors.find(link.channelId, link.connectorId);
+  const connectorOf = (link: BoardAlertLink | undefined) =>
+    link && channels.byId(link.channelId)?.status === "active"
+      ? connectors.find(link.channelId, link.connectorId)
+      : undefined;
 
   on("GET /api/crewline/qor-channel-links", ({ person }) =>
     links

@@ -71,7 +71,10 @@ export class Bridges {
 
   messengerOf = ({ messenger }: Bot): Messenger => this.messengers[messenger];
 
-  agentOf = (bot: Bot, room?: Room): Agent | undefined => this.engine.agents.find(room?.agent_id ?? bot.agent_id ?? "");
+  agentOf(bot: Bot, room?: Room): Agent | undefined {
+    const agent = this.engine.agents.find(room?.agent_id ?? bot.agent_id ?? "");
+    return agent?.status === "archived" ? undefined : agent;
+  }
 
   /** Where the bot's messenger is to deliver. */
   addressOf = ({ messenger, id }: Bot): string =>

@@ -7,6 +7,7 @@ import type { Person } from "../people/people";
 import { managedChannel, mayRead, readableChannel, refuseClosed } from "./channel-access";
 import { channelFor, listChannels } from "./channel-list";
 import type { Channel } from "./channels";
+import { closeChannel } from "./close-channel";
 
 const flag = z.enum(["1", "true"]).optional().catch(undefined);
 const isOpenChannel = "c.status = 'active' AND c.type = 'channel' AND c.is_private = 0";
@@ -106,15 +107,8 @@ export function registerChannels(api: Api, engine: Engine): void {
     return {};
   });
 
-  const archive = (channel: Channel) =>
-    store.write(() => {
-      engine.turns.endWork({ channelId: channel.id });
-      store.run("UPDATE channels SET status = 'archived' WHERE id = ?", channel.id);
-      hub.dismiss(channel.id);
-    });
-
   api.user("DELETE /api/channels/:slug", ({ person, params }) => {
-    archive(managedChannel(engine, person, params.slug));
+    closeChannel(engine, managedChannel(engine, person, params.slug));
     return {};
   });
 
@@ -165,14 +159,13 @@ export function registerChannels(api: Api, engine: Engine): void {
   api.admin("PUT /api/admin/channels/:id", ({ params, body }) => {
     const channel = adminChannel(params.id);
     body({ status: z.literal("archived") });
-    archive(channel);
+    closeChannel(engine, channel);
     return {};
   });
   api.admin("DELETE /api/admin/channels/:id", ({ params }) => {
     const channel = adminChannel(params.id);
     store.write(() => {
-      engine.turns.endWork({ channelId: channel.id });
-      hub.dismiss(channel.id);
+      closeChannel(engine, channel);
       store.run("DELETE FROM channels WHERE id = ?", channel.id);
       // What belongs to the channel, and what belongs to that: items of lists, deliveries of connectors.
       store.run("DELETE FROM records WHERE scope = :id OR scope IN (SELECT id FROM records WHERE scope = :id)", {

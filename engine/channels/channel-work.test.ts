@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { openEngine, openSample, signIn } from "../test-client";
+import type { Frame } from "./channel-hub";
 
 test("a deleted message leaves nothing behind", async () => {
   const engine = await openEngine();
@@ -171,4 +172,37 @@ test("the sample workspace greets its first person with work to do", async () =>
   const times = messages.map(({ created_at }: { created_at: string }) => created_at);
   expect(times).toEqual([...times].sort());
   expect(times.at(-1) < new Date().toISOString()).toBe(true);
+});
+
+test("a deleted channel leaves nothing behind that goes on and could not be ended", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const room = "/api/channels/frost-alerts";
+  const { id } = (await jonas.get(room)).body.channel;
+  const plan = {
+    agent_id: "agt_almanac",
+    prompt: "Read the stations",
+    schedule_kind: "daily",
+    schedule_value: "07:00",
+  };
+  await jonas.post(`${room}/scheduled-tasks`, plan);
+  const state = async () => {
+    const [tasks, bots, links] = await Promise.all(
+      ["/api/user/scheduled-tasks", "/api/admin/telegram-bots", "/api/crewline/qor-channel-links"].map(jonas.get),
+    );
+    const [bot] = bots?.body.bots ?? [];
+    const chats = (await jonas.get(`/api/admin/telegram-bots/${bot.id}/channels`)).body.channels;
+    return {
+      planned: tasks?.body.tasks.filter((task: Frame) => task.channel_id === id && task.enabled).length,
+      chats: chats.filter((chat: Frame) => chat.qor_channel_id === id).length,
+      boards: links?.body.data.filter((link: Frame) => link.qor_channel === "frost-alerts").length,
+    };
+  };
+  const webhook = { name: "Boards", type: "inbound_webhook", config: {} };
+  const { webhookUrl, token } = (await jonas.post(`${room}/connectors`, webhook)).body;
+  const webhook_url = `${engine.url}${webhookUrl}?token=${token}`;
+  await jonas.put("/api/crewline/qor-channel-links/board_field_season", { webhook_url, notify_on: {} });
+  expect(await state()).toEqual({ planned: 1, chats: 1, boards: 1 });
+  await jonas.send("DELETE", room);
+  expect(await state()).toEqual({ planned: 0, chats: 0, boards: 0 });
 });

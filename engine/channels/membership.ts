@@ -1,4 +1,5 @@
 import type { Engine } from "../engine";
+import type { ScheduledTask } from "../schedules/scheduled-task";
 import { logActivity } from "./activity-log";
 import type { Channel, NewMember } from "./channels";
 
@@ -25,7 +26,9 @@ export function leaveChannel(engine: Engine, channel: Channel, memberId: string)
   store.write(() => {
     tellMembership(engine, channel, { id: memberId, name }, false);
     channels.removeMember(channel.id, memberId);
-    scheduledTasks.pauseIn(channel.id, memberId);
+    // An agent that was taken out says nothing more there by itself.
+    const isTheirs = (task: ScheduledTask) => task.channel_id === channel.id && task.agent_id === memberId;
+    scheduledTasks.pause("agent_left_the_channel", isTheirs);
     turns.endWork({ channelId: channel.id, agentId: memberId });
     hub.dismiss(channel.id, memberId);
   });

@@ -13,7 +13,7 @@ export interface ScheduledTask extends Appointment {
   /** In place of a prompt. */
   skill_id?: string;
   goal?: string;
-  disabled_reason: "cancelled_by_user" | "failure_streak" | "agent_left_the_channel" | null;
+  disabled_reason: "cancelled_by_user" | "failure_streak" | "agent_left_the_channel" | "channel_deleted" | null;
   last_error: string | null;
   channel_id?: string;
   channel_slug?: string;

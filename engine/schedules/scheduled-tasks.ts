@@ -50,11 +50,10 @@ export class ScheduledTasks {
     this.tasks.put(task.created_by, task);
   }
 
-  /** An agent that was taken out of a channel says nothing more there by itself, until somebody wants it to. */
-  pauseIn(channelId: string, agentId: string): void {
+  /** Switches tasks off until somebody wants them again, and says why. */
+  pause(disabled_reason: ScheduledTask["disabled_reason"], isMeant: (task: ScheduledTask) => boolean): void {
     for (const task of this.list())
-      if (task.enabled && task.channel_id === channelId && task.agent_id === agentId)
-        this.save({ ...task, enabled: false, next_run_at: null, disabled_reason: "agent_left_the_channel" });
+      if (task.enabled && isMeant(task)) this.save({ ...task, enabled: false, next_run_at: null, disabled_reason });
   }
 
   /** Newest first. */

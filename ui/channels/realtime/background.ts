@@ -1,4 +1,4 @@
-import { bridge, perUser, takeEarlyChannelEvents } from "@core";
+import { bridge, loadWhatFailed, perUser, takeEarlyChannelEvents } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { applyFrame } from "./apply-frame";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
@@ -63,6 +63,7 @@ export function followChannels(): void {
     // These wait for a person, whichever channel is on screen.
     recordConnectionCard(event.slug, event);
     recordStoppedEffects(event.slug, event);
+    if (event.type === "connected") loadWhatFailed();
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
     if (frame) note(event.slug, frame);
   };

@@ -137,6 +137,12 @@ export function refresh(entry: Entry): Promise<void> {
 /** The same for those who need nothing newer than what is on its way. */
 export const refreshOnce = (entry: Entry): Promise<void> => requestsOf(entry.queryHash).refreshing ?? refresh(entry);
 
+/** Asks again for all that is on screen and could not be loaded, once the engine is back. */
+export function loadWhatFailed(): void {
+  const failed = entries.findAll({ type: "active", predicate: ({ state }) => state.status === "error" });
+  for (const entry of failed) refreshOnce(entry).catch(ignore);
+}
+
 /** What is known is no longer true, nor is what a running request may bring. */
 export function renew(entry: Entry): void {
   const own = requestsOf(entry.queryHash);

@@ -1,4 +1,5 @@
 /** How screens read what the engine knows, and change it. */
+export { loadWhatFailed } from "./cache";
 export { changeShared, fetchShared, invalidate, readShared, type SharedQuery, sharedQuery } from "./shared-query";
 export * from "./use-is-shown";
 export * from "./use-loaded";

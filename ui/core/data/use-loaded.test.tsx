@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { expect, it } from "vitest";
+import { loadWhatFailed } from "./cache";
 import { useLoaded } from "./use-loaded";
 
 interface Request {
@@ -63,6 +64,16 @@ it("lets a failed poll say nothing and hide no answer", async () => {
   expect(now()).toMatchObject({ error: null, loading: true });
   await request(0).answer(["a1"]);
   expect(now()).toMatchObject({ value: ["a1"], loading: false });
+});
+
+it("loads by itself what had failed once the engine is back, and asks for nothing else", async () => {
+  const [failed, loaded] = [loadedBy("a"), loadedBy("b")];
+  await failed.request(0).fail("No answer");
+  await loaded.request(0).answer(["b1"]);
+  act(loadWhatFailed);
+  await failed.request(1).answer(["a1"]);
+  expect(failed.now()).toMatchObject({ value: ["a1"], error: null });
+  expect(loaded.requests).toHaveLength(1);
 });
 
 it("asks again when a write overtakes a load that may not know of it", async () => {
