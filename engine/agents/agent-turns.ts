@@ -2,7 +2,7 @@ import { messageOf } from "../../src/shared/message-of";
 import { isChannelAdmin } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
-import { mentionedNames, postMessage } from "../channels/post-message";
+import { postMessage } from "../channels/post-message";
 import { type Records, recordsOf } from "../core/records";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -10,14 +10,15 @@ import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import { endInterruptedRuns } from "../runs/interrupted-runs";
 import { hasEnded } from "../runs/run";
-import type { Answer, Occasion, ToolOutcome } from "./agent-mind";
+import type { Answer, Occasion } from "./agent-mind";
 import { AgentSessions } from "./agent-sessions";
-import { type Approval, Approvals, refusedOutcome } from "./approvals";
+import { Approvals } from "./approvals";
+import { agentsCalledBy } from "./called-agents";
 import { channelBriefing } from "./channel-briefing";
 import { ChannelStage, type Place } from "./channel-stage";
 import { Floor } from "./floor";
+import { HeldCalls } from "./held-calls";
 import { LiveRun } from "./live-run";
-import { notRouted, routeMessage } from "./orchestrator";
 import { Permissions } from "./permissions";
 import { Questions } from "./questions";
 import { TurnClock } from "./turn-clock";
@@ -56,6 +57,7 @@ function inWords(occasion: Occasion): string {
 export class AgentTurns {
   readonly questions: Questions;
   readonly approvals: Approvals;
+  readonly heldCalls: HeldCalls;
   readonly permissions: Permissions;
   readonly sessions: AgentSessions;
   readonly clock: TurnClock;
@@ -71,9 +73,10 @@ export class AgentTurns {
     this.approvals = new Approvals(engine);
     this.permissions = new Permissions(engine);
     this.sessions = new AgentSessions(engine);
+    this.heldCalls = new HeldCalls(engine, this.approvals, this.sessions, (...turn) => this.start(...turn));
     this.clock = new TurnClock(engine.store);
     this.expiry = setInterval(() => {
-      this.expireApprovals();
+      this.heldCalls.expire();
       this.sessions.expire();
     }, 15_000);
     this.expiry.unref();
@@ -81,26 +84,8 @@ export class AgentTurns {
 
   /** Starts the agents that a new message calls. */
   hear(channel: Channel, message: Message): void {
-    if (message.author_type === "system") return;
-    const members = this.engine.channels.members(channel.id).filter((member) => member.member_type === "agent");
-    const author = members.find((member) => member.member_id === message.author_id);
-    // An agent's words start others only when it is there to direct them; anything else could go on for ever.
-    if (message.author_type === "agent" && author?.listen_mode !== "orchestrator") return;
-    const mentioned = mentionedNames(message.content);
-    const usable = this.engine.agents.usable();
-    const memberOf = (agent: Agent) => members.find(({ member_id }) => member_id === agent.id);
-    const free = usable.filter((agent) => agent.source !== "app" && memberOf(agent)?.listen_mode === "mention");
-    const routing = mentioned.size ? notRouted : routeMessage(this.engine, channel, message, free);
-    const called = usable.filter((agent) => {
-      const member = memberOf(agent);
-      if (agent.id === message.author_id) return false;
-      if (mentioned.has(agent.slug)) return this.answers(channel, agent, message.author_id);
-      if (!member || message.author_type !== "user" || agent.source === "app") return false;
-      const directs = member.listen_mode === "orchestrator" && mentioned.size === 0 && !routing.isTaken;
-      return member.listen_mode === "always" || directs || routing.answering.has(agent.id);
-    });
-    for (const agent of called) {
-      const isGuest = !members.some(({ member_id }) => member_id === agent.id);
+    for (const agent of agentsCalledBy(this.engine, channel, message)) {
+      const isGuest = !this.engine.channels.member(channel.id, agent.id);
       this.start(
         {
           channel,
@@ -332,74 +317,13 @@ export class AgentTurns {
     });
   }
 
-  /** Carries out a person's decision about a tool call and lets the agent go on. */
-  async decide(
-    id: string,
-    status: "approved" | "rejected",
-    by: string,
-    scope?: string,
-  ): Promise<[Approval, ToolOutcome]> {
-    this.expireApprovals();
-    const { agentControl } = this.engine;
-    const agentId = this.approvals.get(id)?.agent_id ?? "";
-    if (status === "approved" && agentControl.isHeld(agentId))
-      throw new Refusal(409, "A person has control of this agent. Hand it back first.", { code: "run_paused" });
-    const approval = this.approvals.decide(id, status, by, scope);
-    if (status === "approved") agentControl.giveWord(agentId);
-    const outcome = status === "approved" ? await this.approvals.carryOut(approval) : refusedOutcome(approval);
-    this.goOn(approval, outcome);
-    return [approval, outcome];
-  }
-
-  private goOn(approval: Approval, outcome: ToolOutcome): void {
-    if (this.approvals.waiting.settle(approval.id, outcome)) return;
-    // It takes up by itself what it was about.
-    if (this.engine.flowRuns.lasting().includes(approval.trace_id)) return;
-    this.engine.runs.endSteps(approval.trace_id, outcome.result, outcome.isError);
-    if (approval.conversation_id) this.engine.chats.keepOutcome(approval, outcome);
-    const channel = approval.channel_id ? this.engine.channels.byId(approval.channel_id) : undefined;
-    const agent = this.engine.agents.find(approval.agent_id);
-    if (this.engine.missions.work.goOn(approval, outcome)) return;
-    if (agent) this.engine.taskWork.goOn(approval, agent, outcome);
-    if (agent) this.engine.scheduledTasks.goOn(approval, agent, outcome);
-    if (channel && agent)
-      this.start(
-        {
-          ...{ channel, agent, parentId: approval.parent_id, startedBy: approval.principal_id },
-          scheduledTaskId: approval.task_id,
-        },
-        { kind: "decision", toolName: approval.tool_name, outcome },
-        { continues: approval.trace_id },
-      );
-  }
-
-  private expireApprovals(): void {
-    const now = new Date().toISOString();
-    for (const { id, status, expires_at } of this.approvals.list()) {
-      if (status !== "pending" || expires_at > now) continue;
-      const approval = this.approvals.decide(id, "expired", null);
-      const outcome = refusedOutcome(approval);
-      if (this.approvals.waiting.settle(id, outcome) || this.engine.missions.work.goOn(approval, outcome)) continue;
-      this.engine.runs.close(approval.trace_id, "timeout", "timeout");
-      this.engine.channelTaskWork.end(approval.trace_id, "Nobody decided in time.", "failed");
-      this.sessions.endLeft(approval.trace_id, "", "Nobody decided in time.");
-    }
-  }
-
-  /** Whether the engine was stopped while an approved call ran: its run has not gone on since. */
-  private wasCutOff({ id, status, trace_id }: Approval): boolean {
-    const { runs } = this.engine;
-    if (status !== "approved" || runs.get(trace_id)?.status !== "waiting") return false;
-    return (runs.steps(trace_id).at(-1)?.id ?? id) === id;
-  }
-
   submitForm(place: Place, occasion: Extract<Occasion, { kind: "form" }>): void {
     this.engine.store.after(() => this.start(place, occasion, {}));
   }
 
   /** Tells the pages that turns of an earlier start are over; without it their agents would seem to work on. */
   endInterrupted(): void {
-    const cutOff = this.approvals.list().filter((approval) => this.wasCutOff(approval));
+    const cutOff = this.heldCalls.cutOff();
     endInterruptedRuns(
       this.engine,
       cutOff.map(({ trace_id }) => trace_id),
@@ -410,7 +334,7 @@ export class AgentTurns {
     this.engine.channelTaskWork.endInterrupted();
     // Whoever allowed them hears that nobody knows what became of them.
     const result = "the engine was stopped before its result was known.";
-    for (const approval of cutOff) this.goOn(approval, { approved: true, isError: true, result });
+    for (const approval of cutOff) this.heldCalls.goOn(approval, { approved: true, isError: true, result });
   }
 
   private endInterruptedTurn({ id, channelId, agentSlug, parentId, text = "" }: OpenTurn): void {

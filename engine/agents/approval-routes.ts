@@ -57,7 +57,7 @@ export function registerApprovals(api: Api, engine: Engine): void {
     });
     const by = call.person?.name ?? "Administrator";
     return once(engine.keys, call, call.person?.id ?? "admin", [status, scope ?? null], async () => {
-      const [approval, outcome] = await engine.turns.decide(id, status, by, scope ?? undefined);
+      const [approval, outcome] = await engine.turns.heldCalls.decide(id, status, by, scope ?? undefined);
       return { status, decided_at: approval.decided_at, ...(status === "approved" && { tool_result: outcome.result }) };
     });
   };

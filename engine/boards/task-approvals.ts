@@ -42,7 +42,7 @@ export class TaskApprovals {
       throw new Refusal(403, "Whoever started the agent decides this, or an administrator.");
     const decision = options.find(({ label }) => label === answer);
     if (!decision) throw new Refusal(400, "Approve it or reject it.");
-    await turns.decide(id, decision.value, by.name);
+    await turns.heldCalls.decide(id, decision.value, by.name);
     return decisions.questions.get(id);
   }
 }

@@ -250,7 +250,7 @@ export class Missions {
 
   async resolve(mission: Mission, wait: Wait, decision: { approve: boolean } | { answer: Answer }, by: Person) {
     if ("approve" in decision && wait.approval_id)
-      await this.engine.turns.decide(wait.approval_id, decision.approve ? "approved" : "rejected", by.name);
+      await this.engine.turns.heldCalls.decide(wait.approval_id, decision.approve ? "approved" : "rejected", by.name);
     else if ("answer" in decision) this.work.answer(mission, wait, decision.answer);
   }
 
