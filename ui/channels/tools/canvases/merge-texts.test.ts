@@ -8,6 +8,14 @@ it.each([
   ["changes of lines side by side", plan, "one\nTWO\nthree\nfour", "one\ntwo\nTHREE\nfour", "one\nTWO\nTHREE\nfour"],
   ["the same change", plan, "one\nTWO\nthree\nfour", "one\nTWO\nthree\nfour", "one\nTWO\nthree\nfour"],
   ["what both added at the end", plan, `${plan}\nmine`, `${plan}\ntheirs`, `${plan}\ntheirs\nmine`],
+  ["one addition, to which somebody added more", plan, `${plan}\n5\n6`, `${plan}\n5\n5½\n6`, `${plan}\n5\n5½\n6`],
+  [
+    "a blank line and a change elsewhere",
+    plan,
+    "ONE\ntwo\nthree\nfour",
+    "one\ntwo\n\nthree\nfour",
+    "ONE\ntwo\n\nthree\nfour",
+  ],
   ["the first words of both", "", "mine", "theirs", "theirs\nmine"],
   ["a deletion and an addition elsewhere", plan, "one\nfour", `zero\n${plan}`, "zero\none\nfour"],
 ])("puts together %s", (_, base, mine, theirs, both) => {

@@ -45,6 +45,16 @@ function sideOf(base: readonly string[], hunks: readonly Hunk[], from: number, t
 
 const lengthOf = (lines: readonly string[]) => lines.reduce((sum, line) => sum + line.length + 1, 0);
 
+/** Whether all that one side added stands among what the other did, in this order. */
+function holds(all: readonly string[], part: readonly string[]): boolean {
+  let at = 0;
+  return part.every((line) => {
+    if (!line.trim()) return true;
+    at = all.indexOf(line, at) + 1;
+    return at > 0;
+  });
+}
+
 /** Where both changed the same lines, both versions stay, which is a clash; what both only added is none. */
 export function mergeContents(base: string, mine: string, theirs: string): { content: string; clashAt: number | null } {
   if (theirs === base || theirs === mine) return { content: mine, clashAt: null };
@@ -72,13 +82,16 @@ export function mergeContents(base: string, mine: string, theirs: string): { con
         grows = true;
       }
     }
-    const [their, own] = place.map((hunks) => sideOf(lines, hunks, from, to));
-    if (!place[0].length) append(merged, own ?? []);
-    else if (!place[1].length || their?.join("\n") === own?.join("\n")) append(merged, their ?? []);
+    const their = sideOf(lines, place[0], from, to);
+    const own = sideOf(lines, place[1], from, to);
+    const isNew = !lines.slice(from, to).some((line) => line.trim());
+    if (!place[1].length || their.join("\n") === own.join("\n")) append(merged, their);
+    else if (!place[0].length || (isNew && holds(own, their))) append(merged, own);
+    else if (isNew && holds(their, own)) append(merged, their);
     else {
       const start = lengthOf(merged);
-      append(merged, their ?? [], own ?? []);
-      if (lines.slice(from, to).some((line) => line.trim())) clashAt ??= start;
+      append(merged, their, own);
+      if (!isNew) clashAt ??= start;
     }
     at = to;
   }
