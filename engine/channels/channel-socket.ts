@@ -1,7 +1,7 @@
 import type { WebSocket } from "ws";
 import { z } from "zod";
+import { Allowance } from "../core/allowance";
 import type { Api } from "../core/api";
-import { elapsed } from "../core/clock";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
@@ -53,22 +53,17 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
 function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Person, since: number | null): void {
   const connection: Connection = { channelId: channel.id, userId: person.id, userName: person.name, socket };
   const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
-  let allowance = burst;
-  let countedAt = elapsed();
+  const allowance = new Allowance(burst, refillPerSecond);
   let ignored = 0;
 
   socket.on("message", (data) => {
     const text = String(data);
     const frame = readFrame(text);
     const cost = 1 + Math.floor(text.length / countedBytes);
-    const now = elapsed();
-    allowance = Math.min(burst, allowance + ((now - countedAt) / 1000) * refillPerSecond);
-    countedAt = now;
-    const busyMs = engine.effort.waitOf(person.id);
-    if (allowance < 1 || busyMs) {
+    const retryAfterMs = Math.max(engine.effort.waitOf(person.id), allowance.wait());
+    if (retryAfterMs) {
       ignored += cost;
       if (ignored > mostIgnored) return socket.close(4029, "too many frames");
-      const retryAfterMs = Math.max(busyMs, Math.ceil(((1 - allowance) / refillPerSecond) * 1000));
       const clientRequestId = frame?.clientRequestId;
       return send(connection, {
         type: "error",
@@ -78,7 +73,7 @@ function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Per
         retryAfterMs,
       });
     }
-    allowance -= cost;
+    allowance.take(cost);
     ignored = 0;
     if (!frame) return;
     // Read anew: topic, members and state may have changed since the socket was opened.

@@ -203,7 +203,8 @@ export function registerChat(api: Api, engine: Engine): void {
     });
     raw.on("close", () => chats.stop(answer));
     const occasion = { kind: "message", author: person.name, text: message } as const;
-    const turn = { agent, startedBy: person.id, conversation: null, occasion, history: [], isReadOnly: true };
+    // Lists ask so for their cells: with words that any member wrote, and an answer that all of them read.
+    const turn = { agent, startedBy: null, conversation: null, occasion, history: [], isReadOnly: true };
     await chats.answer(turn, answer);
     return reply;
   };

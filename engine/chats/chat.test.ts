@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { AgentMind } from "../agents/agent-mind";
 import type { Frame } from "../channels/channel-hub";
 import {
   type EventAnswer,
@@ -228,4 +229,17 @@ test("nobody reaches what waits in a channel by naming a conversation after it",
   await dee.send("DELETE", `/api/conversations/${channel.id}`);
   const { asks } = (await jonas.get(`/api/user/pending?channel_id=${channel.id}`)).body;
   expect(asks.map((ask: { request_id: string }) => ask.request_id)).toEqual([requestId]);
+});
+
+test("a single question, whose words can be another's, reads nothing that only its sender may see", async () => {
+  const mind: AgentMind = {
+    async answer(_, stage) {
+      const { result } = await stage.callTool("task_list", { mine: true });
+      stage.write(JSON.stringify(result));
+    },
+  };
+  const leila = await signIn(await openSample({ agentSpeed: 100_000, mind }), "Leila");
+  const answer = await leila.post("/api/chat/almanac", { message: "What is on my list?" });
+  expect(answer.body).toBe('{"tasks":[]}');
+  expect(wordsOf(await leila.chat("almanac", "What is on my list?"))).toContain("TASK-");
 });

@@ -14,7 +14,8 @@ import type { Conversation } from "./conversations";
 
 export interface ChatTurn extends Omit<Turn, "occasion"> {
   occasion: Occasion;
-  startedBy: string;
+  /** In whose name the agent works, and so what it may read; nobody's where others have written the words. */
+  startedBy: string | null;
   /** Null for a turn that is kept nowhere. */
   conversation: Conversation | null;
   /** The reply that this one is to replace. */

@@ -22,6 +22,8 @@ export interface Records<T extends { id: string }> {
 
 /** Bytes that a scope of such records can hold. */
 const mostInScope = 32 * 1024 * 1024;
+/** Shorter ones fill nothing in a lifetime, and adding up takes longer than writing them. */
+const countedFrom = 1000;
 
 let lastMoment = "";
 let inLastMoment = 0;
@@ -88,6 +90,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
     },
     putBounded: (scope, record) =>
       store.write(() => {
+        if (JSON.stringify(record).length < countedFrom) return records.put(scope, record);
         const before = sizeOf(scope);
         records.put(scope, record);
         const after = sizeOf(scope);

@@ -18,6 +18,9 @@ export interface Canvas {
 
 export const canvasRecords = (store: Store): Records<Canvas> => recordsOf(store, "canvas");
 
+/** A field with two million of them stands still for seven seconds before anybody can read it. */
+const longestText = 500_000;
+
 /** Longer texts that a channel writes together. A text is kept exactly as it was sent. */
 export function registerCanvases(api: Api, engine: Engine): void {
   const canvases = canvasRecords(engine.store);
@@ -67,7 +70,8 @@ export function registerCanvases(api: Api, engine: Engine): void {
     const stored = find(channel.id, params.id);
     const { base_updated_at, ...text } = body({
       title: z.string().max(2000),
-      content: z.string().max(2_000_000),
+      // One that was longer already can at least be made shorter.
+      content: z.string().max(Math.max(longestText, stored.content.length)),
       base_updated_at: z.string().optional(),
     });
     // Whoever wrote over an older text gets the newer one, to put both together. Others save over it.

@@ -46,7 +46,7 @@ export function registerConfiguration(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug/configs/:file/history", ({ person, params }) => {
     const channel = readableChannel(engine, person, params.slug);
     const file = fileOf(params.file);
-    return { history: file ? configHistory(store, channel, file).map(({ content: _, ...version }) => version) : [] };
+    return { history: file ? configHistory(store, channel, file) : [] };
   });
 
   api.user("PUT /api/channels/:slug/configs/:file", ({ person, params, body }) => {

@@ -56,3 +56,14 @@ test.each([
   ['{"reaction_triggers": {"🔎": "almanac", "📣": null}}', { reaction_triggers: { "🔎": "almanac", "📣": "" } }],
   ['{"reaction_trigger_admin_only": false}', { reaction_trigger_admin_only: false, reaction_triggers: {} }],
 ])("the settings %s", (content, expected) => expect(readSettings(content)).toMatchObject(expected));
+
+test("a history of thousands of versions shows the latest, and each can still be restored", async () => {
+  const engine = await openEngine();
+  const ada = await signIn(engine, "Ada");
+  const file = "/api/channels/lab/configs/CLAUDE.md";
+  for (let version = 1; version <= 205; version++) await ada.put(file, { content: `Text ${version}` });
+  const { history } = (await ada.get(`${file}/history`)).body;
+  expect([history.length, history[0].version, history[0].content]).toEqual([200, 205, undefined]);
+  await ada.post(`${file}/rollback/2`);
+  expect((await ada.get(file)).body.config).toMatchObject({ content: "Text 2", version: 206 });
+});

@@ -35,10 +35,32 @@ export function currentConfig(store: Store, channel: Channel, file: ConfigFile):
   return saved ?? (file === "settings.json" ? firstSettings(channel) : undefined);
 }
 
-/** Newest first. */
-export function configHistory(store: Store, channel: Channel, file: ConfigFile): ConfigVersion[] {
-  const saved = versionsOf(store).list(scopeOf(channel.id, file)).reverse();
-  return file === "settings.json" ? [...saved, firstSettings(channel)] : saved;
+const placeOf = (version: number) => String(version).padStart(9, "0");
+/** Nobody looks further back, and thousands of long texts would keep everybody waiting. */
+const mostShown = 200;
+
+/** The latest versions without their texts, newest first. */
+export function configHistory(store: Store, channel: Channel, file: ConfigFile): Omit<ConfigVersion, "content">[] {
+  const saved = store
+    .all<{ data: string }>(
+      `SELECT json_remove(data, '$.content') AS data FROM records WHERE kind = 'config_version' AND scope = ?
+       ORDER BY position DESC LIMIT ${mostShown}`,
+      scopeOf(channel.id, file),
+    )
+    .map(({ data }): Omit<ConfigVersion, "content"> => JSON.parse(data));
+  if (file !== "settings.json" || saved.length === mostShown) return saved;
+  const { content: _, ...first } = firstSettings(channel);
+  return [...saved, first];
+}
+
+function versionOf(store: Store, channel: Channel, file: ConfigFile, version: number): ConfigVersion | undefined {
+  const row = store.get<{ data: string }>(
+    "SELECT data FROM records WHERE kind = 'config_version' AND scope = ? AND position = ?",
+    scopeOf(channel.id, file),
+    placeOf(version),
+  );
+  if (row) return JSON.parse(row.data);
+  return file === "settings.json" && version === 1 ? firstSettings(channel) : undefined;
 }
 
 export interface NewVersion {
@@ -58,7 +80,7 @@ export function keepVersion(
   const version = (currentConfig(store, channel, file)?.version ?? 0) + 1;
   const updated_by_type = author.type === "user" ? "user" : "agent";
   const saved = { id: newId("cfg"), version, content, change_summary: summary, updated_by_type, created_at } as const;
-  versionsOf(store).put(scopeOf(channel.id, file), saved, String(version).padStart(9, "0"));
+  versionsOf(store).put(scopeOf(channel.id, file), saved, placeOf(version));
   return saved;
 }
 
@@ -81,7 +103,7 @@ export function saveConfig(engine: Engine, channel: Channel, file: ConfigFile, n
 
 /** Writes an old text as a new version: nothing is lost. */
 export function restoreConfig(engine: Engine, channel: Channel, file: ConfigFile, version: number, author: Author) {
-  const old = configHistory(engine.store, channel, file).find((known) => known.version === version);
+  const old = versionOf(engine.store, channel, file, version);
   if (!old) throw notFound("version");
   return saveConfig(engine, channel, file, { content: old.content, summary: `Restored v${version}`, author });
 }

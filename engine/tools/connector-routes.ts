@@ -159,6 +159,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     const channel = channels.byId(params.channel);
     if (!channel) throw notFound("channel");
     if (!connector.enabled) return {};
+    connectors.refuseFlood(connector);
     try {
       connectors.receive(connector, channel, z.looseObject({}).catch({}).parse(request.body));
     } catch (error) {

@@ -131,6 +131,19 @@ test("those of an archived channel can still be read, by its members", async () 
   expect((await bo.put(`${connectors}/${id}`, { enabled: false })).status).toBe(400);
 });
 
+test("whoever knows a connector's address can't fill its channel without end", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const config = { type: "inbound_webhook", name: "Rain", config: {} };
+  const { webhookUrl, token } = (await bo.post("/api/channels/lab/connectors", config)).body;
+  const outside = new TestClient(engine.url);
+  const send = () => outside.post(`${webhookUrl}?token=${token}`, { message: "It rains" });
+  const answers = await Promise.all(Array.from({ length: 150 }, send));
+  const refused = answers.filter(({ status }) => status === 429);
+  expect(refused.length).toBeGreaterThan(20);
+  expect(refused[0]?.headers.get("retry-after")).toBeTruthy();
+});
+
 test("a custom header needs a name: without one the key would stand there, and in the log", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const create = (authValue: string) => {

@@ -6,9 +6,10 @@ import type { Channel } from "../channels/channels";
 import type { Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { sectionsOf } from "../channels/sections-of";
+import { Allowance } from "../core/allowance";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
-import type { Refusal } from "../core/refusal";
+import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type Attempt, apiRequest, isApi, sendRequest, webhookRequest } from "./connector-request";
 import { fillTemplate } from "./fill-template";
@@ -66,11 +67,14 @@ export interface Delivery {
 }
 
 const keptDeliveries = 100;
+/** What one connector may bring in at once, and how much a second from then on: people are to read it. */
+const arriving = { burst: 100, perSecond: 1 };
 
 /** What joins a channel to the outside. */
 export class Connectors {
   readonly all: Records<Connector>;
   readonly deliveries: Records<Delivery>;
+  private readonly arrivals = new Map<string, Allowance>();
 
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "connector");
@@ -113,6 +117,14 @@ export class Connectors {
         last_used_at: created_at,
       });
     });
+  }
+
+  /** Whoever knows its address could else keep the whole engine busy. */
+  refuseFlood({ id }: Connector): void {
+    const allowance = this.arrivals.get(id) ?? new Allowance(arriving.burst, arriving.perSecond);
+    this.arrivals.set(id, allowance);
+    if (allowance.wait()) throw new Refusal(429, "That was too much at once. Send the rest later.");
+    allowance.take();
   }
 
   /** Posts what arrived from outside. Whoever it mentions, only the connector's own agents start. */

@@ -70,6 +70,8 @@ test("memory keeps one entry for each thing, and a canvas exactly what was sent"
   const text = { title: "  Plan ", content: "line\r\n\n  end  " };
   expect((await bo.put(`/api/channels/vault/canvases/${canvas.id}`, text)).body.canvas).toMatchObject(text);
   expect((await bo.get(`/api/channels/lab/canvases/${canvas.id}`)).status).toBe(404);
+  const endless = { title: "Plan", content: "ab ".repeat(200_000) };
+  expect((await bo.put(`/api/channels/vault/canvases/${canvas.id}`, endless)).status).toBe(400);
 });
 
 test("a digest counts the tasks that were made and done in its time", async () => {
