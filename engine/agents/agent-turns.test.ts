@@ -213,3 +213,19 @@ test.each([
   if (path(asked.agent_id, "").includes(asked.agent_id))
     expect(members.map(({ member_id }: { member_id: string }) => member_id)).not.toContain(asked.agent_id);
 });
+
+test("an agent that is taken out of a channel does nothing more of what it was still to do there", async () => {
+  const engine = await openSample({ agentSpeed: 20 });
+  const jonas = await signIn(engine, "Jonas");
+  const socket = await jonas.socket("frost-alerts");
+  ask(socket, "@almanac take your time");
+  ask(socket, "@almanac which stations on 4.2.1 read too warm after a restart?");
+  await jonas.post("/api/channels/frost-alerts/tasks", { title: "Read the stations", assignedTo: "agt_almanac" });
+  await socket.next("agent_token");
+  await jonas.send("DELETE", "/api/channels/frost-alerts/members/agt_almanac");
+  await socket.next("agent_complete");
+  const state = async () => (await jonas.get("/api/channels/frost-alerts/tasks")).body.tasks[0].status;
+  await expect.poll(state).toBe("pending");
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(socket.frames.filter(({ type }) => type === "agent_complete")).toHaveLength(1);
+});

@@ -65,6 +65,8 @@ export class AgentTurns {
   private readonly floor = new Floor();
   private readonly stages = new Set<ChannelStage>();
   private readonly running = new Set<Promise<void>>();
+  /** Turns of agents that are still busy with another one. */
+  private readonly queued = new Set<{ place: Place; isCalledOff: boolean }>();
   private readonly expiry: NodeJS.Timeout;
 
   constructor(private readonly engine: Engine) {
@@ -146,6 +148,7 @@ export class AgentTurns {
   endWork(wanted: { channelId?: string; agentId?: string }): void {
     const isMeant = (channelId: string | null, agentId: string) =>
       channelId !== null && channelId === (wanted.channelId ?? channelId) && agentId === (wanted.agentId ?? agentId);
+    for (const turn of this.queued) if (isMeant(turn.place.channel.id, turn.place.agent.id)) turn.isCalledOff = true;
     const live = [...this.stages].filter(({ place }) => isMeant(place.channel.id, place.agent.id));
     const asked = this.questions.list().filter(({ channelId, agentId }) => isMeant(channelId, agentId));
     const held = this.approvals
@@ -180,8 +183,12 @@ export class AgentTurns {
 
   private async take(place: Place, occasion: Occasion, { cause, continues, isWanted }: Beginning): Promise<void> {
     const key = `${place.agent.id} ${place.channel.id}`;
+    const queued = { place, isCalledOff: false };
+    this.queued.add(queued);
     let giveBack = await this.floor.take(key);
+    this.queued.delete(queued);
     try {
+      if (queued.isCalledOff) return this.engine.channelTaskWork.end(continues ?? "", "", "stopped");
       const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
       // The channel may have been closed while the agent was busy.
       const isOpen = this.engine.channels.byId(channel.id)?.status === "active";

@@ -81,3 +81,12 @@ test("a change may be sent again until it is acknowledged, and is made once", as
   const others = (await (await signIn(engine, "Cy")).get("/api/channels/lab/messages")).body.messages;
   expect(others[0].is_bookmarked).toBe(false);
 });
+
+test("whoever makes a channel finds it on their other computers at once", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const [elsewhere, cys] = [await bo.socket("lab"), await (await signIn(engine, "Cy")).socket("lab")];
+  await bo.post("/api/channels", { name: "Next month", is_private: true });
+  expect(await elsewhere.next("membership_changed")).toMatchObject({ channelSlug: "next-month", joined: true });
+  expect(cys.frames.filter(({ type }) => type === "membership_changed")).toEqual([]);
+});

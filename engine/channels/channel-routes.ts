@@ -8,6 +8,7 @@ import { managedChannel, mayRead, readableChannel, refuseClosed } from "./channe
 import { channelFor, listChannels } from "./channel-list";
 import type { Channel } from "./channels";
 import { closeChannel } from "./close-channel";
+import { tellPersonOfMembership } from "./membership";
 
 const flag = z.enum(["1", "true"]).optional().catch(undefined);
 const isOpenChannel = "c.status = 'active' AND c.type = 'channel' AND c.is_private = 0";
@@ -78,6 +79,8 @@ export function registerChannels(api: Api, engine: Engine): void {
         createdBy: person.id,
       });
       channels.addMember(channel.id, { id: person.id, type: "user", role: "admin" });
+      // On the person's other computers it shall appear as well.
+      tellPersonOfMembership(engine, channel, person.id, true);
       return { channel: channelFor(store, person.id, channel.id) };
     });
   });

@@ -3,7 +3,7 @@ import { quotedText } from "../agents/quoted-text";
 import { logActivity } from "../channels/activity-log";
 import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
-import type { Message } from "../channels/messages";
+import { excerpt, type Message } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { sectionsOf } from "../channels/sections-of";
 import { Allowance } from "../core/allowance";
@@ -150,7 +150,7 @@ export class Connectors {
       logActivity(this.engine, channel, {
         type: "connector_event",
         actor: author,
-        summary: text.slice(0, 200),
+        summary: excerpt(text),
         message: { id: message.id, parent_id: parentId },
       });
       this.note(connector, { status: "success", direction: "inbound", method: "POST", status_code: 200 });

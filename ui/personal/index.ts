@@ -1,5 +1,5 @@
 /** What the shell and the other groups show of the user's own pages. */
-export { activityUnreadForActorFilter, parseUnreadSummary } from "./activity/actor-filter";
+export { ACTIVITY_READ_EVENT, activityUnreadForActorFilter, parseUnreadSummary } from "./activity/actor-filter";
 export * from "./preferences";
 
 /** The pages themselves come when they are first opened. */

@@ -31,7 +31,7 @@ export function ChatPage() {
   const [mode, setMode] = useUiMode();
   const { agentId } = useParams();
   const { agents, activeAgent, setActiveAgent, updateAgent, loading, agentList } = useAgents(agentId);
-  const { channelUnreads, activityUnread, markChannelRead, clearActivityUnread } = useUnreadCounts();
+  const { channelUnreads, activityUnread, markChannelRead } = useUnreadCounts();
   // The shell shows them. They are asked for together with the agents, for which it waits.
   useLoaded("all", CHANNELS);
   useLoaded("all", DIRECT_MESSAGES);
@@ -55,5 +55,5 @@ export function ChatPage() {
     onChannelRead: markChannelRead,
   };
   if (mode === "new") return <NewLookShell {...shared} onSwitchClassic={() => setMode("classic")} />;
-  return <ClassicShell {...shared} onActivityRead={clearActivityUnread} onSwitchNew={() => setMode("new")} />;
+  return <ClassicShell {...shared} onSwitchNew={() => setMode("new")} />;
 }

@@ -1,5 +1,5 @@
 import { Button, Icon, mergeClassNames, useVisibleInterval } from "@core";
-import { Lock, MailCheck } from "lucide-react";
+import { Archive, Lock, MailCheck } from "lucide-react";
 import { useState } from "react";
 import type { Channel, Skin } from "../record";
 import { joinChannel, tellIfLetIn } from "./join-channel";
@@ -11,6 +11,16 @@ export interface JoinChannelPromptProps {
   channel: Pick<Channel, "slug" | "name" | "is_private">;
   skin?: Skin;
 }
+
+/** Stands where members wrote until the channel was deleted. */
+export const ArchivedChannelNote = ({ name, skin }: { name: string; skin?: Skin }) => (
+  <div className={mergeClassNames("join", skin === "classic" && "apart")}>
+    <Icon icon={Archive} />
+    <span className="grow">
+      <b>#{name}</b> was archived. Its history is kept.
+    </span>
+  </div>
+);
 
 /** Stands where a member would write. */
 export function JoinChannelPrompt({ channel, skin = "classic" }: JoinChannelPromptProps) {

@@ -16,7 +16,7 @@ import {
   Settings,
   SquareCheck,
 } from "lucide-react";
-import { type Channel, isClosedToUser, isDirectMessage, isMember } from "../record";
+import { type Channel, isClosedToUser, isDirectMessage, takesPart } from "../record";
 
 type TabPlace = "everywhere" | "channels" | "task rooms" | "code";
 
@@ -53,7 +53,7 @@ export function channelTabs(channel: Channel, hasCode: boolean): ChannelTab[] {
   const isAnswered = (key: ChannelTabKey) => {
     if (isClosedToUser(channel)) return key === "messages";
     // They are answered over the connection, which only members have.
-    return isMember(channel) || (key !== "search" && key !== "digest");
+    return takesPart(channel) || (key !== "search" && key !== "digest");
   };
   const isDm = isDirectMessage(channel);
   const has: Record<TabPlace, boolean> = {

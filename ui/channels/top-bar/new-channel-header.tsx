@@ -4,7 +4,7 @@ import { useRef, useState } from "react";
 import { type DetailsTab, isChannelAdmin } from "../details";
 import { useJoinRequestCount } from "../members";
 import { ChannelOptionsButton, NotificationLevelMenu } from "../options";
-import { isDirectMessage } from "../record";
+import { isArchived, isDirectMessage } from "../record";
 import { ChannelDetails } from "./channel-details";
 import type { ChannelBarProps } from "./channel-header";
 import { ChannelTabStrip } from "./channel-tab-strip";
@@ -42,7 +42,14 @@ export function NewChannelHeader(props: ChannelBarProps) {
         {hasCode && Chip && <Chip channelId={channel.id} slug={channel.slug} always={activeTab === "code"} />}
         <MembersButton faces members={members} pressed={showMembers} onClick={onToggleMembers} asking={asking} />
         {readOnly ? (
-          <span className="link-state" title="You're not a member — viewing read-only. Join to chat.">
+          <span
+            className="link-state"
+            title={
+              isArchived(channel)
+                ? "This channel was archived."
+                : "You're not a member — viewing read-only. Join to chat."
+            }
+          >
             <Icon icon={Lock} size="sm" />
             Read-only
           </span>

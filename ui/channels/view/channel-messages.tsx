@@ -1,10 +1,10 @@
-import { EmptyState } from "@core";
+import { EmptyState, takeLostFocus } from "@core";
 import { Lock } from "lucide-react";
 import { memo } from "react";
 import { MessageComposer } from "../composer";
-import { JoinChannelPrompt } from "../join";
+import { ArchivedChannelNote, JoinChannelPrompt } from "../join";
 import { MessageList } from "../list";
-import { isClosedToUser, isDirectMessage } from "../record";
+import { isArchived, isClosedToUser, isDirectMessage } from "../record";
 import { AgentSessionCards } from "../tools/sessions";
 import type { ChannelScreen } from "./use-channel-screen";
 
@@ -23,7 +23,9 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
     <>
       {isClosedToUser(channel) ? (
         <div className="grow">
-          <EmptyState icon={Lock}>Only its members can read this channel.</EmptyState>
+          <div ref={takeLostFocus} tabIndex={-1}>
+            <EmptyState icon={Lock}>Only its members can read this channel.</EmptyState>
+          </div>
         </div>
       ) : (
         <MessageList
@@ -62,6 +64,8 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
       )}
       {joined ? (
         <Composer {...screen.composer} skin={skin} draftKey={slug} onSend={screen.sendMessage} focusOnOpen />
+      ) : isArchived(channel) ? (
+        <ArchivedChannelNote name={channel.name} skin={skin} />
       ) : (
         <JoinChannelPrompt channel={channel} skin={skin} />
       )}

@@ -23,11 +23,23 @@ it("shows nothing of a private channel any more to somebody who was removed from
   const entry = { id: "m1", category: "decisions", key: "The code is 4711", value: "4711", updated_at: "" };
   engine.answer(() => ({ json: { messages: [], members: [], entries: [entry], memories: [entry], memory: [entry] } }));
   const { rerender } = render(vault(1));
-  fireEvent.click(screen.getByRole("tab", { name: "Memory" }));
+  const memory = screen.getByRole("tab", { name: "Memory" });
+  memory.focus();
+  fireEvent.click(memory);
   await screen.findAllByText(/4711/);
   engine.answer(() => ({ status: 403, json: { error: "Only members can see this channel." } }));
   rerender(vault(0));
   await screen.findByText("Only its members can read this channel.");
   expect(screen.queryByText(/4711/)).toBeNull();
   expect(screen.getAllByRole("tab")).toHaveLength(1);
+  expect(document.activeElement?.textContent).toBe("Only its members can read this channel.");
+});
+
+it("lets a deleted channel be read where something leads to it, and offers nobody to write there", async () => {
+  engine.answer(() => ({ json: { messages: [], members: [] } }));
+  const channel = { id: "ch_2", slug: "spring", name: "spring", is_member: 1, status: "archived" };
+  render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
+  await screen.findByText(/was archived\. Its history is kept\./);
+  expect(screen.queryByRole("textbox")).toBeNull();
+  expect(screen.queryByText("Connecting...")).toBeNull();
 });

@@ -10,10 +10,10 @@ import {
   type Channel,
   type ChannelMessage,
   type ChannelUser,
-  isMember,
   type KnownChannel,
   type Skin,
   selectTopLevelMessages,
+  takesPart,
 } from "../record";
 import { useSearchPaneRequest } from "../search";
 import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes";
@@ -58,7 +58,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   const { channel, currentUser, skin = "classic", onAskAgent } = props;
   const { slug } = channel;
   const isNew = skin === "new";
-  const joined = isMember(channel);
+  const joined = takesPart(channel);
   const userId = currentUser?.id ?? "";
   const showToast = useViewToast();
 

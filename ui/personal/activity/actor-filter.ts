@@ -1,5 +1,8 @@
 import { localStore, numberOf, recordOf } from "@core";
 
+/** Raised once the user has seen all of their activity: the shell counts it as well. */
+export const ACTIVITY_READ_EVENT = "qor:activity-read";
+
 export const ACTOR_FILTERS = [
   { value: "all", label: "All", title: "Activity from everyone" },
   { value: "person", label: "People", title: "Only activity from people" },

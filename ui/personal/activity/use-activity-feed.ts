@@ -5,6 +5,7 @@ import { type ActivityRecord, parseActivityPage } from "./activity-record";
 import { handleOf, isInTab, type Reader } from "./activity-rules";
 import type { ActivityTab } from "./activity-types";
 import {
+  ACTIVITY_READ_EVENT,
   type ActivityUnreadSummary,
   type ActorFilter,
   actorFilterSupported,
@@ -30,6 +31,8 @@ export interface ActivityFeedOptions {
 
 const fetchPage = (path: string, offset: number, signal?: AbortSignal) =>
   requestJson(path.replace("offset=0", `offset=${offset}`), { signal, parse: parseActivityPage });
+
+const tellRead = () => window.dispatchEvent(new CustomEvent(ACTIVITY_READ_EVENT));
 
 export const readerOf = (): Reader => {
   const user = getUserData();
@@ -89,6 +92,7 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
       setWatermark(answer.lastReadAt ?? BEFORE_ALL);
       // Only now: what was not counted as new must not count as read.
       await requestJson(`${base}/mark-read`, { method: "POST" });
+      tellRead();
     };
     // Without the counts the list itself is still worth showing.
     open().catch(() => undefined);
@@ -126,6 +130,7 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
       requestJson(`${base}/mark-read`, { method: "POST", failure: "Could not mark all as read." }).then(() => {
         setChannelUnread(0);
         setSummary((before) => before && clearUnreadSummary(before));
+        if (isPersonal) tellRead();
       }),
     );
 

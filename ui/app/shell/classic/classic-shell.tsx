@@ -21,7 +21,6 @@ import { ClassicRail } from "./classic-rail";
 import "./classic.css";
 
 export interface ClassicShellProps extends ShellProps {
-  onActivityRead: () => void;
   onSwitchNew: () => void;
 }
 
@@ -41,7 +40,6 @@ export function ClassicShell(props: ClassicShellProps) {
   const openActivity = () => {
     shell.openHome();
     shell.openActivity();
-    props.onActivityRead();
   };
 
   if (!activeAgent) {

@@ -61,7 +61,7 @@ it("does not bring back what was read while an answer was on its way", async () 
 
   engine.answer(({ path }) => {
     emit("lab", false);
-    act(() => result.current.clearActivityUnread());
+    act(() => window.dispatchEvent(new CustomEvent("qor:activity-read")));
     return { json: path.endsWith("/activity/unread") ? { unread: 8 } : { unreads: { lab: 2, orders: 4 } } };
   });
   act(() => host.push("onChannelEvent", { type: "message", slug: "orders" }));

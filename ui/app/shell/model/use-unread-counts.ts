@@ -7,7 +7,7 @@ import {
   mergeMarkedUnread,
   parseMarkedUnread,
 } from "../../../channels";
-import { activityUnreadForActorFilter, parseUnreadSummary } from "../../../personal";
+import { ACTIVITY_READ_EVENT, activityUnreadForActorFilter, parseUnreadSummary } from "../../../personal";
 import { useWindowEvents } from "./use-window-events";
 
 type Counts = Record<string, number>;
@@ -84,6 +84,10 @@ export function useUnreadCounts() {
   }, []);
 
   useWindowEvents({
+    [ACTIVITY_READ_EVENT]: () => {
+      activityReadAt.current = asked.current;
+      setActivityUnread(0);
+    },
     [CHANNEL_UNREAD_CHANGED_EVENT]: (detail) => {
       const { slug, marked } = recordOf(detail);
       const changed = textOf(slug);
@@ -97,10 +101,6 @@ export function useUnreadCounts() {
     readAt.current.set(slug, asked.current);
     setChannelUnreads((before) => applyMarkedUnreadChange(before, { slug, marked: false }));
   }, []);
-  const clearActivityUnread = useCallback(() => {
-    activityReadAt.current = asked.current;
-    setActivityUnread(0);
-  }, []);
 
-  return { channelUnreads, activityUnread, markChannelRead, clearActivityUnread };
+  return { channelUnreads, activityUnread, markChannelRead };
 }
