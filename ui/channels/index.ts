@@ -5,6 +5,7 @@ export * from "./ask-agent";
 export * from "./drafts";
 export { commitEdit, type TextEdit } from "./formatting";
 export * from "./hooks";
+// Not in `@core`, which is loaded first and as a whole: they bring the package along that drags cards.
 export { CardDrag, type CardDragProps } from "./lanes/card-drag";
 export { LIFT_KEY } from "./lanes/drag-by-key";
 export { Lane, type LaneProps } from "./lanes/lane";

@@ -1,4 +1,4 @@
-import type { Artifact, ArtifactKind } from "..";
+import type { Artifact, ArtifactKind } from "../artifacts";
 
 const ENDINGS: Partial<Record<ArtifactKind, string>> = {
   html: "html",

@@ -1,7 +1,7 @@
 import { Button, Icon, IconButton, mergeClassNames, type PaneLayout, SidePane, TabPanel, Tabs, useCopied } from "@core";
 import { Check, Copy, Download, Maximize2, Minimize2 } from "lucide-react";
 import { useState } from "react";
-import { ARTIFACT_KINDS, type Artifact, CodeHighlightView, saveText } from "..";
+import { ARTIFACT_KINDS, type Artifact, CodeHighlightView, saveText } from "../artifacts";
 import { artifactDownloadName, artifactLanguage } from "./artifact-download";
 import { SandboxedPreviewFrame } from "./sandboxed-preview-frame";
 import "./artifact-panel.css";

@@ -1,4 +1,4 @@
-import { type Artifact, wrapHtmlWithCsp } from "..";
+import { type Artifact, wrapHtmlWithCsp } from "../artifacts";
 
 const SVG_STYLE =
   "body { margin: 0; display: flex; justify-content: center; align-items: center; min-height: 100vh; background: #fff; } svg { max-width: 100%; height: auto; }";

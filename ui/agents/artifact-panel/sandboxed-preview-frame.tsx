@@ -1,6 +1,6 @@
 import { EmptyState } from "@core";
 import { useMemo, useRef } from "react";
-import { type Artifact, SANDBOX_FRAME_SRC, useSandboxDocument } from "..";
+import { type Artifact, SANDBOX_FRAME_SRC, useSandboxDocument } from "../artifacts";
 import { previewDocument } from "./preview-document";
 
 /** Runs an artifact's markup and scripts apart from the program, the network and the user's session. */

@@ -1,4 +1,4 @@
-import { Button, EmptyState, Icon, openPlace } from "@core";
+import { Button, EmptyState, openPlace, ScreenHead } from "@core";
 import { CircleDashed } from "lucide-react";
 
 export interface ComingScreenProps {
@@ -11,12 +11,7 @@ export interface ComingScreenProps {
 export function ComingScreen({ title, children }: ComingScreenProps) {
   return (
     <main className="screen">
-      <header className="screen-head">
-        <h1 className="head-title">
-          <Icon icon={CircleDashed} />
-          {title}
-        </h1>
-      </header>
+      <ScreenHead icon={CircleDashed} title={title} />
       <EmptyState
         title="Not in this version yet"
         action={<Button onClick={() => openPlace({ kind: "page", path: "/chat" })}>Back to Chat</Button>}

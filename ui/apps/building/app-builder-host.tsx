@@ -9,13 +9,13 @@ import {
   IconButton,
   Labelled,
   openPlace,
+  ScreenHead,
   Select,
   SkinnedHost,
   TextArea,
-  takeLostFocus,
   useWrites,
 } from "@core";
-import { ArrowLeft, Blocks, CircleCheck, Plus, Trash2 } from "lucide-react";
+import { Blocks, CircleCheck, Plus, Trash2 } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { useNavigate } from "react-router";
 import { APP_ICON_NAMES, appIcon } from "../registry/app-icons";
@@ -68,16 +68,11 @@ function AppBuilder() {
   });
   return (
     <main className="screen">
-      <header className="screen-head">
-        <IconButton icon={ArrowLeft} label="Back to chat" onClick={() => void navigate("/chat")} />
-        <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
-          <Icon icon={Blocks} />
-          <span className="cut">App Builder</span>
-        </h1>
+      <ScreenHead icon={Blocks} title="App Builder" onBack={() => void navigate("/chat")}>
         <Button kind="quiet" small onClick={() => void startAnew()}>
           Start anew
         </Button>
-      </header>
+      </ScreenHead>
       {submitted && (
         <Banner
           icon={CircleCheck}

@@ -1,4 +1,4 @@
-import { Icon, Segmented } from "@core";
+import { ScreenHead, Segmented } from "@core";
 import { type ReactNode, useState } from "react";
 import type { AppPanelProps } from "../tools/app-panel";
 import { ConnectionPage, ConnectionState } from "./connection-page";
@@ -20,11 +20,7 @@ export function HestomarPanel({ icon, children }: AppPanelProps): ReactNode {
   const { Page } = PAGES[page];
   return (
     <main className="screen hestomar">
-      <header className="screen-head">
-        <h1 className="head-title">
-          <Icon icon={icon} />
-          Hestomar
-        </h1>
+      <ScreenHead icon={icon} title="Hestomar" fit>
         <span className="meta mono hestomar-address">127.0.0.1:3456</span>
         <Segmented
           label="Hestomar"
@@ -36,7 +32,7 @@ export function HestomarPanel({ icon, children }: AppPanelProps): ReactNode {
         <span className="grow" />
         <ConnectionState />
         {children}
-      </header>
+      </ScreenHead>
       <Page />
     </main>
   );

@@ -3,20 +3,18 @@ import {
   Button,
   EmptyState,
   FEATURE_FLAG_EVENT,
-  Icon,
-  IconButton,
   isFeatureEnabled,
   openPlace,
   Row,
+  ScreenHead,
   SearchField,
   Select,
   SkinnedHost,
   setFeatureFlag,
   Tabs,
-  takeLostFocus,
   useMyAgents,
 } from "@core";
-import { ArrowLeft, Bot, Library, type LucideIcon } from "lucide-react";
+import { Bot, Library, type LucideIcon } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { openApp } from "../open-app";
@@ -56,18 +54,13 @@ export function LibraryHost() {
   return (
     <SkinnedHost name="lib-host">
       <main className="screen library">
-        <header className="screen-head">
-          <IconButton icon={ArrowLeft} label="Back to chat" onClick={() => void navigate("/chat")} />
-          <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
-            <Icon icon={Library} />
-            <span className="cut">Capability Library</span>
-          </h1>
+        <ScreenHead icon={Library} title="Capability Library" onBack={() => void navigate("/chat")}>
           {isOn && (
             <Button kind="quiet" small onClick={turnOff}>
               Turn off Capability Library
             </Button>
           )}
-        </header>
+        </ScreenHead>
         {isOn ? (
           <>
             <Tabs label="Library" tabs={TABS} value={view} onChange={(next) => setQuery({ view: next })} />

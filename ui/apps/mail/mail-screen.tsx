@@ -3,11 +3,11 @@ import {
   EmptyState,
   Field,
   FieldNote,
-  Icon,
   IconButton,
   invalidate,
   Labelled,
   ListStates,
+  ScreenHead,
   useLoaded,
   useWrites,
 } from "@core";
@@ -32,11 +32,7 @@ export function MailScreen({ icon, title, head, body, children }: MailScreenProp
   const asks = isChanging || token.value === false;
   return (
     <main className="screen mail">
-      <header className="screen-head">
-        <h1 className="head-title">
-          <Icon icon={icon} />
-          {title}
-        </h1>
+      <ScreenHead icon={icon} title={title} fit>
         {hasToken && !asks && head}
         <span className="grow" />
         {children}
@@ -48,7 +44,7 @@ export function MailScreen({ icon, title, head, body, children }: MailScreenProp
             onClick={() => setChanging(!isChanging)}
           />
         )}
-      </header>
+      </ScreenHead>
       <ListStates loaded={token} isEmpty={false} empty={null}>
         {asks ? <TokenForm isSet={hasToken} onSaved={() => setChanging(false)} /> : body}
       </ListStates>

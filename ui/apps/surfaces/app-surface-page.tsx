@@ -1,4 +1,4 @@
-import { Button, EmptyState, Icon, latePart, usePlaceTaker } from "@core";
+import { Button, EmptyState, latePart, ScreenHead, usePlaceTaker } from "@core";
 import { MessageSquare, Puzzle } from "lucide-react";
 import { useState } from "react";
 import { appIcon } from "../registry/app-icons";
@@ -58,13 +58,9 @@ function AppScreen({ appId, onOpenChat }: AppSurfacePageProps) {
   }
   return (
     <main className="screen">
-      <header className="screen-head">
-        <h1 className="head-title grow">
-          <Icon icon={icon} />
-          <span className="cut">{app?.name ?? "App"}</span>
-        </h1>
+      <ScreenHead icon={icon} title={app?.name ?? "App"}>
         {askAgent}
-      </header>
+      </ScreenHead>
       {app ? (
         <McpAppSurface
           key={appId}

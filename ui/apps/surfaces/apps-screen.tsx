@@ -1,4 +1,4 @@
-import { EmptyState, Icon, ListStates, Row, useLoaded } from "@core";
+import { EmptyState, Icon, ListStates, Row, ScreenHead, useLoaded } from "@core";
 import { BadgeCheck, LayoutGrid } from "lucide-react";
 import { appIcon } from "../registry/app-icons";
 import { useActiveApps } from "../registry/app-registry";
@@ -13,12 +13,7 @@ export function AppsScreen({ onOpenApp }: { onOpenApp: (appId: string) => void }
   const loaded = apps.length > 0 ? { ...sync, value: true } : sync;
   return (
     <main className="screen apps-screen">
-      <header className="screen-head">
-        <h1 className="head-title grow">
-          <Icon icon={LayoutGrid} />
-          <span className="cut">Apps</span>
-        </h1>
-      </header>
+      <ScreenHead icon={LayoutGrid} title="Apps" />
       <div className="scroll grow">
         <ListStates
           loaded={loaded}

@@ -1,4 +1,4 @@
-import { Button, EmptyState, Field, Icon, Labelled } from "@core";
+import { Button, EmptyState, Field, Labelled, ScreenHead } from "@core";
 import { Globe } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { handQuestionToAgent } from "../../channels";
@@ -17,13 +17,9 @@ export function DomainsPanel({ icon, children }: AppPanelProps) {
   };
   return (
     <main className="screen">
-      <header className="screen-head">
-        <h1 className="head-title grow">
-          <Icon icon={icon} />
-          Domains
-        </h1>
+      <ScreenHead icon={icon} title="Domains">
         {children}
-      </header>
+      </ScreenHead>
       <form onSubmit={ask}>
         <EmptyState
           icon={Globe}

@@ -4,9 +4,9 @@ import {
   bridge,
   EmptyState,
   focusSoon,
-  Icon,
   IconButton,
   mergeClassNames,
+  ScreenHead,
   Segmented,
   StateLabel,
 } from "@core";
@@ -46,11 +46,7 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
   const openOutside = () => void bridge()?.openExternalLink?.(toolAddress(tool), title);
   return (
     <main className="screen tool-panel">
-      <header className="screen-head">
-        <h1 className="head-title">
-          <Icon icon={icon} />
-          {title}
-        </h1>
+      <ScreenHead icon={icon} title={title} fit>
         {pages && (
           <Segmented
             label={title}
@@ -81,7 +77,7 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
           <IconButton icon={RotateCw} label="Retry" onClick={retry} />
           <IconButton icon={ExternalLink} label="Open in browser" onClick={openOutside} />
         </span>
-      </header>
+      </ScreenHead>
       <SignInBanner embedded={embedded} title={title} />
       {status === "empty" && (
         <Banner

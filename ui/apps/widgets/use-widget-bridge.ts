@@ -1,4 +1,4 @@
-import { useIsDarkTheme } from "@core";
+import { deviceTimeZone, useIsDarkTheme } from "@core";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { VerifiedMcpApp } from "./load-mcp-app";
 import { createMcpAppBridgeState, handleMcpAppMessage, type McpAppContext, type SurfaceTarget } from "./mcp-app-bridge";
@@ -31,7 +31,7 @@ const newTalk = (app: VerifiedMcpApp | null, variant: WidgetVariant): Talk => ({
 const contextOf = (frame: HTMLIFrameElement, variant: WidgetVariant): McpAppContext => ({
   theme: document.documentElement.classList.contains("dark") ? "dark" : "light",
   locale: navigator.language || "en-US",
-  timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC",
+  timeZone: deviceTimeZone(),
   maxWidth: frame.parentElement?.clientWidth || USUAL_WIDTH,
   maxHeight: ROOM[variant].maxHeight,
   minHeight: ROOM[variant].minHeight,

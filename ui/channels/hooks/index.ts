@@ -1,1 +1,1 @@
-export * from "./set-channel-hook-enabled";
+export { channelHooksPath, setChannelHookEnabled } from "./channel-hooks";

@@ -17,12 +17,13 @@ import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame, parsePendingApprovalRef } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE, withEntry, withoutEntry } from "./channel-socket-state";
 import { createMessageChanges } from "./message-changes";
-import { createMessageSends, type MessageAuthor } from "./message-sends";
+import { createMessageSends } from "./message-sends";
 import { createPendingCommandStore } from "./pending-commands";
 import { createPermissionPrompts } from "./permission-prompts";
 import { createReconnectSettle } from "./reconnect-settle";
 import { createStreamSeqTracker, isStreamSeq } from "./stream-seq-tracker";
 import { createTimers } from "./timers";
+import type { MessageAuthor } from "./unsent-messages";
 
 export const TYPING_TTL_MS = 3_000;
 export const TOOL_RESULT_TTL_MS = 3_000;

@@ -3,7 +3,6 @@ import type { MessagePicture } from "@shared/bridge";
 import type { StoreApi } from "zustand/vanilla";
 import {
   type ChannelMessage,
-  type ChannelUser,
   findOptimisticByKey,
   markSendFailedByKey,
   NOTE_ID_PREFIX,
@@ -16,13 +15,11 @@ import type { ChannelSocketState } from "./channel-socket-state";
 import { discardSend } from "./discarded-sends";
 import { receiveMessage } from "./receive-message";
 import { createTimers } from "./timers";
-import { attachmentOf, isUnsent, lastUnsent, pictureOf, withKeptMessages } from "./unsent-messages";
+import { attachmentOf, isUnsent, lastUnsent, type MessageAuthor, pictureOf, withKeptMessages } from "./unsent-messages";
 
 /** While there is a connection, a send without acknowledgement or stored message has failed by then. */
 export const SEND_CONFIRM_TIMEOUT_MS = 30_000;
 const UPLOAD_TIMEOUT_MS = 60_000;
-
-export type MessageAuthor = Pick<ChannelUser, "id" | "name">;
 
 export interface MessageSends {
   /** Gives the key under which it goes out. */

@@ -1,7 +1,14 @@
 import { bridge, perUser } from "@core";
 import type { MessagePicture, UnsentMessage } from "@shared/bridge";
-import { type ChannelMessage, isOptimisticId, type MessageAttachment, OPTIMISTIC_ID_PREFIX } from "../record";
-import type { MessageAuthor } from "./message-sends";
+import {
+  type ChannelMessage,
+  type ChannelUser,
+  isOptimisticId,
+  type MessageAttachment,
+  OPTIMISTIC_ID_PREFIX,
+} from "../record";
+
+export type MessageAuthor = Pick<ChannelUser, "id" | "name">;
 
 export const isUnsent = ({ id, sendStatus }: ChannelMessage): boolean =>
   isOptimisticId(id) && (sendStatus === "sending" || sendStatus === "failed");

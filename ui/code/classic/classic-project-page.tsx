@@ -2,13 +2,13 @@ import {
   Bones,
   Button,
   EmptyState,
-  Icon,
   ListStates,
   LOCAL_DATE,
   listOf,
   Row,
   recordOf,
   requestJson,
+  ScreenHead,
   safePath,
   TabPanel,
   Tabs,
@@ -80,17 +80,13 @@ export function ClassicProjectPage(props: ClassicProjectPageProps) {
   const count = conversations.value?.length ?? 0;
   return (
     <main className="screen" data-testid="classic-project">
-      <header className="screen-head">
-        <h1 className="head-title">
-          <Icon icon={Folder} />
-          <span className="cut">{name}</span>
-        </h1>
+      <ScreenHead icon={Folder} title={name} fit>
         <span className="head-topic grow cut">
           {conversations.value
             ? `${count} conversation${count === 1 ? "" : "s"} in this project`
             : conversations.loading && "Loading…"}
         </span>
-      </header>
+      </ScreenHead>
       {hasCode && <Tabs id={tabsId} label="Project sections" tabs={SECTIONS} value={section} onChange={setSection} />}
       <TabPanel id={tabsId} value={section} className="project-page">
         {section === "code" ? <CodeWorkspaceView key={projectId} projectId={projectId} /> : list}

@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { ScreenHead } from "@core";
 import type { LucideIcon } from "lucide-react";
 import type { ReactNode } from "react";
 import "./console-screen.css";
@@ -16,14 +16,10 @@ export interface ConsoleScreenProps {
 /** A page of the console: its head, which stays in view, and what it shows. */
 export const ConsoleScreen = ({ icon, title, topic, tools, children }: ConsoleScreenProps) => (
   <main className="screen console-screen">
-    <header className="screen-head">
-      <h1 className="head-title">
-        <Icon icon={icon} />
-        {title}
-      </h1>
+    <ScreenHead icon={icon} title={title} fit>
       <span className="head-topic grow">{topic}</span>
       {tools}
-    </header>
+    </ScreenHead>
     {children}
   </main>
 );

@@ -29,3 +29,12 @@ export function timeText(format: DateFormat, time: string | number | Date | null
   const date = new Date(time ?? Number.NaN);
   return Number.isNaN(date.getTime()) ? otherwise : format.format(date);
 }
+
+/** Some systems name none. */
+export function deviceTimeZone(): string {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
+  } catch {
+    return "UTC";
+  }
+}

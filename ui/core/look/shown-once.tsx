@@ -3,19 +3,19 @@ import type { ReactNode } from "react";
 import { Button } from "./button";
 import { CopyLine } from "./copy-line";
 import { Icon } from "./icon";
+import { mergeClassNames } from "./merge-class-names";
 
-export interface ShownOnceProps {
+interface OneTimeCredentialProps {
   /** What it is, and that it is shown only once. */
   title: string;
-  text: string;
-  /** How it is used. */
-  children?: ReactNode;
+  className?: string;
   onDismiss?: () => void;
+  children: ReactNode;
 }
 
-/** A credential that nobody can see again: its user has to take it now. */
-export const ShownOnce = ({ title, text, children, onDismiss }: ShownOnceProps) => (
-  <section className="ask waits shown-once" aria-label={title}>
+/** The frame of a credential that nobody can see again: its user has to take it now. */
+export const OneTimeCredential = ({ title, className, onDismiss, children }: OneTimeCredentialProps) => (
+  <section className={mergeClassNames("ask waits shown-once", className)} aria-label={title}>
     <div className="ask-title">
       <Icon icon={KeyRound} className="tone-attention" />
       <h3 className="grow">{title}</h3>
@@ -25,7 +25,20 @@ export const ShownOnce = ({ title, text, children, onDismiss }: ShownOnceProps) 
         </Button>
       )}
     </div>
+    {children}
+  </section>
+);
+
+export interface ShownOnceProps extends Omit<OneTimeCredentialProps, "className" | "children"> {
+  text: string;
+  /** How it is used. */
+  children?: ReactNode;
+}
+
+/** A credential of one text. */
+export const ShownOnce = ({ text, children, ...frame }: ShownOnceProps) => (
+  <OneTimeCredential {...frame}>
     <CopyLine text={text} label="Copy" />
     {children && <p className="meta">{children}</p>}
-  </section>
+  </OneTimeCredential>
 );

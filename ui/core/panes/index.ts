@@ -2,6 +2,7 @@ export * from "./detail-pane";
 export * from "./list-with-detail";
 export * from "./move-selection-by-key";
 export * from "./pane-escape";
+export * from "./screen-head";
 export * from "./scroll-near";
 export * from "./side-pane";
 export * from "./tab-strip";

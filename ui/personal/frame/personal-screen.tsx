@@ -1,5 +1,5 @@
-import { Icon, IconButton, SkinnedHost, takeLostFocus } from "@core";
-import { ArrowLeft, type LucideIcon } from "lucide-react";
+import { ScreenHead, SkinnedHost } from "@core";
+import type { LucideIcon } from "lucide-react";
 import type { ReactNode, Ref } from "react";
 import { useNavigate } from "react-router";
 import "../personal.css";
@@ -21,19 +21,9 @@ export function PersonalScreen({ name, title, icon, tools, ref, children }: Pers
   return (
     <SkinnedHost name={name}>
       <main ref={ref} className="screen personal">
-        <header className="screen-head">
-          <IconButton
-            icon={ArrowLeft}
-            label="Back to chat"
-            tooltipPlacement="bottom-start"
-            onClick={() => void navigate("/chat")}
-          />
-          <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
-            {icon && <Icon icon={icon} />}
-            <span className="cut">{title}</span>
-          </h1>
+        <ScreenHead icon={icon} title={title} onBack={() => void navigate("/chat")}>
           {tools}
-        </header>
+        </ScreenHead>
         {children}
       </main>
     </SkinnedHost>

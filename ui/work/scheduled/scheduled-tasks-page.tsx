@@ -6,16 +6,14 @@ import {
   DetailPane,
   EmptyState,
   focusSoon,
-  Icon,
-  IconButton,
   LinkButton,
   ListWithDetail,
-  takeLostFocus,
+  ScreenHead,
   useKeptFocus,
   useLoaded,
   usePaneLayout,
 } from "@core";
-import { ArrowLeft, CalendarClock, Plus } from "lucide-react";
+import { CalendarClock, Plus } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useNavigate } from "react-router";
 import { readAlertsStore, unreadScheduledAlerts } from "./alerts-store";
@@ -182,20 +180,10 @@ export function ScheduledTasksPage() {
 function ScheduledHeader({ isNewDisabled, onNew }: { isNewDisabled: boolean; onNew: () => void }) {
   const navigate = useNavigate();
   return (
-    <header className="screen-head">
-      <IconButton
-        icon={ArrowLeft}
-        label="Back to chat"
-        tooltipPlacement="bottom-start"
-        onClick={() => void navigate("/chat")}
-      />
-      <h1 ref={takeLostFocus} className="head-title grow" tabIndex={-1}>
-        <Icon icon={CalendarClock} />
-        <span className="cut">Scheduled</span>
-      </h1>
+    <ScreenHead icon={CalendarClock} title="Scheduled" onBack={() => void navigate("/chat")}>
       <Button small icon={Plus} disabled={isNewDisabled} onClick={onNew}>
         New
       </Button>
-    </header>
+    </ScreenHead>
   );
 }

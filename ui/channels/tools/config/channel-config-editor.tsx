@@ -1,7 +1,7 @@
 import { invalidate, LOCAL_DATE, TabPanel, Tabs, timeText, useLoaded } from "@core";
 import { useEffect, useId, useState } from "react";
+import { HOOK_LOGS } from "../../hooks/channel-hooks";
 import type { ChannelMember } from "../../record";
-import { HOOK_LOGS } from "./channel-hooks";
 import { ConfigFilePane } from "./config-file-pane";
 import { CHANNEL_CONFIG_FILES, type ChannelConfigFile, type ConfigTab, loadConfigFile } from "./config-files";
 import { ChannelScheduledTasks } from "./scheduled/channel-scheduled-tasks";

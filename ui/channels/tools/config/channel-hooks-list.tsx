@@ -13,8 +13,14 @@ import {
 } from "@core";
 import { Check, ChevronDown, ChevronRight, Minus, Webhook, X } from "lucide-react";
 import { useState } from "react";
-import { setChannelHookEnabled } from "../../hooks";
-import { type ChannelHook, HOOK_LOGS, type HookLogEntry, loadChannelHooks, retryHook } from "./channel-hooks";
+import {
+  type ChannelHook,
+  HOOK_LOGS,
+  type HookLogEntry,
+  loadChannelHooks,
+  retryHook,
+  setChannelHookEnabled,
+} from "../../hooks/channel-hooks";
 
 /** What the channel's events set off, each with its latest executions. */
 export function ChannelHooksList({ channelSlug: slug }: { channelSlug: string }) {

@@ -1,10 +1,9 @@
-import { API_BASE, mergeClassNames } from "@core";
+import { API_BASE, mergeClassNames, OneTimeCredential } from "@core";
 import { LABEL_LOOK } from "./agent-badges";
 import { connectorUrlFor, GROK_CONNECT_STEPS, GROK_ROUTINE_INSTRUCTION } from "./agent-texts";
 import { CopyField } from "./copy-field";
 import type { ReadinessCheck } from "./external-agent";
 import type { StepProps } from "./invitation-steps";
-import { OneTimeCredential } from "./one-time-credential";
 import { grokReadinessLabel, type StatusLabel, webhookReadinessLabel } from "./status-labels";
 
 /** The agent is there; what is left to do happens in its own program. */
@@ -15,7 +14,7 @@ export function DoneStep({ state: { created, check }, channelSlug }: StepProps) 
     return (
       <>
         <Added name={name} channelSlug={channelSlug} label={check && grokLabel(check)} withHelp />
-        <OneTimeCredential title="Reply token - shown only once">
+        <OneTimeCredential className="guest-once" title="Reply token - shown only once">
           <CopyField value={created.replyToken} testId="external-agent-reply-token" label="reply token" />
           <p className="meta">
             Put it in the routine QOR connector now. It will not be shown again; if you lose it, revoke the bot and
@@ -41,7 +40,7 @@ export function DoneStep({ state: { created, check }, channelSlug }: StepProps) 
   return (
     <>
       <Added name={name} channelSlug={channelSlug} label={check && webhookReadinessLabel(check.readiness)} />
-      <OneTimeCredential title="Signing secret - shown only once">
+      <OneTimeCredential className="guest-once" title="Signing secret - shown only once">
         <CopyField value={created.secret} testId="external-agent-secret" label="signing secret" />
         <p className="meta">
           Copy it now and store it in your agent's configuration. It will not be shown again; if you lose it, revoke the

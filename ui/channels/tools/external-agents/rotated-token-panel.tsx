@@ -1,7 +1,6 @@
-import { Button } from "@core";
+import { Button, OneTimeCredential } from "@core";
 import { useEffect, useRef } from "react";
 import { CopyField } from "./copy-field";
-import { OneTimeCredential } from "./one-time-credential";
 
 const ROTATED_TOKEN_TEXT =
   "The old token no longer works. Replace it in your Grok routine QOR connector now. This token is shown only once.";
@@ -21,7 +20,7 @@ export function RotatedTokenPanel({ token, connector, onDone }: RotatedTokenPane
   }, []);
   return (
     <div ref={panel} data-testid="rotated-token">
-      <OneTimeCredential title="New reply token - shown only once">
+      <OneTimeCredential className="guest-once" title="New reply token - shown only once">
         <CopyField value={token} testId="rotated-reply-token" label="new reply token" />
         <p className="meta">{ROTATED_TOKEN_TEXT}</p>
         <p className="guest-name">Connector URL</p>

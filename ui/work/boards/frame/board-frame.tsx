@@ -1,4 +1,4 @@
-import { Banner, Icon, IconButton, mergeClassNames, useKeptFocus } from "@core";
+import { Banner, IconButton, mergeClassNames, ScreenHead, useKeptFocus } from "@core";
 import { type LucideIcon, Plug, RefreshCw } from "lucide-react";
 import type { ReactNode } from "react";
 import { CrewlineConnectForm } from "./crewline-connect-form";
@@ -32,11 +32,7 @@ export function BoardFrame(props: BoardFrameProps) {
   if (!page.isConnected) return <CrewlineConnectForm onConnected={() => page.setConnected(true)} />;
   return (
     <section ref={region} className="screen board-page" aria-label={title}>
-      <header className="screen-head">
-        <h1 className="head-title">
-          <Icon icon={icon} />
-          {title}
-        </h1>
+      <ScreenHead icon={icon} title={title} fit>
         {topic}
         <span className="grow cut">{hasWorkspace && <CrewlineWorkspace diagnostic={page.workspace} />}</span>
         {view}
@@ -50,7 +46,7 @@ export function BoardFrame(props: BoardFrameProps) {
           <IconButton icon={Plug} label="Reconfigure connection" onClick={() => page.setConnected(false)} />
         </span>
         {next}
-      </header>
+      </ScreenHead>
       {hasWorkspace && <CrewlineWorkspaceBanner diagnostic={page.workspace} />}
       {error && <Banner tone="danger">{error}</Banner>}
       {children}

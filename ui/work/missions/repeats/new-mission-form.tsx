@@ -1,5 +1,6 @@
 import {
   Button,
+  deviceTimeZone,
   ensureHomeConversation,
   Field,
   Icon,
@@ -23,7 +24,6 @@ import { useTypedTexts } from "../requests/use-typed-texts";
 import type { MissionSchedule, ScheduleRunnerList } from "./mission-schedule";
 import {
   createMissionSchedule,
-  deviceTimeZone,
   listScheduleRunners,
   MISSION_REPEAT_CHOICES,
   type RepeatChoice,

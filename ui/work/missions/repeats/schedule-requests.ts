@@ -40,14 +40,6 @@ export interface MissionRepeat {
   taskCapability?: string | null;
 }
 
-export function deviceTimeZone(): string {
-  try {
-    return Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
-  } catch {
-    return "UTC";
-  }
-}
-
 interface ScheduleFailure {
   ok: false;
   /** Absent without an answer. */

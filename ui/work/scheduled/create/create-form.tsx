@@ -1,4 +1,4 @@
-import { Button, Field, Labelled, Segmented, Select, TextArea, useLoaded } from "@core";
+import { Button, deviceTimeZone, Field, Labelled, Segmented, Select, TextArea, useLoaded } from "@core";
 import { type FormEvent, useState } from "react";
 import {
   createScheduledTaskFromPreview,
@@ -54,7 +54,7 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   const [isDisabled, setDisabled] = useState(false);
 
   // The engine's zone may only come while the user writes.
-  const zone = typedZone ?? defaultTimezone ?? (new Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC");
+  const zone = typedZone ?? defaultTimezone ?? deviceTimeZone();
   const agentId = chosenId ?? agents.value?.[0]?.id ?? "";
   const canReview = Boolean(text.trim() && when.trim() && agentId && !isBusy);
 

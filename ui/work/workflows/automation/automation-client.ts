@@ -12,6 +12,7 @@ import {
   textOf,
 } from "@core";
 import { z } from "zod";
+import { channelHooksPath } from "../../../channels";
 import { AGENT_FLOWS, flowPath, readFlow } from "../model";
 import { type HookRun, isHookExecution, parseHookRun } from "./automation-runs";
 import { type ParsedChannelHook, parseChannelHook } from "./channel-hook";
@@ -57,7 +58,6 @@ export interface HookStats {
 
 const triggersPath = (flowId: string) => `${flowPath(flowId)}/triggers`;
 const triggerPath = (flowId: string, id: string) => `${triggersPath(flowId)}/${encodeURIComponent(id)}`;
-const hooksPath = (slug: string) => safePath`/api/channels/${slug}/hooks`;
 
 const triggerIn = (answer: unknown): FlowTrigger => flowTrigger.parse(recordOf(answer)["trigger"]);
 
@@ -142,7 +142,7 @@ export const listFlowExecutions = (flowId: string, hookId: string, signal?: Abor
 
 /** A channel's hooks by their ids; none when they could not be read. */
 export const listChannelHooks = (slug: string, signal?: AbortSignal): Promise<ReadonlyMap<string, ParsedChannelHook>> =>
-  requestJson(hooksPath(slug), {
+  requestJson(channelHooksPath(slug), {
     signal,
     parse: (answer) =>
       new Map(
@@ -152,7 +152,7 @@ export const listChannelHooks = (slug: string, signal?: AbortSignal): Promise<Re
 
 /** How often a hook has run; null when that could not be read. */
 export const getChannelHookStats = (slug: string, hookId: string, signal?: AbortSignal): Promise<HookStats | null> =>
-  requestJson(`${hooksPath(slug)}/${encodeURIComponent(hookId)}/logs?limit=1`, {
+  requestJson(`${channelHooksPath(slug)}/${encodeURIComponent(hookId)}/logs?limit=1`, {
     signal,
     parse(answer): HookStats | null {
       const stats = recordOf(recordOf(answer)["stats"]);

@@ -113,6 +113,7 @@ it("doesn't bury what another administrator has saved meanwhile", async () => {
   await waitFor(() => expect(name).toHaveProperty("value", "Theirs"));
   fireEvent.change(name, { target: { value: "Mine" } });
   await press("Save");
+  await button("Save mine");
   delete answers["PUT /api/admin/flows/f"];
   await press("Save mine");
   await button("Saved");

@@ -7,6 +7,7 @@ import {
   EmptyState,
   Icon,
   IconButton,
+  ScreenHead,
   Select,
   StateLabel,
   safePath,
@@ -52,11 +53,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
   const isLoading = [agents, flows].some(({ loading, value }) => loading && !value);
   return (
     <main ref={page} className="screen workflows">
-      <header className="screen-head">
-        <h1 className="head-title grow">
-          <Icon icon={Workflow} />
-          Workflows
-        </h1>
+      <ScreenHead icon={Workflow} title="Workflows">
         <Select
           fit
           aria-label="Agent"
@@ -73,7 +70,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
         >
           New Flow
         </Button>
-      </header>
+      </ScreenHead>
       <div className="workflows-list scroll">
         {(list.error ?? actions.error) && (
           <Banner

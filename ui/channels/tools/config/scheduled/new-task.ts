@@ -1,3 +1,4 @@
+import { deviceTimeZone } from "@core";
 import {
   localTimeToUtc,
   normaliseWeekdays,
@@ -23,7 +24,7 @@ export interface DeviceTime {
 
 export const deviceTime = (): DeviceTime => ({
   offset: new Date().getTimezoneOffset(),
-  zone: new Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC",
+  zone: deviceTimeZone(),
 });
 
 export interface TaskForm {

@@ -1,6 +1,7 @@
 import { Button, Icon, IconButton } from "@core";
 import { type LucideIcon, X } from "lucide-react";
 import type { ReactNode } from "react";
+import type { BridgeResult } from "./bridge-request";
 import type { BridgeActions } from "./use-bridge-actions";
 
 interface BotLineProps {
@@ -30,8 +31,8 @@ interface RoomLineProps {
   name: string;
   id: string;
   actions: BridgeActions;
-  onTest: () => void;
-  onRemove: () => void;
+  sendTest: () => Promise<BridgeResult>;
+  remove: () => Promise<BridgeResult>;
   children: ReactNode;
 }
 
@@ -44,7 +45,7 @@ export const RoomName = ({ name, children }: { name: string; children: ReactNode
 );
 
 /** A room outside that is joined to this channel. */
-export const RoomLine = ({ icon, name, id, actions, onTest, onRemove, children }: RoomLineProps) => (
+export const RoomLine = ({ icon, name, id, actions, sendTest, remove, children }: RoomLineProps) => (
   <li className="tie">
     <Icon icon={icon} className="mark" />
     <RoomName name={name}>{children}</RoomName>
@@ -53,11 +54,17 @@ export const RoomLine = ({ icon, name, id, actions, onTest, onRemove, children }
       small
       busy={actions.running === `test-${id}`}
       disabled={actions.running !== null && actions.running !== `test-${id}`}
-      onClick={onTest}
+      onClick={() => actions.run(`test-${id}`, sendTest, () => "Test message sent.")}
     >
       Send test
     </Button>
-    <IconButton icon={X} size="sm" label={`Remove ${name}`} disabled={actions.running !== null} onClick={onRemove} />
+    <IconButton
+      icon={X}
+      size="sm"
+      label={`Remove ${name}`}
+      disabled={actions.running !== null}
+      onClick={() => actions.run(`unmap-${id}`, remove, () => "Removed.")}
+    />
   </li>
 );
 

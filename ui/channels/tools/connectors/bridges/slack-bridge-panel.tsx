@@ -48,7 +48,6 @@ interface PanelPartProps {
 const modeLabel = (mode: string) => SLACK_SYNC_MODES.find(({ value }) => value === mode)?.label ?? mode;
 
 function Channels({ bot, mappings, actions }: PanelPartProps & { mappings: SlackChannelMapping[] }) {
-  const { run } = actions;
   if (mappings.length === 0) return <p className="joins-text faint">No Slack channel is mapped here yet.</p>;
   return (
     <ul>
@@ -61,20 +60,8 @@ function Channels({ bot, mappings, actions }: PanelPartProps & { mappings: Slack
             icon={Hash}
             name={name}
             actions={actions}
-            onTest={() =>
-              run(
-                `test-${id}`,
-                () => client.test(adminBridgeDeps, bot.id, slackChannelId),
-                () => "Test message sent.",
-              )
-            }
-            onRemove={() =>
-              run(
-                `unmap-${id}`,
-                () => client.unmap(adminBridgeDeps, bot.id, id),
-                () => "Removed.",
-              )
-            }
+            sendTest={() => client.test(adminBridgeDeps, bot.id, slackChannelId)}
+            remove={() => client.unmap(adminBridgeDeps, bot.id, id)}
           >
             {modeLabel(syncMode)}
           </RoomLine>

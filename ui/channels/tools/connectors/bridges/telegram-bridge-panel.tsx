@@ -93,7 +93,6 @@ interface PanelPartProps {
 const modeLabel = (mode: string) => TELEGRAM_SYNC_MODES.find(({ value }) => value === mode)?.label ?? mode;
 
 function Chats({ bot, mappings, actions }: PanelPartProps & { mappings: TelegramChatMapping[] }) {
-  const { run } = actions;
   if (mappings.length === 0) return <p className="joins-text faint">No Telegram chat is mapped here yet.</p>;
   return (
     <ul>
@@ -104,20 +103,8 @@ function Chats({ bot, mappings, actions }: PanelPartProps & { mappings: Telegram
           icon={MessageSquare}
           name={chatName ?? chatId}
           actions={actions}
-          onTest={() =>
-            run(
-              `test-${id}`,
-              () => client.test(adminBridgeDeps, bot.id, chatId),
-              () => "Test message sent.",
-            )
-          }
-          onRemove={() =>
-            run(
-              `unmap-${id}`,
-              () => client.unmap(adminBridgeDeps, bot.id, id),
-              () => "Removed.",
-            )
-          }
+          sendTest={() => client.test(adminBridgeDeps, bot.id, chatId)}
+          remove={() => client.unmap(adminBridgeDeps, bot.id, id)}
         >
           {modeLabel(syncMode)}
           {agentName && (

@@ -25,13 +25,13 @@ export interface ChannelHookLogs {
 }
 
 const LOG_ENTRIES = 20;
-const hooksPath = (slug: string) => safePath`/api/channels/${slug}/hooks`;
-const hookPath = (slug: string, id: string) => `${hooksPath(slug)}/${encodeURIComponent(id)}`;
+export const channelHooksPath = (slug: string): string => safePath`/api/channels/${slug}/hooks`;
+const hookPath = (slug: string, id: string) => safePath`/api/channels/${slug}/hooks/${id}`;
 const words = (value: unknown) => textOf(value) ?? "";
 const count = (value: unknown) => numberOf(value) ?? 0;
 
 export const loadChannelHooks = (slug: string): Promise<ChannelHook[]> =>
-  requestJson(hooksPath(slug), {
+  requestJson(channelHooksPath(slug), {
     parse: (answer) =>
       listOf(recordOf(answer)["hooks"]).flatMap((entry) => {
         const { id, name, event, action_type, enabled } = recordOf(entry);
@@ -73,3 +73,15 @@ export const HOOK_LOGS = sharedQuery(
 
 export const retryHook = (slug: string, id: string): Promise<unknown> =>
   requestJson(`${hookPath(slug, id)}/retry`, { method: "POST" });
+
+const NOT_SET = "Could not update the automation.";
+
+/** Pauses or resumes what an event of the channel sets off. */
+export async function setChannelHookEnabled(slug: string, hookId: string, enabled: boolean): Promise<void> {
+  await requestJson(hookPath(slug, hookId), {
+    method: "PUT",
+    json: { enabled },
+    refusal: (status) => (status === 403 ? "Only channel admins can pause or resume this." : NOT_SET),
+    unanswered: NOT_SET,
+  });
+}
