@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Busy } from "../look";
 import { Skin } from "./skin";
 
-/** Set by `start-frame.js`, whose frame stands until the first screen does. */
+/** Set by `preload.js`, whose frame stands until the first screen does. */
 const start = document.documentElement.dataset;
 
 /** From now on a screen that is awaited shows a spinner alone. */
