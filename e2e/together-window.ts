@@ -58,9 +58,15 @@ export async function pressOn(row: ElementHandle<Element>, label: string): Promi
   const selector = `[aria-label="${label}"]`;
   for (let tries = 0; tries < 10; tries++) {
     await row.asLocator().hover();
-    if (await row.waitForSelector(selector, { timeout: 2000 }).catch(() => null)) break;
+    const button = await row.waitForSelector(selector, { timeout: 2000 }).catch(() => null);
+    const press = button?.asLocator().setTimeout(2000).click();
+    const isPressed = press?.then(
+      () => true,
+      () => false,
+    );
+    if (await isPressed) return;
   }
-  await clickIn(row, selector);
+  throw new Error(`The row never offered "${label}"`);
 }
 
 export async function choose(page: Page, item: string): Promise<void> {
