@@ -58,7 +58,7 @@ await onStage({ extra: { people: [me, ...writers] } }, async ({ ask, openClient 
 
   const report = (name, { rate, late }, memory) =>
     console.log(`${name}: ${whole(rate)} frames a second, ${whole(late * 100)} % late, ${whole(memory)} MB`);
-  const lane = '.lane[aria-label="Done"] > .lane-tasks';
+  const lane = '.lane[aria-label="Done"] > .lane-cards';
   const held = await page.$eval('.lane[aria-label="Done"] .lane-count', ({ textContent }) => Number(textContent));
   report(`A lane of ${whole(held)}`, await page.evaluate(scrollThrough, 800, lane), await pageMemory(browser));
 
