@@ -133,6 +133,7 @@ export class AgentTurns {
       this.engine.store.after(() => stage.run.stop(new Stopped()));
       return;
     }
+    if (this.engine.flowRuns.stopRun(runId)) return;
     // It may have waited for a person since before the engine was restarted: nobody has to answer any more.
     this.engine.store.write(() => {
       for (const { id, status, trace_id } of this.approvals.list())

@@ -157,6 +157,34 @@ test("what may have taken effect before a restart is not done again, and the run
   expect(asked).toEqual(["POST"]);
 });
 
+test("whoever waits for a workflow that is deleted meanwhile does not hear that it was done", async () => {
+  const server = createServer();
+  const isAsked = new Promise((resolve) => server.once("request", resolve));
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void server.close().closeAllConnections());
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const boss = await signIn(await openSample({ letThrough: [url] }), "Maximiliane");
+  const path = await activate(boss, [["get", "http_request", { url }]], "");
+  const answer = boss.post(`${path}/execute`, { message: "" });
+  await isAsked;
+  await boss.send("DELETE", path);
+  expect(await answer).toMatchObject({ status: 422, body: { error: "The workflow was deleted.", status: "canceled" } });
+});
+
+test("a workflow that waits for leave to act ends with the agent that asked", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const channel_id = await channelId(boss, "frost-alerts");
+  const sms: Step = ["sms", "tool_call", { tool_name: "send_sms", tool_args: { text: "Cold" } }];
+  const path = await activate(boss, [sms], "");
+  const { trigger } = (await boss.post(`${path}/triggers`, { channel_id, event: "post_message" })).body;
+  const socket = await boss.socket("frost-alerts");
+  socket.send({ type: "message", content: "Frost" });
+  await socket.next("approval_pending");
+  await boss.send("DELETE", "/api/admin/agents/almanac");
+  const logs = async () => (await boss.get(`/api/channels/frost-alerts/hooks/${trigger.id}/logs`)).body.logs;
+  await expect.poll(logs).toMatchObject([{ status: "failed", error: "Its agent or channel is gone." }]);
+});
+
 test("requests reach only the outside: not this engine, not by a redirect, and no value leads elsewhere", async () => {
   const asked: string[] = [];
   let inside = "";

@@ -112,8 +112,11 @@ export class FlowRuns {
       await walk.walk();
       if (run.progress.isHandedOver) ending = { status: "handoff" };
     } catch (error) {
-      if (!(live.signal.reason instanceof Withdrawn))
-        ending = { status: "failed", end_reason: undefined, error: messageOf(error) };
+      const { reason } = live.signal;
+      ending =
+        reason instanceof Withdrawn
+          ? { status: "canceled", error: reason.message }
+          : { status: "failed", end_reason: undefined, error: messageOf(error) };
     }
     this.underWay.delete(run.id);
     if (!engine.closing.aborted)
@@ -184,7 +187,15 @@ export class FlowRuns {
 
   /** Ends the runs of a workflow that is deleted. */
   stop(flowId: string): void {
-    for (const { run, live } of this.underWay.values()) if (run.flow_id === flowId) live.stop(new Withdrawn());
+    for (const { run, live } of this.underWay.values())
+      if (run.flow_id === flowId) live.stop(new Withdrawn("The workflow was deleted."));
+  }
+
+  /** Ends a run whose agent, or the channel in which it asks, is gone. Answers false for one that is not under way. */
+  stopRun(id: string): boolean {
+    const { live } = this.underWay.get(id) ?? {};
+    if (live) this.engine.store.after(() => live.stop(new Withdrawn("Its agent or channel is gone.")));
+    return live !== undefined;
   }
 
   async close(): Promise<void> {
@@ -199,9 +210,8 @@ interface Ended {
   output: string;
 }
 
-class Withdrawn extends Error {
-  override message = "The workflow was deleted.";
-}
+/** Nobody wants its work any more. */
+class Withdrawn extends Error {}
 
 const waitingSteps = ({ progress }: FlowRun): StepState[] =>
   Object.values(progress.steps).filter(
