@@ -1,5 +1,7 @@
 import { createHash } from "node:crypto";
-import { expect, test } from "vitest";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
 import type { EngineOptions, RunningEngine } from "../index";
 import { openSample, signIn, TestClient, temporaryFolder } from "../test-client";
@@ -132,6 +134,9 @@ test("a person guides an agent at work from Telegram, once they have asked for t
   expect(content).toContain("You tell me “Begin with station 14”");
   expect(content).not.toContain("Skip the others");
   expect((await latest(jonas, "office")).content).toBe("@porter take your time");
+  await socket.next("agent_complete");
+  await people.write("And then 15", { author: "JE", room: "je", thread: card?.id });
+  await expect.poll(async () => (await people.lines("je")).at(-1)?.text).toMatch(/^Porter had finished before/);
 });
 
 test("whoever names the bot is answered by its agent, in both places", async () => {
@@ -169,6 +174,34 @@ test("only the messenger is heard, and no secret is ever given back", async () =
   expect((await jonas.post(`${telegram}/${second}/channels`, mapping)).status).toBe(409);
   await jonas.post(`${telegram}/${second}/test`, { chatId: chat, text: "Tamberlyn is connected to this chat." });
   expect((await people.lines()).at(-1)).toMatchObject({ author: "second_bot" });
+});
+
+test("a bot keeps its new token, also when the messenger answers late to the old one", async () => {
+  let goOn = () => {};
+  const isInstalled = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const seen: string[] = [];
+  const slow = createServer(async ({ method, headers }, response) => {
+    seen.push(`${method} ${headers.authorization}`);
+    if (method === "PUT") await isInstalled;
+    response.end('{"url":null,"pending":0,"lastError":null}');
+  });
+  await new Promise<void>((resolve) => slow.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void slow.close());
+  const address = `http://127.0.0.1:${(slow.address() as AddressInfo).port}`;
+  const jonas = await signIn(await openSample({ messengers: { telegram: address } }), "Jonas");
+  await expect.poll(() => seen.length).toBe(1);
+  const botToken = `12345:${"n".repeat(30)}`;
+  const installed = await jonas.post(telegram, {
+    ...{ botUsername: "halmwetter_frost_bot", botToken, defaultAgentId: "agt_dispatch" },
+    webhookSecret: "s".repeat(48),
+  });
+  goOn();
+  // Long enough for the late answer to be taken in.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await jonas.get(`${telegram}/${installed.body.bot.id}/webhook`);
+  expect(seen.at(-1)).toBe(`GET Bearer ${botToken}`);
 });
 
 test("a chat has one channel, and hears nothing in a direction that it was not given", async () => {

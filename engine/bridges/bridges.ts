@@ -6,7 +6,7 @@ import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import { Copies } from "./copies";
 import { LinkedAccounts } from "./linked-accounts";
-import { type Account, Messenger } from "./messenger";
+import { type Account, Messenger, type Update } from "./messenger";
 import { Outbox } from "./outbox";
 import { RunCards } from "./run-cards";
 
@@ -83,7 +83,9 @@ export class Bridges {
   async connect(bot: Bot): Promise<void> {
     const secret = this.engine.sealed.open(bot.secret) ?? "";
     await this.messengerOf(bot).connect(this.accountOf(bot), this.addressOf(bot), secret);
-    this.bots.put(bot.messenger, { ...bot, is_connected: true });
+    // Somebody may have installed it anew with another token meanwhile.
+    const current = this.bots.get(bot.id) ?? bot;
+    this.bots.put(bot.messenger, { ...current, is_connected: true });
   }
 
   /** Takes the messengers' addresses, and tells them where this engine listens now: it may be another port than before. */
@@ -107,6 +109,15 @@ export class Bridges {
     this.messengers.slack
       .send(this.accountOf(bot), { room: `@${email}`, text })
       .catch((error: unknown) => console.error("A message did not get to Slack:", messageOf(error)));
+  }
+
+  /** Answers what somebody wrote there. Tamberlyn shows as well what became of it, so nothing waits for this. */
+  reply(bot: Bot, { room, id }: Update, text: string): void {
+    this.engine.store.after(() => {
+      this.messengerOf(bot)
+        .send(this.accountOf(bot), { room, text, thread: id })
+        .catch((error: unknown) => console.error("An answer was not sent:", messageOf(error)));
+    });
   }
 
   /** Whether a delivery comes from the bot's messenger. */

@@ -44,20 +44,13 @@ function takeIn(engine: Engine, bot: Bot, written: Update): void {
   });
 }
 
-function answerLink(engine: Engine, bot: Bot, written: Update, code: string): void {
-  const { store, bridges, people } = engine;
+function answerLink({ bridges, people }: Engine, bot: Bot, written: Update, code: string): void {
   bridges.copies.keep(bot, written.id);
   const person = people.byId(bridges.accounts.link(code, bot.id, written.author.id) ?? "");
   const text = person
     ? `Linked. What you write here is posted as ${person.name}.`
     : "This code is wrong or has run out. Ask for a new one in Tamberlyn.";
-  store.after(() => {
-    bridges
-      .messengerOf(bot)
-      .send(bridges.accountOf(bot), { room: written.room, text, thread: written.id })
-      // Tamberlyn shows as well whether the account is linked.
-      .catch(() => undefined);
-  });
+  bridges.reply(bot, written, text);
 }
 
 /** The person here who wrote it, where that is known. */

@@ -40,11 +40,11 @@ export class RunCards {
   }
 
   async tellOf(run: LiveRun, input: string): Promise<void> {
-    const { people, bridges, closing, speed, runs } = this.engine;
+    const { people, bridges, closing, speed } = this.engine;
     const person = people.byId(run.origin.startedBy ?? "");
     if (!person || !this.isWanted(person.id)) return;
     await sleep(patienceMs / speed, undefined, { signal: closing, ref: false }).catch(() => {});
-    if (closing.aborted || hasEnded(runs.get(run.id) ?? { status: "completed" })) return;
+    if (closing.aborted || this.isOver(run)) return;
     const text = `${run.origin.agent.name} is at work: “${input.slice(0, 200)}”. Reply to this to guide it. qor://run/${run.id}`;
     for (const { bot, room } of this.placesOf(person))
       bridges
@@ -54,6 +54,8 @@ export class RunCards {
         .catch((error: unknown) => console.error("A run's card was not sent:", messageOf(error)));
   }
 
+  private isOver = ({ id }: LiveRun): boolean => hasEnded(this.engine.runs.get(id) ?? { status: "completed" });
+
   private keep(card: string, run: LiveRun): void {
     this.cards.set(card, run);
     const [oldest] = this.cards.keys();
@@ -61,10 +63,13 @@ export class RunCards {
   }
 
   /** Whether it was the reply to a run's card. It is no message for a channel then. */
-  take(bot: Bot, { thread, text }: Update, writer: Person | undefined): boolean {
-    const run = this.cards.get(`${bot.id}:${thread}`);
+  take(bot: Bot, written: Update, writer: Person | undefined): boolean {
+    const run = this.cards.get(`${bot.id}:${written.thread}`);
     if (!run) return false;
-    if (writer?.id === run.origin.startedBy && this.isWanted(writer.id)) run.guide(text);
+    if (writer?.id !== run.origin.startedBy || !this.isWanted(writer.id)) return true;
+    if (this.isOver(run))
+      this.engine.bridges.reply(bot, written, `${run.origin.agent.name} had finished before this arrived.`);
+    else run.guide(written.text);
     return true;
   }
 }
