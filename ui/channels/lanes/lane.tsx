@@ -1,4 +1,4 @@
-import { focusableIn, mergeClassNames } from "@core";
+import { firstFocusableIn, mergeClassNames } from "@core";
 import { useDroppable } from "@dnd-kit/core";
 import { type KeyboardEvent, memo, type ReactNode, useEffect, useMemo, useRef } from "react";
 import { useShownCards } from "./use-shown-cards";
@@ -42,7 +42,7 @@ function FullLane<T extends { id: string }>(props: LaneProps<T>) {
     const card = target instanceof Element && target.closest<HTMLElement>("[data-index]");
     if (!step || !card || event.defaultPrevented) return;
     const next = list.current?.querySelector<HTMLElement>(`[data-index="${Number(card.dataset["index"]) + step}"]`);
-    if (next) focusableIn(next)[0]?.focus();
+    if (next) firstFocusableIn(next)?.focus();
     event.preventDefault();
   };
 

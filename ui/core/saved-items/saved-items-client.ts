@@ -1,5 +1,4 @@
-import { fetchWithTimeout, RequestError, recordOf, textOf } from "../session";
-import { safePath } from "../session/safe-path";
+import { fetchWithTimeout, RequestError, recordOf, safePath, textOf } from "../session";
 import {
   parseSavedItem,
   type SavedItem,

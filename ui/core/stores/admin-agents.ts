@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { sharedQuery } from "../data";
-import { requestAsAdmin } from "../session";
-import { safePath } from "../session/safe-path";
+import { requestAsAdmin, safePath } from "../session";
 
 const adminAgent = z.object({
   id: z.string(),

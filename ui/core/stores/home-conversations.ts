@@ -1,5 +1,4 @@
-import { getUserData, perUser, recordOf, requestJson, textOf } from "../session";
-import { safePath } from "../session/safe-path";
+import { getUserData, perUser, recordOf, requestJson, safePath, textOf } from "../session";
 import { ORCHESTRATOR_SLUG } from ".";
 
 /** The one conversation with an agent into which the engine also posts what the agent does by itself. */

@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { fetchShared, invalidate, sharedQuery, useLoaded } from "../data";
-import { listOf, recordOf, requestJson, textOf } from "../session";
-import { safePath } from "../session/safe-path";
+import { listOf, recordOf, requestJson, safePath, textOf } from "../session";
 import { AGENT_RECORDS, type AgentRecord } from "./my-agents";
 
 export interface IndexedProject {

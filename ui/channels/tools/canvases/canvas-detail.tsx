@@ -71,7 +71,7 @@ export function CanvasDetail(props: CanvasDetailProps) {
   const trouble =
     clashAt !== null
       ? `${actor.label || "Somebody"} changed the same lines. Both versions stand at the cursor: keep what is right and save again.`
-      : editor.error && (hasGone ? "This canvas was deleted meanwhile. Your text is kept locally." : editor.error);
+      : editor.error;
   return (
     <ToolPage ref={page} aria-label={title || "Untitled"}>
       <header className={mergeClassNames("tool-head canvas-head", isTight && "tight")}>

@@ -151,9 +151,14 @@ it("keeps the text of a canvas that somebody else deletes, also after leaving it
   stored = stored.filter(({ id }) => id !== "a");
   await press("Save");
   await screen.findByRole("button", { name: "Save as new canvas" });
+  expect(screen.getByRole("alert").textContent).toMatch(/^This canvas was deleted meanwhile/);
   tab.unmount();
   openTab();
   await press(/^Plan.*deleted · unsaved draft/);
+  next = (method) => (method === "POST" ? { status: 403 } : undefined);
+  await press("Save as new canvas");
+  await screen.findByText("Could not create canvas (403).");
+  next = null;
   await press("Save as new canvas");
   await waitFor(() => expect(stored[0]).toMatchObject({ title: "Plan", content: "one\ntwo\nthree four" }));
   await waitFor(() => expect(Object.keys(localStorage)).toEqual([]));

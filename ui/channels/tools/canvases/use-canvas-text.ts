@@ -126,8 +126,9 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
         if (draft) keepCanvasDraft(slug, base, draft, sent);
         return await saveCanvas(slug, base, sent);
       } catch (failure) {
-        if (isGone(failure)) setGone(true);
-        throw failure;
+        if (!isGone(failure)) throw failure;
+        setGone(true);
+        throw new Error("This canvas was deleted meanwhile. Your text is kept locally.");
       }
     };
     return write("save", send, ({ canvas: stored, clash: both }) => {

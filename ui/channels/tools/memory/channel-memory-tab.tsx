@@ -39,8 +39,8 @@ interface OpenForm {
   text: MemoryText;
   /** The content over which the text is written. */
   base: string;
-  /** What was sent to be stored, and got no answer. */
-  unanswered?: string;
+  /** The content that was sent last: the engine may have it. */
+  sent?: string;
 }
 
 export interface ChannelMemoryTabProps {
@@ -71,18 +71,18 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
     });
   const save = () => {
     if (!form) return;
-    const { id, text, base, unanswered } = form;
-    const edit = () =>
-      editMemory(slug, base, text, unanswered).catch((failure: unknown) => {
-        if (failure instanceof MemoryClash) takeBoth(form, failure);
-        else setForm((now) => (now?.id === id ? { ...now, unanswered: text.content } : now));
-        throw failure;
-      });
+    const { id, text, base, sent } = form;
+    setForm({ ...form, sent: text.content });
+    const send = () => (id === null ? addMemory(slug, text, sent) : editMemory(slug, base, text, sent));
     void writing.write(
       "save",
-      () => (id === null ? addMemory(slug, text) : edit()),
+      () =>
+        send().catch((failure: unknown) => {
+          if (failure instanceof MemoryClash) takeBoth(form, failure);
+          throw failure;
+        }),
       () => {
-        // Another entry may have been opened meanwhile.
+        // Something may have been typed meanwhile, or another entry opened.
         setForm((now) => (now?.text === text ? null : now));
         void loaded.reload();
       },

@@ -83,9 +83,13 @@ async function findMemory(slug: string, { category, key }: MemoryText): Promise<
   return known.find((entry) => entry.category === category && entry.key === key.trim());
 }
 
-/** The same for an entry that is to be new: what is remembered under its key already stays. */
-export async function addMemory(slug: string, text: MemoryText): Promise<unknown> {
-  if (await findMemory(slug, text))
+/**
+ * The same for an entry that is to be new: what is remembered under its key already stays, unless it is what was `sent`
+ * for it before.
+ */
+export async function addMemory(slug: string, text: MemoryText, sent?: string): Promise<unknown> {
+  const known = await findMemory(slug, text);
+  if (known && known.content !== sent?.trim())
     throw new Error(`There is an entry “${text.key.trim()}” already. Edit that one, or choose another key.`);
   return saveMemory(slug, text);
 }
@@ -104,11 +108,11 @@ export class MemoryClash extends Error {
 
 /**
  * The same for an entry whose content was `base` when it was opened: what others have written since then stays.
- * `unanswered` was sent before, and may have arrived.
+ * `sent` is what was sent before, and may have arrived.
  */
-export async function editMemory(slug: string, base: string, text: MemoryText, unanswered?: string): Promise<unknown> {
+export async function editMemory(slug: string, base: string, text: MemoryText, sent?: string): Promise<unknown> {
   const stored = (await findMemory(slug, text))?.content ?? base;
-  const from = stored === unanswered?.trim() ? stored : base;
+  const from = stored === sent?.trim() ? stored : base;
   const { content, clashAt } = mergeContents(from, text.content, stored);
   if (clashAt !== null) throw new MemoryClash(stored, content);
   return saveMemory(slug, { ...text, content });

@@ -103,3 +103,30 @@ it("buries nobody's words under an edit", async () => {
   await press("Save");
   await waitFor(() => expect(sent("PUT")[0]?.[1]).toMatchObject({ content: "Locked at six\nAbout doors!" }));
 });
+
+it.each([
+  ["edit", "rules", "doors"],
+  ["new entry", "knowledge", "keys"],
+])(
+  "counts the user's own words as nobody else's when they type on while an %s is saved",
+  async (kind, category, key) => {
+    render(<ChannelMemoryTab channelSlug="lab" />);
+    const [card] = await screen.findAllByRole("article");
+    if (kind === "edit") await user.click(within(card as HTMLElement).getByRole("button", { name: "Edit" }));
+    else {
+      await press("Add Entry");
+      await user.type(screen.getByRole("textbox", { name: "Key" }), key);
+    }
+    const content = screen.getByRole("textbox", { name: "Content" });
+    await user.type(content, " one");
+    refusal = { afterMs: 150 };
+    await press("Save");
+    await user.type(content, " two");
+    await waitFor(() => expect(sent("PUT")).toHaveLength(1));
+    entries = [entry(key, category, 5, { content: sent("PUT")[0]?.[1].content }), ...entries.slice(1)];
+    await waitFor(() => expect(screen.getByRole("button", { name: "Save" })).toHaveProperty("ariaBusy", null));
+    await press("Save");
+    await waitFor(() => expect(sent("PUT")[1]?.[1].content).toMatch(/one two$/));
+    expect(screen.queryByRole("alert")).toBeNull();
+  },
+);
