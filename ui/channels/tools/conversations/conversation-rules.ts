@@ -1,16 +1,21 @@
 import { SHORT_DAY, type Tone } from "@core";
 import type { ChannelConversation } from "./conversation";
 
-export const CONVERSATION_STATUSES: readonly { key: string; label: string; tone: Tone }[] = [
-  { key: "active", label: "Active", tone: "working" },
+interface ConversationStatus {
+  key: string;
+  label: string;
+  tone: Tone;
+}
+
+const ACTIVE: ConversationStatus = { key: "active", label: "Active", tone: "working" };
+export const CONVERSATION_STATUSES: readonly ConversationStatus[] = [
+  ACTIVE,
   { key: "waiting", label: "Waiting", tone: "attention" },
   { key: "resolved", label: "Resolved", tone: "ok" },
 ];
 
-const [ACTIVE] = CONVERSATION_STATUSES;
-export const conversationStatus = (status: string) =>
-  CONVERSATION_STATUSES.find(({ key }) => key === status) ??
-  ACTIVE ?? { key: "active", label: "Active", tone: "working" };
+export const conversationStatus = (status: string): ConversationStatus =>
+  CONVERSATION_STATUSES.find(({ key }) => key === status) ?? ACTIVE;
 
 export const CONVERSATION_CATEGORIES = ["urgent", "technical", "billing", "feedback", "question", "bug", "feature"];
 

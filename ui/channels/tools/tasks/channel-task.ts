@@ -1,4 +1,4 @@
-import { requestJson } from "@core";
+import { requestJson, safePath } from "@core";
 import { z } from "zod";
 
 const text = z.string().catch("");
@@ -22,11 +22,11 @@ const channelTask = z.object({
 /** A channel's own small task; it has nothing to do with the task boards. */
 export type ChannelTask = z.infer<typeof channelTask>;
 
-const pathOf = (slug: string, id?: string) =>
-  `/api/channels/${encodeURIComponent(slug)}/tasks${id === undefined ? "" : `/${encodeURIComponent(id)}`}`;
+const tasksPath = (slug: string) => safePath`/api/channels/${slug}/tasks`;
+const taskPath = (slug: string, id: string) => safePath`/api/channels/${slug}/tasks/${id}`;
 
 export const fetchChannelTasks = (slug: string, signal?: AbortSignal): Promise<ChannelTask[]> =>
-  requestJson(`${pathOf(slug)}?limit=100`, {
+  requestJson(`${tasksPath(slug)}?limit=100`, {
     signal,
     parse: (answer) =>
       z
@@ -45,7 +45,7 @@ export interface NewChannelTask {
 
 export const createChannelTask = (slug: string, task: NewChannelTask): Promise<unknown> => {
   const { title, description, priority, assignee } = task;
-  return requestJson(pathOf(slug), {
+  return requestJson(tasksPath(slug), {
     method: "POST",
     json: {
       title: title.trim(),
@@ -59,7 +59,7 @@ export const createChannelTask = (slug: string, task: NewChannelTask): Promise<u
 };
 
 export const setChannelTaskStatus = (slug: string, id: string, status: string): Promise<unknown> =>
-  requestJson(pathOf(slug, id), { method: "PUT", json: { status } });
+  requestJson(taskPath(slug, id), { method: "PUT", json: { status } });
 
 export const cancelChannelTask = (slug: string, id: string): Promise<unknown> =>
-  requestJson(pathOf(slug, id), { method: "DELETE" });
+  requestJson(taskPath(slug, id), { method: "DELETE" });

@@ -101,7 +101,7 @@ export function TaskRow({ task, busy, onMove, className, ...rest }: TaskItemProp
 
 /** A task as a card of a column, in the classic look. */
 export function TaskCard({ task, busy, onMove, className, ...rest }: TaskItemProps) {
-  const { title, description, status, priority, result, assigned_type, assigned_name, created_at } = task;
+  const { title, description, status, priority, result, assigned_type, assigned_name } = task;
   const stuck = isStuck(task);
   const tone = stuck ? (status === "failed" ? "tone-danger" : "tone-attention") : taskPriorityTone(priority, "classic");
   return (
@@ -120,7 +120,7 @@ export function TaskCard({ task, busy, onMove, className, ...rest }: TaskItemPro
           {assigned_name && <Icon icon={assigned_type === "agent" ? Bot : User} size="sm" />}
           {assigned_name || "unassigned"}
         </span>
-        {!stuck && <span>{taskTimeText({ ...task, due_at: null, created_at })}</span>}
+        {!stuck && <span>{taskTimeText({ ...task, due_at: null })}</span>}
       </div>
       {!stuck && (
         <div className="channel-task-acts">
