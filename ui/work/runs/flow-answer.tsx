@@ -4,6 +4,7 @@ import {
   cutText,
   FieldNote,
   isComposingKeyEvent,
+  LinkButton,
   listOf,
   recordOf,
   requestAsAdmin,
@@ -13,7 +14,6 @@ import {
   textOf,
   useLoaded,
   useWrites,
-  wasAnswered,
 } from "@core";
 import { type FormEvent, type KeyboardEvent, useEffect, useState } from "react";
 import type { RunRecord } from "../../agents";
@@ -29,6 +29,7 @@ interface FlowQuestion {
 /** What the run of a workflow wants to know; nothing while it doesn't ask. */
 const readQuestion = (runId: string): Promise<FlowQuestion | null> =>
   requestAsAdmin(safePath`/api/admin/executions/${runId}`, {
+    otherwise: "Could not load what the flow asks.",
     parse: (answer) => {
       const steps = listOf(recordOf(answer)["steps"]).map(recordOf);
       const step = steps.find(({ status }) => status === "awaiting_input");
@@ -42,18 +43,13 @@ const REFUSALS: Readonly<Record<number, string>> = {
   409: "Already answered (or no longer awaiting input).",
 };
 
-async function sendAnswer(runId: string, value: string): Promise<unknown> {
-  try {
-    return await requestAsAdmin(safePath`/api/admin/flows/runs/${runId}/answer`, {
-      method: "POST",
-      json: { value },
-      refusal: (status) => REFUSALS[status] ?? `Failed — HTTP ${status}.`,
-    });
-  } catch (failure) {
-    if (wasAnswered(failure)) throw failure;
-    throw new Error("Network error — try again.");
-  }
-}
+const sendAnswer = (runId: string, value: string): Promise<unknown> =>
+  requestAsAdmin(safePath`/api/admin/flows/runs/${runId}/answer`, {
+    method: "POST",
+    json: { value },
+    unanswered: "Network error — try again.",
+    refusal: (status) => REFUSALS[status] ?? `Failed — HTTP ${status}.`,
+  });
 
 /** Lets an administrator answer a workflow that waits for a person. */
 export function FlowAnswerForm({ runId, onSent }: { runId: string; onSent: () => void }) {
@@ -103,12 +99,18 @@ export function FlowAnswerForm({ runId, onSent }: { runId: string; onSent: () =>
 
 /** The question of a workflow's run, with the place for its answer. */
 export function FlowAnswer({ run, onSent }: { run: RunRecord; onSent: () => void }) {
-  const { value: question, reload } = useLoaded(canActAsAdmin() ? run.id : null, readQuestion);
+  const { value: question, error, reload } = useLoaded(canActAsAdmin() ? run.id : null, readQuestion);
   const [shown, setShown] = useState(run);
   useEffect(() => {
     // Each reading of the run may bring its next question.
     if (run !== shown) void reload({ quiet: true }).then(() => setShown(run));
   }, [run, shown, reload]);
+  if (!question && error)
+    return (
+      <FieldNote error>
+        {error} <LinkButton onClick={() => void reload()}>Retry</LinkButton>
+      </FieldNote>
+    );
   if (!question) return null;
   return (
     <section className="run-question" aria-label="Question">

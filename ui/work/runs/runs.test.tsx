@@ -173,12 +173,17 @@ it("waits longer after each failed capture, and follows one under way only while
 it("lets an administrator answer what a workflow asks, and says when somebody was quicker", async () => {
   user.setUserData({ id: "usr_1", name: "Ada", email: "ada@weather.example", role: "admin" });
   let isAnswered = true;
+  let isDown = true;
+  const steps = [{ id: "s1", status: "awaiting_input", output_text: "Shall I text them?" }];
   serve({
     "/runs/A": () => run("A", { status: "awaiting_input" }),
-    "/executions/A": () => ({ steps: [{ id: "s1", status: "awaiting_input", output_text: "Shall I text them?" }] }),
+    "/executions/A": () => (isDown ? { status: 500 } : { steps }),
     "/flows/runs/A/answer": () => (isAnswered ? { status: 409 } : {}),
   });
   render(<RunRecordLoader runId="A" />);
+  await screen.findByText("Could not load what the flow asks.");
+  isDown = false;
+  fireEvent.click(screen.getByRole("button", { name: "Retry" }));
   const question = within(await screen.findByRole("region", { name: "Question" }));
   question.getByText("Shall I text them?");
   const box = question.getByRole("textbox", { name: "Answer" });

@@ -42,7 +42,13 @@ export function AutomationRunsPanel(props: AutomationRunsPanelProps) {
   return (
     <div className="automation-runs" data-testid="automation-runs">
       <div className="acts">
-        <Button small disabled={isBusy} data-testid="automation-toggle" onClick={() => void toggle()}>
+        <Button
+          small
+          disabled={isBusy}
+          data-testid="automation-toggle"
+          // The second press of a double click would undo the first.
+          onClick={({ detail }) => detail < 2 && void toggle()}
+        >
           {enabled ? "Pause" : "Resume"}
         </Button>
         {isAsking ? (
@@ -53,7 +59,8 @@ export function AutomationRunsPanel(props: AutomationRunsPanelProps) {
               disabled={isBusy}
               data-testid="automation-delete-confirm"
               autoFocus
-              onClick={() => void remove()}
+              // It stands where "Delete" stood, and nobody answers a question with a double click.
+              onClick={({ detail }) => detail < 2 && void remove()}
             >
               Delete automation
             </Button>

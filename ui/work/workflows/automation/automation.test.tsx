@@ -1,5 +1,5 @@
 import type { UserData } from "@shared/bridge";
-import { render, screen, waitFor } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
@@ -121,10 +121,16 @@ it("stays open while it creates, and then shows the runs, which only channel adm
   expect(screen.getByTestId("automation-state").textContent).toBe("Active");
   answers["PUT /api/channels/frost/hooks/h1"] = { json: {} };
   await user.click(screen.getByRole("button", { name: "Pause" }));
-  await screen.findByRole("button", { name: "Resume" });
+  const resume = await screen.findByRole("button", { name: "Resume" });
   answers["DELETE /api/admin/flows/a/triggers/h1"] = { json: {} };
   await user.click(screen.getByRole("button", { name: "Delete" }));
-  await user.click(screen.getByRole("button", { name: "Delete automation" }));
+  const confirm = screen.getByRole("button", { name: "Delete automation" });
+  // The second press of a double click on what stood there before.
+  for (const button of [resume, confirm]) {
+    fireEvent.click(button, { detail: 2 });
+    expect(button.hasAttribute("disabled")).toBe(false);
+  }
+  await user.click(confirm);
   await waitFor(() => expect(onClose).toHaveBeenCalled());
 });
 
