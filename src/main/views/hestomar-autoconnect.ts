@@ -32,15 +32,22 @@ interface Connection {
   mintedAt: number;
 }
 
-function stored(row: string): string {
+function rememberedKey(): string {
   try {
-    return getAuth(row)?.trim() ?? "";
+    return getAuth(KEY_ROW)?.trim() ?? "";
   } catch {
     return "";
   }
 }
 
-const durableConfig = () => ({ token: stored(TUNNEL_TOKEN_ROW), hostname: normalizeHost(stored(TUNNEL_HOST_ROW)) });
+function durableConfig(): { token: string; hostname: string } {
+  try {
+    return { token: getAuth(TUNNEL_TOKEN_ROW)?.trim() ?? "", hostname: normalizeHost(getAuth(TUNNEL_HOST_ROW) ?? "") };
+  } catch (error) {
+    log.warn("[hestomar] could not read durable-tunnel config:", messageOf(error));
+    return { token: "", hostname: "" };
+  }
+}
 
 /** True when all are gone; a key that stays would connect the tool again at the next start. */
 function forget(...rows: string[]): { ok: true } | { ok: false; error: string } {
@@ -189,7 +196,7 @@ export function setupHestomarAutoConnect(registry: HandlerRegistry, getMainWindo
   answer("hestomarAutoConnect", async (_event, request): Promise<HestomarConnectResult> => {
     const { adminApiKey = "", allowedTools = [], remember, appId, serverId } = request;
     const given = adminApiKey.trim();
-    const key = given || stored(KEY_ROW);
+    const key = given || rememberedKey();
     if (!key) return { ok: false, error: "Missing Hestomar admin API key." };
     try {
       const { url, token, isDurable } = await connector.connect(key, allowedTools);
@@ -230,7 +237,7 @@ export function setupHestomarAutoConnect(registry: HandlerRegistry, getMainWindo
   });
   only({ enabled: false, durable: false })("hestomarAutoConnectStatus", () => {
     const { token, hostname } = durableConfig();
-    return { enabled: stored(KEY_ROW) !== "", durable: Boolean(token && hostname) };
+    return { enabled: rememberedKey() !== "", durable: Boolean(token && hostname) };
   });
   only({ ...stranger, code: "forbidden" })("hestomarRest", (_event, request) => guarded(() => hestomarRest(request)));
 }

@@ -39,11 +39,20 @@ function held(): HestomarConnection {
   return { status: "off" };
 }
 
+/** What is under way; null once it is done, was stopped or broke off. */
+let connecting: Promise<OkOrError> | null = null;
+/** The last attempt, wanted or not: two that tell the engine at once would take each other's agents away. */
+let latest: Promise<unknown> = Promise.resolve();
+
 // Before the store below begins anew.
-onUserAuthCleared(() => void windowStore.set(HELD, null));
+onUserAuthCleared(() => {
+  connecting = null;
+  windowStore.set(HELD, null);
+});
 export const hestomarConnection = createUserStore<HestomarConnection>(held);
 
 function show(connection: HestomarConnection): void {
+  if (connection.status !== "connecting") connecting = null;
   const { url, isDurable } = connection.status === "connected" ? connection : {};
   windowStore.set(HELD, url ? JSON.stringify({ url, isDurable }) : null);
   hestomarConnection.setState(connection, true);
@@ -55,40 +64,41 @@ export interface ConnectOptions {
   remember?: boolean;
 }
 
-let connecting: Promise<OkOrError> | null = null;
+const failed = (error = "Hestomar could not be connected."): HestomarConnection => ({ status: "failed", error });
 
-async function connect({ adminApiKey, remember }: ConnectOptions): Promise<OkOrError> {
+async function publish({ adminApiKey, remember }: ConnectOptions): Promise<HestomarConnection> {
   const ask = bridge()?.hestomarAutoConnect;
-  if (!ask) return { ok: false, error: "Open the desktop app to use this tool." };
+  if (!ask) return failed("Open the desktop app to use this tool.");
   const allowedTools = HESTOMAR.mcpServers.flatMap(({ toolFilter }) => toolFilter);
   try {
     const answer = await ask({ ...SERVER, adminApiKey, remember, allowedTools });
-    if (!answer.ok) return answer;
+    if (!answer.ok) return failed(answer.error);
     keepMcpAddress(SERVER.appId, SERVER.serverId, answer.url);
     // The agents may know the address of the last tunnel, or its token; both are gone.
     const isKnown = isMcpRegistrationCurrent(SERVER.appId);
     const told = await (isKnown ? materializeApp(HESTOMAR) : reconnectApp(HESTOMAR));
-    if (!told.ok) return told;
-    // Somebody may have stopped it meanwhile, or signed out.
-    if (hestomarConnection.getState().status !== "connecting") return { ok: false, error: "It was stopped." };
-    show({ status: "connected", url: answer.url, isDurable: answer.durable === true });
-    return { ok: true };
+    if (!told.ok) return failed(told.error);
+    return { status: "connected", url: answer.url, isDurable: answer.durable === true };
   } catch (error) {
-    return { ok: false, error: failureText(error) };
+    return failed(failureText(error));
   }
+}
+
+async function connect(options: ConnectOptions, isWanted: () => boolean): Promise<OkOrError> {
+  const connection = isWanted() && (await publish(options));
+  // Somebody may have stopped it meanwhile, or signed out.
+  if (!connection || !isWanted()) return { ok: false, error: "It was stopped." };
+  show(connection);
+  return connection.status === "failed" ? { ok: false, error: connection.error } : { ok: true };
 }
 
 /** Publishes Hestomar to the agents. Whoever asks while that is under way shares its outcome. */
 export function connectHestomar(options: ConnectOptions = {}): Promise<OkOrError> {
-  connecting ??= (async () => {
-    show({ status: "connecting" });
-    const outcome = await connect(options);
-    connecting = null;
-    if (!outcome.ok && hestomarConnection.getState().status === "connecting")
-      show({ status: "failed", error: outcome.error ?? "Hestomar could not be connected." });
-    return outcome;
-  })();
-  return connecting;
+  if (connecting) return connecting;
+  const own: Promise<OkOrError> = latest.then(() => connect(options, () => connecting === own));
+  latest = connecting = own;
+  show({ status: "connecting" });
+  return own;
 }
 
 async function endBy(ask: (() => Promise<OkOrError>) | undefined): Promise<OkOrError> {

@@ -10,7 +10,9 @@ const { clearUserAuth, setUserData, setUserToken } = await import("@core");
 const { AppRegistry } = await import("../registry/app-registry");
 const { HESTOMAR } = await import("../registry/built-in-apps");
 const { ConnectionPage, ConnectionState } = await import("./connection-page");
-const { hestomarAutoReconnect, hestomarConnection, watchHestomarTunnel } = await import("./hestomar-connection");
+const { connectHestomar, hestomarAutoReconnect, hestomarConnection, watchHestomarTunnel } = await import(
+  "./hestomar-connection"
+);
 afterAll(engine.stop);
 
 let asked: string[] = [];
@@ -56,8 +58,8 @@ it("publishes Hestomar with the key that was entered, and tells the engine the n
   expect(appMaterialize).toHaveBeenCalledWith("hestomar");
 });
 
-it("stays stopped when it was stopped while the engine was being told", async () => {
-  const { appMaterialize } = openHost(true);
+it("stays stopped when it was stopped while the engine was being told, until somebody connects it again", async () => {
+  const { appMaterialize, hestomarAutoConnect } = openHost(true);
   let finish = () => {};
   appMaterialize.mockImplementation(() => new Promise((resolve) => (finish = () => resolve({ ok: true }))));
   render(<ConnectionState />);
@@ -68,6 +70,19 @@ it("stays stopped when it was stopped while the engine was being told", async ()
   finish();
   await outcome;
   expect(hestomarConnection.getState()).toEqual({ status: "off" });
+
+  const stopped = connectHestomar();
+  await waitFor(() => expect(appMaterialize).toHaveBeenCalledTimes(2));
+  fireEvent.click(await screen.findByRole("button", { name: "Stop" }));
+  await waitFor(() => expect(hestomarConnection.getState().status).toBe("off"));
+  const again = connectHestomar();
+  expect(hestomarConnection.getState().status).toBe("connecting");
+  // The engine hears of one after the other.
+  appMaterialize.mockResolvedValue({ ok: true });
+  expect(hestomarAutoConnect).toHaveBeenCalledTimes(2);
+  finish();
+  expect([(await stopped).ok, (await again).ok]).toEqual([false, true]);
+  expect(hestomarConnection.getState()).toMatchObject({ status: "connected", url: `https://t${tunnels}.example/mcp` });
 });
 
 it("connects again when the host asks for it, and says when nothing will happen by itself", async () => {

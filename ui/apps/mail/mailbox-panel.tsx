@@ -2,6 +2,7 @@ import {
   askText,
   Button,
   EmptyState,
+  failureText,
   invalidate,
   ListStates,
   Segmented,
@@ -43,7 +44,7 @@ export function MailboxPanel(props: AppPanelProps) {
       setPage("letters");
       invalidate(ADDRESSES);
     } catch (error) {
-      void showNotice({ title: "The address was not added", message: error instanceof Error ? error.message : "" });
+      void showNotice({ title: "The address was not added", message: failureText(error) });
     }
   };
   return (

@@ -1,4 +1,4 @@
-import { Button, FieldNote, TextArea } from "@core";
+import { Button, FieldNote, TextArea, useWrites } from "@core";
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { useState } from "react";
 import { validateAppManifest } from "../registry/validate-app-manifest";
@@ -6,11 +6,6 @@ import { submitAppManifest } from "./app-submissions";
 
 const MAX_LENGTH = 512 * 1024;
 const EXAMPLE = `{ "id": "acme.notes", "name": "Notes", "version": "1.0.0", "qorEngine": ">=1.0.0", "agentCapabilities": { "agents": [] }, "mcpServers": [] }`;
-
-interface Result {
-  isDone: boolean;
-  text: string;
-}
 
 function readText(text: string): unknown {
   if (text.length > MAX_LENGTH) throw new Error("Manifest too large (max 512KB).");
@@ -29,20 +24,19 @@ function readText(text: string): unknown {
 export function SubmitAppForm({ seed, onSubmitted }: { seed: string; onSubmitted: () => void }) {
   const [isOpen, setOpen] = useState(seed !== "");
   const [text, setText] = useState(seed);
-  const [isBusy, setBusy] = useState(false);
-  const [result, setResult] = useState<Result | null>(null);
-  const submit = async () => {
-    setResult(null);
-    setBusy(true);
-    try {
-      setResult({ isDone: true, text: await submitAppManifest(readText(text)) });
-      setText("");
-      onSubmitted();
-    } catch (error) {
-      setResult({ isDone: false, text: error instanceof Error ? error.message : "It was not submitted." });
-    } finally {
-      setBusy(false);
-    }
+  const [submitted, setSubmitted] = useState<string | null>(null);
+  const { error, running, write } = useWrites();
+  const submit = () => {
+    setSubmitted(null);
+    void write(
+      "submit",
+      async () => submitAppManifest(readText(text)),
+      (outcome) => {
+        setSubmitted(outcome);
+        setText("");
+        onSubmitted();
+      },
+    );
   };
   return (
     <section className="submit-app">
@@ -65,13 +59,13 @@ export function SubmitAppForm({ seed, onSubmitted }: { seed: string; onSubmitted
             value={text}
             onChange={(event) => setText(event.target.value)}
           />
-          {result && (
-            <FieldNote error={!result.isDone} role="status">
-              {result.text}
+          {(error ?? submitted) && (
+            <FieldNote error={error !== null} role="status">
+              {error ?? submitted}
             </FieldNote>
           )}
           <div className="acts">
-            <Button busy={isBusy} disabled={!text.trim()} onClick={() => void submit()}>
+            <Button busy={running("submit")} disabled={!text.trim()} onClick={submit}>
               Submit for review
             </Button>
           </div>

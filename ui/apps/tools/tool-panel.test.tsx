@@ -100,7 +100,8 @@ it("tries a corrected login at once, and opens the tool anew where its address h
   const loomcartViewMount = vi.fn(done);
   const loomcartViewReload = vi.fn(done);
   const loomcartSetLogin = vi.fn(async () => ({ ok: true, hasLogin: true }) as const);
-  installFakeHost({ loomcartViewMount, loomcartViewReload, loomcartSetLogin });
+  const loomcartLoginStatus = async () => ({ hasLogin: true, hasSecret: false });
+  installFakeHost({ loomcartViewMount, loomcartViewReload, loomcartSetLogin, loomcartLoginStatus });
   render(<ToolPanel surface={{ tool: "loomcart", title: "Loomcart", name: "Loomcart" }} icon={Workflow} />);
   await waitFor(() => expect(screen.queryByText("Loading…")).toBeNull());
   const save = async (fields: { [label: string]: string }) => {
@@ -113,6 +114,9 @@ it("tries a corrected login at once, and opens the tool anew where its address h
   await save({ Password: "right" });
   expect(screen.getByText("Enter both the id and the password.")).toBeTruthy();
   expect(loomcartSetLogin).not.toHaveBeenCalled();
+  // What went wrong before is not said of the next thing that is done.
+  await act(async () => void fireEvent.click(screen.getByRole("button", { name: "Forget the login" })));
+  expect(screen.queryByText("Enter both the id and the password.")).toBeNull();
   fireEvent.click(screen.getByRole("button", { name: "Sign-in" }));
   await save({ Id: "shop", Password: "right" });
   expect([loomcartViewMount.mock.calls.length, loomcartViewReload.mock.calls.length]).toEqual([1, 1]);

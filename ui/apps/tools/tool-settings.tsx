@@ -1,16 +1,5 @@
-import {
-  Button,
-  bridge,
-  Field,
-  FieldNote,
-  failureText,
-  Labelled,
-  SidePane,
-  useKeptFocus,
-  useLoaded,
-  useWrites,
-} from "@core";
-import { type FormEvent, useState } from "react";
+import { Button, bridge, Field, FieldNote, Labelled, SidePane, useKeptFocus, useLoaded, useWrites } from "@core";
+import type { FormEvent } from "react";
 import { orRaise } from "../or-raise";
 import { setToolAddress, type ToolName, toolAddress } from "./tool-views";
 
@@ -50,7 +39,6 @@ async function whatIsKept(tool: ToolName) {
 
 /** Where a tool is, and how its user signs in to it. What is stored is never shown again. */
 export function ToolSettings({ tool, onClose, onMoved, onSaved }: ToolSettingsProps) {
-  const [state, setState] = useState<{ busy: boolean; error?: string }>({ busy: false });
   const loaded = useLoaded(tool, whatIsKept);
   const kept = loaded.value;
   const { error, running, write } = useWrites();
@@ -65,21 +53,20 @@ export function ToolSettings({ tool, onClose, onMoved, onSaved }: ToolSettingsPr
       },
       () => void loaded.reload(),
     );
-  const save = async (event: FormEvent<HTMLFormElement>) => {
+  const save = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
-    if (state.busy) return;
     const form = new FormData(event.currentTarget);
     const secret = String(form.get("secret") ?? "") || undefined;
     const before = toolAddress(tool);
-    setState({ busy: true });
-    try {
-      await saveSignIn(tool, form);
-      if (secret || toolAddress(tool) !== before) onMoved(secret);
-      else onSaved();
-      onClose();
-    } catch (error) {
-      setState({ busy: false, error: failureText(error) });
-    }
+    void write(
+      "save",
+      () => saveSignIn(tool, form),
+      () => {
+        if (secret || toolAddress(tool) !== before) onMoved(secret);
+        else onSaved();
+        onClose();
+      },
+    );
   };
   return (
     <SidePane mode="split" label="Sign-in" onClose={onClose} head={<h2 className="grow">Sign-in</h2>}>
@@ -113,9 +100,9 @@ export function ToolSettings({ tool, onClose, onMoved, onSaved }: ToolSettingsPr
             </Labelled>
           </>
         )}
-        {(state.error ?? error) && <FieldNote error>{state.error ?? error}</FieldNote>}
+        {error && <FieldNote error>{error}</FieldNote>}
         <div ref={acts} className="acts">
-          <Button type="submit" busy={state.busy}>
+          <Button type="submit" busy={running("save")}>
             Save
           </Button>
           {(["login", "secret", "token"] as const).map(
