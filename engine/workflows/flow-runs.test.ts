@@ -292,6 +292,9 @@ test("an automation runs only in the version that somebody agreed to, and pauses
   const wish = { channel_id, event: "post_message", name: "Night", consent, conditions };
   const stale = { ...wish, consent: { ...consent, consentedSpecHash: "old" } };
   expect((await boss.post(`${path}/triggers`, stale)).body.code).toBe("consent_stale");
+  const closed = await channelId(boss, "firmware");
+  await boss.send("DELETE", "/api/channels/firmware");
+  expect((await boss.post(`${path}/triggers`, { ...wish, channel_id: closed })).body.error).toMatch(/archived/);
   const { trigger } = (await boss.post(`${path}/triggers`, wish)).body;
   const hooks = "/api/channels/frost-alerts/hooks";
   const stats = async () => (await ines.get(`${hooks}/${trigger.id}/logs`)).body.stats;

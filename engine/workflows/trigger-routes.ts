@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { refuseClosed } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { notFound, Refusal } from "../core/refusal";
@@ -32,6 +33,7 @@ export function registerTriggers(api: Api, engine: Engine): void {
     });
     const channel = channels.byId(wanted.channel_id);
     if (!channel || channel.type === "dm") throw notFound("channel");
+    refuseClosed(engine, channel);
     const obstacle = obstacleOf(agents.findUsable(flow.agent_id));
     if (obstacle) throw new Refusal(422, obstacle.reason, { code: obstacle.code });
     // What was agreed to must be what runs.
