@@ -22,7 +22,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
   on("POST /api/crewline/comments/task/:id", ({ person, params, body }) => {
     const wanted = body({ content, parentId: z.string().nullish() });
     const task = boards.taskOrRefuse(params.id);
-    const parent = boards.comments.list(task.id).find(({ id }) => id === wanted.parentId);
+    const parent = boards.comments.get(wanted.parentId ?? "", task.id);
     if (wanted.parentId && !parent) throw notFound("comment");
     const comment = boards.comment(task, {
       authorId: person.id,
@@ -69,7 +69,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
   });
 
   on("PATCH /api/crewline/notifications/:id/read", ({ person, params }) => {
-    const note = boards.notifications.list(person.id).find(({ id }) => id === params.id);
+    const note = boards.notifications.get(params.id, person.id);
     if (!note) throw notFound("notification");
     boards.notifications.put(person.id, { ...note, isRead: true });
   });

@@ -26,7 +26,7 @@ export function registerCanvases(api: Api, engine: Engine): void {
   const canvases = canvasRecords(engine.store);
 
   const find = (channelId: string, id: string): Canvas => {
-    const canvas = canvases.list(channelId).find((known) => known.id === id);
+    const canvas = canvases.get(id, channelId);
     if (!canvas) throw notFound("canvas");
     return canvas;
   };

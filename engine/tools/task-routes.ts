@@ -93,7 +93,7 @@ export function registerChannelTasks(api: Api, engine: Engine): void {
     else engine.channelTaskWork.stop(task);
   };
   const find = (channel: Channel, id: string): ChannelTask => {
-    const task = tasks.list(channel.id).find((known) => known.id === id);
+    const task = tasks.get(id, channel.id);
     if (!task) throw notFound("task");
     return task;
   };
