@@ -135,8 +135,9 @@ export class ScheduledTasks {
     }
     const place = { channel, agent, parentId: null, startedBy: task.created_by, scheduledTaskId: task.id };
     void this.engine.turns.workAlone(place, author, text, runId).then(() => {
-      // The channel was deleted before the agent came to it.
-      if (!this.engine.closing.aborted && !this.engine.runs.get(runId)) this.end(run, null, "The channel is gone.");
+      // The channel was deleted, or the agent taken out of it, before the agent came to it.
+      if (!this.engine.closing.aborted && !this.engine.runs.get(runId))
+        this.end(run, null, "The agent or the channel is gone.");
     });
   }
 
