@@ -71,11 +71,11 @@ it("lets an answer to what an earlier connection asked spoil nothing", async () 
   await check(inBody());
   const late = { headers: { "x-crewline-workspace-id": "b" }, afterMs: 50 };
   engine.answer([late, {}]);
-  const asked = crewlineFetch("/tasks");
+  const refused = expect(crewlineFetch("/tasks")).rejects.toThrow(/workspace changed/);
   await vi.waitFor(() => expect(engine.requests).toHaveLength(1));
   resetCrewlineContext();
   await crewlineFetch("/tasks");
-  await expect(asked).rejects.toThrow(/workspace changed/);
+  await refused;
   expect(getCrewlineContextSnapshot()).toMatchObject({ context: { workspaceId: "workspace-1" }, warning: null });
 });
 
