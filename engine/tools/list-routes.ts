@@ -66,7 +66,7 @@ export function registerLists(api: Api, engine: Engine): void {
 
   api.user("PUT /api/channels/:slug/lists/:list/trigger", (call) => {
     const { trigger_agent_id } = call.body({ trigger_agent_id: z.string().nullable() });
-    if (trigger_agent_id && !engine.agents.find(trigger_agent_id)) throw notFound("agent");
+    if (trigger_agent_id && !engine.agents.findUsable(trigger_agent_id)) throw notFound("agent");
     lists.save({ ...changeable(call), triggerAgentId: trigger_agent_id });
     return {};
   });

@@ -60,7 +60,7 @@ async function addMember(slug: string, { id, type }: DirectoryPerson): Promise<v
 /** Looks for people and agents who are to join a channel. */
 export function AddMembersModal(props: AddMembersModalProps) {
   const { channelSlug, onClose, canInviteExternal = false, onExternalCreated = () => undefined } = props;
-  const [choice, setChoice] = useState<Choice>("user");
+  const [choice, setChoice] = useState<Choice>("agent");
   const [text, setText] = useState("");
   const wizard = useRef<MayLeave>(null);
   const mayLeave: MayLeave = (isMeant) => wizard.current?.(isMeant) ?? true;

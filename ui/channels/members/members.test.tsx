@@ -112,7 +112,7 @@ it("looks for a name once it is typed", async () => {
   await userEvent.type(screen.getByRole("searchbox"), "ines");
   await waitFor(() => expect(paths().at(-1)).toContain("q=ines"));
   expect(paths().filter((path) => /q=i/.test(path))).toHaveLength(1);
-  expect(await screen.findByText("No users available to add")).toBeTruthy();
+  expect(await screen.findByText("No agents available to add")).toBeTruthy();
 });
 
 function hoverNames(open = vi.fn()) {

@@ -1,5 +1,5 @@
 import type { UserData } from "@shared/bridge";
-import { render, screen, waitFor } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
@@ -94,6 +94,21 @@ it("moves a board's alerts from another channel only for administrators who conf
   expect(sent()).toEqual([]);
   await user.click(screen.getByRole("button", { name: "Move alerts here" }));
   await waitFor(() => expect(sent()).toEqual([`POST ${CONNECTORS}`, `PUT ${LINK}`]));
+});
+
+it("asks nothing about a board that is no longer chosen when the answer comes", async () => {
+  setUserData({ id: "u", name: "Ada", email: "a@b.example", role: "admin" });
+  links = [linkTo("firmware")];
+  const user = userEvent.setup();
+  render(<CrewlineTaskAlerts channelSlug="lab" />);
+  const map = "Map a board to this channel";
+  await user.click(await screen.findByRole("button", { name: map }));
+  await user.selectOptions(screen.getByLabelText("Board"), "Field season");
+  fireEvent.click(screen.getByRole("button", { name: "Save" }));
+  fireEvent.click(screen.getByRole("button", { name: "Cancel" }));
+  await user.click(screen.getByRole("button", { name: map }));
+  await waitFor(() => expect(screen.getByRole("button", { name: "Save" }).getAttribute("aria-busy")).not.toBe("true"));
+  expect(screen.queryByRole("alertdialog")).toBeNull();
 });
 
 it("offers no board twice", async () => {

@@ -47,6 +47,7 @@ export function ConnectorList({ slug }: { slug: string }) {
       () => deleteConnector(slug, id),
       () => {
         loaded.change((before) => before.filter((one) => one.id !== id));
+        setCreated((shown) => (shown?.id === id ? null : shown));
         invalidate(BOARD_ALERTS);
       },
     );

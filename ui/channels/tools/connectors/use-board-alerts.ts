@@ -25,8 +25,8 @@ export function useBoardAlerts(slug: string) {
   const [isOpen, setOpen] = useState(false);
   const [boardId, setBoardId] = useState("");
   const [kinds, setKinds] = useState<AlertKinds>(FIRST_KINDS);
-  /** Asks whether the alerts may leave the channel that has them. */
-  const [question, setQuestion] = useState<string | null>(null);
+  /** Asks whether a board's alerts may leave the channel that has them. It may come once another board is chosen. */
+  const [question, setQuestion] = useState<{ boardId: string; text: string } | null>(null);
   const { boards = [], links = [] } = loaded.value ?? {};
 
   /** One change at a time: a link that is being removed must not be made again meanwhile. */
@@ -75,15 +75,14 @@ export function useBoardAlerts(slug: string) {
     },
     kinds,
     setKinds,
-    question,
+    question: question?.boardId === boardId ? question.text : null,
     declineMove: () => setQuestion(null),
     save: (isMoveConfirmed = false) =>
       change(
         () => link(isMoveConfirmed),
         "Save failed",
         (asked) => {
-          setQuestion(asked);
-          if (asked) return;
+          if (asked) return setQuestion({ boardId, text: asked });
           close();
           setKinds(FIRST_KINDS);
           void loaded.reload();

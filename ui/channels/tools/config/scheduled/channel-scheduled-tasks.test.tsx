@@ -27,7 +27,8 @@ const taskOf = (id: string, fields: object = {}) => ({
 function open(answer: (request: EngineRequest) => EngineAnswer | undefined, tasks = [taskOf("one"), taskOf("two")]) {
   user.setUserData({ id: "me", name: "Ines", email: "ines@weather.example", role: "user" });
   engine.answer((request) => answer(request) ?? { json: { tasks, features: { weekdays: true } } });
-  render(<ChannelScheduledTasks channelSlug="lab" members={[agent]} />);
+  const guest = { ...agent, member_id: "a2", name: "Weather frog", slug: "frog" };
+  render(<ChannelScheduledTasks channelSlug="lab" members={[agent, guest]} />);
 }
 const row = async (id: string) => within((await screen.findByText(`Do ${id}`)).closest("li") ?? document.body);
 
@@ -96,4 +97,11 @@ it("reads the grants again after a refused revoke, and keeps saying why", async 
   expect(await one.findByText("2 revoked grants hidden.")).toBeTruthy();
   expect(one.getByRole("alert").textContent).toBe("Grant not found or already revoked.");
   expect(one.getByRole("button", { name: /Standing grants \(0\)/ })).toBeTruthy();
+});
+
+it("offers no agent from outside: one hears only who mentions it", async () => {
+  const agents = [{ agentId: "a2", slug: "frog" }];
+  open(({ path }) => (path.includes("/external-agents") ? { json: { agents } } : undefined));
+  const choice = screen.getByRole("combobox", { name: "Agent" });
+  await waitFor(() => expect(choice.textContent).toBe("— Select agent —Almanac"));
 });

@@ -2,6 +2,7 @@ import { askConfirm, FieldNote, getUserData, isUserAdmin, ListStates, useKeptFoc
 import { useState } from "react";
 import type { ChannelMember } from "../../../record";
 import type { ScheduledTask } from "../../../scheduled-tasks";
+import { useOwnAgents } from "../../external-agents/use-own-agents";
 import { canEditScheduledTask, type ScheduledTaskViewer } from "./channel-schedule";
 import {
   createChannelTask,
@@ -39,6 +40,7 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
   const place = { slug, agents: agents.map(({ member_id }) => member_id) };
   const loaded = useLoaded(place, () => loadChannelSchedule(slug), { owner: slug });
   const { tasks = [], weekdays = false } = loaded.value ?? {};
+  const ownAgents = useOwnAgents(slug, members);
   const { error, running, write } = useWrites();
   const [device] = useState(deviceTime);
   const [hasAskedForSkills, askForSkills] = useState(false);
@@ -118,7 +120,7 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
       </div>
       <NewTaskForm
         channelSlug={slug}
-        agents={agents}
+        agents={ownAgents}
         skills={skills}
         onWantSkills={() => askForSkills(true)}
         hasWeekdays={weekdays}

@@ -1,6 +1,7 @@
 import { Button, FieldNote, Labelled, Popover, Select, useMenuButton, useWrites } from "@core";
 import { useState } from "react";
 import type { ChannelMember } from "../../../record";
+import { useOwnAgents } from "../../external-agents/use-own-agents";
 import { type ChannelList, type ListPlace, setListTrigger } from "../record";
 import "./tab.css";
 
@@ -35,9 +36,10 @@ function TriggerPanel({ place, list, members, onChange }: ListTriggerProps) {
   const { error, running, write } = useWrites();
   const [saved, setSaved] = useState<string | null>(null);
   const chosenId = list.triggerAgentId ?? "";
-  const agents = members
-    .filter(({ member_type }) => member_type === "agent")
-    .map(({ member_id, name }) => ({ value: member_id, label: name }));
+  const agents = useOwnAgents(place.channelSlug, members).map(({ member_id, name }) => ({
+    value: member_id,
+    label: name,
+  }));
   // One that has left stays chosen until something else is: else it could not be taken away.
   const isGone = chosenId !== "" && !agents.some(({ value }) => value === chosenId);
   const choices = isGone ? [...agents, { value: chosenId, label: "No longer in this channel" }] : agents;
