@@ -122,6 +122,19 @@ it("doesn't bury what another administrator has saved meanwhile", async () => {
   expect(screen.queryByText(/^Somebody else has saved/)).toBeNull();
 });
 
+it("tells at once when another administrator's version has taken the place of the one that was saved", async () => {
+  await open({ ...chain, version: 3 });
+  answers["PUT /api/admin/flows/f"] = { json: { flow: { version: 4 } } };
+  stored = { ...chain, version: 5 };
+  fireEvent.change(screen.getByLabelText("Name"), { target: { value: "Mine" } });
+  await press("Activate");
+  await button("Load theirs");
+  expect(writes().map(({ call }) => call)).toEqual(["PUT "]);
+  await press("Save mine");
+  await waitFor(() => expect(writes()).toHaveLength(2));
+  expect(lastSaved()).toMatchObject({ name: "Mine" });
+});
+
 it("leaves the graph alone when somebody only looks at its steps", async () => {
   await open(diamond);
   await choose("Execution", "Linear (step by step)");

@@ -1,4 +1,4 @@
-import { listOf, recordOf, requestAsAdmin, safePath, sharedQuery } from "@core";
+import { listOf, numberOf, recordOf, requestAsAdmin, safePath, sharedQuery } from "@core";
 import { type Flow, type FlowRow, parseFlow, parseFlowRow } from "./flow";
 import { flowErrorText } from "./flow-errors";
 import { clampIterations, type FlowState } from "./save-state";
@@ -34,10 +34,10 @@ export const readFlow = (flowId: string): Promise<Flow> =>
 
 /**
  * An active flow whose content changes becomes a draft by itself, so its status is not sent. The engine refuses with 409
- * when somebody has saved a later version than `baseVersion`.
+ * when somebody has saved a later version than `baseVersion`. Gives the new version, where the engine counts them.
  */
-export const saveFlow = (flowId: string, state: FlowState, baseVersion?: number): Promise<unknown> =>
-  requestAsAdmin(flowPath(flowId), {
+export const saveFlow = async (flowId: string, state: FlowState, baseVersion?: number): Promise<number | undefined> => {
+  const answer = await requestAsAdmin(flowPath(flowId), {
     method: "PUT",
     json: {
       name: state.name,
@@ -52,6 +52,8 @@ export const saveFlow = (flowId: string, state: FlowState, baseVersion?: number)
     },
     refusal: (status, body) => flowErrorText({ status, body }, "Save failed"),
   });
+  return numberOf(recordOf(recordOf(answer)["flow"])["version"]);
+};
 
 export const deactivateFlow = (flowId: string): Promise<unknown> =>
   requestAsAdmin(flowPath(flowId), {

@@ -122,8 +122,8 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
                 </span>
               }
             >
-              Somebody else has saved this workflow since you opened it. Yours is not saved yet: only one of the two can
-              stay.
+              Somebody else has saved this workflow since you opened it: what is stored is theirs, not what you see
+              here. Only one of the two can stay.
             </Banner>
           )}
           {editor.confirming && (

@@ -57,11 +57,15 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   const change: FlowEditor["change"] = (patch) =>
     setDraft((held) => (typeof patch === "function" ? patch(held) : { ...held, ...patch }));
 
-  /** A save may have made a draft of a running flow; only the engine knows. */
-  const readStatus = async (state: FlowState): Promise<FlowState> => {
+  /** A save may have made a draft of a running flow; only the engine knows. Gives null when it has another's by now. */
+  const readStatus = async (state: FlowState): Promise<FlowState | null> => {
     const now = await readFlow(flow.id).catch(() => null);
-    stored.version = now?.version;
     if (!now) return state;
+    stored.version ??= now.version;
+    if (now.version !== stored.version) {
+      setClash(true);
+      return null;
+    }
     const { status } = now;
     stored.key = flowSnapshotKey({ ...state, status });
     change((held) => (held.status === state.status ? { ...held, status } : held));
@@ -71,7 +75,8 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   const send = async (state: FlowState): Promise<FlowState | null> => {
     setSaving(true);
     try {
-      await saveFlow(flow.id, state, stored.version);
+      // Of the version that was saved: what is read back may be another's already.
+      stored.version = await saveFlow(flow.id, state, stored.version);
       invalidate(AGENT_FLOWS);
       // The engine's flow is now what was shown, unless that has become another form meanwhile.
       change((held) => (held.mode === state.execution_mode ? { ...held, complex: false } : held));
@@ -105,7 +110,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   };
 
   const saveOver = () => {
-    stored.version = undefined;
+    Object.assign(stored, { key: "", version: undefined });
     return store(true);
   };
 
@@ -128,11 +133,14 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     const result = await activateFlow(requestActivationStep(flow.id), (step) =>
       setActivating(ACTIVATION_PROGRESS_TEXTS[step]),
     );
+    if (result.ok) {
+      invalidate(AGENT_FLOWS);
+      const active: FlowState = { ...state, status: "active" };
+      stored.key = flowSnapshotKey(active);
+      await readStatus(active);
+      change({ status: "active" });
+    } else setError(activationFailureText(result));
     setActivating(null);
-    if (!result.ok) return setError(activationFailureText(result));
-    invalidate(AGENT_FLOWS);
-    stored.key = flowSnapshotKey({ ...state, status: "active" });
-    change({ status: "active" });
   };
 
   return {
