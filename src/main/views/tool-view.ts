@@ -1,6 +1,6 @@
 import type { EmbeddedViewState, Refusal, ViewAnswer, ViewBounds, ViewMountResult } from "../../shared/bridge";
 import { messageOf } from "../../shared/message-of";
-import { desktop, type PagePolicy, type ShellView } from "../../shell";
+import { desktop, type PagePolicy, type ShellView, type ShellWindow } from "../../shell";
 import { loadUrl } from "../egress/egress";
 import { currentUser } from "../session/app-identity-broker";
 import { sanitizeUid } from "../session/logout-hygiene";
@@ -75,6 +75,7 @@ export class ToolView {
   private isWanted = false;
   private state: EmbeddedViewState | null = null;
   private check: NodeJS.Timeout | undefined;
+  private heardWindow: ShellWindow | null = null;
   /** Windows that the tool opened. */
   private readonly opened = new Set<ShellView>();
   /**
@@ -108,6 +109,7 @@ export class ToolView {
       if (this.view && this.viewKey !== tool.viewKey(this.base, this.partition)) this.detach();
       if (rect) this.rect = whole(rect);
       this.isWanted = true;
+      this.hearWindow();
       const place = this.place();
 
       let signedIn: SignedIn | null = null;
@@ -136,6 +138,16 @@ export class ToolView {
     } catch (error) {
       return { ok: false, error: messageOf(error) };
     }
+  }
+
+  /** A page that begins anew has no panel yet, and a mount that waits for its sign-in was asked for by the one before. */
+  private hearWindow(): void {
+    const window = liveMainWindow(this.getMainWindow);
+    if (!window || window === this.heardWindow) return;
+    this.heardWindow = window;
+    window.on("document-started", () => {
+      this.isWanted = false;
+    });
   }
 
   address(): string {

@@ -186,7 +186,7 @@ it("signs in to Skarvel before its view loads, and loads again only for a reason
   expect(last().script).toBe("");
 });
 
-it("plants nothing and shows nothing for a user who left, or at an address that is not trusted", async () => {
+it("plants nothing and shows nothing for a user or a page that is gone, or at an address that is not trusted", async () => {
   const held = () => {
     let release = () => {};
     hold = new Promise((resolve) => {
@@ -213,6 +213,15 @@ it("plants nothing and shows nothing for a user who left, or at an address that 
   await mounting;
   expect(jar.size).toBe(0);
   expect(last()).toMatchObject({ shown: false, rect: { x: 99 } });
+
+  signOut();
+  signIn("ada@x.y");
+  release = held();
+  mounting = ask("skarvelViewMount", [{ base, rect }]);
+  main.emit("document-started");
+  release();
+  await mounting;
+  expect(last().shown).toBe(false);
 });
 
 it("signs everybody in to n8n as its one owner, and never replaces a password that cannot be read", async () => {

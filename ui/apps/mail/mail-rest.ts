@@ -1,4 +1,4 @@
-import { bridge, listOf, numberOf, recordOf, sanitizeText, sharedQuery, textOf } from "@core";
+import { bridge, changeShared, listOf, numberOf, recordOf, sanitizeText, sharedQuery, textOf } from "@core";
 import type { MailboxRequest } from "@shared/bridge";
 import { orRaise } from "../or-raise";
 
@@ -16,7 +16,10 @@ export class MailError extends Error {
 export async function askMailbox(request: MailboxRequest): Promise<Record<string, unknown>> {
   const answer = await bridge()?.mailboxRest?.(request);
   if (!answer) throw new Error("Open the desktop app to use this tool.");
-  if (!answer.ok) throw new MailError(answer.error, answer.code);
+  if (!answer.ok) {
+    if (answer.code === "unauthorized") changeShared(MAIL_TOKEN, "device", () => "rejected");
+    throw new MailError(answer.error, answer.code);
+  }
   return recordOf(answer.data);
 }
 
@@ -97,10 +100,13 @@ export const CODES = sharedQuery("mail codes", async (_: "all") => {
 export const addAddress = (localPart: string) =>
   askMailbox({ method: "POST", path: "/mailboxes", body: { localPart } });
 
-export const MAIL_TOKEN = sharedQuery(
-  "mail token",
-  async (_: "device") => (await bridge()?.mailboxTokenStatus?.())?.hasToken ?? false,
-);
+type TokenState = "missing" | "set" | "rejected";
+
+/** Whether this device has a token, and whether the service still takes it. */
+export const MAIL_TOKEN = sharedQuery("mail token", async (_: "device"): Promise<TokenState> => {
+  const status = await bridge()?.mailboxTokenStatus?.();
+  return status?.hasToken ? "set" : "missing";
+});
 
 /** Null forgets the token of this device. */
 export const setMailToken = (token: string | null): Promise<void> =>

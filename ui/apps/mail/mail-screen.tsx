@@ -15,6 +15,7 @@ import { KeyRound } from "lucide-react";
 import { type FormEvent, type ReactNode, useState } from "react";
 import type { AppPanelProps } from "../tools/app-panel";
 import { ADDRESSES, CODES, MAIL_TOKEN, MAILS, setMailToken } from "./mail-rest";
+import "../tools/app-panel.css";
 import "./mail.css";
 
 export interface MailScreenProps extends AppPanelProps {
@@ -28,15 +29,15 @@ export interface MailScreenProps extends AppPanelProps {
 export function MailScreen({ icon, title, head, body, children }: MailScreenProps) {
   const token = useLoaded("device", MAIL_TOKEN);
   const [isChanging, setChanging] = useState(false);
-  const hasToken = token.value === true;
-  const asks = isChanging || token.value === false;
+  const works = token.value === "set";
+  const asks = isChanging || (token.value !== undefined && !works);
   return (
     <main className="screen mail">
       <ScreenHead icon={icon} title={title} fit>
-        {hasToken && !asks && head}
+        {works && !asks && head}
         <span className="grow" />
         {children}
-        {hasToken && (
+        {works && (
           <IconButton
             icon={KeyRound}
             label="Access token"
@@ -46,13 +47,19 @@ export function MailScreen({ icon, title, head, body, children }: MailScreenProp
         )}
       </ScreenHead>
       <ListStates loaded={token} isEmpty={false} empty={null}>
-        {asks ? <TokenForm isSet={hasToken} onSaved={() => setChanging(false)} /> : body}
+        {asks ? <TokenForm state={token.value} onSaved={() => setChanging(false)} /> : body}
       </ListStates>
     </main>
   );
 }
 
-function TokenForm({ isSet, onSaved }: { isSet: boolean; onSaved: () => void }) {
+const TOKEN_TITLES = {
+  missing: "The mailbox is not connected on this device",
+  set: "Another access token",
+  rejected: "The access token was rejected",
+};
+
+function TokenForm({ state = "missing", onSaved }: { state?: keyof typeof TOKEN_TITLES; onSaved: () => void }) {
   const { error, running, write } = useWrites();
   const set = (name: string, token: string | null) =>
     write(
@@ -74,9 +81,9 @@ function TokenForm({ isSet, onSaved }: { isSet: boolean; onSaved: () => void }) 
     <form onSubmit={save}>
       <EmptyState
         icon={KeyRound}
-        title={isSet ? "Another access token" : "The mailbox is not connected on this device"}
+        title={TOKEN_TITLES[state]}
         action={
-          <div className="mail-token">
+          <div className="panel-form">
             <Labelled label="Access token">
               <Field name="token" type="password" autoComplete="off" autoFocus />
             </Labelled>
@@ -85,7 +92,7 @@ function TokenForm({ isSet, onSaved }: { isSet: boolean; onSaved: () => void }) 
               <Button type="submit" kind="primary" busy={running("save")}>
                 Save
               </Button>
-              {isSet && (
+              {state !== "missing" && (
                 <Button kind="quiet" busy={running("forget")} onClick={() => void set("forget", null)}>
                   Forget the token
                 </Button>

@@ -4,6 +4,7 @@ import { type FormEvent, useState } from "react";
 import { handQuestionToAgent } from "../../channels";
 import { appAgentSlug } from "../registry/app-registry";
 import type { AppPanelProps } from "./app-panel";
+import "./app-panel.css";
 
 const APP_ID = "dev.tamberlyn.domains";
 
@@ -25,7 +26,7 @@ export function DomainsPanel({ icon, children }: AppPanelProps) {
           icon={Globe}
           title="Find a name for a site"
           action={
-            <div className="tool-settings">
+            <div className="panel-form">
               <Labelled label="What is it about?">
                 <Field value={about} maxLength={300} autoFocus onChange={(event) => setAbout(event.target.value)} />
               </Labelled>
