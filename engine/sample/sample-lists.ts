@@ -123,7 +123,7 @@ function fillWarmStations({ agents, channels, lists }: Engine, now: number): voi
       visibleColumns: idsOf("Station", "Off by", "Needs", "Who", "Words for the grower"),
     },
   ];
-  lists.save(list);
+  lists.save(list, null);
   for (const [station, state, degrees, needs, since, visit, who] of rows) {
     const words = told[station];
     const ranAt = now - 40 * 60_000;

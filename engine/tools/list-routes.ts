@@ -42,6 +42,8 @@ export function registerLists(api: Api, engine: Engine): void {
     return list;
   };
   const readable = ({ person, params }: ListCall) => find(readableChannel(engine, person, params.slug).id, params.list);
+  const save = ({ person }: ListCall, list: List, changes: Partial<List>) =>
+    lists.save({ ...list, ...changes }, person.id);
   const changeable = ({ person, params }: ListCall) => find(joinedChannel(engine, person, params.slug).id, params.list);
 
   api.user("GET /api/channels/:slug/lists", ({ person, params }) => ({
@@ -60,14 +62,14 @@ export function registerLists(api: Api, engine: Engine): void {
   });
 
   api.user("DELETE /api/channels/:slug/lists/:list", (call) => {
-    lists.remove(changeable(call));
+    lists.remove(changeable(call), call.person.id);
     return {};
   });
 
   api.user("PUT /api/channels/:slug/lists/:list/trigger", (call) => {
     const { trigger_agent_id } = call.body({ trigger_agent_id: z.string().nullable() });
     if (trigger_agent_id && !engine.agents.findUsable(trigger_agent_id)) throw notFound("agent");
-    lists.save({ ...changeable(call), triggerAgentId: trigger_agent_id });
+    save(call, changeable(call), { triggerAgentId: trigger_agent_id });
     return {};
   });
 
@@ -81,7 +83,7 @@ export function registerLists(api: Api, engine: Engine): void {
       ...(wanted.options !== undefined && wanted.options !== null && { options: wanted.options }),
       isPrimary: false,
     };
-    lists.save({ ...list, columns: [...list.columns, column] });
+    save(call, list, { columns: [...list.columns, column] });
     return { column };
   });
 
@@ -94,7 +96,7 @@ export function registerLists(api: Api, engine: Engine): void {
   api.user("PUT /api/channels/:slug/lists/:list/columns/:id", (call) => {
     const list = changeable(call);
     const column = { ...findColumn(list, call.params.id), ...call.body({ name }) };
-    lists.save({ ...list, columns: list.columns.map((known) => (known.id === column.id ? column : known)) });
+    save(call, list, { columns: list.columns.map((known) => (known.id === column.id ? column : known)) });
     return { column };
   });
 
@@ -103,7 +105,7 @@ export function registerLists(api: Api, engine: Engine): void {
     const { id, isPrimary } = findColumn(list, call.params.id);
     if (isPrimary) throw new Refusal(400, "The first column holds the names and stays.");
     store.write(() => {
-      lists.save({ ...list, columns: list.columns.filter((known) => known.id !== id) });
+      save(call, list, { columns: list.columns.filter((known) => known.id !== id) });
       for (const item of lists.items.list(list.id)) {
         const { [id]: _, ...fieldValues } = item.fieldValues;
         lists.items.put(list.id, { ...item, fieldValues });
@@ -132,9 +134,7 @@ export function registerLists(api: Api, engine: Engine): void {
   });
 
   api.user("DELETE /api/channels/:slug/lists/:list/items/:id", (call) => {
-    const item = lists.items.get(call.params.id, changeable(call).id);
-    if (!item) throw notFound("item");
-    lists.items.remove(item.id);
+    lists.removeItem(changeable(call), call.params.id, call.person.id);
     return {};
   });
 
@@ -155,7 +155,7 @@ export function registerLists(api: Api, engine: Engine): void {
       visibleColumns: z.array(z.string()).default([]),
     });
     const view = { id: newId("view"), ...wanted };
-    lists.save({ ...list, views: [...(wanted.isDefault ? withoutDefault(list) : list.views), view] });
+    save(call, list, { views: [...(wanted.isDefault ? withoutDefault(list) : list.views), view] });
     return { view };
   });
 
@@ -164,13 +164,13 @@ export function registerLists(api: Api, engine: Engine): void {
     const { isDefault } = call.body({ isDefault: z.boolean() });
     if (!list.views.some(({ id }) => id === call.params.id)) throw notFound("view");
     const views = isDefault ? withoutDefault(list) : list.views;
-    lists.save({ ...list, views: views.map((view) => (view.id === call.params.id ? { ...view, isDefault } : view)) });
+    save(call, list, { views: views.map((view) => (view.id === call.params.id ? { ...view, isDefault } : view)) });
     return {};
   });
 
   api.user("DELETE /api/channels/:slug/lists/:list/views/:id", (call) => {
     const list = changeable(call);
-    lists.save({ ...list, views: list.views.filter(({ id }) => id !== call.params.id) });
+    save(call, list, { views: list.views.filter(({ id }) => id !== call.params.id) });
     return {};
   });
 }

@@ -49,14 +49,18 @@ export class Lists {
     return list;
   }
 
-  save(list: List): void {
-    this.lists.putBounded(list.channelId, list);
+  save(list: List, by: string | null): void {
+    this.engine.store.write(() => {
+      this.lists.putBounded(list.channelId, list);
+      this.tell(list, "list_updated", by);
+    });
   }
 
-  remove(list: List): void {
+  remove(list: List, by: string): void {
     this.engine.store.write(() => {
       for (const { id } of this.items.list(list.id)) this.items.remove(id);
       this.lists.remove(list.id);
+      this.tell(list, "list_deleted", by);
     });
   }
 
@@ -82,6 +86,15 @@ export class Lists {
     const fieldValues = merge(list, item.fieldValues, changes.fieldValues ?? {});
     const completed = changes.completed ?? item.completed;
     return this.putItem(list, { ...item, fieldValues, completed }, "list_item_updated", by, changes);
+  }
+
+  removeItem(list: List, id: string, by: string): void {
+    const item = this.items.get(id, list.id);
+    if (!item) throw notFound("item");
+    this.engine.store.write(() => {
+      this.items.remove(item.id);
+      this.tell(list, "list_item_deleted", by);
+    });
   }
 
   private putItem(list: List, item: Item, frame: string, by: string | null, changes: object): Item {

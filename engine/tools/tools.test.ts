@@ -31,6 +31,16 @@ test("two people who change two columns of one item both win", async () => {
   // Somebody was still writing there.
   expect((await change(bo, { [priority]: "Low, says the cellar" })).status).toBe(404);
   expect([(await dee.get(`${list}/items`)).status, (await change(dee, { [title]: "x" })).status]).toEqual([200, 403]);
+
+  // Whoever has the list open sees each of them go.
+  expect(await socket.next("list_updated")).toMatchObject({ userId: expect.any(String), listId: id });
+  for (const [path, frame] of [
+    [`${list}/items/${item.id}`, "list_item_deleted"],
+    [list, "list_deleted"],
+  ] as const) {
+    await bo.send("DELETE", path);
+    expect(await socket.next(frame)).toMatchObject({ userId: expect.any(String), listId: id });
+  }
 });
 
 test("a list's agent is called by what people change, with the item as data, and items keep their order", async () => {

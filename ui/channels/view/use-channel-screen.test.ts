@@ -39,6 +39,24 @@ it("closes a thread whose first message is deleted", async () => {
   expect(result.current.panes.thread).toBeUndefined();
 });
 
+it("has an open tab loaded anew for every change, and counts only what others made", async () => {
+  engine.answer(() => ({ json: { messages: [], members: [] } }));
+  const { result } = openChannel(1);
+  await waitFor(() => expect(result.current.history.loaded).toBe(true));
+  const listsAfter = (type: string, userId: string) => {
+    act(() => host.push("onChannelEvent", { slug: "orders", type, userId, listId: "l1" }));
+    const { changes, badges } = result.current.news;
+    return [changes.lists, badges.lists];
+  };
+  expect(listsAfter("list_item_created", "ines")).toEqual([1, 1]);
+  expect(listsAfter("list_item_updated", "me")).toEqual([2, 1]);
+  expect(listsAfter("list_item_deleted", "ines")).toEqual([3, 1]);
+  expect(listsAfter("list_updated", "ines")).toEqual([4, 1]);
+  expect(listsAfter("list_deleted", "ines")).toEqual([5, 1]);
+  for (const connected of [false, true]) act(() => host.push("onConnectionChange", { slug: "orders", connected }));
+  expect(result.current.news.changes).toEqual({ tasks: 1, memory: 1, lists: 6 });
+});
+
 it("offers the successor of a revoked agent to be mentioned, and not the revoked one", async () => {
   const weather = (slug: string) => ({ member_id: slug, member_type: "agent", name: "Weather", slug });
   const agents = [

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { type Artifact, useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
-import { type AgentSession, leaveChannelMembership, useChannelSocket } from "../realtime";
+import { type AgentSession, leaveChannelMembership, useChannelSocket, useHistoryResync } from "../realtime";
 import { hasBeenConnected } from "../realtime/background";
 import { setChannelOnScreen } from "../realtime/channel-on-screen";
 import {
@@ -79,6 +79,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     onDigestGenerated: setLatestDigest,
   });
   const { messages, connected } = realtime;
+  useHistoryResync(realtime.connectionState, realtime.cursorReplay, realtime.historyResync, news.renewAll);
   const [hasConnected, setHasConnected] = useState(() => hasBeenConnected(slug));
   if (connected && !hasConnected) setHasConnected(true);
   const isLooking = tab === "messages";

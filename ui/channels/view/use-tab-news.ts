@@ -13,11 +13,13 @@ export function useTabNews() {
   const [changes, setChanges] = useState(NONE);
 
   const callbacks = useMemo((): ChannelCallbacks => {
+    const raise = (tab: NewsTab) => (counts: Record<NewsTab, number>) => ({ ...counts, [tab]: counts[tab] + 1 });
     const changed = (tab: NewsTab) => (_: unknown, own: boolean) => {
-      const raise = (counts: Record<NewsTab, number>) => ({ ...counts, [tab]: counts[tab] + 1 });
-      setChanges(raise);
-      if (!own) setBadges(raise);
+      setChanges(raise(tab));
+      if (!own) setBadges(raise(tab));
     };
+    // What is gone or called otherwise is nothing to look at, but an open tab must not go on showing it.
+    const renewLists = () => setChanges(raise("lists"));
     return {
       onTaskCreated: changed("tasks"),
       onTaskUpdated: changed("tasks"),
@@ -25,6 +27,9 @@ export function useTabNews() {
       onListItemCreated: changed("lists"),
       onListItemUpdated: changed("lists"),
       onListCreated: changed("lists"),
+      onListItemDeleted: renewLists,
+      onListUpdated: renewLists,
+      onListDeleted: renewLists,
     };
   }, []);
 
@@ -32,5 +37,11 @@ export function useTabNews() {
     if (NEWS_TABS.includes(tab)) setBadges((counts) => ({ ...counts, [tab]: 0 }));
   }, []);
 
-  return { badges, changes, callbacks, onTabOpened };
+  /** For when nobody knows what was missed. */
+  const renewAll = useCallback(
+    () => setChanges(({ tasks, memory, lists }) => ({ tasks: tasks + 1, memory: memory + 1, lists: lists + 1 })),
+    [],
+  );
+
+  return { badges, changes, callbacks, onTabOpened, renewAll };
 }

@@ -58,7 +58,7 @@ export function ChannelListsTab({ channelSlug, members, currentUserId, changes =
         detail={open}
         members={members}
         currentUserId={currentUserId}
-        error={detail.error ?? (isGone ? "Somebody has deleted this list." : null)}
+        error={isGone ? "Somebody has deleted this list." : detail.error}
         onClose={close}
       />
     );

@@ -66,7 +66,8 @@ export function OpenList(props: OpenListProps) {
   );
   const view: ListViewProps = { channelSlug, list, columns, members, currentUserId };
   const OtherView = mode === "table" ? null : OTHER_VIEWS[mode];
-  const problem = writes.error ?? error;
+  // Once it is deleted it can't be loaded anew, which is no news to whoever deletes it.
+  const problem = writes.error ?? (writes.running("delete") ? null : error);
   const [openedAt] = useState(() => performance.now());
   /** Who opens a list by a double click must not change what comes up under the pointer. */
   const ignoreLateClick = (event: MouseEvent) => {
