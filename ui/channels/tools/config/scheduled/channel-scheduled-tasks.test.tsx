@@ -58,6 +58,16 @@ it("shows a switch at once and takes it back when the engine refuses", async () 
   expect(knob.getAttribute("aria-checked")).toBe("true");
 });
 
+it("takes away a task that somebody else has deleted, and says so", async () => {
+  const tasks = [taskOf("one"), taskOf("two")];
+  open(({ method }) => (method === "PUT" ? { status: 404 } : undefined), tasks);
+  const knob = (await row("one")).getByRole("switch");
+  tasks.shift();
+  await userEvent.click(knob);
+  await waitFor(() => expect(screen.queryByText("Do one")).toBeNull());
+  expect(screen.getByText("Scheduled task not found.")).toBeTruthy();
+});
+
 it("tells others who may change a task, and says when a run was not taken", async () => {
   open(
     ({ method }) => (method === "POST" ? { json: { accepted: false } } : undefined),

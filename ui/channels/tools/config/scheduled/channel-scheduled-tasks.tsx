@@ -10,6 +10,7 @@ import {
   loadChannelSchedule,
   loadSchedulableSkills,
   type NewChannelTask,
+  Refused,
   switchChannelTask,
 } from "./channel-task-requests";
 import { ChannelTaskRow } from "./channel-task-row";
@@ -60,6 +61,7 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
     change();
     return send().catch((failure: unknown) => {
       takeBack();
+      if (failure instanceof Refused && failure.isOutdated) void loaded.reload({ quiet: true });
       throw failure;
     });
   };

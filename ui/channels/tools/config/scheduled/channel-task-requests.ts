@@ -54,7 +54,19 @@ interface Words {
 }
 
 /** The engine answered, and said no. */
-export class Refused extends Error {}
+export class Refused extends Error {
+  constructor(
+    message: string,
+    private readonly status: number,
+  ) {
+    super(message);
+  }
+
+  /** Somebody else has changed or deleted it meanwhile. */
+  get isOutdated(): boolean {
+    return this.status === 404 || this.status === 409;
+  }
+}
 
 /** Sends a request and reads its answer. What it fails with is for the user. */
 async function ask<T>(
@@ -66,7 +78,7 @@ async function ask<T>(
   try {
     const body = json && { headers: { "Content-Type": "application/json" }, body: JSON.stringify(json) };
     const response = await fetchWithTimeout(path, { method, ...body });
-    if (!response.ok) throw new Refused(await refused(response));
+    if (!response.ok) throw new Refused(await refused(response), response.status);
     // Of a deletion nobody reads the answer.
     return read(method === "DELETE" ? {} : recordOf(await response.json()));
   } catch (error) {

@@ -1,4 +1,4 @@
-import { Button, Icon, IconButton } from "@core";
+import { Button, Icon, IconButton, mergeClassNames } from "@core";
 import { type LucideIcon, X } from "lucide-react";
 import type { ReactNode } from "react";
 import type { BridgeResult } from "./bridge-request";
@@ -69,8 +69,8 @@ export const RoomLine = ({ icon, name, id, actions, sendTest, remove, children }
 );
 
 /** How the last action went, also for those who don't see it. */
-export const ActionStatus = ({ actions }: { actions: BridgeActions }) => (
-  <span className="meta joins-status" role="status">
-    {actions.status}
+export const ActionStatus = ({ actions: { status } }: { actions: BridgeActions }) => (
+  <span className={mergeClassNames("meta joins-status", !status.isGood && "tone-danger")} role="status">
+    {status.text}
   </span>
 );

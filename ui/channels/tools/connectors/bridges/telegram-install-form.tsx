@@ -83,7 +83,7 @@ export function TelegramInstallForm({ agents, onInstalled }: TelegramInstallForm
         <Button type="submit" busy={running !== null} disabled={!canInstall && !running}>
           Install and connect
         </Button>
-        <span className="meta" role="status">
+        <span className="meta tone-danger" role="status">
           {status}
         </span>
       </div>
