@@ -287,7 +287,7 @@ test("an automation runs only in the version that somebody agreed to, and pauses
   const steps = (text: string): Step[] => [["p", "message", { prompt: text }]];
   const path = await activate(boss, steps("one"), "");
   const { flow } = (await boss.get(path)).body;
-  const consent = { consentedSpecHash: flow.spec_hash, writes: [], egress: [] };
+  const consent = { consentedSpecHash: flow.spec_hash, writes: [], egress: ["POST https://sms.example/?key=secret"] };
   const conditions = { authorType: "user", content_contains: "FROST" };
   const wish = { channel_id, event: "post_message", name: "Night", consent, conditions };
   const stale = { ...wish, consent: { ...consent, consentedSpecHash: "old" } };
@@ -307,7 +307,7 @@ test("an automation runs only in the version that somebody agreed to, and pauses
   say("Hail");
   say("A little frost");
   await expect.poll(stats).toMatchObject({ dispatched_count: 1, success_count: 1, blocked_count: 0 });
-  expect(await shown()).toMatchObject({ consent });
+  expect((await shown()).consent).toEqual({ consentedSpecHash: flow.spec_hash });
 
   await boss.put(path, { ...flow, status: undefined, nodes: [{ ...flow.nodes[0], data: { prompt: "two" } }] });
   await boss.post(`${path}/activate`);

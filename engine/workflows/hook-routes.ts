@@ -16,7 +16,9 @@ export function registerHooks(api: Api, engine: Engine): void {
     const { id, name, event, enabled, message, conditions, flow_id } = hook;
     const flow = flows.get(flow_id);
     // Pages offer a new review where consent is missing.
-    const consent = flow && isStale(hook, flow) ? null : hook.consent;
+    const consentedSpecHash = flow && isStale(hook, flow) ? undefined : hook.consent?.consentedSpecHash;
+    // To which addresses it sends is for administrators: some of them hold a key.
+    const consent = consentedSpecHash && { consentedSpecHash };
     return {
       ...{ id, name, event, enabled, action_type: "run_flow" },
       action_config: JSON.stringify({ flow_id, ...(message && { message }), ...(consent && { consent }) }),

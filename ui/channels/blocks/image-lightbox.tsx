@@ -1,4 +1,4 @@
-import { Button, FocusTrapDialog, Icon, IconButton, OverlayPortal, showToast, useWrites } from "@core";
+import { Button, FocusTrapDialog, Icon, IconButton, OverlayPortal, onPressBeside, showToast, useWrites } from "@core";
 import { Download, ExternalLink, X } from "lucide-react";
 import { type MouseEvent, useState } from "react";
 import { SafeLink } from "../../agents";
@@ -19,15 +19,15 @@ export function ImageLightbox(props: ImageLightboxProps) {
 
 const DOWNLOAD = "download";
 
+const isBesidePicture = ({ target }: MouseEvent) =>
+  target instanceof Element && !target.closest("a, button, .lightbox-name");
+
 function OpenLightbox({ url, fileName, onClose }: ImageLightboxProps) {
   const [isLarge, setLarge] = useState(false);
   const { write, running } = useWrites();
   const download = async () => {
     const isSaved = await write(DOWNLOAD, () => saveFile(url, fileName || "image"));
     if (!isSaved) showToast("Could not download the image. Try again.", { tone: "danger" });
-  };
-  const closeOnBackdrop = ({ target }: MouseEvent) => {
-    if (target instanceof Element && !target.closest("a, button, .lightbox-name")) onClose();
   };
   return (
     <OverlayPortal>
@@ -37,7 +37,7 @@ function OpenLightbox({ url, fileName, onClose }: ImageLightboxProps) {
         aria-modal="true"
         aria-label={fileName || "Image preview"}
         onEscapeKeyDown={onClose}
-        onMouseDown={closeOnBackdrop}
+        onMouseDown={onPressBeside(onClose, isBesidePicture)}
       >
         <div className="lightbox-acts acts">
           <Button kind="quiet" icon={Download} busy={running(DOWNLOAD)} onClick={download}>

@@ -1,4 +1,13 @@
-import { Avatar, Button, FieldNote, FocusTrapDialog, mergeClassNames, OverlayPortal, useWrites } from "@core";
+import {
+  Avatar,
+  Button,
+  FieldNote,
+  FocusTrapDialog,
+  mergeClassNames,
+  OverlayPortal,
+  onPressBeside,
+  useWrites,
+} from "@core";
 import { type CSSProperties, useLayoutEffect, useRef, useState } from "react";
 import { SafeLink } from "../../agents";
 import type { ChannelMember } from "../record";
@@ -36,7 +45,7 @@ export function MemberProfileCard(props: MemberProfileCardProps) {
   return (
     <OverlayPortal>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same for the keyboard */}
-      <div className="card-backdrop" onMouseDown={(event) => event.target === event.currentTarget && onClose()}>
+      <div className="card-backdrop" onMouseDown={onPressBeside(onClose)}>
         <FocusTrapDialog
           ref={card}
           role="dialog"

@@ -9,6 +9,7 @@ export { FormDialog, type FormDialogProps } from "./form-dialog";
 export * from "./menu";
 export { type MenuKeyAction, menuKeyAction } from "./menu-keys";
 export type { MenuItem } from "./menu-rows";
+export { onPressBeside } from "./on-press-beside";
 export { OverlayLayer, type OverlayLayerProps, useLayerClose } from "./overlay-layer";
 export { computeOverlayPlacement, type OverlayPlacement } from "./overlay-placement";
 export { OverlayPortal } from "./overlay-portal";

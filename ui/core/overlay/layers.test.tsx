@@ -70,6 +70,16 @@ describe("layers", () => {
     expect(document.activeElement).toBe(button("Settings"));
   });
 
+  it("stays open after a double click on what opens it, and closes with a press beside it", () => {
+    render(<Settings>Font</Settings>);
+    fireEvent.click(button("Settings"));
+    const beside = screen.getByRole("dialog").parentElement as HTMLElement;
+    fireEvent.mouseDown(beside, { detail: 2 });
+    expect(screen.queryByRole("dialog")).not.toBeNull();
+    fireEvent.mouseDown(beside, { detail: 1 });
+    expect(screen.queryByRole("dialog")).toBeNull();
+  });
+
   it("returns the focus past a dialog that has made way for another", async () => {
     const user = userEvent.setup();
     const page = (task: React.ReactNode) => (

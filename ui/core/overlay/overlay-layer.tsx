@@ -15,6 +15,7 @@ import { useKeptFocus } from "../panes/use-kept-focus";
 import { isFront, type LayerKind, pushEscapeLayer } from "./escape-stack";
 import { focusAgain, openers } from "./focus-again";
 import { firstFocusableIn, wrappedTab } from "./focusable";
+import { onPressBeside } from "./on-press-beside";
 import { OverlayPortal } from "./overlay-portal";
 import { getOverlayRoot } from "./overlay-root";
 
@@ -133,12 +134,11 @@ export function OverlayLayer(props: OverlayLayerProps) {
           // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same for the keyboard
           <div
             className={mergeClassNames("tq-layer-scrim", scrimClassName)}
-            onMouseDown={(event) => {
-              if (event.target !== event.currentTarget) return;
+            onMouseDown={onPressBeside((event) => {
               close(false);
               // The focus stays where it is in a dialog that stays.
               if (!closed.current) event.preventDefault();
-            }}
+            })}
           >
             {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: a dialog */}
             <div

@@ -3,6 +3,7 @@ import type { ReactNode, RefObject } from "react";
 import { Icon } from "../look/icon";
 import { mergeClassNames } from "../look/merge-class-names";
 import { FocusTrapDialog } from "./focus-trap-dialog";
+import { onPressBeside } from "./on-press-beside";
 import { OverlayPortal } from "./overlay-portal";
 
 interface QuestionCardProps {
@@ -44,7 +45,7 @@ export function QuestionDialog({ initialFocusRef, onCancel, ...card }: QuestionD
         aria-label={card.title}
         initialFocusRef={initialFocusRef}
         onEscapeKeyDown={onCancel}
-        onMouseDown={(event) => event.target === event.currentTarget && onCancel()}
+        onMouseDown={onPressBeside(onCancel)}
       >
         <QuestionCard {...card} />
       </FocusTrapDialog>

@@ -7,11 +7,13 @@ import {
   EmptyState,
   Icon,
   IconButton,
+  recordOf,
   ScreenHead,
   Select,
   StateLabel,
   safePath,
   takeLostFocus,
+  textOf,
   timeText,
   useKeptFocus,
   useLoaded,
@@ -19,7 +21,7 @@ import {
 import type { UiMode } from "@shared/bridge";
 import { CircleCheck, CircleDashed, CirclePlay, Plus, Trash2, Workflow } from "lucide-react";
 import { useState } from "react";
-import { useNavigate } from "react-router";
+import { useLocation, useNavigate } from "react-router";
 import { AGENT_FLOWS, type FlowRow } from "../model";
 import { CreateFlowForm } from "./create-flow-form";
 import { useChosenAgent } from "./use-chosen-agent";
@@ -29,11 +31,17 @@ import "./workflows.css";
 const day = dateFormat(undefined, { dateStyle: "medium" });
 const NOTHING = { name: "", description: "" };
 
+/** A flow that was just made or edited may stand far down. */
+function comeBackTo(button: HTMLElement | null): void {
+  takeLostFocus(button);
+  button?.scrollIntoView?.({ block: "nearest" });
+}
+
 export interface WorkflowsPageProps {
   /** Else the editor opens at its address. */
   onOpen?: (flowId: string) => void;
   skin?: UiMode;
-  /** The flow from whose editor the user comes back: the keyboard goes on there. */
+  /** The flow from whose editor the user comes back, unless the address brings it: the keyboard goes on there. */
   lastId?: string | null;
 }
 
@@ -47,6 +55,8 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
   const [isCreating, setCreating] = useState(false);
   const [draft, setDraft] = useState(NOTHING);
   const [createdId, setCreatedId] = useState<string | null>(null);
+  const { state } = useLocation();
+  const editedId = createdId ?? lastId ?? textOf(recordOf(state)["flowId"]);
   const open = onOpen ?? ((id: string) => void navigate(safePath`/console/workflows/${id}`));
   // Without the agents there are no flows to ask for.
   const list = agents.error ? agents : flows;
@@ -66,7 +76,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
           icon={Plus}
           aria-expanded={isCreating}
           disabled={!agentId}
-          onClick={() => setCreating(!isCreating)}
+          onClick={({ detail }) => detail < 2 && setCreating(!isCreating)}
         >
           New Flow
         </Button>
@@ -118,7 +128,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
               flow={flow}
               skin={skin}
               actions={actions}
-              isLast={flow.id === (createdId ?? lastId)}
+              isLast={flow.id === editedId}
               onOpen={() => open(flow.id)}
             />
           ))}
@@ -158,7 +168,7 @@ function FlowItem({ flow, skin, actions, isLast, onOpen }: FlowItemProps) {
         </p>
       </div>
       <span className="acts">
-        <Button small ref={isLast ? takeLostFocus : undefined} onClick={onOpen}>
+        <Button small ref={isLast ? comeBackTo : undefined} onClick={onOpen}>
           Edit
         </Button>
         <Button

@@ -5,6 +5,7 @@ import { z } from "zod";
 /** As long as the engine keeps them. */
 export const FLOW_NAME_MAX = 200;
 export const FLOW_DESCRIPTION_MAX = 5000;
+export const BRANCH_LABEL_MAX = 200;
 
 /** What a node does. It may hold keys that no page knows; they are kept. */
 export type FlowNodeData = UnknownRecord;

@@ -1,4 +1,5 @@
 import { Field } from "@core";
+import { BRANCH_LABEL_MAX } from "../../model";
 import { StoredChoice } from "../fields/stored-choice";
 
 /** The words that the engine knows for what came out. Other nodes' edges may be called anything. */
@@ -59,6 +60,7 @@ export function EdgeLabel({ from, value, onChange, inRow }: EdgeLabelProps) {
       aria-label={title}
       title={title}
       placeholder={isCondition && !inRow ? "branch label" : "label"}
+      maxLength={BRANCH_LABEL_MAX}
       value={value}
       onChange={(event) => onChange(event.target.value)}
     />

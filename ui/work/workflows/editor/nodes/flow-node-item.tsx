@@ -2,6 +2,7 @@ import { Icon } from "@core";
 import { TriangleAlert } from "lucide-react";
 import { memo } from "react";
 import { type FlowNode, type FlowNodeData, nodeDataOf } from "../../model";
+import { CopyOutputName } from "../fields/copy-output-name";
 import { FlowFields } from "../fields/flow-fields";
 import { RemoveButton } from "../fields/remove-button";
 import { flowTypeIcon } from "../fields/type-icons";
@@ -34,6 +35,9 @@ export const FlowNodeItem = memo(({ node, onChange, onRemove }: FlowNodeItemProp
             value={typeof label === "string" ? label : ""}
             onChange={(event) => onChange(id, { label: event.target.value })}
           />
+          <span className="flow-acts">
+            <CopyOutputName id={id} />
+          </span>
           <span className="flow-tag">{type}</span>
           <RemoveButton label="Remove node" onRemove={() => onRemove(id)} />
         </div>

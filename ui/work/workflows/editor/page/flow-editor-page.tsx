@@ -1,22 +1,20 @@
-import { Banner, Busy, Button, FailedState, Icon, takeLostFocus, useKeptFocus, useLoaded } from "@core";
+import { Busy, Button, FailedState, Icon, takeLostFocus, useKeptFocus, useLoaded } from "@core";
 import type { UiMode } from "@shared/bridge";
-import { ArrowLeft, TriangleAlert } from "lucide-react";
+import { ArrowLeft } from "lucide-react";
 import { useState } from "react";
 import { useNavigate, useParams } from "react-router";
-import { FLOW_SAVE_DEACTIVATES_TEXT, type Flow, readFlow } from "../../model";
+import { type Flow, readFlow } from "../../model";
 import { Suggestions } from "../fields/suggestions";
 import { FlowNodeEditor } from "../nodes/flow-node-editor";
 import { FlowSchedulesPanel } from "../schedules/flow-schedules-panel";
 import { FlowStepList } from "../steps/flow-step-list";
 import { FlowTriggersPanel } from "../triggers/flow-triggers-panel";
 import { pauses } from "./flow-draft";
+import { FlowNotices } from "./flow-notices";
 import { FlowSettings } from "./flow-settings";
 import { RunPanel } from "./run-panel";
 import { useFlowEditor } from "./use-flow-editor";
 import "../flow-editor.css";
-
-const COMPLEX_TEXT =
-  "This flow has a non-linear graph (merge points or back-edges) that the linear step editor cannot fully represent. You can still edit step content, but saving will re-wire the flow linearly by step order. Avoid saving if you need the original branching preserved.";
 
 export interface FlowEditorPageProps {
   /** Else the address says which. */
@@ -30,8 +28,8 @@ export interface FlowEditorPageProps {
 export function FlowEditorPage({ flowId, onBack, skin = "classic" }: FlowEditorPageProps) {
   const { id = "" } = useParams();
   const navigate = useNavigate();
-  const back = onBack ?? (() => void navigate("/console/workflows"));
   const chosen = flowId ?? id;
+  const back = onBack ?? (() => void navigate("/console/workflows", { state: { flowId: chosen } }));
   // One flow's answers must not arrive in another's editor.
   return <LoadedFlow key={chosen} flowId={chosen} onBack={back} skin={skin} />;
 }
@@ -104,56 +102,7 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
         </Button>
       </header>
       <div className="flow-page scroll">
-        <div className="flow-notices">
-          {editor.error && <Banner tone="danger">{editor.error}</Banner>}
-          {editor.clash && (
-            <Banner
-              tone="waits"
-              icon={TriangleAlert}
-              className="flow-confirm"
-              action={
-                <span className="acts">
-                  <Button small onClick={editor.loadTheirs}>
-                    Load theirs
-                  </Button>
-                  <Button small disabled={saving} onClick={editor.saveOver}>
-                    Save mine
-                  </Button>
-                </span>
-              }
-            >
-              Somebody else has saved this workflow since you opened it: what is stored is theirs, not what you see
-              here. Only one of the two can stay.
-            </Banner>
-          )}
-          {editor.confirming && (
-            <Banner
-              tone="waits"
-              icon={TriangleAlert}
-              className="flow-confirm"
-              action={
-                <span className="acts">
-                  <Button small onClick={editor.cancel}>
-                    Cancel
-                  </Button>
-                  <Button small disabled={saving} onClick={() => editor.save(true)}>
-                    Save and deactivate
-                  </Button>
-                  <Button small disabled={saving || activating !== null} onClick={() => editor.activate(true)}>
-                    Save and re-activate
-                  </Button>
-                </span>
-              }
-            >
-              {FLOW_SAVE_DEACTIVATES_TEXT}
-            </Banner>
-          )}
-          {draft.complex && !isGraph && (
-            <Banner icon={TriangleAlert} className="flow-complex">
-              {COMPLEX_TEXT}
-            </Banner>
-          )}
-        </div>
+        <FlowNotices editor={editor} />
         {isGraph ? (
           <FlowNodeEditor
             nodes={draft.nodes}

@@ -1,6 +1,7 @@
 import { Icon, IconButton } from "@core";
 import { ArrowDown, ArrowUp, TriangleAlert } from "lucide-react";
 import { type FlowStep, isBranching, LINEAR_STEP_TYPES } from "../../model";
+import { CopyOutputName } from "../fields/copy-output-name";
 import { FlowFields } from "../fields/flow-fields";
 import { RemoveButton } from "../fields/remove-button";
 import { StoredChoice } from "../fields/stored-choice";
@@ -39,6 +40,7 @@ export function FlowStepEditor(props: FlowStepEditorProps) {
             onChange={(event) => onChange({ label: event.target.value })}
           />
           <span className="flow-acts">
+            <CopyOutputName id={step.id} />
             <IconButton icon={ArrowUp} size="sm" label="Move up" disabled={index === 0} onClick={() => onMove(-1)} />
             <IconButton
               icon={ArrowDown}

@@ -1,6 +1,6 @@
 import { Button, Field, Icon, type SelectOption } from "@core";
 import { ArrowRight, Plus } from "lucide-react";
-import type { FlowBranch } from "../../model";
+import { BRANCH_LABEL_MAX, type FlowBranch } from "../../model";
 import { RemoveButton } from "../fields/remove-button";
 import { StoredChoice } from "../fields/stored-choice";
 
@@ -36,6 +36,7 @@ export function StepBranches({ branches, index, stepLabels, onChange }: StepBran
           <Field
             aria-label="Branch label"
             placeholder="branch label (e.g. yes)"
+            maxLength={BRANCH_LABEL_MAX}
             value={label}
             onChange={(event) => change(at, { label: event.target.value })}
           />
