@@ -40,8 +40,10 @@ test("what was typed in a canvas outlives a crash, and is saved together with wh
   await stage.client.crash();
   const bens = await signInToEngine(stage.engine, "Ben Oduya");
   const path = "/api/channels/greenhouse/canvases";
-  const [canvas] = (await bens.get(path)).body.canvases;
-  await bens.put(`${path}/${canvas.id}`, { title: canvas.title, content: `${canvas.content}\nTuesday: Ben` });
+  const [{ id }] = (await bens.get(path)).body.canvases;
+  const canvas = async () => (await bens.get(`${path}/${id}`)).body.canvas;
+  const { title, content } = await canvas();
+  await bens.put(`${path}/${id}`, { title, content: `${content}\nTuesday: Ben` });
 
   await stage.startAgain();
   await openCanvases();
@@ -50,8 +52,6 @@ test("what was typed in a canvas outlives a crash, and is saved together with wh
   await press("Edit");
   await press("Save");
   await eventually(async () =>
-    expect((await bens.get(`${path}/${canvas.id}`)).body.canvas.content).toBe(
-      "Before: read the meter\nMonday: Ada\nTuesday: Ben",
-    ),
+    expect((await canvas()).content).toBe("Before: read the meter\nMonday: Ada\nTuesday: Ben"),
   );
 });

@@ -47,9 +47,11 @@ export function registerCanvases(api: Api, engine: Engine): void {
     return { canvas: saved };
   };
 
+  // Without their texts: those of a channel may be as long as a shelf of books.
   api.user("GET /api/channels/:slug/canvases", ({ person, params }) => ({
     canvases: canvases
       .list(readableChannel(engine, person, params.slug).id)
+      .map(({ content: _, ...canvas }) => canvas)
       .sort((one, other) => other.updated_at.localeCompare(one.updated_at) || one.id.localeCompare(other.id)),
   }));
 

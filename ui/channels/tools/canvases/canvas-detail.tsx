@@ -1,6 +1,7 @@
 import {
   askConfirm,
   Button,
+  type FocusHeir,
   Icon,
   mergeClassNames,
   Segmented,
@@ -23,6 +24,10 @@ const MODES: { value: CanvasMode; label: string }[] = [
   { value: "view", label: "View" },
   { value: "edit", label: "Edit" },
 ];
+
+/** After a save the keyboard goes on where the canvas can be written again. */
+const chosenMode: FocusHeir = (around) =>
+  around.at(-1)?.querySelector<HTMLElement>('[role="radio"][aria-checked="true"]');
 
 export interface CanvasDetailProps {
   channelSlug: string;
@@ -49,7 +54,7 @@ export function CanvasDetail(props: CanvasDetailProps) {
   const editor = useCanvasText({ slug: channelSlug, canvas, isDeleted, onSaved, onSavedAnew });
   const { title, content, mode, hasGone, clashAt } = editor;
   const [shared, showShared] = useBrief<true>(2_000);
-  const page = useKeptFocus<HTMLDivElement>();
+  const page = useKeptFocus<HTMLDivElement>(chosenMode);
   const isTight = usePaneLayout(page, ONE_LINE_FROM) === "replace";
   const actor = resolveActor(canvas);
 

@@ -171,6 +171,40 @@ it("puts back what the engine refuses, says so, and sends it again on demand", a
   expect(screen.queryByText(/Not saved/)).toBeNull();
 });
 
+it("has what the engine did not get at hand after a new start, and an unfinished item too", async () => {
+  const before = await open();
+  instead = ({ method }) => (method === "PUT" ? { status: 500 } : undefined);
+  for (const [text, end] of [
+    ["Kellerweg", "Enter"],
+    ["Hohe Mauer", "F5"],
+  ] as const) {
+    const field = type(text, "Station");
+    fireEvent.change(field, { target: { value: `${text}, row 3` } });
+    fireEvent.keyDown(field, { key: end });
+  }
+  press("New item");
+  fireEvent.change(screen.getAllByRole("textbox", { name: "Station" }).at(-1) as HTMLElement, {
+    target: { value: "Ritterpfad" },
+  });
+  await screen.findByText(/Not saved/);
+  // The program ends without a word to its pages.
+  const stored = { ...localStorage };
+  before.unmount();
+  user.clearUserAuth();
+  user.setUserToken(tokenOf({ exp: 4e9 }));
+  Object.assign(localStorage, stored);
+  instead = () => undefined;
+  render(tab());
+  fireEvent.click(await screen.findByText("Warm stations"));
+  expect(await screen.findByDisplayValue("Ritterpfad")).toBeTruthy();
+  expect(await screen.findByText(/Not saved: “Kellerweg, row 3”, “Hohe Mauer, row 3”/)).toBeTruthy();
+  press("Try again");
+  await waitFor(() =>
+    expect(items.map(({ fieldValues }) => fieldValues["name"])).toEqual(["Kellerweg, row 3", "Hohe Mauer, row 3"]),
+  );
+  await waitFor(() => expect(localStorage.getItem("qor:list-unsaved:lab:l1")).toBeNull());
+});
+
 it.each([
   { name: "both refused", refused: ["B", "C"], shown: "Kellerweg" },
   { name: "the last stored", refused: ["B"], shown: "C" },
@@ -228,6 +262,22 @@ it("takes in what others change under an open cell, and keeps their text when on
   expect(screen.getByText(/somebody else wrote there meanwhile: “Theirs”/)).toBeTruthy();
   press("Use theirs");
   await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("Theirs"));
+});
+
+it("keeps what others have written where a refused text is sent again", async () => {
+  const shown = await open();
+  instead = ({ method }) => (method === "PUT" ? { status: 500 } : undefined);
+  const field = type("Kellerweg", "Station");
+  fireEvent.change(field, { target: { value: "Mine" } });
+  fireEvent.keyDown(field, { key: "Enter" });
+  await screen.findByText(/Not saved: “Mine”/);
+  instead = () => undefined;
+  items = [{ id: "i1", fieldValues: { name: "Theirs" } }];
+  shown.rerender(tab(1));
+  await screen.findByText("Theirs");
+  press("Try again");
+  await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("Mine"));
+  expect(screen.getByText(/somebody else wrote there meanwhile: “Theirs”/)).toBeTruthy();
 });
 
 it("takes away an item that somebody else has deleted once a change of it is refused", async () => {

@@ -10,10 +10,12 @@ import {
 } from "@core";
 import { cellText, changeItem, deleteItem, LIST_DETAIL, type ListItem, type ListPlace, loadItems } from "../record";
 import { inTurn } from "./in-turn";
+import { forgetValue, keepValue, keptValues, type WrittenValue } from "./kept-values";
 import {
   type CellPlace,
   cellKey,
   endWrite,
+  isSameValue,
   keepUnchanged,
   NOTHING_PENDING,
   type PendingChanges,
@@ -95,6 +97,17 @@ const nameOf = (value: unknown): string => {
   return typeof value !== "boolean" && text ? `“${text}”` : "A change";
 };
 
+const itemAt = (place: ListPlace, itemId: string): ListItem | undefined =>
+  readShared(LIST_ITEMS, place)?.find(({ id }) => id === itemId);
+
+/** What stands in a cell: what the user has just written there, or what the engine is known to hold. */
+function valueAt(place: ListPlace, cell: CellPlace): unknown {
+  const mine = changesOf(listChanges.getState(), place).cells.get(cellKey(cell));
+  if (mine?.isShown) return mine.value;
+  const item = itemAt(place, cell.itemId);
+  return cell.columnId === null ? item?.completed : item?.fieldValues[cell.columnId];
+}
+
 let writes = 0;
 
 interface Sent {
@@ -141,10 +154,47 @@ export async function sendCell(place: ListPlace, cell: CellPlace, value: unknown
 }
 
 /** The same for who waits for nothing: a refused value stays at hand, to be sent again. */
-export async function changeCell(place: ListPlace, cell: CellPlace, value: unknown): Promise<void> {
+export async function changeCell(place: ListPlace, cell: CellPlace, { value, before }: WrittenValue): Promise<void> {
+  noteOvertaken(place, cell, value, before);
+  keepValue(place, cell, { value, before });
   const { failure, isNewest } = await send(place, cell, value);
-  if (failure && isNewest)
-    refuse(place, cellKey(cell), nameOf(value), failure, () => void changeCell(place, cell, value));
+  if (!isNewest) return;
+  if (failure) refuse(place, cellKey(cell), nameOf(value), failure, sendingAgain(place, cell, value));
+  else forgetValue(place, cellKey(cell));
+}
+
+function sendingAgain(place: ListPlace, cell: CellPlace, value: unknown): () => void {
+  const before = valueAt(place, cell);
+  return () => void changeCell(place, cell, { value, before });
+}
+
+/** For a change that takes no time, so that nobody else can have written there meanwhile. */
+export const setCell = (place: ListPlace, cell: CellPlace, value: unknown): void =>
+  void changeCell(place, cell, { value, before: valueAt(place, cell) });
+
+/** The user has typed nothing after all. What was refused before stays at hand. */
+export function dropTyped(place: ListPlace, cell: CellPlace): void {
+  const key = cellKey(cell);
+  if (!changesOf(listChanges.getState(), place).refused.has(key)) forgetValue(place, key);
+}
+
+/** Puts what the engine did not get before the program ended at hand again. */
+export function recoverChanges(place: ListPlace): void {
+  const { cells, refused } = changesOf(listChanges.getState(), place);
+  for (const { value, before, ...cell } of keptValues(place)) {
+    const key = cellKey(cell);
+    if (cells.has(key) || refused.has(key)) continue;
+    const now = valueAt(place, cell);
+    if (!itemAt(place, cell.itemId) || isSameValue(now, value)) {
+      forgetValue(place, key);
+      continue;
+    }
+    const reason = isSameValue(now, before)
+      ? "The program ended before this was stored."
+      : "Somebody else has written there since.";
+    const recovered = { what: nameOf(value), reason, again: sendingAgain(place, cell, value) };
+    update(place, (changes) => ({ refused: new Map(changes.refused).set(key, recovered) }));
+  }
 }
 
 /** The item goes at once, and comes back to its place when the engine keeps it. */
@@ -178,14 +228,19 @@ export function tryAgain(place: ListPlace): void {
   for (const { again } of refused.values()) again();
 }
 
-export const giveUp = (place: ListPlace): void => update(place, () => ({ refused: new Map() }));
+export function giveUp(place: ListPlace): void {
+  for (const key of changesOf(listChanges.getState(), place).refused.keys()) forgetValue(place, key);
+  update(place, () => ({ refused: new Map() }));
+}
 
-/** The last word counts, but the other one must not be lost unseen. */
-export function noteOvertaken(place: ListPlace, cell: CellPlace, theirs: unknown): void {
+/** The last word counts, but what somebody else has written there meanwhile must not be lost unseen. */
+function noteOvertaken(place: ListPlace, cell: CellPlace, value: unknown, before: unknown): void {
+  const theirs = valueAt(place, cell);
+  if (!itemAt(place, cell.itemId) || [before, value].some((known) => isSameValue(known, theirs))) return;
   const key = cellKey(cell);
   const restore = () => {
     forgetOvertaken(place, key);
-    void changeCell(place, cell, theirs);
+    setCell(place, cell, theirs);
   };
   update(place, ({ overtaken }) => ({ overtaken: new Map(overtaken).set(key, { text: cellText(theirs), restore }) }));
 }

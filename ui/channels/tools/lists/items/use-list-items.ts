@@ -2,7 +2,18 @@ import { type Loaded, useLoaded } from "@core";
 import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import type { ListItem, ListPlace } from "../record";
-import { changeCell, changesOf, LIST_ITEMS, listChanges, removeItem, watchList } from "./item-changes";
+import {
+  changeCell,
+  changesOf,
+  dropTyped,
+  LIST_ITEMS,
+  listChanges,
+  recoverChanges,
+  removeItem,
+  setCell,
+  watchList,
+} from "./item-changes";
+import { keepValue, type WrittenValue } from "./kept-values";
 import { withPending } from "./pending-changes";
 
 const NONE: readonly ListItem[] = [];
@@ -12,6 +23,12 @@ export interface ListItems {
   loaded: Loaded<readonly ListItem[]>;
   setValue: (itemId: string, columnId: string, value: unknown) => void;
   setCompleted: (itemId: string, completed: boolean) => void;
+  /** For a value that takes a while to write: it is kept until it is saved or given up. */
+  typed: {
+    keep: (itemId: string, columnId: string, written: WrittenValue) => void;
+    save: (itemId: string, columnId: string, written: WrittenValue) => void;
+    drop: (itemId: string, columnId: string) => void;
+  };
   remove: (itemId: string) => void;
 }
 
@@ -24,12 +41,21 @@ export function useListItems({ channelSlug, listId }: ListPlace): ListItems {
   const { value = NONE } = loaded;
   const items = useMemo(() => withPending(value, { cells, removed }), [value, cells, removed]);
   useEffect(() => watchList(place), [place]);
+  const isLoaded = loaded.value !== undefined;
+  useEffect(() => {
+    if (isLoaded) recoverChanges(place);
+  }, [place, isLoaded]);
   const acts = useMemo(
     () => ({
-      setValue: (itemId: string, columnId: string, value: unknown) =>
-        void changeCell(place, { itemId, columnId }, value),
-      setCompleted: (itemId: string, completed: boolean) =>
-        void changeCell(place, { itemId, columnId: null }, completed),
+      setValue: (itemId: string, columnId: string, value: unknown) => setCell(place, { itemId, columnId }, value),
+      setCompleted: (itemId: string, completed: boolean) => setCell(place, { itemId, columnId: null }, completed),
+      typed: {
+        keep: (itemId: string, columnId: string, written: WrittenValue) =>
+          keepValue(place, { itemId, columnId }, written),
+        save: (itemId: string, columnId: string, written: WrittenValue) =>
+          void changeCell(place, { itemId, columnId }, written),
+        drop: (itemId: string, columnId: string) => dropTyped(place, { itemId, columnId }),
+      },
       remove: (itemId: string) => void removeItem(place, itemId),
     }),
     [place],

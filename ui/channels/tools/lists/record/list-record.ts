@@ -115,3 +115,9 @@ export const parseColumn = (answer: unknown): ListColumn => z.object({ column: l
 export const parseView = (answer: unknown): ListView => z.object({ view: listView }).parse(answer).view;
 
 export const parseFilters = (stored: unknown): ListFilter[] => z.array(listFilter).catch([]).parse(stored);
+
+/** With a record that was made or changed just now. A load may have brought it before the answer did. */
+export const withRecord = <T extends { id: string }>(known: readonly T[], record: T): T[] =>
+  known.some(({ id }) => id === record.id)
+    ? known.map((one) => (one.id === record.id ? record : one))
+    : [...known, record];

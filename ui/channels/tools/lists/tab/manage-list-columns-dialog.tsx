@@ -11,7 +11,7 @@ import {
 } from "@core";
 import { Columns3 } from "lucide-react";
 import { useRef, useState } from "react";
-import { deleteColumn, type ListColumn, type ListPlace, renameColumn } from "../record";
+import { deleteColumn, type ListColumn, type ListPlace, renameColumn, withRecord } from "../record";
 import { NewColumnFields } from "./new-column-fields";
 import "./tab.css";
 
@@ -42,7 +42,7 @@ export function ManageListColumnsDialog(props: ManageListColumnsDialogProps) {
       id,
       () => renameColumn(place, id, name),
       (renamed) => {
-        onColumnsChange(latest.current.map((column) => (column.id === id ? renamed : column)));
+        onColumnsChange(withRecord(latest.current, renamed));
         setEdited((edited) => (edited === id ? null : edited));
       },
     );
@@ -67,7 +67,7 @@ export function ManageListColumnsDialog(props: ManageListColumnsDialogProps) {
       <NewColumnFields
         place={place}
         writes={writes}
-        onAdded={(column) => onColumnsChange([...latest.current, column])}
+        onAdded={(column) => onColumnsChange(withRecord(latest.current, column))}
       />
       <DialogError>{writes.error}</DialogError>
     </Dialog>

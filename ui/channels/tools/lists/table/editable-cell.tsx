@@ -2,7 +2,7 @@ import { isComposingKeyEvent } from "@core";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { ChannelMember } from "../../../record";
 import { ListCellEditor } from "../cells";
-import { isSameValue } from "../items";
+import { isSameValue, type WrittenValue } from "../items";
 import type { ListColumn } from "../record";
 
 /** Typed bit by bit, and saved when the edit ends. Of all others each change is a whole one. */
@@ -12,17 +12,20 @@ export interface OpenCellProps {
   column: ListColumn;
   value: unknown;
   members: readonly ChannelMember[];
+  onType: (typed: WrittenValue) => void;
   /** Ends the edit. Without a value nothing was changed. */
-  onEnd: (change?: { value: unknown; before: unknown }) => void;
+  onEnd: (change?: WrittenValue) => void;
 }
 
 /** The editor in the place of a cell. */
-export function OpenCell({ column, value, members, onEnd }: OpenCellProps) {
+export function OpenCell({ column, value, members, onType, onEnd }: OpenCellProps) {
   const isDraft = DRAFT_EDIT_TYPES.includes(column.type);
   const editor = useRef<HTMLSpanElement>(null);
   const [draft, setDraft] = useState(value);
   const edit = useRef({ before: value, draft: value, isOver: false, onEnd });
   edit.current.onEnd = onEnd;
+  // A single press changes what stands there now, whoever wrote it.
+  if (!isDraft) Object.assign(edit.current, { before: value, draft: value });
 
   // Once only: a field that goes away with the focus still tells that it has lost it.
   const [end] = useState(() => (isSaved: boolean) => {
@@ -44,7 +47,10 @@ export function OpenCell({ column, value, members, onEnd }: OpenCellProps) {
   const focusCell = () => editor.current?.closest<HTMLElement>("td, th")?.focus();
   const change = (next: unknown) => {
     edit.current.draft = next;
-    if (isDraft) return setDraft(next);
+    if (isDraft) {
+      onType({ value: next, before: edit.current.before });
+      return setDraft(next);
+    }
     end(true);
     focusCell();
   };

@@ -3,14 +3,16 @@ import { ChevronDown, ChevronRight, X } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, memo } from "react";
 import type { ChannelMember } from "../../../record";
 import { ByAgent, ListCellView } from "../cells";
+import type { WrittenValue } from "../items";
 import { isByAgent, type ListColumn, type ListItem } from "../record";
-import { OpenCell, type OpenCellProps } from "./editable-cell";
+import { OpenCell } from "./editable-cell";
 import { type AiRuns, runKey } from "./use-ai-runs";
 
 /** What a row can do. The functions stay the same while the table lives, so that only changed rows are drawn anew. */
 export interface RowActs {
   openCell: (item: ListItem, column: ListColumn) => void;
-  endCell: (itemId: string, column: ListColumn, change: Parameters<OpenCellProps["onEnd"]>[0]) => void;
+  typeInCell: (itemId: string, column: ListColumn, typed: WrittenValue) => void;
+  endCell: (itemId: string, column: ListColumn, change?: WrittenValue) => void;
   complete: (itemId: string, completed: boolean) => void;
   remove: (itemId: string) => void;
   runAi: (item: ListItem, column: ListColumn) => void;
@@ -81,10 +83,15 @@ function ItemCell({ item, column, members, runs, acts, isOpen }: ItemCellProps) 
   };
   const cell = {
     className: mergeClassNames(column.type === "number" && "n", column.isPrimary && "list-name", isOpen && "open"),
-    ...(!isFilledByAgent && { tabIndex: isOpen ? -1 : 0, onClick: press, onKeyDown: type }),
+    // The cell of an agent takes the focus of its button, which goes while it runs.
+    ...(isFilledByAgent ? { tabIndex: -1 } : { tabIndex: isOpen ? -1 : 0, onClick: press, onKeyDown: type }),
   };
   const shown = isOpen ? (
-    <OpenCell {...{ column, value, members }} onEnd={(change) => acts.endCell(item.id, column, change)} />
+    <OpenCell
+      {...{ column, value, members }}
+      onType={(typed) => acts.typeInCell(item.id, column, typed)}
+      onEnd={(change) => acts.endCell(item.id, column, change)}
+    />
   ) : (
     <span className="list-value">
       <ListCellView

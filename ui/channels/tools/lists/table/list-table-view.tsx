@@ -2,13 +2,12 @@ import { Banner, Bones, Button, type FocusHeir, Icon, ListStates, useKeptFocus, 
 import { Plus } from "lucide-react";
 import { useDeferredValue, useMemo, useRef, useState } from "react";
 import { AddItem } from "../../frame";
-import { isSameValue, noteOvertaken, useListItems, useNewItem } from "../items";
+import { useListItems, useNewItem } from "../items";
 import type { ListViewProps } from "../list-view-props";
-import { addColumn, addItem, type ListColumn, type ListPlace } from "../record";
+import { addColumn, addItem, type ListColumn, type ListPlace, withRecord } from "../record";
 import { AddColumnBar } from "./add-column-bar";
 import { ArrangeBar } from "./arrange-bar";
 import { deriveListRows } from "./derive-list-rows";
-import { DRAFT_EDIT_TYPES } from "./editable-cell";
 import { toggleSortLevel } from "./list-arrangement";
 import { ListGrid } from "./list-grid";
 import type { RowActs } from "./list-rows";
@@ -30,7 +29,7 @@ const nextItem: FocusHeir = ([around]) =>
 export function ListTableView(props: ListTableViewProps) {
   const { channelSlug, list, columns, members, onColumnsChange } = props;
   const place = useMemo((): ListPlace => ({ channelSlug, listId: list.id }), [channelSlug, list.id]);
-  const { items, loaded, setValue, setCompleted, remove } = useListItems(place);
+  const { items, loaded, typed, setCompleted, remove } = useListItems(place);
   const writes = useWrites();
   const arrangement = useListArrangement(place, columns, writes);
   const { hiddenColumns, sort, groupBy } = arrangement.state;
@@ -50,34 +49,30 @@ export function ListTableView(props: ListTableViewProps) {
   const { lines, toggleGroup } = useTableLines(rows);
   const shownColumns = useMemo(() => columns.filter(({ id }) => !hiddenColumns.includes(id)), [columns, hiddenColumns]);
 
-  const latest = useRef({ items, runAiCellForItem });
-  latest.current = { items, runAiCellForItem };
+  const latest = useRef({ columns, runAiCellForItem });
+  latest.current = { columns, runAiCellForItem };
   const acts = useMemo((): RowActs => {
     const endCell: RowActs["endCell"] = (itemId, column, change) => {
       setOpen((now) => (now?.itemId === itemId && now.columnId === column.id ? null : now));
-      if (!change) return;
-      const item = latest.current.items.find(({ id }) => id === itemId);
-      const theirs = item?.fieldValues[column.id];
-      const isNews = ![change.before, change.value].some((known) => isSameValue(known, theirs));
-      if (item && DRAFT_EDIT_TYPES.includes(column.type) && isNews)
-        noteOvertaken(place, { itemId, columnId: column.id }, theirs);
-      setValue(itemId, column.id, change.value);
+      if (change) typed.save(itemId, column.id, change);
+      else typed.drop(itemId, column.id);
     };
     return {
       endCell,
       openCell: (item, column) => setOpen({ itemId: item.id, columnId: column.id }),
+      typeInCell: (itemId, column, written) => typed.keep(itemId, column.id, written),
       complete: setCompleted,
       remove,
       runAi: (item, column) => void latest.current.runAiCellForItem(item, column),
     };
-  }, [place, setValue, setCompleted, remove]);
+  }, [typed, setCompleted, remove]);
 
   const createColumn = (name: string, type: string) =>
     void writes.write(
       "create column",
       () => addColumn(place, name, type),
       (column) => {
-        onColumnsChange([...columns, column]);
+        onColumnsChange(withRecord(latest.current.columns, column));
         setAddingColumn(false);
       },
     );

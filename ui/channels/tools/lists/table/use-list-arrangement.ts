@@ -8,6 +8,7 @@ import {
   type ListView,
   saveView,
   setDefaultView,
+  withRecord,
 } from "../record";
 import {
   knownPartsOf,
@@ -84,7 +85,7 @@ export function useListArrangement(
     save: (name) =>
       void write("save view", async () => {
         const view = await saveView(at, viewOf(state, name, columns));
-        changeViews((known) => [...known, view]);
+        changeViews((known) => withRecord(known, view));
         setActive(view.id);
         await reload({ quiet: true });
       }),
