@@ -14,6 +14,8 @@ afterAll(engine.stop);
 const APP = {
   ...{ id: "acme.crm", name: "Acme CRM", version: "2.0.0", manifestHash: "h2" },
   agents: [{ externalId: "seller", name: "Seller" }],
+  scopes: ["write:contacts"],
+  egress: ["api.acme.example"],
 };
 let asked: string[] = [];
 let refusal: string | null = null;
@@ -48,7 +50,7 @@ it("asks an administrator who was sent to review an app, and adds it as it was r
   installFakeHost({ appMaterialize });
   open({ reviewAppId: APP.id });
   await screen.findByRole("dialog", { name: "Enable Acme CRM?" });
-  screen.getByText("Seller");
+  for (const asked of ["Seller", "write:contacts", "api.acme.example"]) screen.getByText(asked);
   screen.getByText(/Unverified publisher/);
 
   refusal = "This app has changed since you read what it brings.";

@@ -1,4 +1,4 @@
-import { Banner, CancelButton, countText, FormDialog } from "@core";
+import { Banner, CancelButton, countText, FormDialog, stripControlChars } from "@core";
 import type { ReactNode } from "react";
 import { orRaise } from "../or-raise";
 import { appIcon } from "../registry/app-icons";
@@ -20,9 +20,20 @@ const Part = ({ title, children }: { title: string; children: ReactNode }) => (
   </section>
 );
 
+/** As the manifest names them. */
+const Lines = ({ of }: { of: readonly string[] }) => (
+  <ul>
+    {[...new Set(of)].map((line) => (
+      <li key={line} className="mono">
+        {stripControlChars(line)}
+      </li>
+    ))}
+  </ul>
+);
+
 /** What an app registers and reaches, before an administrator lets it in. */
 export function AppConsentDialog({ app, isUpdate, onDone, onClose }: AppConsentDialogProps) {
-  const { name, version, publisher, agents, mcpServers, rail } = app;
+  const { name, version, publisher, agents, mcpServers, scopes, egress, rail } = app;
   const verb = isUpdate ? "Update" : "Enable";
   return (
     <FormDialog
@@ -61,18 +72,19 @@ export function AppConsentDialog({ app, isUpdate, onDone, onClose }: AppConsentD
         )}
         {mcpServers.length > 0 && (
           <Part title="Tools (via MCP)">
-            <ul>
-              {mcpServers.map(({ id, toolFilter }) => (
-                <li key={id} className="mono">
-                  {toolFilter.join(", ") || `${id}: all tools`}
-                </li>
-              ))}
-            </ul>
+            <Lines of={mcpServers.map(({ id, toolFilter }) => toolFilter.join(", ") || `${id}: all tools`)} />
           </Part>
         )}
         <Part title="Permission scopes">
-          <p className="meta">None declared.</p>
+          {scopes.length > 0 ? <Lines of={scopes} /> : <p className="meta">None declared.</p>}
         </Part>
+        {egress.length > 0 && (
+          <Part title="Network egress">
+            <div className="tone-attention">
+              <Lines of={egress} />
+            </div>
+          </Part>
+        )}
       </div>
     </FormDialog>
   );

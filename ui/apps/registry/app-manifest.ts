@@ -15,6 +15,9 @@ export interface AppManifest {
   agents: readonly AppAgent[];
   /** The tools that its agents are given. */
   mcpServers: readonly AppMcpServer[];
+  /** What it asks to be allowed, and the hosts that it talks to. */
+  scopes: readonly string[];
+  egress: readonly string[];
   /** "local-tunnel": what it connects to runs on this computer. */
   connection: { kind: "none" | "local-tunnel" };
   rail: readonly AppRailItem[];
@@ -81,6 +84,7 @@ export const isAppId = (value: unknown): value is string =>
 
 const wordsOf = (value: unknown, max: number) => sanitizeText(value, max).trim();
 const pathOf = (value: unknown) => (typeof value === "string" && APP_PATH.test(value) ? value : undefined);
+const textsOf = (value: unknown) => listOf(value).flatMap((text) => textOf(text) ?? []);
 const entriesOf = <T>(value: unknown, read: (fields: Record<string, unknown>) => T | null): T[] =>
   listOf(value)
     .slice(0, MAX_ENTRIES)
@@ -102,8 +106,8 @@ function parseSurface(value: unknown): AppSurface | null {
   return {
     kind,
     resourceUri: address,
-    conversationResults: listOf(conversationResults).flatMap((tool) => textOf(tool) ?? []),
-    targets: listOf(targets).flatMap((target) => textOf(target) ?? []),
+    conversationResults: textsOf(conversationResults),
+    targets: textsOf(targets),
   };
 }
 
@@ -136,14 +140,10 @@ export function parseAppManifest(value: unknown): AppManifest | null {
       },
     ),
     mcpServers: entriesOf(fields["mcpServers"], ({ id: server, perInstall, toolFilter }) =>
-      isAppId(server)
-        ? {
-            id: server,
-            perInstall: perInstall === true,
-            toolFilter: listOf(toolFilter).flatMap((tool) => textOf(tool) ?? []),
-          }
-        : null,
+      isAppId(server) ? { id: server, perInstall: perInstall === true, toolFilter: textsOf(toolFilter) } : null,
     ),
+    scopes: textsOf(fields["scopes"]),
+    egress: textsOf(fields["egress"]),
     connection: { kind: recordOf(fields["connection"])["kind"] === "local-tunnel" ? "local-tunnel" : "none" },
     rail: entriesOf(fields["rail"], (item) => {
       const [title, path, own] = [wordsOf(item["title"], 80), pathOf(item["path"]), textOf(item["id"])];
@@ -166,6 +166,6 @@ export function parseAppManifest(value: unknown): AppManifest | null {
       return given({ id: `${id}:${own}`, title, path: pathOf(command["path"]), hint });
     }),
     surface: parseSurface(fields["surface"]),
-    blockTypes: listOf(fields["blockTypes"]).flatMap((type) => textOf(type) ?? []),
+    blockTypes: textsOf(fields["blockTypes"]),
   };
 }

@@ -5,6 +5,8 @@ const ours = {
   source: "builtin",
   publisher: { id: "tamberlyn", verified: true, verificationSource: "host-builtin" },
   mcpServers: [],
+  scopes: [],
+  egress: [],
   connection: { kind: "none" },
   commands: [],
   blockTypes: [],

@@ -95,6 +95,15 @@ it("goes on saying that n8n has not signed its user in, and keeps the chat out o
   expect(n8nChatShow).toHaveBeenCalledTimes(2);
 });
 
+it("says that n8n is not there, whose host tells only of its sign-in", async () => {
+  const n8nViewHide = vi.fn(async () => ({ ok: true }) as const);
+  const reason = "n8n auth failed (HTTP 0) fetch failed";
+  installFakeHost({ n8nViewMount: async () => ({ ok: true, sso: false, reason }), n8nViewHide });
+  render(<ToolPanel surface={{ tool: "n8n", title: "n8n", name: "n8n" }} icon={Workflow} />);
+  expect((await screen.findByRole("alert")).textContent).toContain("Nothing answers at http://localhost:5678.");
+  expect(n8nViewHide).toHaveBeenCalledOnce();
+});
+
 it("tries a corrected login at once, and opens the tool anew where its address has changed", async () => {
   const done = async () => ({ ok: true }) as const;
   const loomcartViewMount = vi.fn(done);

@@ -1,7 +1,16 @@
 import { perUser } from "@core";
 import type { ViewBounds, ViewMountResult } from "@shared/bridge";
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { hideTool, mountTool, onToolState, placeTool, reloadTool, showToolPage, type ToolName } from "./tool-views";
+import {
+  hideTool,
+  mountTool,
+  onToolState,
+  placeTool,
+  reloadTool,
+  showToolPage,
+  type ToolName,
+  toolAddress,
+} from "./tool-views";
 
 export interface EmbeddedTool {
   status: "loading" | "ready" | "empty" | "failed";
@@ -31,6 +40,13 @@ function boundsOf(place: HTMLElement | null): ViewBounds {
   return { x, y, width, height };
 }
 
+/** The host tells nothing of how n8n's page loads, but the sign-in before it may have found nobody there. */
+function failureOf(tool: ToolName, result: ViewMountResult): string | null {
+  if (!result.ok) return result.error ?? "";
+  const isSilent = tool === "n8n" && result.reason?.includes("(HTTP 0)");
+  return isSilent ? `Nothing answers at ${toolAddress(tool)}.` : null;
+}
+
 /** Keeps a tool's view over its place in the page, for as long as the panel stands. */
 export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | null>): EmbeddedTool {
   const [shown, setShown] = useState(LOADING);
@@ -44,12 +60,13 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
       const wish = ++wishes.current;
       const result = await answer;
       if (wish !== wishes.current) return;
-      if (!result.ok) {
+      const failure = failureOf(tool, result);
+      if (failure !== null) {
         hideTool(tool);
-        setShown({ status: "failed", failure: result.error ?? "", signInReason: null });
+        setShown({ status: "failed", failure, signInReason: null });
         return;
       }
-      const signInReason = result.sso === false ? (result.reason ?? "") : null;
+      const signInReason = result.ok && result.sso === false ? (result.reason ?? "") : null;
       setShown((now) => ({
         ...now,
         // A page that is still there from the last time is shown at once, and nothing is said of it.
