@@ -3,6 +3,7 @@ import { isChannelAdmin } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
+import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -23,7 +24,7 @@ import { Permissions } from "./permissions";
 import { Questions } from "./questions";
 import { TurnClock } from "./turn-clock";
 
-/** A turn under way, kept so that the next start can end it for the pages when the engine was killed. */
+/** A turn that is under way or waits for its agent, kept so that the next start can end it for the pages. */
 interface OpenTurn {
   id: string;
   channelId: string;
@@ -32,6 +33,13 @@ interface OpenTurn {
   /** What the agent has written so far, or nearly so. */
   text?: string;
 }
+
+const openTurn = (id: string, { channel, agent, parentId }: Place): OpenTurn => ({
+  id,
+  channelId: channel.id,
+  agentSlug: agent.slug,
+  parentId,
+});
 
 /** What a turn follows from: a message that it answers, or the run that it is part of. */
 interface Beginning {
@@ -186,14 +194,19 @@ export class AgentTurns {
     const key = `${place.agent.id} ${place.channel.id}`;
     const queued = { place, isCalledOff: false };
     this.queued.add(queued);
+    // Whoever called the agent hears of it also when the engine ends before its turn comes.
+    const id = continues ?? newId("turn");
+    this.open.put(place.channel.id, openTurn(id, place));
     let giveBack = await this.floor.take(key);
     this.queued.delete(queued);
     try {
+      if (this.engine.closing.aborted) return;
+      this.open.remove(id);
       if (queued.isCalledOff) return this.engine.channelTaskWork.end(continues ?? "", "", "stopped");
       const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
       // The channel may have been closed while the agent was busy.
       const isOpen = this.engine.channels.byId(channel.id)?.status === "active";
-      if (this.engine.closing.aborted || !isOpen || isWanted?.() === false) return;
+      if (!isOpen || isWanted?.() === false) return;
       const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null, scheduledTaskId };
       const run = new LiveRun(this.engine, origin, inWords(occasion), continues);
       const stage = new ChannelStage(this.engine, place, run, async (wait) => {
@@ -213,7 +226,7 @@ export class AgentTurns {
   private async perform(stage: ChannelStage, occasion: Occasion, cause?: string): Promise<void> {
     const { run } = stage;
     const { channel, agent, parentId } = stage.place;
-    this.open.put(channel.id, { id: run.id, channelId: channel.id, agentSlug: agent.slug, parentId });
+    this.open.put(channel.id, openTurn(run.id, stage.place));
     this.stages.add(stage);
     stage.begin();
     const history = this.history(channel, parentId, cause);
