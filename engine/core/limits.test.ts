@@ -42,6 +42,24 @@ test("a stranger's body is small, wherever it goes, and a member's has its limit
   expect((await bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture })).status).toBe(200);
 });
 
+test("a body may hold long texts, but not millions of values", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const values = "{},".repeat(300_000);
+  expect((await bo.post("/api/chat/almanac", `{"messages":[${values}{}]}`)).status).toBe(413);
+  const content = `${values}\\"`;
+  expect((await bo.post("/api/uploads", { name: "a.txt", content })).status).toBe(200);
+});
+
+test("no message holds the engine up, whatever its agents make of it", async () => {
+  const socket = await (await signIn(await openSample(), "Jonas")).socket("frost-alerts");
+  for (const nearly of [`call the connector ${" ".repeat(70_000)}\nx`, `${"\n\n---\n\n---\n: ".repeat(1_200)}\n`]) {
+    const started = performance.now();
+    socket.send({ type: "message", content: `@almanac ${nearly}` });
+    await socket.next("agent_complete");
+    expect(performance.now() - started).toBeLessThan(2000);
+  }
+});
+
 test("a message reads only the files that it brings, and nobody else's", async () => {
   const minds: (string | undefined)[][] = [];
   const mind: AgentMind = {

@@ -24,6 +24,31 @@ export const crossOriginHeaders = {
 /** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
 export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
 
+/** How many values one may hold: to read and check each takes far longer than its few letters tell. */
+const mostValues = 100_000;
+const [quote, comma, bracket, brace] = [...'",[{'].map((mark) => mark.charCodeAt(0));
+
+/** Where a text in quotation marks ends that begins here. */
+function endOfText(json: string, start: number): number {
+  for (let end = json.indexOf('"', start + 1); end !== -1; end = json.indexOf('"', end + 1)) {
+    let before = end - 1;
+    while (json[before] === "\\") before--;
+    if ((end - before) % 2 === 1) return end;
+  }
+  return json.length;
+}
+
+function holdsTooMany(json: string): boolean {
+  if (json.length <= mostValues) return false;
+  let values = 0;
+  for (let at = 0; at < json.length; at++) {
+    const mark = json.charCodeAt(at);
+    if (mark === quote) at = endOfText(json, at);
+    else if ((mark === comma || mark === bracket || mark === brace) && ++values > mostValues) return true;
+  }
+  return false;
+}
+
 const sentTexts = new WeakMap<FastifyRequest, string>();
 
 /** The body as it was sent, letter by letter: signatures are made over that. */
@@ -73,6 +98,7 @@ export function createApp(): FastifyInstance {
   app.addContentTypeParser("*", { parseAs: "string" }, async (request: FastifyRequest, text: string) => {
     sentTexts.set(request, text);
     if (!text.trim()) return {};
+    if (holdsTooMany(text)) throw new Refusal(413, "That is too large.");
     try {
       return JSON.parse(text);
     } catch {

@@ -100,3 +100,8 @@ test.each([
   ],
   ["Note: station 22 is new", ["Station 22 is new"]],
 ])("notes of %j", (text, contents) => expect(notesIn(text).map(({ content }) => content)).toEqual(contents));
+
+test("a message of a thousand rules leaves a few notes", () => {
+  const text = Array.from({ length: 1000 }, (_, index) => `Always close gate ${index}.`).join("\n");
+  expect(notesIn(text)).toHaveLength(10);
+});

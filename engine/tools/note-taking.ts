@@ -20,12 +20,15 @@ const kinds: { when: RegExp; category: NewMemory["category"]; importance: number
   },
 ];
 
+/** Each is stored and shown by itself. */
+const mostNotes = 10;
+
 const isWordy = (text: string) => text.split(/\s+/).length >= 3;
 
 /** What a message says that is worth remembering. Quotes and code are somebody else's words. */
 export function notesIn(text: string): NewMemory[] {
   const own = text.replace(/```[\s\S]*?(```|$)/g, "\n").replace(/^>.*$/gm, "");
-  return own.split(/(?<=[.!?])\s+|\n+/).flatMap((sentence) => {
+  const notes = own.split(/(?<=[.!?])\s+|\n+/).flatMap((sentence) => {
     for (const { when, category, importance } of kinds) {
       const said = when.exec(sentence.trim())?.[1]?.trim();
       if (!said || !isWordy(said)) continue;
@@ -39,6 +42,7 @@ export function notesIn(text: string): NewMemory[] {
     }
     return [];
   });
+  return notes.slice(0, mostNotes);
 }
 
 const heading = "## Said in the channel";

@@ -9,7 +9,8 @@ const negative = /^(no|false|not[-_]met)$/i;
  * yes when the text speaks of what was asked.
  */
 export const choice: Script = {
-  when: /^(.*?)\n\n---\n(.*)\n---\n.*: ([^\n]+)$/s,
+  // What a look ahead has found is never looked for again: people can write as many of these lines as they like.
+  when: /^(?=(.*?)\n\n---\n)\1\n\n---\n(.*)\n---\n[^\n:]*: ([^\n]+)$/s,
   async run(stage, [, question = "", text = "", offered = ""]) {
     const labels = offered.split(" | ");
     const said = wordsOf(text);

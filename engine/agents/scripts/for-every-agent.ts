@@ -80,9 +80,9 @@ export const forEveryAgent: Script[] = [
     },
   },
   {
-    when: /^call the connector ([^/\n]+?)(?:\s*\/(\S*))?$/i,
+    when: /^call the connector ([^/\n]+)(?:\/(\S*))?$/i,
     async run(stage, [, name = "", path = ""]) {
-      const { result, isError } = await stage.callTool("call_connector", { name, path });
+      const { result, isError } = await stage.callTool("call_connector", { name: name.trim(), path });
       await say(
         stage,
         isError ? `That did not work: ${String(result)}` : `It says:\n\n\`\`\`\n${String(result)}\n\`\`\``,

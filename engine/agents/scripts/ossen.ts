@@ -128,7 +128,7 @@ async function lookAtMission(stage: Stage, id: string): Promise<void> {
 
 export const ossen: Script[] = [
   { when: /^Mission id: ([\da-f-]{36})$/m, run: (stage, [, id = ""]) => lookAtMission(stage, id) },
-  alone(/\bwrite\b.*\bgrowers?\b|\bletter\b/i, writeToGrowers, "@dispatch, please tell the growers."),
+  alone(/\bwrite\b.{0,100}\bgrowers?\b|\bletter\b/i, writeToGrowers, "@dispatch, please tell the growers."),
   alone(/station|warm|frost|forecast/i, lookAtStations, "@almanac knows the stations best. Please have a look."),
   { when: /order|price/i, run: (stage) => say(stage, "@porter, can you find out and order?") },
   { when: /grower|text|call/i, run: (stage) => say(stage, "@dispatch, please tell the growers.") },

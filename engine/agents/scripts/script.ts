@@ -2,6 +2,7 @@ import type { Stage, Turn } from "../agent-mind";
 
 /** What an agent does when it hears something that fits. */
 export interface Script {
+  /** Reads whatever people write, also 100,000 characters that nearly fit: it may not try many ways to read one text. */
   when: RegExp;
   run(stage: Stage, match: RegExpExecArray, turn: Turn): Promise<void>;
 }

@@ -1,0 +1,37 @@
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { findBrowser } from "../find-browser";
+import { startTestShell } from "../test-shell";
+
+test.skipIf(process.platform === "win32")("the browser asks no host for its own sake", async () => {
+  const asked: string[] = [];
+  const proxy = createServer((request, response) => {
+    asked.push(request.url ?? "");
+    response.writeHead(502).end();
+  });
+  proxy.on("connect", (request, socket) => {
+    asked.push(request.url ?? "");
+    socket.destroy();
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
+  const { port } = proxy.address() as AddressInfo;
+  const folder = mkdtempSync(join(tmpdir(), "shell-browser-"));
+  const browser = join(folder, "browser");
+  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" "$@" --proxy-server=127.0.0.1:${port}\n`);
+  chmodSync(browser, 0o700);
+  const desk = startTestShell({ QOR_BROWSER: browser });
+  try {
+    await desk.open(desk.page("quiet.html", ""));
+    await delay(4000);
+    expect(asked).toEqual([]);
+  } finally {
+    await desk.end();
+    proxy.close();
+    rmSync(folder, { recursive: true });
+  }
+});
