@@ -27,9 +27,10 @@ test("a rain gauge and somebody on the hill write into a channel, and hear from 
   const instruction = await page.waitForSelector("[data-testid=telegram-link-instruction]");
   const code = await instruction?.evaluate(({ textContent }) => /\/link \S+/.exec(textContent)?.[0]);
   const room = "-1002218840017";
-  const say = (text = "") => post(`${engine.tools.telegram}/write`, { room, author: "IH", text });
+  const say = (text = "", author = "IH") => post(`${engine.tools.telegram}/write`, { room, author, text });
   const hears = (text: string) =>
     eventually(async () => expect(await (await fetch(`${engine.tools.telegram}/state`)).text()).toContain(text));
+  await say("The nets are closed", "Marta");
   await say(code);
   await hears("posted as Ines Haverkamp");
   await press("I have sent it");
@@ -37,6 +38,7 @@ test("a rain gauge and somebody on the hill write into a channel, and hear from 
 
   await press("Messages", "tab");
   await messageWith(page, "4 mm since midnight");
+  await messageWith(page, "Marta: The nets are closed");
   await say("The lower gate is icy");
   const row = await messageWith(page, "The lower gate is icy");
   expect(await row.evaluate(({ textContent }) => textContent)).toContain("Ines Haverkamp");

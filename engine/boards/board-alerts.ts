@@ -25,7 +25,7 @@ interface BoardAlertLink {
 
 export const boardAlertLinks = (store: Store): Records<BoardAlertLink> => recordsOf(store, "board_alert_link");
 
-const webhook = /\/api\/channels\/webhook\/([^/?]+)\/([^/?]+)\?token=([^&]+)$/;
+const webhook = /\/api\/channels\/webhook\/([^/?]+)\/([^/?]+)\?token=([\w-]+)$/;
 
 /** What stands in the channel for a task. Pages open the task that the address names, wherever it leads. */
 const cardOf = (title: string, url: string, { status }: Task, text: string) => [
@@ -78,7 +78,7 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
     const [, channelId = "", connectorId = "", token = ""] = webhook.exec(webhook_url) ?? [];
     const connector = connectors.find(channelId, connectorId);
     const channel = channels.byId(channelId);
-    const isKnown = connector?.token_hash && sameText(hashOfKey(decodeURIComponent(token)), connector.token_hash);
+    const isKnown = connector?.token_hash && sameText(hashOfKey(token), connector.token_hash);
     if (!isKnown || !channel) throw new Refusal(400, "This is no address of a channel here.");
     const before = links.get(params.id);
     if (before && connectorOf(before) && before.channelId !== channelId && person.role !== "admin")

@@ -7,9 +7,12 @@ import { type EngineAnswer, type EngineRequest, startFakeEngine } from "../../..
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { ChannelConfigEditor } = await import("./channel-config-editor");
-const { ToastHost } = await import("@core");
+const { clearUserAuth, ToastHost } = await import("@core");
 afterAll(engine.stop);
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  clearUserAuth();
+});
 
 const file = (content: string, version = 1): EngineAnswer => ({ json: { config: { content, version } } });
 
@@ -87,6 +90,35 @@ it("takes words that arrived without an answer for the user's own", async () => 
   await press("Save");
   await screen.findByText(/— v3/);
   expect(stored.content).toBe("one two three");
+});
+
+it("keeps what was not saved until its writer is back, also when the last save has arrived unseen", async () => {
+  let stored = { content: "one\ntwo", version: 1 };
+  const answer = ({ method, body, path }: EngineRequest): EngineAnswer => {
+    if (method !== "PUT") return path.includes("CLAUDE") ? { json: { config: stored } } : file("for one");
+    const { content, baseVersion } = JSON.parse(body);
+    if (baseVersion !== stored.version) return { status: 409, json: { config: stored } };
+    stored = { content, version: stored.version + 1 };
+    return { json: { version: stored.version }, afterMs: 100 };
+  };
+  open(answer);
+  await userEvent.type(await textOf("CLAUDE.md"), " and");
+  await press("Save");
+  await userEvent.type(await textOf("CLAUDE.md"), " three");
+  cleanup();
+  await waitFor(() => expect(stored.version).toBe(2));
+  stored = { content: `zero\n${stored.content}`, version: 3 };
+
+  open(answer);
+  expect(await textOf("CLAUDE.md")).toHaveProperty("value", "one\ntwo and three");
+  await press("Save");
+  await screen.findByText(/— v4/);
+  expect(stored.content).toBe("zero\none\ntwo and three");
+
+  await userEvent.type(await textOf("CLAUDE.md"), "!");
+  await choose("AGENT.md");
+  await choose("CLAUDE.md");
+  expect(await textOf("CLAUDE.md")).toHaveProperty("value", stored.content);
 });
 
 it("lets nobody save over a file that could not be loaded, but begin one that is missing", async () => {

@@ -4,6 +4,7 @@ import { HOOK_LOGS } from "../../hooks/channel-hooks";
 import type { ChannelMember } from "../../record";
 import { ConfigFilePane } from "./config-file-pane";
 import { CHANNEL_CONFIG_FILES, type ChannelConfigFile, type ConfigTab, loadConfigFile } from "./config-files";
+import { dropLeftText } from "./left-texts";
 import { ChannelScheduledTasks } from "./scheduled/channel-scheduled-tasks";
 import "./config.css";
 
@@ -11,7 +12,7 @@ export interface ChannelConfigEditorProps {
   channelSlug: string;
   members: readonly ChannelMember[];
   canEdit?: boolean;
-  /** Told whether something would be lost if the editor went now. */
+  /** Told whether something would be lost if the editor went now. Without it, the text waits until its user is back. */
   onUnsaved?: (isUnsaved: boolean) => void;
 }
 
@@ -28,11 +29,15 @@ export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
   const place = tab === "scheduled" ? null : { slug, file: tab };
   const loaded = useLoaded(place, loadConfigFile);
   const id = useId();
+  const choose = (next: ConfigTab) => {
+    if (place) dropLeftText(place);
+    setTab(next);
+  };
   useEffect(() => () => invalidate(HOOK_LOGS), []);
   return (
     <div className="config">
       <header className="config-tabs">
-        <Tabs id={id} label="Configuration" tabs={CHANNEL_CONFIG_FILES} value={tab} onChange={setTab} />
+        <Tabs id={id} label="Configuration" tabs={CHANNEL_CONFIG_FILES} value={tab} onChange={choose} />
         <span className="meta cut">{descriptionOf(tab, loaded.value)}</span>
       </header>
       <TabPanel id={id} value={tab} className="config-panel">

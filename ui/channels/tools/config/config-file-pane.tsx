@@ -17,7 +17,7 @@ export interface ConfigFilePaneProps {
 
 /** One file with what is being written in it. Another file gets a new one, so that no late answer meets the wrong text. */
 export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFilePaneProps) {
-  const editing = useConfigText(place, loaded);
+  const editing = useConfigText(place, loaded, !onUnsaved);
   const { text, clashAt, isChanged } = editing;
   const [showsHistory, setHistory] = useState(false);
   const historyButton = useRef<HTMLButtonElement>(null);
