@@ -49,6 +49,9 @@ interface Beginning {
   isWanted?: () => boolean;
 }
 
+/** Marks the reply of a turn that failed or was stopped: whatever waits for an answer has none yet. */
+export const unfinished = { is_unfinished: true };
+
 interface Reply extends Omit<Place, "startedBy"> {
   text: string;
   metadata?: Record<string, unknown>;
@@ -258,7 +261,8 @@ export class AgentTurns {
       const trouble = run.signal.aborted ? "Stopped." : failure === undefined ? undefined : messageOf(failure);
       this.sessions.endLeft(run.id, stage.text, trouble);
       if (!channels.byId(channel.id)) return;
-      const metadata = stage.metadata();
+      const isUnfinished = isStopped || failure !== undefined;
+      const metadata = isUnfinished ? { ...stage.metadata(), ...unfinished } : stage.metadata();
       const messageId = this.postReply({ channel, agent, parentId, text: stage.text, metadata });
       this.open.remove(run.id);
       hub.publish(channel.id, {
@@ -369,7 +373,8 @@ export class AgentTurns {
       // One that waits for a person goes on when they answer.
       const isOver = !run || hasEnded(run);
       const words = isOver ? `${text}${text && "\n\n"}I could not finish this: the engine was stopped.` : text;
-      const messageId = agent && this.postReply({ channel, agent, parentId, text: words });
+      const messageId =
+        agent && this.postReply({ channel, agent, parentId, text: words, metadata: isOver ? unfinished : undefined });
       const startedAt = this.clock.now();
       hub.publish(channelId, {
         type: "agent_complete",

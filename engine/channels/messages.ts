@@ -136,14 +136,13 @@ export function messageRows(store: Store, messages: Message[], personId: string)
   );
   return messages.map((message) => {
     const thread = threads.filter(({ parent_id }) => parent_id === message.id);
-    const mentions: { slug: string }[] = JSON.parse(message.mentions);
     return {
       id: message.id,
       author_id: message.author_id,
       author_type: message.author_type,
       author_name: message.author_name,
       content: message.content,
-      mentions: JSON.stringify(mentions.map(({ slug }) => ({ slug }))),
+      mentions: JSON.stringify(mentionedIn(message).map(({ slug }) => ({ slug }))),
       created_at: message.created_at,
       parent_id: message.parent_id,
       broadcast: message.broadcast === 1,
@@ -167,6 +166,9 @@ export function messageRows(store: Store, messages: Message[], personId: string)
 
 export const metadataOf = (message: Pick<Message, "metadata">): Record<string, unknown> | null =>
   message.metadata ? JSON.parse(message.metadata) : null;
+
+export const mentionedIn = (message: Pick<Message, "mentions">): { id: string; slug: string }[] =>
+  JSON.parse(message.mentions);
 
 const blockEnd = "[/block]";
 

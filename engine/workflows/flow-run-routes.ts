@@ -32,7 +32,7 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
     ]);
     if (!end) {
       flowRuns.letGo(run.id);
-      const note = "It goes on by itself. Follow it under Runs, and look whether something waits for you in the inbox.";
+      const note = "It goes on by itself. Look in Activity whether it waits for your approval.";
       return { executionId: run.id, status: engine.runs.get(run.id)?.status, note };
     }
     const { status, error, output } = end;

@@ -280,6 +280,33 @@ test("steps side by side, and a coding session in a channel whose reply lets the
   expect(told?.content).toMatch(/^Code said: Tomasz is on call.* \/ Tomasz is on call.*\n\n./s);
 });
 
+test("an agent that could not do a coding task hasn't answered, and to send it to work once more is no answer", async () => {
+  const boss = await signIn(await openSample(), "Jonas");
+  const channel_id = await channelId(boss, "firmware");
+  await boss.post("/api/channels/firmware/members", { memberId: "agt_workbench", memberType: "agent" });
+  const path = await activate(
+    boss,
+    [
+      ["code", "claude_code", { channel_id, prompt: "What lies on the bench?" }],
+      ["tell", "post_message", { channel_id, post_content: "Found: {{last_output}}" }],
+    ],
+    "code>tell",
+  );
+  const socket = await boss.socket("firmware");
+  const { executionId } = (await boss.post(`${path}/execute`, { message: "", durable: true })).body;
+  const { id: parentId } = await socket.next("message");
+  const say = (content: string) => socket.send({ type: "message", content, parentId });
+  // Nobody hosts it.
+  expect((await socket.next("message")).content).toContain("offline");
+  say("@workbench once more, please");
+  await socket.next("message");
+  expect((await socket.next("message")).content).toContain("offline");
+  expect((await runOf(boss, executionId)).execution.status).toBe("awaiting_input");
+  say("A rain gauge");
+  await socket.next("message");
+  expect((await socket.next("message")).content).toBe("Found: A rain gauge");
+});
+
 test("an automation runs only in the version that somebody agreed to, and pauses for channel admins alone", async () => {
   const engine = await openSample();
   const [boss, ines] = [await signIn(engine, "Maximiliane"), await signIn(engine, "Ines")];

@@ -2,7 +2,7 @@ import { messageOf } from "../../src/shared/message-of";
 import { LiveRun } from "../agents/live-run";
 import { Waiting } from "../agents/waiting";
 import { asAutomation, type ChannelEvent } from "../channels/channel-events";
-import { messageById, metadataOf } from "../channels/messages";
+import { type Message, mentionedIn, messageById, metadataOf } from "../channels/messages";
 import { newId } from "../core/ids";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -167,14 +167,21 @@ export class FlowRuns {
    */
   hearReply({ messageId, parentId, text, by }: ChannelEvent): boolean {
     if (!messageId || !parentId || by === "system") return false;
+    const reply = messageById(this.engine.store, messageId);
     for (const { run } of this.underWay.values())
       for (const step of waitingSteps(run))
-        if (step.message_id === parentId && (by === "user" || step.is_for_agents)) {
+        if (step.message_id === parentId && reply && this.isAnswer(reply, step)) {
           this.take(run, step, text);
           return true;
         }
     const root = messageById(this.engine.store, parentId);
     return root !== undefined && metadataOf(root)?.is_question === asking.is_question;
+  }
+
+  /** An agent that failed at its task has not answered, and neither has a person who sends it to work once more. */
+  private isAnswer(reply: Message, { is_for_agents = false }: StepState): boolean {
+    if (reply.author_type === "agent") return is_for_agents && !metadataOf(reply)?.is_unfinished;
+    return !is_for_agents || !mentionedIn(reply).some(({ id }) => this.engine.agents.find(id));
   }
 
   private take(run: FlowRun, step: StepState, value: string): void {

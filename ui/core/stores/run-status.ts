@@ -13,4 +13,4 @@ const WAITING = ["waiting", "awaiting_input"];
 
 export const isRunFailed = ({ status }: ExecutionSummary): boolean => FAILED.includes(status);
 export const isRunTerminal = ({ status }: ExecutionSummary): boolean => TERMINAL.includes(status);
-export const isRunWaiting = ({ status }: ExecutionSummary): boolean => WAITING.includes(status);
+export const isRunWaiting = ({ status }: Pick<ExecutionSummary, "status">): boolean => WAITING.includes(status);

@@ -2,6 +2,7 @@ import {
   ADMIN_AGENTS,
   type AdminAgent,
   fetchShared,
+  isRunWaiting,
   listOf,
   numberOf,
   recordOf,
@@ -129,16 +130,21 @@ export const deleteAutomationTrigger = (flowId: string, triggerId: string): Prom
     refusal: () => "Could not delete the automation.",
   });
 
-/** The last runs that a trigger has started. */
-export const listFlowExecutions = (flowId: string, hookId: string, signal?: AbortSignal): Promise<HookRun[]> =>
+/** The last runs of a workflow, whatever has started them. */
+const listFlowRuns = (flowId: string, signal?: AbortSignal): Promise<HookRun[]> =>
   requestAsAdmin(safePath`/api/admin/executions?flow_id=${flowId}&limit=100`, {
     signal,
     failure: "Could not load run history.",
-    parse: (answer) =>
-      listOf(recordOf(answer)["executions"])
-        .map(parseHookRun)
-        .filter(({ id }) => isHookExecution(id, hookId)),
+    parse: (answer) => listOf(recordOf(answer)["executions"]).map(parseHookRun),
   });
+
+/** Those that a trigger has started. */
+export const listFlowExecutions = async (flowId: string, hookId: string, signal?: AbortSignal): Promise<HookRun[]> =>
+  (await listFlowRuns(flowId, signal)).filter(({ id }) => isHookExecution(id, hookId));
+
+/** Those that stand still until a person does something. */
+export const listWaitingRuns = async (flowId: string, signal?: AbortSignal): Promise<HookRun[]> =>
+  (await listFlowRuns(flowId, signal)).filter(isRunWaiting);
 
 /** A channel's hooks by their ids; none when they could not be read. */
 export const listChannelHooks = (slug: string, signal?: AbortSignal): Promise<ReadonlyMap<string, ParsedChannelHook>> =>

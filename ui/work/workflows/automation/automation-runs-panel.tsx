@@ -1,4 +1,4 @@
-import { Busy, Button, FieldNote, LOCAL_DATE_TIME, openPlace, timeText, useLoaded, useWrites } from "@core";
+import { Busy, Button, FieldNote, useLoaded, useWrites } from "@core";
 import { useState } from "react";
 import {
   deleteAutomationTrigger,
@@ -6,7 +6,7 @@ import {
   listFlowExecutions,
   setChannelHookEnabled,
 } from "./automation-client";
-import { type HookRun, parseRunSource, runStatusLabel } from "./automation-runs";
+import { RunList } from "./run-list";
 import "./automation.css";
 
 export interface AutomationRunsPanelProps {
@@ -90,36 +90,12 @@ export function AutomationRunsPanel(props: AutomationRunsPanelProps) {
       ) : (
         runs.value && <RunList runs={runs.value} />
       )}
+      {runs.value?.length === 0 && (
+        <p className="meta" data-testid="automation-no-runs">
+          No runs yet. It starts when a matching message is posted.
+        </p>
+      )}
       {(error ?? runs.error) && <FieldNote error>{error ?? runs.error}</FieldNote>}
     </div>
-  );
-}
-
-function RunList({ runs }: { runs: readonly HookRun[] }) {
-  if (runs.length === 0)
-    return (
-      <p className="meta" data-testid="automation-no-runs">
-        No runs yet. It starts when a matching message is posted.
-      </p>
-    );
-  return (
-    <ul className="automation-run-list scroll" data-testid="automation-run-list">
-      {runs.map(({ id, status, createdAt, inputText, error }) => {
-        const { slug, messageId } = parseRunSource(inputText) ?? {};
-        return (
-          <li key={id}>
-            <Button kind="quiet" small flush title="Open run" onClick={() => openPlace({ kind: "run", id })}>
-              {runStatusLabel(status)}
-            </Button>
-            <span className="meta grow">{`${timeText(LOCAL_DATE_TIME, createdAt, createdAt)}${error ? ` · ${error}` : ""}`}</span>
-            {slug && messageId && (
-              <Button small onClick={() => openPlace({ kind: "channel", slug, threadRootId: messageId })}>
-                Open message
-              </Button>
-            )}
-          </li>
-        );
-      })}
-    </ul>
   );
 }

@@ -5,4 +5,5 @@ export type { ParsedChannelHook } from "./channel-hook";
 export { FlowConsentCard, type FlowConsentCardProps } from "./flow-consent-card";
 export type { FlowDisclosure } from "./flow-disclosure";
 export { recreateConsentedTrigger } from "./recreate-trigger";
+export { RunList } from "./run-list";
 export { TRIGGER_EVENT_LABELS, triggerEventLabel } from "./trigger-events";

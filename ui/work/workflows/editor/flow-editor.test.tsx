@@ -244,6 +244,17 @@ it("runs a flow that waits for somebody on the lane that lasts", async () => {
   expect(await screen.findByText(/^HTTP 409\s+Only active workflows run\.$/)).toBeTruthy();
 });
 
+it("leads to the runs that wait for an answer, whatever has started them", async () => {
+  const executions = [
+    { id: "run-2", status: "awaiting_input" },
+    { id: "run-1", status: "completed" },
+  ];
+  answers["GET /api/admin/executions?flow_id=f&limit=100"] = { json: { executions } };
+  await open(diamond);
+  await screen.findByText("Runs that wait for somebody");
+  expect(screen.getAllByTitle("Open run").map(({ textContent }) => textContent)).toEqual(["Waiting for input"]);
+});
+
 it("offers the way back when the flow can't be loaded", async () => {
   answers["GET /api/admin/flows/f"] = { status: 404, json: { error: "?" } };
   const onBack = vi.fn();

@@ -1,6 +1,6 @@
-import { Busy, Button, FailedState, Icon, takeLostFocus, useKeptFocus, useLoaded } from "@core";
+import { Banner, Busy, Button, FailedState, Icon, takeLostFocus, useKeptFocus, useLoaded } from "@core";
 import type { UiMode } from "@shared/bridge";
-import { ArrowLeft } from "lucide-react";
+import { ArrowLeft, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useNavigate, useParams } from "react-router";
 import { type Flow, readFlow } from "../../model";
@@ -15,6 +15,9 @@ import { FlowSettings } from "./flow-settings";
 import { RunPanel } from "./run-panel";
 import { useFlowEditor } from "./use-flow-editor";
 import "../flow-editor.css";
+
+const COMPLEX_TEXT =
+  "This flow has a non-linear graph (merge points or back-edges) that the linear step editor cannot fully represent. You can still edit step content, but saving will re-wire the flow linearly by step order. Avoid saving if you need the original branching preserved.";
 
 export interface FlowEditorPageProps {
   /** Else the address says which. */
@@ -111,10 +114,17 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
             head={heading}
           />
         ) : (
-          <div className="flow-body scroll">
-            <header className="flow-part">{heading}</header>
-            <FlowStepList steps={draft.steps} onChange={(steps) => change({ steps })} skin={skin} />
-          </div>
+          <>
+            {draft.complex && (
+              <Banner icon={TriangleAlert} className="flow-complex">
+                {COMPLEX_TEXT}
+              </Banner>
+            )}
+            <div className="flow-body scroll">
+              <header className="flow-part">{heading}</header>
+              <FlowStepList steps={draft.steps} onChange={(steps) => change({ steps })} skin={skin} />
+            </div>
+          </>
         )}
         <aside className="flow-about scroll" aria-label="Flow">
           <FlowSettings editor={editor} skin={skin} />

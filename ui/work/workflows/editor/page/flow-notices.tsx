@@ -4,9 +4,6 @@ import type { ReactNode } from "react";
 import { FLOW_SAVE_DEACTIVATES_TEXT } from "../../model";
 import type { FlowEditor } from "./use-flow-editor";
 
-const COMPLEX_TEXT =
-  "This flow has a non-linear graph (merge points or back-edges) that the linear step editor cannot fully represent. You can still edit step content, but saving will re-wire the flow linearly by step order. Avoid saving if you need the original branching preserved.";
-
 /** Something that the user has to choose before a save goes on. */
 const Decision = ({ text, children }: { text: string; children: ReactNode }) => (
   <Banner tone="waits" icon={TriangleAlert} className="flow-confirm" action={<span className="acts">{children}</span>}>
@@ -16,9 +13,9 @@ const Decision = ({ text, children }: { text: string; children: ReactNode }) => 
 
 /** What stands between the flow and its next save. */
 export function FlowNotices({ editor }: { editor: FlowEditor }) {
-  const { draft, saving, activating } = editor;
+  const { saving, activating } = editor;
   return (
-    <div className="flow-notices">
+    <div className="flow-notices scroll">
       {editor.error && <Banner tone="danger">{editor.error}</Banner>}
       {editor.clash && (
         <Decision text="Somebody else has saved this workflow since you opened it: what is stored is theirs, not what you see here. Only one of the two can stay.">
@@ -42,11 +39,6 @@ export function FlowNotices({ editor }: { editor: FlowEditor }) {
             Save and re-activate
           </Button>
         </Decision>
-      )}
-      {draft.complex && draft.mode === "linear" && (
-        <Banner icon={TriangleAlert} className="flow-complex">
-          {COMPLEX_TEXT}
-        </Banner>
       )}
     </div>
   );

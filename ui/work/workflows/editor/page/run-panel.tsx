@@ -1,5 +1,16 @@
-import { Button, Field, failureText, keepComposedEnter, openPlace, recordOf, textOf, wasAnswered } from "@core";
+import {
+  Button,
+  Field,
+  failureText,
+  keepComposedEnter,
+  openPlace,
+  recordOf,
+  textOf,
+  useLoaded,
+  wasAnswered,
+} from "@core";
 import { type FormEvent, useState } from "react";
+import { listWaitingRuns, RunList } from "../../automation";
 import { runFlow } from "../../model";
 
 const DURABLE_TEXT = `This flow pauses at its "Ask user" / "Claude Code" step. Watch it in Console → Monitoring → Runs (amber "Awaiting input" badge) — answer there, or reply in the step's channel (Claude Code's reply resumes it automatically).`;
@@ -29,6 +40,7 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
   const [running, setRunning] = useState(false);
   const [output, setOutput] = useState<string | null>(null);
   const [runId, setRunId] = useState<string>();
+  const waiting = useLoaded(flowId, listWaitingRuns);
   const isReady = message.trim() !== "";
 
   const run = async (event: FormEvent) => {
@@ -73,6 +85,12 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
         <Button small onClick={() => openPlace({ kind: "run", id: runId })}>
           Open run
         </Button>
+      )}
+      {waiting.value && waiting.value.length > 0 && (
+        <>
+          <h3>Runs that wait for somebody</h3>
+          <RunList runs={waiting.value} />
+        </>
       )}
     </section>
   );
