@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import { joinedChannel, readableChannel } from "../channels/channel-access";
 import { messageById } from "../channels/messages";
@@ -129,8 +130,19 @@ export function registerLists(api: Api, engine: Engine): void {
   });
 
   api.user("PUT /api/channels/:slug/lists/:list/items/:id", (call) => {
-    const changes = call.body({ fieldValues: values.optional(), completed: z.boolean().optional() });
-    return { item: lists.changeItem(changeable(call), call.params.id, changes, call.person.id) };
+    const { before, ...changes } = call.body({
+      fieldValues: values.optional(),
+      completed: z.boolean().optional(),
+      before: values.default({}),
+    });
+    const list = changeable(call);
+    const stored = lists.items.get(call.params.id, list.id)?.fieldValues ?? {};
+    const item = lists.changeItem(list, call.params.id, changes, call.person.id);
+    // Two people may write into one cell at the same moment. The last one hears what the other wrote.
+    const isNews = ([id, known]: [string, unknown]) =>
+      ![known, item.fieldValues[id]].some((value) => isDeepStrictEqual(value ?? null, stored[id] ?? null));
+    const overtaken = Object.entries(before).filter(isNews);
+    return { item, overtaken: Object.fromEntries(overtaken.map(([id]) => [id, stored[id] ?? null])) };
   });
 
   api.user("DELETE /api/channels/:slug/lists/:list/items/:id", (call) => {

@@ -25,6 +25,14 @@ test("two people who change two columns of one item both win", async () => {
   await change(cy, { [status]: null });
   expect((await items())[0].fieldValues).toEqual({ [title]: "It rains into the housing.", [priority]: "High" });
 
+  // Both write over the same text: the last one hears of the other's.
+  const write = async (client: TestClient, text: string) => {
+    const change = { fieldValues: { [title]: text }, before: { [title]: "It rains into the housing." } };
+    return (await client.put(`${list}/items/${item.id}`, change)).body.overtaken;
+  };
+  expect([await write(bo, "It rains in."), await write(cy, "Wet inside")]).toEqual([{}, { [title]: "It rains in." }]);
+  await change(bo, { [title]: "It rains into the housing." });
+
   expect((await bo.send("DELETE", `${list}/columns/${title}`)).status).toBe(400);
   await bo.send("DELETE", `${list}/columns/${priority}`);
   expect((await items())[0].fieldValues).toEqual({ [title]: "It rains into the housing." });
@@ -204,6 +212,10 @@ test("threads are topics that members name, tag, pin and close", async () => {
   const [first] = await topics();
   expect(first).toMatchObject({ id: oven, ...named.body, pinned: true, tags: ["oven", "urgent"], status: "resolved" });
   expect([await topics("&source=slack"), (await change(dee, { pinned: false })).status]).toEqual([[], 403]);
+
+  // Somebody whose list is from before "urgent" came puts one tag in the place of another.
+  await change(bo, { tags: ["smell"], base_tags: ["oven"] });
+  expect((await topics())[0].tags).toEqual(["urgent", "smell"]);
 });
 
 test("work that waits for leave goes on waiting over a restart, until somebody decides or cancels it", async () => {

@@ -51,6 +51,12 @@ function threadsOf(store: Store, channelId: string, source: "slack" | "web" | un
   );
 }
 
+/** What somebody made of the tags `base`, when others may have changed them since. */
+function retagged(stored: string[], tags: string[], base = stored): string[] {
+  const isKept = (tag: string) => tags.includes(tag) || !base.includes(tag);
+  return [...new Set([...stored.filter(isKept), ...tags.filter((tag) => !base.includes(tag))])];
+}
+
 /** The first sentence, without a greeting, as a title. */
 function titleFrom(content: string): string {
   const words = excerpt(content, 1000).replace(/^(@[\w-]+|hi|hello|hey|good morning)[\s,!.:]+/i, "");
@@ -108,13 +114,21 @@ export function registerTopics(api: Api, engine: Engine): void {
   api.user("PATCH /api/channels/:slug/conversations/:id", ({ person, params, body }) => {
     const channel = joinedChannel(engine, person, params.slug);
     const { id } = find(channel, params.id);
-    const { status, ...changes } = body({
+    const tagList = z.array(z.string().trim().toLowerCase().min(1).max(60)).max(50);
+    const { status, tags, base_tags, ...changes } = body({
       status: z.enum(["closed", "open"]).optional(),
       pinned: z.boolean().optional(),
-      tags: z.array(z.string().trim().toLowerCase().min(1).max(60)).max(50).optional(),
+      tags: tagList.optional(),
+      base_tags: tagList.optional(),
     });
-    const changed = { ...changes, ...(status && { isClosed: status === "closed" }) };
-    notes.put(channel.id, { ...notes.get(id), id, ...changed });
+    const known = notes.get(id);
+    notes.put(channel.id, {
+      ...known,
+      id,
+      ...changes,
+      ...(status && { isClosed: status === "closed" }),
+      ...(tags && { tags: retagged(known?.tags ?? [], tags, base_tags) }),
+    });
     return {};
   });
 

@@ -14,7 +14,7 @@ import {
 import { useWhenBack } from "./use-when-back";
 
 /** A channel that the user only reads has no live frames. */
-const READER_REFRESH_MS = 15_000;
+export const READER_REFRESH_MS = 15_000;
 
 type Realtime = Pick<
   ChannelRealtime,

@@ -1,3 +1,4 @@
+import { useVisibleInterval } from "@core";
 import { useEffect, useMemo, useState } from "react";
 import { type Artifact, useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
@@ -20,7 +21,7 @@ import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes
 import type { ChannelTabKey } from "../top-bar";
 import { useAgentInvokes } from "./use-agent-invokes";
 import { useChannelDetail } from "./use-channel-detail";
-import { useChannelHistory } from "./use-channel-history";
+import { READER_REFRESH_MS, useChannelHistory } from "./use-channel-history";
 import { useChannelPeople } from "./use-channel-people";
 import { useJumps } from "./use-jumps";
 import { useKnownChannels } from "./use-known-channels";
@@ -80,6 +81,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   });
   const { messages, connected } = realtime;
   useHistoryResync(realtime.connectionState, realtime.cursorReplay, realtime.historyResync, news.renewAll);
+  useVisibleInterval(news.renewAll, READER_REFRESH_MS, !joined);
   const [hasConnected, setHasConnected] = useState(() => hasBeenConnected(slug));
   if (connected && !hasConnected) setHasConnected(true);
   const isLooking = tab === "messages";

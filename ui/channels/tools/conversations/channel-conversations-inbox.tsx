@@ -88,10 +88,11 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
     setOpened((now) => (now?.id === id ? update(now) : now));
     void loaded.reload({ quiet: true });
   };
-  const change = async ({ id }: ChannelConversation, wanted: ConversationChange, onDone?: () => void) => {
+  const change = async (conversation: ChannelConversation, wanted: ConversationChange, onDone?: () => void) => {
+    const { id } = conversation;
     const isDone = await writes.write(
       id,
-      () => changeConversation(slug, id, wanted),
+      () => changeConversation(slug, conversation, wanted),
       () => {
         take(id, (one) => withChange(one, wanted));
         onDone?.();

@@ -78,8 +78,16 @@ export const fetchReplies = (
 /** One thing at a time. */
 export type ConversationChange = { pinned: boolean } | { tags: string[] } | { status: "closed" | "open" };
 
-export const changeConversation = (slug: string, id: string, json: ConversationChange): Promise<unknown> =>
-  requestJson(pathOf(slug, id), { method: "PATCH", json });
+/** With the tags that the user saw: those that others have added or removed since then stay so. */
+export const changeConversation = (
+  slug: string,
+  { id, tags }: ChannelConversation,
+  change: ConversationChange,
+): Promise<unknown> =>
+  requestJson(pathOf(slug, id), {
+    method: "PATCH",
+    json: "tags" in change ? { ...change, base_tags: tags } : change,
+  });
 
 /** What the list shows of a change that the engine has accepted. */
 export const withChange = (known: ChannelConversation, change: ConversationChange): ChannelConversation =>

@@ -74,8 +74,8 @@ it("sends the tags that are left, also before the list has come again", async ()
   await user.click(pane.getByRole("button", { name: "Remove tag urgent" }));
   await waitFor(() =>
     expect(sent()).toEqual([
-      ["oven", { tags: ["urgent"] }],
-      ["oven", { tags: [] }],
+      ["oven", { tags: ["urgent"], base_tags: ["bug", "urgent"] }],
+      ["oven", { tags: [], base_tags: ["urgent"] }],
     ]),
   );
   await user.click(pane.getByRole("button", { name: "Close" }));
@@ -92,7 +92,7 @@ it("adds a tag once, in lower case", async () => {
   await user.clear(screen.getByRole("textbox", { name: "Tag" }));
   await user.keyboard(" Feature {Enter}");
   await waitFor(() => expect(screen.queryByRole("textbox", { name: "Tag" })).toBeNull());
-  expect(sent()).toEqual([["bill", { tags: ["billing", "feature"] }]]);
+  expect(sent()).toEqual([["bill", { tags: ["billing", "feature"], base_tags: ["billing"] }]]);
 });
 
 it.each([

@@ -102,7 +102,9 @@ function type(text: string, into: string) {
   return field;
 }
 const changesSent = () =>
-  engine.requests.filter(({ method, path }) => method === "PUT" && path.includes("/items/")).map(bodyOf);
+  engine.requests
+    .filter(({ method, path }) => method === "PUT" && path.includes("/items/"))
+    .map((request) => bodyOf(request).fieldValues);
 
 it("saves a cell once when Enter, Tab or another press ends it, and not at all after Escape", async () => {
   await open();
@@ -125,10 +127,7 @@ it("saves a cell once when Enter, Tab or another press ends it, and not at all a
   // Opened and left as it was: what somebody else writes there meanwhile must not be undone.
   fireEvent.keyDown(type(before, "Station"), { key: "Enter" });
   await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("by leaving it"));
-  expect(changesSent().map(({ fieldValues }) => fieldValues)).toEqual([
-    { name: "with Enter" },
-    { name: "by leaving it" },
-  ]);
+  expect(changesSent()).toEqual([{ name: "with Enter" }, { name: "by leaving it" }]);
 });
 
 it("keeps the lines of a text that has several", async () => {
@@ -240,9 +239,9 @@ it("sends the newer text of a cell after the older one, or at once when the page
   write("Kellerweg", "Older");
   write("Older", "Newer");
   await act(() => new Promise((wait) => setTimeout(wait, 60)));
-  expect(changesSent()).toEqual([{ fieldValues: { name: "Older" } }]);
+  expect(changesSent()).toEqual([{ name: "Older" }]);
   act(() => void window.dispatchEvent(new Event("pagehide")));
-  await waitFor(() => expect(changesSent().at(-1)).toEqual({ fieldValues: { name: "Newer" } }));
+  await waitFor(() => expect(changesSent().at(-1)).toEqual({ name: "Newer" }));
 });
 
 it("takes in what others change under an open cell, and keeps their text when one is saved over it", async () => {
@@ -262,6 +261,16 @@ it("takes in what others change under an open cell, and keeps their text when on
   expect(screen.getByText(/somebody else wrote there meanwhile: “Theirs”/)).toBeTruthy();
   press("Use theirs");
   await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("Theirs"));
+});
+
+it("shows what somebody else wrote into the same cell at the same moment", async () => {
+  await open();
+  instead = ({ method }) => (method === "PUT" ? { json: { overtaken: { name: "Theirs" } } } : undefined);
+  const field = type("Kellerweg", "Station");
+  fireEvent.change(field, { target: { value: "Mine" } });
+  fireEvent.keyDown(field, { key: "Enter" });
+  expect(await screen.findByText(/somebody else wrote there meanwhile: “Theirs”/)).toBeTruthy();
+  expect(bodyOf(engine.requests.at(-1) as EngineRequest).before).toEqual({ name: "Kellerweg" });
 });
 
 it("keeps what others have written where a refused text is sent again", async () => {
@@ -382,6 +391,20 @@ it("keeps an arrangement without columns that are gone", async () => {
   expect(JSON.parse(localStorage.getItem("qor:listview:lab:l1") ?? "")).toEqual({
     ...{ filters: [], hiddenColumns: ["state"], sort: [{ columnId: "off", dir: "asc" }], groupBy: null },
   });
+});
+
+it("opens in the default view, and stays as it is arranged while somebody looks at the board", async () => {
+  views = [{ id: "v1", name: "By name", isDefault: true, sortBy: [{ columnId: "name", direction: "asc" }] }];
+  await open();
+  const names = () => screen.getAllByRole("rowheader").map(({ textContent }) => textContent);
+  await waitFor(() => expect(names()).toEqual(["Hohe MauerAI", "Kellerweg"]));
+  press("Reset");
+  for (const name of ["Board", "Table"]) fireEvent.click(screen.getByRole("radio", { name }));
+  await screen.findByRole("button", { name: "New item" });
+  expect(names()).toEqual(["Kellerweg", "Hohe MauerAI"]);
+  press("Lists");
+  fireEvent.click(await screen.findByText("Warm stations"));
+  await waitFor(() => expect(names()).toEqual(["Hohe MauerAI", "Kellerweg"]));
 });
 
 it("can take away an agent that has left the channel", async () => {

@@ -67,7 +67,7 @@ export const fetchMemory = (
 export type MemoryText = Pick<ChannelMemoryEntry, "category" | "key" | "content" | "importance">;
 
 /** Writes the entry of this category and key over the one that is there. */
-export const saveMemory = (slug: string, { category, key, content, importance }: MemoryText): Promise<unknown> =>
+const saveMemory = (slug: string, { category, key, content, importance }: MemoryText): Promise<unknown> =>
   requestJson(pathOf(slug), {
     method: "PUT",
     json: { category, key: key.trim(), content: content.trim(), importance },

@@ -1,76 +1,20 @@
+import { changeShared, failureText, invalidate, RequestError, showToast } from "@core";
+import { changeItem, deleteItem, type ItemChange, LIST_DETAIL, type ListPlace } from "../record";
 import {
-  changeShared,
-  createUserStore,
-  failureText,
-  invalidate,
-  RequestError,
-  readShared,
-  sharedQuery,
-  showToast,
-} from "@core";
-import { cellText, changeItem, deleteItem, LIST_DETAIL, type ListItem, type ListPlace, loadItems } from "../record";
+  changesOf,
+  itemAt,
+  LIST_ITEMS,
+  listChanges,
+  placeKey,
+  type Refused,
+  update,
+  valueAt,
+  without,
+} from "./change-store";
+import { nameOfRefused } from "./change-words";
 import { inTurn } from "./in-turn";
 import { forgetValue, keepValue, keptValues, type WrittenValue } from "./kept-values";
-import {
-  type CellPlace,
-  cellKey,
-  endWrite,
-  isSameValue,
-  keepUnchanged,
-  NOTHING_PENDING,
-  type PendingChanges,
-  startWrite,
-  withCellValue,
-} from "./pending-changes";
-
-/** The items of a list as the engine is known to hold them. */
-export const LIST_ITEMS = sharedQuery(
-  "channel list's items",
-  async (place: ListPlace, signal): Promise<readonly ListItem[]> => {
-    const now = await loadItems(place, signal);
-    return keepUnchanged(readShared(LIST_ITEMS, place) ?? [], now);
-  },
-);
-
-interface Refused {
-  /** What was to change, so that nothing typed is gone for good. */
-  what: string;
-  reason: string;
-  again: () => void;
-}
-
-/** What somebody else had written into a cell while the user typed there. */
-interface Overtaken {
-  text: string;
-  restore: () => void;
-}
-
-export interface ListChanges extends PendingChanges {
-  /** Changes that the engine did not take, by cell. They wait for the user: what they typed must not be lost. */
-  refused: ReadonlyMap<string, Refused>;
-  overtaken: ReadonlyMap<string, Overtaken>;
-}
-
-export const NO_CHANGES: ListChanges = { ...NOTHING_PENDING, refused: new Map(), overtaken: new Map() };
-
-type Changes = Readonly<Record<string, ListChanges>>;
-export const listChanges = createUserStore((): Changes => ({}));
-
-const placeKey = ({ channelSlug, listId }: ListPlace) => `${channelSlug}/${listId}`;
-export const changesOf = (changes: Changes, place: ListPlace): ListChanges => changes[placeKey(place)] ?? NO_CHANGES;
-
-function update(place: ListPlace, change: (changes: ListChanges) => Partial<ListChanges>): void {
-  listChanges.setState((all) => {
-    const before = changesOf(all, place);
-    return { [placeKey(place)]: { ...before, ...change(before) } };
-  });
-}
-
-const without = <V>(entries: ReadonlyMap<string, V>, key: string) => {
-  const rest = new Map(entries);
-  rest.delete(key);
-  return rest;
-};
+import { type CellPlace, cellKey, endWrite, isSameValue, startWrite, withCellValue } from "./pending-changes";
 
 /** How many screens show a list; where none does, a refusal is told in passing. */
 const viewers = new Map<string, number>();
@@ -81,31 +25,16 @@ export function watchList(place: ListPlace): () => void {
   return () => void count(-1);
 }
 
-function refuse(place: ListPlace, key: string, what: string, failure: unknown, again: () => void): void {
+function refuse(place: ListPlace, key: string, failure: unknown, refusal: Omit<Refused, "reason">): void {
   const reason = failureText(failure);
   // Somebody has deleted what was changed: nobody is told of that otherwise.
   if (failure instanceof RequestError && failure.status === 404) {
     invalidate(LIST_ITEMS, place);
     invalidate(LIST_DETAIL, place);
   }
-  update(place, ({ refused }) => ({ refused: new Map(refused).set(key, { what, reason, again }) }));
-  if (!viewers.get(placeKey(place))) showToast(`${what} was not saved in its list. ${reason}`, { tone: "danger" });
-}
-
-const nameOf = (value: unknown): string => {
-  const text = cellText(value);
-  return typeof value !== "boolean" && text ? `“${text}”` : "A change";
-};
-
-const itemAt = (place: ListPlace, itemId: string): ListItem | undefined =>
-  readShared(LIST_ITEMS, place)?.find(({ id }) => id === itemId);
-
-/** What stands in a cell: what the user has just written there, or what the engine is known to hold. */
-function valueAt(place: ListPlace, cell: CellPlace): unknown {
-  const mine = changesOf(listChanges.getState(), place).cells.get(cellKey(cell));
-  if (mine?.isShown) return mine.value;
-  const item = itemAt(place, cell.itemId);
-  return cell.columnId === null ? item?.completed : item?.fieldValues[cell.columnId];
+  update(place, ({ refused }) => ({ refused: new Map(refused).set(key, { ...refusal, reason }) }));
+  if (!viewers.get(placeKey(place)))
+    showToast(`${nameOfRefused(refusal)} was not saved in its list. ${reason}`, { tone: "danger" });
 }
 
 let writes = 0;
@@ -114,6 +43,8 @@ interface Sent {
   failure?: unknown;
   /** Whether what came of it still matters: the user has written nothing else there since. */
   isNewest: boolean;
+  /** What somebody else had written there and nobody knew of yet. */
+  theirs?: unknown;
 }
 
 async function send(place: ListPlace, cell: CellPlace, value: unknown): Promise<Sent> {
@@ -132,19 +63,23 @@ async function send(place: ListPlace, cell: CellPlace, value: unknown): Promise<
     if (ended) update(place, () => ended.pending);
     return ended?.isNewest ?? false;
   };
-  const change = columnId === null ? { completed: value === true } : { fieldValues: { [columnId]: value } };
-  const isOvertaken = () => changesOf(listChanges.getState(), place).cells.get(cellKey(cell))?.newest !== write;
+  const changeNow = (): ItemChange => {
+    if (columnId === null) return { completed: value === true };
+    const known = itemAt(place, itemId);
+    return {
+      fieldValues: { [columnId]: value },
+      ...(known && { before: { [columnId]: known.fieldValues[columnId] ?? null } }),
+    };
+  };
+  const isOutdated = () => changesOf(listChanges.getState(), place).cells.get(cellKey(cell))?.newest !== write;
   try {
-    const isSent = await inTurn(`${placeKey(place)} ${cellKey(cell)}`, async () => {
-      if (isOvertaken()) return false;
-      await changeItem(place, itemId, change);
-      return true;
-    });
-    if (!isSent) return { isNewest: end(false) };
+    const overtaken = await inTurn(`${placeKey(place)} ${cellKey(cell)}`, async () =>
+      isOutdated() ? null : await changeItem(place, itemId, changeNow()),
+    );
+    return { isNewest: end(overtaken !== null), theirs: overtaken?.[columnId ?? ""] };
   } catch (failure) {
     return { failure, isNewest: end(false) };
   }
-  return { isNewest: end(true) };
 }
 
 /** Shows a value at once and sends it. A refusal takes it back and is raised. */
@@ -155,17 +90,20 @@ export async function sendCell(place: ListPlace, cell: CellPlace, value: unknown
 
 /** The same for who waits for nothing: a refused value stays at hand, to be sent again. */
 export async function changeCell(place: ListPlace, cell: CellPlace, { value, before }: WrittenValue): Promise<void> {
-  noteOvertaken(place, cell, value, before);
+  const now = valueAt(place, cell);
+  const isKnown = [before, value].some((known) => isSameValue(known, now));
+  if (!isKnown && itemAt(place, cell.itemId)) noteOvertaken(place, cell, now);
   keepValue(place, cell, { value, before });
-  const { failure, isNewest } = await send(place, cell, value);
+  const { failure, isNewest, theirs } = await send(place, cell, value);
   if (!isNewest) return;
-  if (failure) refuse(place, cellKey(cell), nameOf(value), failure, sendingAgain(place, cell, value));
+  if (theirs !== undefined) noteOvertaken(place, cell, theirs);
+  if (failure) refuse(place, cellKey(cell), failure, atHand(place, cell, value));
   else forgetValue(place, cellKey(cell));
 }
 
-function sendingAgain(place: ListPlace, cell: CellPlace, value: unknown): () => void {
+function atHand(place: ListPlace, cell: CellPlace, value: unknown): Omit<Refused, "reason"> {
   const before = valueAt(place, cell);
-  return () => void changeCell(place, cell, { value, before });
+  return { written: { value }, again: () => void changeCell(place, cell, { value, before }) };
 }
 
 /** For a change that takes no time, so that nobody else can have written there meanwhile. */
@@ -192,7 +130,7 @@ export function recoverChanges(place: ListPlace): void {
     const reason = isSameValue(now, before)
       ? "The program ended before this was stored."
       : "Somebody else has written there since.";
-    const recovered = { what: nameOf(value), reason, again: sendingAgain(place, cell, value) };
+    const recovered = { ...atHand(place, cell, value), reason };
     update(place, (changes) => ({ refused: new Map(changes.refused).set(key, recovered) }));
   }
 }
@@ -214,7 +152,7 @@ export async function removeItem(place: ListPlace, itemId: string): Promise<void
   try {
     await deleteItem(place, itemId);
   } catch (failure) {
-    if (end()) refuse(place, key, "A deletion", failure, () => void removeItem(place, itemId));
+    if (end()) refuse(place, key, failure, { again: () => void removeItem(place, itemId) });
     return;
   }
   changeShared(LIST_ITEMS, place, (items) => items.filter(({ id }) => id !== itemId));
@@ -234,15 +172,13 @@ export function giveUp(place: ListPlace): void {
 }
 
 /** The last word counts, but what somebody else has written there meanwhile must not be lost unseen. */
-function noteOvertaken(place: ListPlace, cell: CellPlace, value: unknown, before: unknown): void {
-  const theirs = valueAt(place, cell);
-  if (!itemAt(place, cell.itemId) || [before, value].some((known) => isSameValue(known, theirs))) return;
+function noteOvertaken(place: ListPlace, cell: CellPlace, theirs: unknown): void {
   const key = cellKey(cell);
   const restore = () => {
     forgetOvertaken(place, key);
     setCell(place, cell, theirs);
   };
-  update(place, ({ overtaken }) => ({ overtaken: new Map(overtaken).set(key, { text: cellText(theirs), restore }) }));
+  update(place, ({ overtaken }) => ({ overtaken: new Map(overtaken).set(key, { value: theirs, restore }) }));
 }
 
 export const forgetOvertaken = (place: ListPlace, key: string): void =>

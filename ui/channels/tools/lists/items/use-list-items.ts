@@ -2,17 +2,8 @@ import { type Loaded, useLoaded } from "@core";
 import { useEffect, useMemo } from "react";
 import { useStore } from "zustand";
 import type { ListItem, ListPlace } from "../record";
-import {
-  changeCell,
-  changesOf,
-  dropTyped,
-  LIST_ITEMS,
-  listChanges,
-  recoverChanges,
-  removeItem,
-  setCell,
-  watchList,
-} from "./item-changes";
+import { changesOf, LIST_ITEMS, listChanges } from "./change-store";
+import { changeCell, dropTyped, recoverChanges, removeItem, setCell, watchList } from "./item-changes";
 import { keepValue, type WrittenValue } from "./kept-values";
 import { withPending } from "./pending-changes";
 

@@ -117,17 +117,20 @@ export const addItemFromMessage = (place: ListPlace, messageId: string, messageC
     unanswered,
   });
 
-/** What a change of an item sends: one column, or the check mark. */
-export type ItemChange = { fieldValues: Record<string, unknown> } | { completed: boolean };
+/** What a change of an item sends: one column with what was known to stand there, or the check mark. */
+export type ItemChange =
+  { fieldValues: Record<string, unknown>; before?: Record<string, unknown> } | { completed: boolean };
 
 /** More than this the browser sends only while the page is there. */
 const OUTLIVES_PAGE_CHARS = 20_000;
 
-export const changeItem = (place: ListPlace, itemId: string, change: ItemChange): Promise<unknown> =>
+/** Answers, by column, what somebody else had written there at the same time. An engine may not tell. */
+export const changeItem = (place: ListPlace, itemId: string, change: ItemChange): Promise<Record<string, unknown>> =>
   requestJson(listPath(place, "items", itemId), {
     method: "PUT",
     json: change,
     keepalive: JSON.stringify(change).length < OUTLIVES_PAGE_CHARS,
+    parse: (answer) => recordOf(recordOf(answer)["overtaken"]),
   });
 
 export const deleteItem = (place: ListPlace, itemId: string): Promise<unknown> =>

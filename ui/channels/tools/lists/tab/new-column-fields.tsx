@@ -16,7 +16,7 @@ const NOBODY = { value: "", label: "Select an agent…" };
 const answersInOneText = ({ adapter_type }: RosterAgent) => !adapter_type || adapter_type === "direct_llm";
 
 /** The options that somebody has written as a line; null for none. */
-export function optionsIn(line: string): { value: string; color: "gray" }[] | null {
+function optionsIn(line: string): { value: string; color: "gray" }[] | null {
   const values = new Set(line.split(",").map((part) => part.trim()));
   values.delete("");
   return values.size > 0 ? [...values].map((value) => ({ value, color: "gray" })) : null;

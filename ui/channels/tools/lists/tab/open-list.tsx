@@ -10,6 +10,7 @@ import { ChangeNotes } from "../items";
 import type { ListViewProps } from "../list-view-props";
 import { deleteList, LIST_DETAIL, type ListColumn, type ListDetail, type ListPlace } from "../record";
 import { ListTableView } from "../table/list-table-view";
+import type { ActiveView } from "../table/use-list-arrangement";
 import { ListTrigger } from "./list-trigger";
 import { ManageListColumnsDialog } from "./manage-list-columns-dialog";
 import "./tab.css";
@@ -53,6 +54,7 @@ export function OpenList(props: OpenListProps) {
   const [mode, setMode] = useState<ListViewMode>(
     () => VIEWS.find(({ value }) => value === list.defaultView)?.value ?? "table",
   );
+  const [activeView, setActiveView] = useState<ActiveView["activeView"]>();
   const [managesColumns, setManagesColumns] = useState(false);
   const writes = useWrites();
   const page = useKeptFocus<HTMLDivElement>(firstItem);
@@ -104,8 +106,12 @@ export function OpenList(props: OpenListProps) {
           {problem}
         </Banner>
       )}
-      <ChangeNotes channelSlug={channelSlug} listId={listId} />
-      {OtherView ? <OtherView {...view} /> : <ListTableView {...view} onColumnsChange={changeColumns} />}
+      <ChangeNotes channelSlug={channelSlug} listId={listId} members={members} />
+      {OtherView ? (
+        <OtherView {...view} />
+      ) : (
+        <ListTableView {...view} onColumnsChange={changeColumns} activeView={activeView} onActiveView={setActiveView} />
+      )}
       {managesColumns && (
         <ManageListColumnsDialog
           channelSlug={channelSlug}

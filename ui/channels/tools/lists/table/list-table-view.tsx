@@ -13,11 +13,11 @@ import { ListGrid } from "./list-grid";
 import type { RowActs } from "./list-rows";
 import { NewItemRow } from "./new-item-row";
 import { useAiRuns } from "./use-ai-runs";
-import { useListArrangement } from "./use-list-arrangement";
+import { type ActiveView, useListArrangement } from "./use-list-arrangement";
 import { usePress, useStillRows, useTableLines } from "./use-table-lines";
 import "./table.css";
 
-export interface ListTableViewProps extends ListViewProps {
+export interface ListTableViewProps extends ListViewProps, ActiveView {
   onColumnsChange: (columns: ListColumn[]) => void;
 }
 
@@ -31,7 +31,7 @@ export function ListTableView(props: ListTableViewProps) {
   const place = useMemo((): ListPlace => ({ channelSlug, listId: list.id }), [channelSlug, list.id]);
   const { items, loaded, typed, setCompleted, remove } = useListItems(place);
   const writes = useWrites();
-  const arrangement = useListArrangement(place, columns, writes);
+  const arrangement = useListArrangement(place, columns, writes, props);
   const { hiddenColumns, sort, groupBy } = arrangement.state;
   // What is typed into a filter shows at once, whatever a long list takes.
   const filters = useDeferredValue(arrangement.state.filters);

@@ -1,5 +1,5 @@
 import { useLoaded, type Writes } from "@core";
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import {
   deleteView,
   LIST_VIEWS,
@@ -39,54 +39,61 @@ export interface ListArrangement {
 
 const NONE: readonly ListView[] = [];
 
+/** The saved view that was applied last, which outlasts a look at a list's other views. */
+export interface ActiveView {
+  /** Null for none, undefined until the table of the open list is shown. */
+  activeView: string | null | undefined;
+  onActiveView: (id: string | null) => void;
+}
+
 /** How the table is arranged: kept on this computer, and under names in the engine. */
 export function useListArrangement(
   place: ListPlace,
   columns: readonly ListColumn[],
   { write }: Writes,
+  { activeView, onActiveView }: ActiveView,
 ): ListArrangement {
   const { channelSlug, listId } = place;
   const at = useMemo(() => ({ channelSlug, listId }), [channelSlug, listId]);
   const [taken, setTaken] = useState(() => readViewState(at));
   const state = useMemo(() => knownPartsOf(taken, columns), [taken, columns]);
-  const [activeId, setActive] = useState<string | null>(null);
   const { value: views = NONE, reload, change: changeViews } = useLoaded(at, LIST_VIEWS);
 
-  const isTouched = useRef(false);
   const change = useCallback(
     (changed: Partial<ListViewState>) => {
-      isTouched.current = true;
       setTaken((before) => ({ ...before, ...changed }));
-      setActive(null);
+      onActiveView(null);
       storeViewState(at, changed, columns);
     },
-    [at, columns],
+    [at, columns, onActiveView],
   );
   const apply = useCallback(
     (view: ListView) => {
       change(viewStateOf(view, columns));
-      setActive(view.id);
+      onActiveView(view.id);
     },
-    [change, columns],
+    [change, columns, onActiveView],
   );
 
   // The list opens in its default view, unless somebody was quicker to arrange it.
   const isLoaded = views !== NONE;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what comes first
   useEffect(() => {
-    const defaults = views.filter(({ isDefault }) => isDefault);
-    if (isLoaded && !isTouched.current && defaults[0] && defaults.length === 1) apply(defaults[0]);
+    if (!isLoaded || activeView !== undefined) return;
+    const [only, another] = views.filter(({ isDefault }) => isDefault);
+    if (only && !another) apply(only);
+    else onActiveView(null);
   }, [isLoaded]);
 
   const saved: SavedViews = {
     views,
-    active: views.find(({ id }) => id === activeId),
+    active: views.find(({ id }) => id === activeView),
     apply,
     save: (name) =>
       void write("save view", async () => {
         const view = await saveView(at, viewOf(state, name, columns));
         changeViews((known) => withRecord(known, view));
-        setActive(view.id);
+        onActiveView(view.id);
         await reload({ quiet: true });
       }),
     makeDefault: (view) =>
