@@ -1,8 +1,8 @@
 import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Rolldown, type UserConfig } from "vite";
 import { slimEmojiFont } from "./scripts/emoji-font.ts";
-import { preloadMainScreen } from "./scripts/preload-main-screen.ts";
+import { modulesOfMainScreen, preloadMainScreen } from "./scripts/main-screen.ts";
 import { styleLayers } from "./scripts/style-layers.ts";
 import { refuseReservedPageEnv } from "./src/shared/reserved-env-keys-build.ts";
 
@@ -16,8 +16,9 @@ const ACTS_WHEN_LOADED = /\/(?:main|index)\.tsx?$|\/schema-policy\.ts$/;
 const SHARED_BY_SCREENS = /\/ui\/core\/|\/node_modules\/(?:lucide-react|zustand)\//;
 const isPageModule = (id: string) => id.startsWith(at("ui")) && /\.tsx?$/.test(id);
 
-/** The pages. The host and the engine are built by scripts/build.mjs. */
-export default defineConfig({
+type CodeSplitting = Rolldown.OutputOptions["codeSplitting"];
+
+const pages = (codeSplitting?: CodeSplitting): UserConfig => ({
   root: at("ui/static"),
   base: "./",
   publicDir: at("ui/static/public"),
@@ -39,13 +40,23 @@ export default defineConfig({
     rolldownOptions: {
       // A package's words to a compiler that nobody uses here.
       onLog: (level, log, tell) => log.code !== "MODULE_LEVEL_DIRECTIVE" && tell(level, log),
-      // What many screens share comes in one file: each file costs the page more than its few kilobytes.
-      output: {
-        codeSplitting: {
-          groups: [{ name: "common", test: SHARED_BY_SCREENS, minShareCount: 3, maxModuleSize: 20_000 }],
-        },
-      },
+      output: { codeSplitting },
       treeshake: { moduleSideEffects: (id) => !isPageModule(id) || ACTS_WHEN_LOADED.test(id) },
     },
   },
 });
+
+/** What comes in one file, since each costs the page more than its few kilobytes. */
+async function fewFiles(): Promise<CodeSplitting> {
+  const mainScreen = await modulesOfMainScreen(pages());
+  return {
+    groups: [
+      { name: "start", tags: ["$initial"], includeDependenciesRecursively: false },
+      { name: "main-screen", test: (id) => mainScreen.has(id), includeDependenciesRecursively: false },
+      { name: "common", test: SHARED_BY_SCREENS, minShareCount: 3, maxModuleSize: 20_000 },
+    ],
+  };
+}
+
+/** The pages. The host and the engine are built by scripts/build.mjs. */
+export default defineConfig(async ({ command }) => pages(command === "build" ? await fewFiles() : undefined));

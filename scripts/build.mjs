@@ -13,7 +13,7 @@ const sources = [
   "vite.config.ts",
   "scripts/build.mjs",
   "scripts/emoji-font.ts",
-  "scripts/preload-main-screen.ts",
+  "scripts/main-screen.ts",
   "scripts/style-layers.ts",
 ];
 const stampFile = join(root, "dist", ".built");
@@ -41,7 +41,7 @@ export async function buildPrograms() {
     root,
     logLevel: "warn",
     // One file loads quicker than the hundreds that these consist of.
-    ssr: { noExternal: ["puppeteer-core", "zod", "ws"] },
+    ssr: { noExternal: ["zod", "ws"] },
     build: {
       ssr: true,
       target: "node20",

@@ -1,4 +1,4 @@
-import type { CDPSession } from "puppeteer-core";
+import type { DevToolsSession } from "./browser/devtools";
 import { letFail } from "./browser/live-page";
 import type { Panels } from "./drawn/panels";
 import type { ShellWorld } from "./drawn/shell-world";
@@ -9,7 +9,7 @@ import type { DesktopWindow } from "./windows/desktop-window";
 import { runRole } from "./windows/menu-roles";
 
 /** A frame reports points within itself; its menu opens over the whole page. */
-async function frameCorner(session: CDPSession, frameId: string): Promise<{ x: number; y: number }> {
+async function frameCorner(session: DevToolsSession, frameId: string): Promise<{ x: number; y: number }> {
   await session.send("DOM.enable");
   try {
     const { backendNodeId } = await session.send("DOM.getFrameOwner", { frameId });

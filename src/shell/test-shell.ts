@@ -3,8 +3,8 @@ import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import type { CDPSession } from "puppeteer-core";
 import { vi } from "vitest";
+import type { DevToolsSession } from "./browser/devtools";
 import { createShell } from "./create-shell";
 import type { PagePolicy, Shell, ShellWindow, WindowOptions } from "./types";
 import { DesktopWindow } from "./windows/desktop-window";
@@ -72,7 +72,7 @@ export function startTestShell(env: NodeJS.ProcessEnv = {}): TestShell {
   };
 }
 
-export function sessionOf(window: ShellWindow): CDPSession {
+export function sessionOf(window: ShellWindow): DevToolsSession {
   if (!(window instanceof DesktopWindow) || !window.opened) throw new Error("The window is not open");
   return window.opened.live.session;
 }

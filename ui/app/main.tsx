@@ -1,4 +1,3 @@
-import "./root/schema-policy";
 import {
   bridge,
   fetchLateParts,

@@ -1,5 +1,7 @@
 /** What every group of pages may use. A folder here says what it gives in its own index. */
 
+import "./schema-policy";
+
 export * from "./agent-prompt";
 export * from "./charts";
 export * from "./data";

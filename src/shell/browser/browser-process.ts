@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import type { Browser, CDPSession, Connection, Protocol } from "puppeteer-core";
+import type { Protocol } from "puppeteer-core";
 import { findBrowser } from "../find-browser";
 import { childEnvironment } from "../system/child-environment";
-import { speakOverPipe } from "./browser-pipe";
+import { DevTools, type DevToolsSession } from "./devtools";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
 import { type FirstWindow, forgetTypedTexts, writePreferences } from "./preferences";
@@ -31,17 +31,16 @@ export interface BrowserOptions {
 }
 
 export interface OpenedPage {
-  session: CDPSession;
+  session: DevToolsSession;
   targetId: string;
   /** "closed" by its user or by us; "lost" with the whole browser. */
   ended: Promise<"closed" | "lost">;
 }
 
 interface Running {
-  browser: Browser;
   child: ChildProcess;
-  root: CDPSession;
-  connection: Connection;
+  /** The browser's own session. */
+  root: DevToolsSession;
 }
 
 /** Windows come back after their browser died, but not for ever. */
@@ -156,13 +155,22 @@ export class BrowserProcess {
         stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
       },
     );
-    const browser = await this.connect(child).catch((cause) => {
+    const devTools = new DevTools(child);
+    const root = devTools.browser;
+    root.on("Target.attachedToTarget", (event) => this.attached(root, event));
+    root.on("Target.detachedFromTarget", ({ sessionId }) => {
+      this.endings.get(sessionId)?.("closed");
+      this.endings.delete(sessionId);
+      // Some systems would keep a browser without windows running, others end it in its own time.
+      if (!this.options.isHeadless && !this.endings.size && !this.expected.size) void this.close();
+    });
+    await this.greet(child, root).catch((cause) => {
       child.kill("SIGKILL");
       if (trouble) throw trouble;
       throw new Error(`${path} does not start. Open it by itself to see why.`, { cause });
     });
     this.pid = child.pid ?? null;
-    browser.on("disconnected", () => {
+    void devTools.ended.then(() => {
       if (this.endings.size) this.deaths.push(performance.now());
       for (const end of this.endings.values()) end("lost");
       this.endings.clear();
@@ -171,19 +179,7 @@ export class BrowserProcess {
       this.pid = null;
       for (const give of this.expected.values()) give(null);
     });
-    const root = await browser.target().createCDPSession();
-    const connection = root.connection();
-    if (!connection) throw new Error("The browser ended while it started");
-    root.on("Target.attachedToTarget", (event) => this.attached(root, connection, event));
-    root.on("Target.detachedFromTarget", ({ sessionId }) => {
-      this.endings.get(sessionId)?.("closed");
-      this.endings.delete(sessionId);
-      // Some systems would keep a browser without windows running, others end it in its own time.
-      if (!this.options.isHeadless && !this.endings.size && !this.expected.size) void this.close();
-    });
-    await root.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
-    this.version = await browser.version();
-    return { browser, child, root, connection };
+    return { child, root };
   }
 
   /** A browser that has run before may start without it, so what went wrong is only told if it does not. */
@@ -197,27 +193,25 @@ export class BrowserProcess {
     }
   }
 
-  private async connect(child: ChildProcess): Promise<Browser> {
-    const transport = speakOverPipe(child);
+  /** What it is told waits in the pipe until it listens. */
+  private async greet(child: ChildProcess, root: DevToolsSession): Promise<void> {
     const patience = AbortSignal.timeout(START_TIMEOUT_MS);
     const failed = once(child, "exit", { signal: patience }).then(([code]) => {
       throw new Error(`It ended with the code ${code}`);
     });
-    // Loaded while the browser starts.
-    const connected = import("puppeteer-core").then(({ default: puppeteer }) =>
-      puppeteer.connect({
-        transport,
-        defaultViewport: null,
-        // The pages are driven through sessions of our own; a second one would hold each of them up.
-        targetFilter: () => false,
-      }),
-    );
-    return Promise.race([connected, failed]);
+    const [, { product }] = await Promise.race([
+      Promise.all([
+        root.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+        root.send("Browser.getVersion"),
+      ]),
+      failed,
+    ]);
+    this.version = product;
   }
 
-  private attached(root: CDPSession, connection: Connection, event: Protocol.Target.AttachedToTargetEvent): void {
+  private attached(root: DevToolsSession, event: Protocol.Target.AttachedToTargetEvent): void {
     const { targetId, type, url, openerId } = event.targetInfo;
-    const session = connection.session(event.sessionId);
+    const session = root.attached(event.sessionId);
     if (!session) return;
     const key = type === "page" ? placeholderKey(url) : null;
     const open = key && this.expected.get(key);
@@ -237,12 +231,12 @@ export class BrowserProcess {
   }
 
   /** Starts the browser without a window, which only one without a display can do. Gives its own session. */
-  async wake(): Promise<CDPSession> {
+  async wake(): Promise<DevToolsSession> {
     return (await this.start({ kind: "view", backgroundColor: "#000000", bounds: {} }, [])).root;
   }
 
   /** Gives the browser's own session while it runs. */
-  async session(): Promise<CDPSession | null> {
+  async session(): Promise<DevToolsSession | null> {
     return (await this.running?.catch(() => null))?.root ?? null;
   }
 
@@ -256,10 +250,10 @@ export class BrowserProcess {
   private async end(running: Promise<Running>): Promise<void> {
     const started = await running.catch(() => null);
     if (!started) return;
-    const { browser, child } = started;
+    const { root, child } = started;
     const ended = child.exitCode === null && child.signalCode === null && once(child, "exit");
     const timer = setTimeout(() => child.kill("SIGKILL"), CLOSE_TIMEOUT_MS);
-    await browser.close().catch(() => {});
+    await root.send("Browser.close").catch(() => {});
     await ended;
     clearTimeout(timer);
     forgetTypedTexts(this.options.profile);

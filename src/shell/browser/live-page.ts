@@ -1,11 +1,12 @@
 import { randomBytes } from "node:crypto";
-import type { CDPSession, Protocol } from "puppeteer-core";
+import type { Protocol } from "puppeteer-core";
 import { bridgeScript, codec } from "../bridge/bridge-script";
 import { Outbox } from "../bridge/outbox";
 import type { ToHost, ToPage } from "../bridge/page-bridge";
 import { Emitter } from "../emitter";
 import type { ConsoleEntry } from "../types";
 import { consoleEntry, exceptionEntry } from "./console-entry";
+import type { DevToolsSession } from "./devtools";
 import { placeholderKey } from "./placeholder";
 
 export interface BridgeRequest {
@@ -47,7 +48,7 @@ export function letFail(work: Promise<unknown>): void {
 }
 
 /** Sets up one of a page's sessions; all commands are sent at once, while the browser still holds the frame up. */
-export type SessionSetup = (session: CDPSession) => Promise<unknown>;
+export type SessionSetup = (session: DevToolsSession) => Promise<unknown>;
 
 export class LoadError extends Error {
   constructor(
@@ -73,7 +74,7 @@ function parseColor(hex: string): Protocol.DOM.RGBA {
  */
 export class LivePage {
   readonly events = new Emitter<LivePageEvents>();
-  readonly sessions = new Set<CDPSession>();
+  readonly sessions = new Set<DevToolsSession>();
   /** It is on its way to another document, or to itself again. */
   private isLeaving = false;
   /** False while the window still shows the placeholder that it opened on. */
@@ -83,7 +84,7 @@ export class LivePage {
   private readonly receiver = `r${randomBytes(8).toString("hex")}`;
 
   constructor(
-    readonly session: CDPSession,
+    readonly session: DevToolsSession,
     /** A page's main frame has the target's own id. */
     readonly mainFrameId: string,
     private readonly options: LivePageOptions,
@@ -138,9 +139,9 @@ export class LivePage {
   }
 
   /** Holds up whatever the page starts until it is watched too. */
-  private holdChildren(session: CDPSession): Promise<unknown> {
+  private holdChildren(session: DevToolsSession): Promise<unknown> {
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { type, url } }) => {
-      const child = session.connection()?.session(sessionId);
+      const child = session.attached(sessionId);
       if (!child) return;
       if (type === "worker") {
         if (this.options.allowsWorker(url)) letFail(this.startWorker(child));
@@ -156,7 +157,7 @@ export class LivePage {
    * The page's guard sees no request of a worker, so a worker reads no files at all: the page hands it what it needs. One
    * that cannot be kept from them never runs.
    */
-  private async startWorker(worker: CDPSession): Promise<void> {
+  private async startWorker(worker: DevToolsSession): Promise<void> {
     const files = "file:*";
     await Promise.all([
       this.holdChildren(worker),
@@ -167,10 +168,10 @@ export class LivePage {
     await worker.send("Runtime.runIfWaitingForDebugger");
   }
 
-  private async adopt(session: CDPSession): Promise<void> {
+  private async adopt(session: DevToolsSession): Promise<void> {
     this.sessions.add(session);
     session.on("Target.detachedFromTarget", ({ sessionId }) => {
-      const child = [...this.sessions].find((known) => known.id() === sessionId);
+      const child = [...this.sessions].find((known) => known.id === sessionId);
       if (child) this.sessions.delete(child);
     });
     await Promise.all([

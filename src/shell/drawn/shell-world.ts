@@ -1,4 +1,4 @@
-import type { CDPSession } from "puppeteer-core";
+import type { DevToolsSession } from "../browser/devtools";
 import { letFail, type SessionSetup } from "../browser/live-page";
 import { Emitter } from "../emitter";
 import type { PageWorld } from "./page-world";
@@ -21,7 +21,7 @@ export class ShellWorld {
   private top: { id: number; uniqueId: string } | null = null;
 
   constructor(
-    private readonly session: CDPSession,
+    private readonly session: DevToolsSession,
     private readonly mainFrameId: string,
     /** Schemes, colon included, whose documents are not shown: they come without a request that could be refused. */
     private readonly refusedSchemes: string[] = [],
@@ -76,18 +76,14 @@ export class ShellWorld {
       "globalThis",
       ...args.map((arg) => (typeof arg === "function" ? `${arg}` : JSON.stringify(arg))),
     ].join(", ");
-    const { result, exceptionDetails } = await this.session.send(
-      "Runtime.evaluate",
-      {
-        expression: `(${script})(${list})`,
-        uniqueContextId,
-        contextId,
-        awaitPromise: true,
-        returnByValue: true,
-        userGesture: true,
-      },
-      { timeout: 0 },
-    );
+    const { result, exceptionDetails } = await this.session.send("Runtime.evaluate", {
+      expression: `(${script})(${list})`,
+      uniqueContextId,
+      contextId,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    });
     if (exceptionDetails) throw new PageScriptError(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
   }

@@ -1,4 +1,5 @@
-import type { CDPSession, Protocol } from "puppeteer-core";
+import type { Protocol } from "puppeteer-core";
+import type { DevToolsSession } from "../browser/devtools";
 
 interface Keys {
   key: string;
@@ -42,7 +43,7 @@ const SELECTED_TEXT = `(() => {
 })()`;
 
 /** Gives the text that a copying key would copy, since the tool's browser has a clipboard of its own. */
-export async function copiedText(session: CDPSession, [kind, type, keys]: ViewInput): Promise<string> {
+export async function copiedText(session: DevToolsSession, [kind, type, keys]: ViewInput): Promise<string> {
   if (kind !== "key" || type !== "keyDown" || typeof keys !== "object" || !("key" in keys)) return "";
   if (!(keys.modifiers & (CONTROL | META)) || !/^[cx]$/i.test(keys.key)) return "";
   const { result } = await session.send("Runtime.evaluate", { expression: SELECTED_TEXT, returnByValue: true });
@@ -58,13 +59,13 @@ const cursorAt = (x: number, y: number) => `(() => {
     ? "text" : "default";
 })()`;
 
-export async function cursorFor(session: CDPSession, at: Point): Promise<string> {
+export async function cursorFor(session: DevToolsSession, at: Point): Promise<string> {
   const expression = cursorAt(Number(at.x), Number(at.y));
   const { result } = await session.send("Runtime.evaluate", { expression, returnByValue: true });
   return typeof result.value === "string" ? result.value : "default";
 }
 
-export async function passOn(session: CDPSession, input: ViewInput): Promise<void> {
+export async function passOn(session: DevToolsSession, input: ViewInput): Promise<void> {
   switch (input[0]) {
     case "mouse": {
       const [, type, at, clickCount, button] = input;

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as delay } from "node:timers/promises";
-import type { CDPSession } from "puppeteer-core";
 import type { BrowserProcess } from "../browser/browser-process";
+import type { DevToolsSession } from "../browser/devtools";
 import { type BridgeRequest, LivePage, letFail, type SessionSetup } from "../browser/live-page";
 import type { PageWorld } from "../drawn/page-world";
 import { Emitter } from "../emitter";
@@ -118,7 +118,7 @@ export class WebView implements ShellView {
     return live;
   }
 
-  private watch(session: CDPSession, mainFrameId: string): void {
+  private watch(session: DevToolsSession, mainFrameId: string): void {
     let document = "";
     let hasFailed = false;
     session.on("Network.requestWillBeSent", ({ requestId, type, frameId }) => {
@@ -175,14 +175,14 @@ export class WebView implements ShellView {
   };
 
   /** What the client's pages keep for all who use this computer lies in the window's browser, and this one is another. */
-  private async shareSettings(session: CDPSession): Promise<void> {
+  private async shareSettings(session: DevToolsSession): Promise<void> {
     const settings = await this.window?.opened?.world.run((page) => ({ ...page.localStorage }));
     if (!settings) return;
     const source = `(${takeSettings})(globalThis, ${JSON.stringify(settings)})`;
     await session.send("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true });
   }
 
-  private async writeStartScript(session: CDPSession): Promise<void> {
+  private async writeStartScript(session: DevToolsSession): Promise<void> {
     const before = this.startScriptId;
     this.startScriptId = null;
     if (before) await session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier: before });
@@ -198,7 +198,7 @@ export class WebView implements ShellView {
   }
 
   /** Sizes the page as its place on the screen, and has its pictures come. */
-  private async film(session: CDPSession): Promise<void> {
+  private async film(session: DevToolsSession): Promise<void> {
     const { world } = this.window?.opened ?? {};
     if (!world) return;
     const deviceScaleFactor = await world.run(placeLayer, this.id, this.rect);
@@ -272,7 +272,7 @@ export class WebView implements ShellView {
   }
 
   /** One question at a time; the last place that was passed meanwhile is asked for next. */
-  private async showCursor(session: CDPSession, at: Point): Promise<void> {
+  private async showCursor(session: DevToolsSession, at: Point): Promise<void> {
     this.pointer = at;
     if (this.isAskingCursor) return;
     this.isAskingCursor = true;

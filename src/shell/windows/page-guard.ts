@@ -1,6 +1,7 @@
 import { dirname, isAbsolute, relative, sep } from "node:path";
 import { fileURLToPath } from "node:url";
-import type { CDPSession, Protocol } from "puppeteer-core";
+import type { Protocol } from "puppeteer-core";
+import type { DevToolsSession } from "../browser/devtools";
 import { letFail, type SessionSetup } from "../browser/live-page";
 import type { PagePolicy } from "../types";
 
@@ -16,7 +17,7 @@ const withoutFragment = (url: string) => url.split("#", 1)[0] ?? "";
  * come with it, and adds the bearer to the page's own requests below its address.
  */
 export class PageGuard {
-  private main: CDPSession | null = null;
+  private main: DevToolsSession | null = null;
 
   constructor(
     private readonly mainFrameId: string,
@@ -47,7 +48,7 @@ export class PageGuard {
     return [...guarded, { urlPattern: `${this.bearer.baseUrl.replace(/[*?\\]/g, "\\$&")}/*` }];
   }
 
-  private watch(session: CDPSession): void {
+  private watch(session: DevToolsSession): void {
     session.on("Fetch.requestPaused", (event) => {
       const { requestId, request, frameId, resourceType } = event;
       const isMainFrame = frameId === this.mainFrameId;

@@ -1,5 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
-import type { CDPSession, Protocol } from "puppeteer-core";
+import type { Protocol } from "puppeteer-core";
+import type { DevToolsSession } from "../browser/devtools";
 import { letFail } from "../browser/live-page";
 import type { Rect } from "../types";
 
@@ -12,7 +13,7 @@ const MOST_TRIES = 100;
 
 /** The native window around a live page. Its commands take effect in the order in which they are given. */
 export class WindowFrame {
-  constructor(private readonly session: CDPSession) {}
+  constructor(private readonly session: DevToolsSession) {}
 
   private async window(): Promise<Protocol.Browser.GetWindowForTargetResponse> {
     return this.session.send("Browser.getWindowForTarget");

@@ -2,8 +2,10 @@ import { localStore } from "./page-storage";
 
 /** A stored value as it is, for the caller to check; undefined when there is none that can be read. */
 export function readStoredJson(key: string): unknown {
+  const text = localStore.get(key);
+  if (!text) return undefined;
   try {
-    return JSON.parse(localStore.get(key) ?? "");
+    return JSON.parse(text);
   } catch {
     return undefined;
   }

@@ -1,0 +1,68 @@
+import { build, type Plugin, type Rolldown, type UserConfig } from "vite";
+
+/** What nearly everybody sees first, and what it shows of an agent. */
+const MAIN_SCREEN = ["/ui/app/shell/chat-page.tsx", "/ui/agents/ossen/ossen-view.tsx"];
+/** Without them the first texts stand in another font for a moment. */
+const FONTS = /\/lato-latin-(?:400|700)-normal-[^/]+\.woff2$/;
+
+type Bundle = Rolldown.OutputBundle;
+
+/** The files that the main screen needs, without those that the page loads by itself. */
+function filesOfMainScreen(bundle: Bundle): Rolldown.OutputChunk[] {
+  const chunks = Object.values(bundle).filter((file) => file.type === "chunk");
+  const reached = new Set<Rolldown.OutputChunk>();
+  const reach = (chunk: Rolldown.OutputChunk) => {
+    if (reached.has(chunk)) return;
+    reached.add(chunk);
+    for (const file of chunk.imports) {
+      const next = bundle[file];
+      if (next?.type === "chunk") reach(next);
+    }
+  };
+  for (const chunk of chunks) if (chunk.isEntry) reach(chunk);
+  const ownFiles = new Set(reached);
+  for (const part of MAIN_SCREEN) {
+    const chunk = chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(part)));
+    if (!chunk) throw new Error(`${part} is in no file of the build`);
+    reach(chunk);
+  }
+  return [...reached].filter((chunk) => !ownFiles.has(chunk));
+}
+
+/**
+ * The modules that the main screen needs, so that they can come in one file: each file costs the start more than what it
+ * holds. Only a build knows them, since most of what the groups' indexes name is left out, so this is a build for nothing else.
+ */
+export async function modulesOfMainScreen(config: UserConfig): Promise<Set<string>> {
+  const result = await build({
+    ...config,
+    configFile: false,
+    logLevel: "error",
+    build: { ...config.build, write: false, minify: false, sourcemap: false },
+  });
+  if (!("output" in result)) throw new Error("The pages are built once");
+  const bundle = Object.fromEntries(result.output.map((file) => [file.fileName, file]));
+  return new Set(filesOfMainScreen(bundle).flatMap(({ moduleIds }) => moduleIds));
+}
+
+/** Names the main screen's files in the page, for `preload.js` to fetch before the page's own code asks for them. */
+export function preloadMainScreen(): Plugin {
+  return {
+    name: "preload-main-screen",
+    transformIndexHtml: {
+      order: "post",
+      handler(html, { bundle }) {
+        if (!bundle) return;
+        const files = new Set<string>();
+        for (const { fileName, viteMetadata } of filesOfMainScreen(bundle)) {
+          files.add(fileName);
+          for (const sheet of viteMetadata?.importedCss ?? []) if (!html.includes(sheet)) files.add(sheet);
+        }
+        for (const file of Object.keys(bundle)) if (FONTS.test(file)) files.add(file);
+        return [
+          { tag: "meta", attrs: { name: "main-screen", content: [...files].join(" ") }, injectTo: "head-prepend" },
+        ];
+      },
+    },
+  };
+}
