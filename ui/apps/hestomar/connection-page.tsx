@@ -95,7 +95,10 @@ export function ConnectionPage() {
                       <dt>Address</dt>
                       <dd className="mono">{connection.url}</dd>
                       <dt>Tunnel</dt>
-                      <dd>{connection.isDurable ? "durable" : "until it ends"}</dd>
+                      <dd>
+                        {connection.isDurable ? "durable" : "until it ends"}
+                        {durable && !connection.isDurable && ", since the durable one did not connect"}
+                      </dd>
                     </>
                   )}
                   <dt>Admin API key</dt>

@@ -1,11 +1,22 @@
-import { bridge, EmptyState, IconButton, loadSession, PageSpinner, SkinnedHost, useMyAgents } from "@core";
+import {
+  bridge,
+  EmptyState,
+  IconButton,
+  loadSession,
+  openPlace,
+  openPlacesElsewhere,
+  PageSpinner,
+  SkinnedHost,
+  useMyAgents,
+} from "@core";
 import { X } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
-import { MemoryRouter } from "react-router";
+import { MemoryRouter, useLocation, useNavigate } from "react-router";
 import { AgentConversation, appSlot } from "../../agents";
+import { hideTask, useShownTask } from "../../crewline";
 import { appParts } from "../chat-parts";
 import { toolAddress } from "../tools/tool-views";
-import { type ChatTool, closeToolChat, TOOL_CHATS } from "./tool-chats";
+import { type ChatTool, closeToolChat, openBesideChat, TOOL_CHATS } from "./tool-chats";
 import "./chat-widget.css";
 
 appSlot.parts = appParts;
@@ -30,6 +41,24 @@ function copyByHost(): void {
   Object.defineProperty(navigator, "clipboard", { value: { writeText }, configurable: true });
 }
 
+/** Cards in a chat lead to other screens, which only the main window has. */
+function useWayOut(): void {
+  const { pathname, search } = useLocation();
+  const navigate = useNavigate();
+  const task = useShownTask();
+  useEffect(() => openPlacesElsewhere(openBesideChat), []);
+  useEffect(() => {
+    if (!task) return;
+    openPlace({ kind: "task", id: task });
+    hideTask();
+  }, [task]);
+  useEffect(() => {
+    if (pathname === "/") return;
+    openPlace({ kind: "page", path: pathname + search });
+    void navigate("/", { replace: true });
+  }, [pathname, search, navigate]);
+}
+
 /** The whole content of the small window beside a tool. */
 function ToolChat({ tool }: { tool: ChatTool }) {
   const [isLoaded, setLoaded] = useState(false);
@@ -39,7 +68,6 @@ function ToolChat({ tool }: { tool: ChatTool }) {
   }, []);
   if (!isLoaded) return <PageSpinner />;
   return (
-    // Cards in a chat lead to other screens, which this window does not have.
     <MemoryRouter>
       <SkinnedHost name="tool-chat">
         <ToolTalk tool={tool} />
@@ -52,6 +80,7 @@ function ToolTalk({ tool }: { tool: ChatTool }) {
   const { title, handle, agent } = TOOL_CHATS[tool];
   const agents = useMyAgents();
   const config = agents?.find(({ slug }) => slug === agent);
+  useWayOut();
   return (
     <div className="screen" onClickCapture={tool === "n8n" ? openInTool : undefined}>
       <header className="pane-head">

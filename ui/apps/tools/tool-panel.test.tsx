@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen, waitFor } from "@testing-library/react"
 import { Workflow } from "lucide-react";
 import { beforeAll, expect, it, vi } from "vitest";
 import { installFakeHost } from "../../core/session/testing/fake-host";
+import { openBesideChat } from "../tool-chats/tool-chats";
 import { ToolPanel } from "./tool-panel";
 
 beforeAll(() => {
@@ -40,8 +41,11 @@ it("takes a failed tool away from above the words that say so, and brings it bac
 });
 
 it("says what the host refuses, and when the user has to sign in", async () => {
-  const { unmount } = open({ ok: false, error: "invalid remote app URL" });
+  const { tell, unmount } = open({ ok: false, error: "invalid remote app URL" });
   await screen.findByText("invalid remote app URL");
+  // The page that was there before goes on behind it.
+  await tell({ status: "ready" });
+  screen.getByText("invalid remote app URL");
   unmount();
   open({ ok: true, sso: false, reason: "untrusted-origin" });
   await screen.findByText("This address is not approved for your sign-in. Sign in to it directly.");
@@ -102,6 +106,16 @@ it("says that n8n is not there, whose host tells only of its sign-in", async () 
   render(<ToolPanel surface={{ tool: "n8n", title: "n8n", name: "n8n" }} icon={Workflow} />);
   expect((await screen.findByRole("alert")).textContent).toContain("Nothing answers at http://localhost:5678.");
   expect(n8nViewHide).toHaveBeenCalledOnce();
+});
+
+it("opens what its chat asks for, since that stands in a window without screens", async () => {
+  installFakeHost({ n8nViewMount: async () => ({ ok: true, sso: true }) });
+  render(<ToolPanel surface={{ tool: "n8n", title: "n8n", name: "n8n" }} icon={Workflow} />);
+  openBesideChat({ kind: "library", view: "store" });
+  const [key] = Object.keys(localStorage).filter((name) => localStorage[name].includes("store"));
+  const asked = new StorageEvent("storage", { key, newValue: localStorage.getItem(key ?? "") });
+  window.dispatchEvent(asked);
+  await waitFor(() => expect(location.hash).toBe("#/library?view=store"));
 });
 
 it("tries a corrected login at once, and opens the tool anew where its address has changed", async () => {

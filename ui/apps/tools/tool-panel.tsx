@@ -33,7 +33,7 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
   const [page, setPage] = useState(() => lastPageOf(tool) ?? pages?.[0]?.route ?? "");
   const [hasSettings, setSettings] = useState(false);
   const { status, retry } = embedded;
-  const chat = useToolChat(tool, hasSettings);
+  const chat = useToolChat(tool, { isTaken: hasSettings, hasFailed: status === "failed" });
   const askAgent = () => {
     setSettings(false);
     if (!hasSettings || !chat.isShown) chat.toggle();

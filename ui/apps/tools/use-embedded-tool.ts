@@ -54,6 +54,8 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
   const wishes = useRef(0);
   /** The host has said so. */
   const isLoading = useRef(false);
+  /** A page from before may still report; nothing of it is shown. */
+  const isRefused = useRef(false);
 
   const take = useCallback(
     async (answer: Promise<ViewMountResult>) => {
@@ -61,6 +63,7 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
       const result = await answer;
       if (wish !== wishes.current) return;
       const failure = failureOf(tool, result);
+      isRefused.current = failure !== null;
       if (failure !== null) {
         hideTool(tool);
         setShown({ status: "failed", failure, signInReason: null });
@@ -79,6 +82,7 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
   const open = useCallback(
     (secret?: string) => {
       isLoading.current = false;
+      isRefused.current = false;
       setShown(stillLoading);
       void take(mountTool(tool, { rect: boundsOf(place.current), route: lastPageOf(tool), secret }));
     },
@@ -87,6 +91,7 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
 
   useEffect(() => {
     const stop = onToolState(tool, ({ status, code, desc }) => {
+      if (isRefused.current) return;
       // It would lie over the words that say so.
       if (status === "failed") hideTool(tool);
       isLoading.current = status === "loading";

@@ -1,6 +1,14 @@
 /** Every place that can be opened, one way to open it, and one for the screens that show it. */
 export { waitingThread } from "./hand-off";
 export { openActivity } from "./open-activity";
-export { agentChat, leavePlace, openPlace, placeAddress, placeLink } from "./open-place";
+export {
+  agentChat,
+  isPlace,
+  leavePlace,
+  openPlace,
+  openPlacesElsewhere,
+  placeAddress,
+  placeLink,
+} from "./open-place";
 export type { Place, PlaceFields, PlaceKind, PlaceOf } from "./place";
 export { hasTaker, takePlace, usePlaceTaker, waitingPlace } from "./take-place";

@@ -1,5 +1,5 @@
 import { afterSessionLoad, canActAsAdmin, goTo, windowStore } from "../session";
-import type { PlaceKind, PlaceOf } from "./place";
+import type { Place, PlaceKind, PlaceOf } from "./place";
 import { PLACE_LINKS, PLACES } from "./place-table";
 import { hasTaker, keepPlace } from "./take-place";
 
@@ -30,11 +30,23 @@ function open<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
   return true;
 }
 
+let openElsewhere: ((place: object) => boolean) | null = null;
+
+/** For a window without screens of its own: what is opened in it goes to one that has them. */
+export function openPlacesElsewhere(open: (place: object) => boolean): void {
+  openElsewhere = open;
+}
+
+/** Another window of the same user may have written it. */
+export const isPlace = (value: unknown): value is Place =>
+  typeof value === "object" && value !== null && "kind" in value && Object.hasOwn(PLACES, String(value.kind));
+
 /**
  * Opens a place from anywhere: from the chat screen or any other, in both looks, and also while the session still loads.
  * False when this user has no such place, or it could not be left for its screen.
  */
 export function openPlace<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
+  if (openElsewhere) return openElsewhere(place);
   let isOpened = true;
   afterSessionLoad(() => {
     isOpened = open(place);
