@@ -28,10 +28,16 @@ test("a request becomes a task, is carried over the board, and is still there af
   // With the mouse, then on with the keyboard.
   const card = '[aria-label="Open task TASK-231"]';
   const [from, to] = [await middleOf(card), await middleOf('.lane[aria-label="Waiting outside"]')];
+  // Busy for a moment, the page hears of moves and release at once.
   await page.mouse.move(from.x, from.y);
   await page.mouse.down();
-  await page.mouse.move(to.x, to.y + 100, { steps: 10 });
-  await page.mouse.up();
+  await page.evaluate("void setTimeout(() => { for (const end = Date.now() + 500; Date.now() < end; ); })");
+  const pointer = await page.createCDPSession();
+  const at = { x: to.x, y: to.y + 100, button: "left", buttons: 1 } as const;
+  await Promise.all([
+    ...[from.x + 20, to.x].map((x) => pointer.send("Input.dispatchMouseEvent", { type: "mouseMoved", ...at, x })),
+    pointer.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...at, clickCount: 1 }),
+  ]);
   await eventually(async () => expect(await tasksIn("Waiting outside")).toContain("TASK-231"));
   await page.focus(card);
   await page.keyboard.press("m");

@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { expect, test } from "vitest";
 import { openEngine, openSample, signIn } from "../test-client";
 import type { Frame } from "./channel-hub";
@@ -131,8 +132,6 @@ test("a task room closes once, and tells the thread that it came from", async ()
 });
 
 test("a channel of 50,000 messages is there in seconds and answers at once", async () => {
-  // Its own work, whatever else the machine does.
-  const workedMs = () => process.cpuUsage().user / 1000;
   const begun = workedMs();
   const engine = await openEngine({
     isEmpty: true,

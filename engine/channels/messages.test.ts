@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { expect, test } from "vitest";
 import { openEngine, signIn } from "../test-client";
 import { excerpt } from "./messages";
@@ -31,8 +32,8 @@ test.each([
 test.each(["[", "[block:x]", "[](", "[a](b", "\n", "\r", " ", "|", "- ", "`"])(
   "100,000 characters of %j hold nobody up",
   (piece) => {
-    const begun = performance.now();
+    const begun = workedMs();
     excerpt(`${piece.repeat(100_000 / piece.length)}x`);
-    expect(performance.now() - begun).toBeLessThan(1000);
+    expect(workedMs() - begun).toBeLessThan(1000);
   },
 );

@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { elapsed } from "./clock";
 import { Refusal } from "./refusal";
 
@@ -7,7 +8,8 @@ const share = 0.25;
 
 /**
  * The engine does one thing at a time, so whoever asks for long things keeps everybody waiting. This counts how long it
- * worked for each person, in milliseconds, and turns down who took too much until the others had their turn.
+ * worked for each person, and turns down who took too much until the others had their turn. Work is time of the processor:
+ * nobody is refused because other programs keep the machine busy.
  */
 export class Effort {
   private readonly taken = new Map<string, { ms: number; at: number }>();
@@ -24,11 +26,11 @@ export class Effort {
 
   /** Counts what the work takes until it ends or waits for something. */
   count<T>(personId: string, work: () => T): T {
-    const begun = elapsed();
+    const begun = workedMs();
     try {
       return work();
     } finally {
-      const ms = elapsed() - begun;
+      const ms = workedMs() - begun;
       if (ms > 0) this.taken.set(personId, { ms: this.takenBy(personId) + ms, at: elapsed() });
     }
   }

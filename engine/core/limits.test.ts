@@ -1,4 +1,5 @@
 import { connect } from "node:net";
+import { workedMs } from "@shared/worked-ms";
 import { expect, test, vi } from "vitest";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
@@ -11,17 +12,17 @@ test("a search of a million words ends at once", async () => {
   const socket = await bo.socket("lab");
   socket.send({ type: "message", content: "the frost in the lower row" });
   await socket.next("message");
-  const started = performance.now();
+  const started = workedMs();
   socket.send({ type: "search", query: "the frost ".repeat(50_000), limit: 30 });
   expect((await socket.next("search_results")).total).toBe(1);
-  expect(performance.now() - started).toBeLessThan(2000);
+  expect(workedMs() - started).toBeLessThan(2000);
 });
 
 test("a goal of many words is judged at once", () => {
   const words = (start: string) => Array.from({ length: 100_000 }, (_, at) => `${at}${start}`).join(" ");
-  const started = performance.now();
+  const started = workedMs();
   expect(judgeGoal(words("1"), `assistant: ${words("2")}`).met).toBe(false);
-  expect(performance.now() - started).toBeLessThan(2000);
+  expect(workedMs() - started).toBeLessThan(2000);
 });
 
 test("a stranger's body is small, wherever it goes, and a member's has its limit", async () => {

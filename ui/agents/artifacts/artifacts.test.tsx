@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { artifactFileName, formatArtifactSize } from "./artifact-files";
@@ -50,9 +51,9 @@ it.each([
   ["quotes", `<antArtifact ${'a="" '.repeat(390_000)}></antArtifact>`],
   ["letters", `<antArtifact ${"a".repeat(1_900_000)}></antArtifact>`],
 ])("reads endless %s without freezing", (_, text) => {
-  const start = performance.now();
+  const start = workedMs();
   parseArtifacts(text);
-  expect(performance.now() - start).toBeLessThan(5000);
+  expect(workedMs() - start).toBeLessThan(5000);
 });
 
 it.each([

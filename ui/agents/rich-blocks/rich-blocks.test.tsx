@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { describe, expect, it, vi } from "vitest";
 import { type BlockAction, parseRichBlocks, RichBlockView } from ".";
@@ -43,9 +44,9 @@ describe("parseRichBlocks", () => {
     ["attributes", `[block:cards${' a="b"'.repeat(80_000)}`],
     ["elements", `[block:cards]${'[card a="'.repeat(50_000)}[/block]`],
   ])("reads endless %s within a second", (_, text) => {
-    const start = performance.now();
+    const start = workedMs();
     parseRichBlocks(text);
-    expect(performance.now() - start).toBeLessThan(1000);
+    expect(workedMs() - start).toBeLessThan(1000);
   });
 });
 

@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { installFakeHost } from "../../core/session/testing/fake-host";
@@ -71,9 +72,9 @@ describe("a hostile message", () => {
     ["addresses", "a@b.c ".repeat(15_000)],
     ["marks after an address", `http://a${"!".repeat(60_000)}a`],
   ])("with endless %s does not hold up the page", (_, content) => {
-    const start = performance.now();
+    const start = workedMs();
     const { box } = draw(content);
-    expect(performance.now() - start).toBeLessThan(4000);
+    expect(workedMs() - start).toBeLessThan(4000);
     expect(box.textContent?.length).toBeGreaterThan(100);
   });
 });

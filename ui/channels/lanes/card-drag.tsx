@@ -1,15 +1,7 @@
-import {
-  DndContext,
-  type DragEndEvent,
-  DragOverlay,
-  KeyboardSensor,
-  MouseSensor,
-  TouchSensor,
-  useSensor,
-  useSensors,
-} from "@dnd-kit/core";
+import { DndContext, type DragEndEvent, DragOverlay, KeyboardSensor, useSensor, useSensors } from "@dnd-kit/core";
 import { type ReactNode, useState } from "react";
 import { DRAG_KEYS, LIFT_KEY, placeUnder, toNextPlace } from "./drag-by-key";
+import { MouseDrag, TouchDrag } from "./pointer-sensors";
 
 export interface CardDragProps {
   /** What is dragged and where to, in a word each, such as "task" and "column". */
@@ -30,8 +22,8 @@ export function CardDrag(props: CardDragProps) {
   const { card, place, nameOf, placeOf, placeName, onDrop, carried, children } = props;
   const [carriedId, setCarried] = useState<string | null>(null);
   const sensors = useSensors(
-    useSensor(MouseSensor, { activationConstraint: { distance: 5 } }),
-    useSensor(TouchSensor, { activationConstraint: { delay: 250, tolerance: 8 } }),
+    useSensor(MouseDrag, { activationConstraint: { distance: 5 } }),
+    useSensor(TouchDrag, { activationConstraint: { delay: 250, tolerance: 8 } }),
     useSensor(KeyboardSensor, { keyboardCodes: DRAG_KEYS, coordinateGetter: toNextPlace }),
   );
   const drop = ({ active, over }: DragEndEvent) => {

@@ -134,6 +134,13 @@ describe("the sign-in card", () => {
     expect(getGateUser()).toEqual(user);
   });
 
+  it("finds a sign-in that ended while the page was starting, and whose sockets spoke before it listened", async () => {
+    const getAuth = vi.fn<QorBridge["getAuth"]>(async () => ({ token: tokenFor(7200), user }));
+    getAuth.mockResolvedValueOnce(null);
+    await openWindow({ getAuth });
+    expect(await screen.findByText("The screen")).toBeTruthy();
+  });
+
   it("has words for a refusal that brings none", async () => {
     await signedOut(async () => ({ success: false, error: "" }));
     await userEvent.click(await screen.findByRole("button", { name: "Sign in with Slack" }));

@@ -25,10 +25,14 @@ export function SignInCard({ expired, onSignedIn }: SignInCardProps) {
   const isIdle = !expired && !signingIn && !slackRuns;
   useEffect(() => {
     if (!isIdle) return;
-    // A sign-in outlives the page that began it. To one that was opened anew meanwhile, the first socket tells its end.
-    return bridge()?.onConnectionChange?.(async ({ connected }) => {
-      if (connected && (await joinSignIn())) onSignedIn();
-    });
+    const join = async () => {
+      if (await joinSignIn()) onSignedIn();
+    };
+    // A sign-in outlives the page that began it. To one that was opened anew meanwhile, the first socket tells its end,
+    // unless that was before anybody here listened.
+    const unsubscribe = bridge()?.onConnectionChange?.(({ connected }) => void (connected && join()));
+    void join();
+    return unsubscribe;
   }, [isIdle, onSignedIn]);
 
   const signIn = async (ask: Promise<AuthResult>, setRunning: (runs: boolean) => void, fallback: string) => {

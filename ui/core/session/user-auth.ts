@@ -125,11 +125,17 @@ export function loginUser(email: string, password: string): Promise<AuthResult> 
 /** The host runs the sign-in in the browser and answers when it is done or has timed out. */
 export const loginWithSlack = (): Promise<AuthResult> => signIn(bridge()?.slackLogin);
 
-/** Takes over a sign-in that ended after the page which had begun it was gone. */
-export async function joinSignIn(): Promise<boolean> {
-  if (token || !(await initAuth())) return false;
-  signedIn.run();
-  return true;
+let joining = Promise.resolve(false);
+
+/** Takes over a sign-in that ended after the page which had begun it was gone; once, however many tell of it. */
+export function joinSignIn(): Promise<boolean> {
+  const join = async () => {
+    if (token || !(await initAuth())) return false;
+    signedIn.run();
+    return true;
+  };
+  joining = joining.then(join, join);
+  return joining;
 }
 
 export function clearUserAuth(): void {

@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { CREWLINE_HEADERS, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { CREWLINE_HEADERS, held, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
@@ -69,12 +69,13 @@ it("trusts nothing after an answer of another workspace, until a reset", async (
 
 it("lets an answer to what an earlier connection asked spoil nothing", async () => {
   await check(inBody());
-  const late = { headers: { "x-crewline-workspace-id": "b" }, afterMs: 50 };
-  engine.answer([late, {}]);
+  const late = held();
+  engine.answer([{ headers: { "x-crewline-workspace-id": "b" }, after: late.until }, {}]);
   const refused = expect(crewlineFetch("/tasks")).rejects.toThrow(/workspace changed/);
   await vi.waitFor(() => expect(engine.requests).toHaveLength(1));
   resetCrewlineContext();
   await crewlineFetch("/tasks");
+  late.release();
   await refused;
   expect(getCrewlineContextSnapshot()).toMatchObject({ context: { workspaceId: "workspace-1" }, warning: null });
 });

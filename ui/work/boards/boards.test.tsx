@@ -13,7 +13,7 @@ const { resetCrewlineContext } = await import("../../crewline");
 const user = await import("../../core/session/user-auth");
 afterAll(engine.stop);
 
-type Answer = { status?: number; data?: unknown; headers?: Record<string, string>; afterMs?: number } | "hang";
+type Answer = { status?: number; data?: unknown; headers?: Record<string, string>; after?: Promise<unknown> } | "hang";
 
 let answers: Record<string, (body: Record<string, unknown>) => Answer>;
 let tasks: Record<string, unknown>[];
@@ -83,10 +83,10 @@ it("shows what others change while the board is being read", async () => {
   answers["GET /boards/b1/tasks"] = () => {
     answers["GET /boards/b1/tasks"] = () => ({ data: [{ ...tasks[0], title: "Mend the sail" }] });
     tell();
-    return { data: tasks, afterMs: 700 };
+    return { data: tasks, after: new Promise((read) => setTimeout(read, 700)) };
   };
   tell();
-  expect(await screen.findByText("Mend the sail", {}, { timeout: 3000 })).toBeTruthy();
+  expect(await screen.findByText("Mend the sail")).toBeTruthy();
 });
 
 it("leaves no card of one board under the name of another", async () => {

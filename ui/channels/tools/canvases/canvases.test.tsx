@@ -1,7 +1,7 @@
 import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -26,8 +26,8 @@ beforeEach(() => {
   saves = 0;
   engine.answer(({ method, path, body }) => {
     const given = next?.(method, path);
-    if (given === "drop" || (given && !given.afterMs)) return given;
-    const wait = { afterMs: given?.afterMs };
+    if (given === "drop" || (given && !given.after)) return given;
+    const wait = { after: given?.after };
     const sent = body ? JSON.parse(body) : {};
     if (path === PATH && method === "GET") return { json: { canvases: stored } };
     if (path === PATH) {
@@ -78,9 +78,11 @@ it("keeps what is typed while a save runs, and counts it as unsaved", async () =
   openTab();
   const field = await edit(/^Plan/);
   await user.type(field, " four");
-  next = (method) => (method === "PUT" ? { afterMs: 150 } : undefined);
+  const save = held();
+  next = (method) => (method === "PUT" ? { after: save.until } : undefined);
   await press("Save");
   await user.type(field, " five");
+  save.release();
   await waitFor(() => expect(contentOf("a")).toBe("one\ntwo\nthree four"));
   await screen.findByRole("button", { name: "Save" });
   expect(field.value).toBe("one\ntwo\nthree four five");
@@ -95,22 +97,26 @@ it("keeps what is typed while a save runs, and counts it as unsaved", async () =
 it("stays with the canvas that was opened while another one was saved", async () => {
   openTab();
   await user.type(await edit(/^Plan/), "!");
-  next = (method) => (method === "PUT" ? { afterMs: 200 } : undefined);
+  const save = held();
+  next = (method) => (method === "PUT" ? { after: save.until } : undefined);
   await press("Save");
   await press("← Canvas");
   await press(/^Notes/);
   await screen.findByText("b text");
+  save.release();
   await waitFor(() => expect(draftOf("a")).toBeNull());
   expect(screen.getByText("b text")).toBeTruthy();
 });
 
 it("opens the canvas that was pressed last, however late another one comes", async () => {
   openTab();
-  next = (_, path) => (path.endsWith("/a") ? { afterMs: 200 } : undefined);
+  const late = held();
+  next = (_, path) => (path.endsWith("/a") ? { after: late.until } : undefined);
   await press(/^Plan/);
   await press(/^Notes/);
   await screen.findByText("b text");
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  late.release();
+  await new Promise((resolve) => setTimeout(resolve, 100));
   expect(screen.getByText("b text")).toBeTruthy();
 });
 
@@ -187,9 +193,11 @@ it("keeps what is typed while a deleted canvas is saved as a new one", async () 
   await user.type(field, " four");
   stored = stored.filter(({ id }) => id !== "a");
   await press("Save");
-  next = (method) => (method === "POST" ? { afterMs: 150 } : undefined);
+  const save = held();
+  next = (method) => (method === "POST" ? { after: save.until } : undefined);
   await press("Save as new canvas");
   await user.type(field, " five");
+  save.release();
   await screen.findByText(/three four five/);
   await screen.findByText("· unsaved draft");
   expect(Object.keys(localStorage)).toEqual([`canvas-draft:${stored[0]?.id}`]);

@@ -2,7 +2,12 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, expect, it } from "vitest";
-import { type EngineAnswer, type EngineRequest, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import {
+  type EngineAnswer,
+  type EngineRequest,
+  held,
+  startFakeEngine,
+} from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
@@ -31,12 +36,14 @@ const textOf = (name: string) => screen.findByRole("textbox", { name });
 const writes = () => engine.requests.filter(({ method }) => method !== "GET");
 
 it("keeps what is typed while a save runs, as still to be saved", async () => {
-  open(({ method }) => (method === "PUT" ? { json: { version: 2 }, afterMs: 150 } : file("Be brief")));
+  const save = held();
+  open(({ method }) => (method === "PUT" ? { json: { version: 2 }, after: save.until } : file("Be brief")));
   const text = await textOf("CLAUDE.md");
   await userEvent.type(text, ".");
   await userEvent.type(screen.getByRole("textbox", { name: "What changed?" }), "A full stop");
   await press("Save");
   await userEvent.type(text, " Be kind.");
+  save.release();
   await screen.findByText(/— v2/);
   expect(text).toHaveProperty("value", "Be brief. Be kind.");
   expect(screen.getByText("Unsaved changes")).toBeTruthy();
@@ -94,12 +101,13 @@ it("takes words that arrived without an answer for the user's own", async () => 
 
 it("keeps what was not saved until its writer is back, also when the last save has arrived unseen", async () => {
   let stored = { content: "one\ntwo", version: 1 };
+  const unseen = held();
   const answer = ({ method, body, path }: EngineRequest): EngineAnswer => {
     if (method !== "PUT") return path.includes("CLAUDE") ? { json: { config: stored } } : file("for one");
     const { content, baseVersion } = JSON.parse(body);
     if (baseVersion !== stored.version) return { status: 409, json: { config: stored } };
     stored = { content, version: stored.version + 1 };
-    return { json: { version: stored.version }, afterMs: 100 };
+    return { json: { version: stored.version }, after: unseen.until };
   };
   open(answer);
   await userEvent.type(await textOf("CLAUDE.md"), " and");
@@ -107,6 +115,7 @@ it("keeps what was not saved until its writer is back, also when the last save h
   await userEvent.type(await textOf("CLAUDE.md"), " three");
   cleanup();
   await waitFor(() => expect(stored.version).toBe(2));
+  unseen.release();
   stored = { content: `zero\n${stored.content}`, version: 3 };
 
   open(answer);
@@ -132,14 +141,16 @@ it("lets nobody save over a file that could not be loaded, but begin one that is
 });
 
 it("keeps late answers from another file, and tells of a save that failed there", async () => {
+  const refusal = held();
   open(({ method, path }) => {
-    if (method === "PUT") return { status: 500, json: { error: "The disk is full." }, afterMs: 150 };
+    if (method === "PUT") return { status: 500, json: { error: "The disk is full." }, after: refusal.until };
     return path.includes("CLAUDE") ? file("for all") : file("for one", 7);
   });
   await userEvent.type(await textOf("CLAUDE.md"), "!");
   await press("Save");
   await choose("AGENT.md");
   await userEvent.type(await textOf("AGENT.md"), "?");
+  refusal.release();
   expect(await screen.findByText("CLAUDE.md: The disk is full.")).toBeTruthy();
   expect(await textOf("AGENT.md")).toHaveProperty("value", "for one?");
   expect(screen.getByText("Unsaved changes")).toBeTruthy();

@@ -1,7 +1,7 @@
 import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -73,11 +73,13 @@ it("keeps the form until the engine agrees, creates once, and shows the address 
   expect(await alert()).toBe("Failed to create connector (HTTP 422)");
   expect(screen.getByPlaceholderText("Connector name...")).toHaveProperty("value", "  Hail");
 
+  const created = held();
   answers[`POST ${PATH}`] = {
-    afterMs: 20,
+    after: created.until,
     json: { id: "c3", webhookUrl: "/api/channels/webhook/ch1/c3", token: "t-k" },
   };
   await user.dblClick(create);
+  created.release();
   const banner = await screen.findByRole("region", { name: /^Webhook address/ });
   expect(banner.textContent).toContain(`${engine.url}/api/channels/webhook/ch1/c3?token=t-k`);
   expect(sent("POST")).toHaveLength(2);

@@ -18,9 +18,9 @@ const topic = (id: string, createdAt: string, more: object = {}) => ({
 let topics: ReturnType<typeof topic>[];
 let title: EngineAnswer;
 /** The list as it was stays until somebody lets the new one through. */
-let listTakes: number;
+let isListHeld: boolean;
 beforeEach(() => {
-  listTakes = 0;
+  isListHeld = false;
   title = { json: { title: " New title " } };
   topics = [
     topic("oven", "2026-03-03T10:00:00Z", { tags: ["bug", "urgent"] }),
@@ -31,7 +31,8 @@ beforeEach(() => {
   engine.answer(({ method, path }) => {
     if (path.endsWith("auto-title")) return title;
     if (path.includes("/messages")) return { json: { messages: [] } };
-    return method === "GET" ? { json: { conversations: topics }, afterMs: listTakes } : {};
+    if (method !== "GET") return {};
+    return isListHeld ? "hang" : { json: { conversations: topics } };
   });
 });
 const user = userEvent.setup();
@@ -68,7 +69,7 @@ it("sends the tags that are left, also before the list has come again", async ()
   const pane = await open("oven");
   await pane.findByText("No replies yet");
   expect(pane.getByText(/^1 msgs/)).toBeTruthy();
-  listTakes = 2000;
+  isListHeld = true;
   await user.click(pane.getByRole("button", { name: "Remove tag bug" }));
   await waitFor(() => expect(pane.queryByRole("button", { name: "Remove tag bug" })).toBeNull());
   await user.click(pane.getByRole("button", { name: "Remove tag urgent" }));

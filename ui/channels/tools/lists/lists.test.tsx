@@ -1,7 +1,12 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, beforeEach, expect, it } from "vitest";
-import { type EngineAnswer, type EngineRequest, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import {
+  type EngineAnswer,
+  type EngineRequest,
+  held,
+  startFakeEngine,
+} from "../../../core/session/testing/fake-engine";
 import { installFakeHost, tokenOf } from "../../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
@@ -210,10 +215,10 @@ it.each([
   { name: "the first stored", refused: ["C"], shown: "B" },
 ])("shows what the engine holds after two quick changes, $name", async ({ refused, shown }) => {
   await open();
+  const typed = held();
   instead = (request) => {
     if (request.method !== "PUT") return undefined;
-    const wanted = bodyOf(request).fieldValues.name;
-    return { status: refused.includes(wanted) ? 409 : 200, afterMs: wanted === "B" ? 60 : 120 };
+    return { status: refused.includes(bodyOf(request).fieldValues.name) ? 409 : 200, after: typed.until };
   };
   let before = "Kellerweg";
   for (const text of ["B", "C"]) {
@@ -223,14 +228,16 @@ it.each([
     before = text;
   }
   expect(cellOf("C")).toBeTruthy();
+  typed.release();
   await waitFor(() => expect(changesSent()).toHaveLength(2));
-  await act(() => new Promise((wait) => setTimeout(wait, 250)));
-  expect(cellOf(shown)).toBeTruthy();
+  await act(() => new Promise((wait) => setTimeout(wait, 100)));
+  await waitFor(() => expect(cellOf(shown)).toBeTruthy());
 });
 
 it("sends the newer text of a cell after the older one, or at once when the page goes", async () => {
   await open();
-  instead = ({ method }) => (method === "PUT" ? { status: 200, afterMs: 300 } : undefined);
+  const stored = held();
+  instead = ({ method }) => (method === "PUT" ? { status: 200, after: stored.until } : undefined);
   const write = (before: string, text: string) => {
     const field = type(before, "Station");
     fireEvent.change(field, { target: { value: text } });
@@ -242,6 +249,7 @@ it("sends the newer text of a cell after the older one, or at once when the page
   expect(changesSent()).toEqual([{ name: "Older" }]);
   act(() => void window.dispatchEvent(new Event("pagehide")));
   await waitFor(() => expect(changesSent().at(-1)).toEqual({ name: "Newer" }));
+  stored.release();
 });
 
 it("takes in what others change under an open cell, and keeps their text when one is saved over it", async () => {

@@ -1,7 +1,7 @@
 import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -119,11 +119,13 @@ it.each([
     }
     const content = screen.getByRole("textbox", { name: "Content" });
     await user.type(content, " one");
-    refusal = { afterMs: 150 };
+    const save = held();
+    refusal = { after: save.until };
     await press("Save");
     await user.type(content, " two");
     await waitFor(() => expect(sent("PUT")).toHaveLength(1));
     entries = [entry(key, category, 5, { content: sent("PUT")[0]?.[1].content }), ...entries.slice(1)];
+    save.release();
     await waitFor(() => expect(screen.getByRole("button", { name: "Save" })).toHaveProperty("ariaBusy", null));
     await press("Save");
     await waitFor(() => expect(sent("PUT")[1]?.[1].content).toMatch(/one two$/));

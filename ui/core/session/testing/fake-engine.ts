@@ -1,5 +1,4 @@
 import { createServer } from "node:http";
-import { setTimeout as sleep } from "node:timers/promises";
 
 export interface EngineRequest {
   method: string;
@@ -14,8 +13,17 @@ export interface EngineAnswer {
   /** In place of `json`, as it is. */
   text?: string;
   headers?: Record<string, string>;
-  /** How long the answer takes. */
-  afterMs?: number;
+  /** What the answer waits for. */
+  after?: Promise<unknown>;
+}
+
+/** For what is to happen while an answer is on its way: `until` holds it back, so that no clock says what comes first. */
+export function held() {
+  let release = () => {};
+  const until = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  return { until, release };
 }
 
 /** "drop" breaks the connection, "hang" never answers. */
@@ -47,8 +55,8 @@ export async function startFakeEngine() {
     const answer = answering(request);
     if (answer === "hang") return;
     if (answer === "drop") return void incoming.socket.destroy();
-    const { status = 200, json = {}, text = JSON.stringify(json), headers, afterMs } = answer;
-    if (afterMs) await sleep(afterMs);
+    const { status = 200, json = {}, text = JSON.stringify(json), headers, after } = answer;
+    await after;
     const context = request.path.startsWith("/api/crewline") ? CREWLINE_HEADERS : undefined;
     outgoing.writeHead(status, { "content-type": "application/json", connection: "close", ...context, ...headers });
     outgoing.end(status === 204 ? undefined : text);

@@ -2,7 +2,7 @@ import type { UserData } from "@shared/bridge";
 import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -61,7 +61,8 @@ const open = () => {
 const createButton = () => screen.getByRole("button", { name: "Create automation" });
 
 it("creates one only with the consent to what is shown, for the version that is shown", async () => {
-  answers["GET /api/admin/flows/a"] = { ...flowOf("a", [node("claude_code")]), afterMs: 400 };
+  const late = held();
+  answers["GET /api/admin/flows/a"] = { ...flowOf("a", [node("claude_code")]), after: late.until };
   answers["POST /api/admin/flows/b/triggers"] = { status: 409, json: { code: "consent_stale" } };
   const { user } = open();
   const flows = await screen.findByRole("combobox", { name: "Flow" });
@@ -76,7 +77,8 @@ it("creates one only with the consent to what is shown, for the version that is 
   await screen.findByText("Calls tool order");
   await user.click(screen.getByRole("checkbox"));
   // The slower answer for the workflow that was chosen before.
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  late.release();
+  await new Promise((resolve) => setTimeout(resolve, 100));
   expect(screen.queryByText("Starts a Claude Code session")).toBeNull();
   await user.click(createButton());
   expect((await screen.findByRole("alert")).textContent).toContain("The flow changed after you opened this dialog.");
@@ -93,7 +95,8 @@ it("creates one only with the consent to what is shown, for the version that is 
 });
 
 it("stays open while it creates, and then shows the runs, which only channel admins can pause", async () => {
-  answers["POST /api/admin/flows/a/triggers"] = { json: { trigger: { id: "h1" } }, afterMs: 300 };
+  const created = held();
+  answers["POST /api/admin/flows/a/triggers"] = { json: { trigger: { id: "h1" } }, after: created.until };
   answers["GET /api/admin/executions?flow_id=a&limit=100"] = {
     json: {
       executions: [
@@ -112,6 +115,7 @@ it("stays open while it creates, and then shows the runs, which only channel adm
   await user.dblClick(createButton());
   await user.keyboard("{Escape}");
   expect(onClose).not.toHaveBeenCalled();
+  created.release();
   await screen.findByText("2 started · 0 skipped as duplicates · 0 blocked");
   expect(sent("POST").filter(({ path }) => path.endsWith("/a/triggers"))).toHaveLength(1);
   expect((await screen.findByTestId("automation-run-list")).textContent).toBe("Waiting for input?Open message");

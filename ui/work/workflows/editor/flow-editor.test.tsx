@@ -3,7 +3,7 @@ import { fireEvent, render, screen, waitFor, within } from "@testing-library/rea
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -158,11 +158,13 @@ it("leaves the graph alone when somebody only looks at its steps", async () => {
 
 it("doesn't take what is typed during an activation for saved", async () => {
   await open(chain);
-  answers["POST /api/admin/flows/f/activate"] = { json: {}, afterMs: 300 };
+  const activated = held();
+  answers["POST /api/admin/flows/f/activate"] = { json: {}, after: activated.until };
   await press("Activate");
   await screen.findByText("Activating…");
   expect(await button("Saved")).toHaveProperty("disabled", true);
   fireEvent.change(screen.getByLabelText("Name"), { target: { value: "Thaw" } });
+  activated.release();
   await waitFor(() => expect(screen.getByRole("combobox", { name: "Status" })).toHaveProperty("value", "active"));
   expect(writes().map(({ call }) => call)).toEqual(["POST /validate", "POST /dry-run", "POST /activate"]);
   await press("Save");

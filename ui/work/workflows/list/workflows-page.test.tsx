@@ -3,7 +3,7 @@ import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -70,10 +70,12 @@ it("doesn't take refused agents for a workspace without workflows", async () => 
 
 it("activates in three steps and says what the engine has found", async () => {
   const refusal = { error: "It would fail", dryRun: { errors: ["no tool", "no channel"] } };
-  answers["POST /api/admin/flows/f%2F1/dry-run"] = { status: 422, json: refusal, afterMs: 50 };
+  const tried = held();
+  answers["POST /api/admin/flows/f%2F1/dry-run"] = { status: 422, json: refusal, after: tried.until };
   show();
   await press("Frost night", "Activate");
   expect((await row("Sleepy")).getByRole("button", { name: "Deactivate" })).toHaveProperty("disabled", true);
+  tried.release();
   expect((await screen.findByRole("alert")).textContent).toBe("Frost night: It would fail: no tool; no channel");
   expect((await row("Frost night")).getByText("draft")).toBeTruthy();
 
@@ -123,11 +125,13 @@ it("creates once, with a name, and keeps what was typed until it has worked", as
   await userEvent.type(screen.getByLabelText("Name"), "Thaw{Enter}");
   expect((await screen.findByRole("alert")).textContent).toContain("Failed to create flow");
 
+  const created = held();
   answers["POST /api/admin/agents/al/flows"] = {
     json: { flow: { id: "f3", name: "Thaw", status: "draft", nodes: "[]" } },
-    afterMs: 50,
+    after: created.until,
   };
   await userEvent.dblClick(screen.getByRole("button", { name: "Create" }));
+  created.release();
   expect((await row("Thaw")).getByText("0 nodes")).toBeTruthy();
   expect(sent().map(([, , body]) => body)).toEqual(['{"name":"  Thaw"}', '{"name":"  Thaw"}']);
   expect(screen.queryByLabelText("Name")).toBeNull();

@@ -2,7 +2,12 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, expect, it } from "vitest";
-import { type EngineAnswer, type EngineRequest, startFakeEngine } from "../../../../core/session/testing/fake-engine";
+import {
+  type EngineAnswer,
+  type EngineRequest,
+  held,
+  startFakeEngine,
+} from "../../../../core/session/testing/fake-engine";
 import type { ChannelMember } from "../../../record";
 
 const engine = await startFakeEngine();
@@ -33,8 +38,9 @@ function open(answer: (request: EngineRequest) => EngineAnswer | undefined, task
 const row = async (id: string) => within((await screen.findByText(`Do ${id}`)).closest("li") ?? document.body);
 
 it("puts back only the row whose delete was refused, at its place", async () => {
+  const refusal = held();
   open(({ method }) => {
-    if (method === "DELETE") return { status: 403, json: { code: "not_task_owner" }, afterMs: 1500 };
+    if (method === "DELETE") return { status: 403, json: { code: "not_task_owner" }, after: refusal.until };
     return method === "POST" ? { json: { task: taskOf("three") } } : undefined;
   });
   await userEvent.click((await row("one")).getByRole("button", { name: "Delete" }));
@@ -45,15 +51,19 @@ it("puts back only the row whose delete was refused, at its place", async () => 
   await userEvent.selectOptions(screen.getByRole("combobox", { name: "Agent" }), "Almanac");
   await userEvent.type(screen.getByRole("textbox", { name: "Prompt" }), "Do three");
   await userEvent.click(screen.getByRole("button", { name: "Create task" }));
+  await screen.findByText("Do three");
+  refusal.release();
   await screen.findByText("Only the task owner or a channel admin can change this scheduled task.");
   expect(screen.getAllByText(/^Do /).map(({ textContent }) => textContent)).toEqual(["Do one", "Do two", "Do three"]);
 });
 
 it("shows a switch at once and takes it back when the engine refuses", async () => {
-  open(({ method }) => (method === "PUT" ? { status: 409, afterMs: 100 } : undefined));
+  const refusal = held();
+  open(({ method }) => (method === "PUT" ? { status: 409, after: refusal.until } : undefined));
   const knob = (await row("two")).getByRole("switch");
   await userEvent.click(knob);
   expect(knob.getAttribute("aria-checked")).toBe("false");
+  refusal.release();
   expect(await screen.findByText("This task changed. Refresh and try again.")).toBeTruthy();
   expect(knob.getAttribute("aria-checked")).toBe("true");
 });

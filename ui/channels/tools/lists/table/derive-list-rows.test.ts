@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { describe, expect, it, test } from "vitest";
 import type { ChannelMember } from "../../../record";
 import type { ListColumn, ListFilter, ListItem } from "../record";
@@ -102,10 +103,10 @@ test("ten thousand items are filtered, sorted and grouped without a pause", () =
   const derive = () => deriveListRows(items, filters, levels, "select", columns, members);
   expect(derive().groups).toHaveLength(7);
   const times = Array.from({ length: 6 }, () => {
-    const start = performance.now();
+    const start = workedMs();
     derive();
-    return performance.now() - start;
+    return workedMs() - start;
   });
-  // About 40 ms; the quickest counts, since a loaded machine may stop any of them for a while.
+  // About 40 ms; the quickest counts, since memory is tidied up in any of them.
   expect(Math.min(...times)).toBeLessThan(400);
 });

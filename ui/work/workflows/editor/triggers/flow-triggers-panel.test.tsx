@@ -2,7 +2,7 @@ import type { UserData } from "@shared/bridge";
 import { render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, startFakeEngine } from "../../../../core/session/testing/fake-engine";
+import { type EngineAnswer, held, startFakeEngine } from "../../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -37,7 +37,8 @@ const sent = (method: string) =>
 const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
 
 it("binds the flow to what happens in a channel", async () => {
-  answers["POST /api/admin/flows/f/triggers"] = { json: { trigger: trigger("new") }, afterMs: 50 };
+  const added = held();
+  answers["POST /api/admin/flows/f/triggers"] = { json: { trigger: trigger("new") }, after: added.until };
   const onChange = vi.fn();
   render(<FlowTriggersPanel flowId="f" flowActive={false} onChange={onChange} />);
   await screen.findByText(/^No event triggers yet/);
@@ -48,6 +49,7 @@ it("binds the flow to what happens in a channel", async () => {
   await userEvent.type(screen.getByLabelText("Prefix"), "  ");
   triggers = [trigger("new", { event: "on_odd", channel_name: null, enabled: false })];
   await userEvent.dblClick(screen.getByRole("button", { name: "Add trigger" }));
+  added.release();
   expect(await screen.findByText("on_odd")).toBeTruthy();
   expect(screen.getByText("in #frost · paused")).toBeTruthy();
   expect(sent("POST")).toEqual(['/api/admin/flows/f/triggers {"channel_id":"ch","event":"on_task_completed"}']);
