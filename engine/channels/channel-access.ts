@@ -42,8 +42,13 @@ export const isChannelAdmin = (engine: Engine, person: Person, channel: Channel)
   engine.channels.member(channel.id, person.id)?.role === "admin";
 
 export function refuseClosed(engine: Engine, channel: Channel): void {
-  if (channel.status === "archived") throw new Refusal(400, "This channel is archived.");
-  if (channel.type !== "task_room") return;
-  const room = engine.store.get<{ state: string }>("SELECT state FROM task_rooms WHERE channel_id = ?", channel.id);
-  if (room?.state === "closed") throw new Refusal(400, "This task room is closed and read-only.");
+  const reason = whyClosed(engine, channel);
+  if (reason) throw new Refusal(400, reason);
+}
+
+export function whyClosed({ store }: Engine, { id, type, status }: Channel): string | null {
+  if (status === "archived") return "This channel is archived.";
+  if (type !== "task_room") return null;
+  const room = store.get<{ state: string }>("SELECT state FROM task_rooms WHERE channel_id = ?", id);
+  return room?.state === "closed" ? "This task room is closed and read-only." : null;
 }

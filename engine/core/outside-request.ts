@@ -56,7 +56,8 @@ export interface OutsideAnswer {
   location?: string;
 }
 
-const refusal = () => new Error("Addresses of this machine or its network cannot be called.");
+const refusal = () =>
+  new Error("Addresses of this machine or its network cannot be called, unless QOR_ENGINE_LET_THROUGH names them.");
 const longestAnswer = 1024 * 1024;
 const patienceMs = 10_000;
 

@@ -67,7 +67,10 @@ test("what goes out is signed, safe in its template, and tried again; addresses 
 
   const inside = await connect({ baseUrl: engine.url, authType: "bearer", authValue: "k3y" }, "api");
   const tried = (await bo.post(`/api/channels/lab/connectors/${inside.id}/test`)).body;
-  expect(tried).toMatchObject({ ok: false, error: "Addresses of this machine or its network cannot be called." });
+  expect(tried).toMatchObject({
+    ok: false,
+    error: "Addresses of this machine or its network cannot be called, unless QOR_ENGINE_LET_THROUGH names them.",
+  });
   expect(JSON.stringify((await bo.get("/api/channels/lab/connectors")).body)).not.toContain("k3y");
 });
 

@@ -171,6 +171,18 @@ test("whoever waits for a workflow that is deleted meanwhile does not hear that 
   expect(await answer).toMatchObject({ status: 422, body: { error: "The workflow was deleted.", status: "canceled" } });
 });
 
+test("a question whose workflow is deleted says that it needs no answer any more", async () => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const channel_id = await channelId(boss, "frost-alerts");
+  const path = await activate(boss, [["ask", "ask_user", { prompt: "Warn the growers?", channel_id }]], "");
+  const socket = await boss.socket("frost-alerts");
+  await boss.post(`${path}/execute`, { message: "", durable: true });
+  const { id } = await socket.next("message");
+  await boss.send("DELETE", path);
+  const content = "This needs no answer any more. The workflow was deleted.";
+  expect(await socket.next("message")).toMatchObject({ parentId: id, content });
+});
+
 test("a workflow that waits for leave to act ends with the agent that asked", async () => {
   const boss = await signIn(await openSample(), "Maximiliane");
   const channel_id = await channelId(boss, "frost-alerts");
@@ -212,7 +224,10 @@ test("requests reach only the outside: not this engine, not by a redirect, and n
   for (const url of [inside, `${outside}/in`])
     expect(await run(url, "")).toMatchObject({
       status: 422,
-      body: { error: "“Ask”: Addresses of this machine or its network cannot be called." },
+      body: {
+        error:
+          "“Ask”: Addresses of this machine or its network cannot be called, unless QOR_ENGINE_LET_THROUGH names them.",
+      },
     });
   expect((await run(`${outside}/a?q={{user_message}}`, "x&admin=1/../b")).body.error).toContain("no loop 418");
   expect(asked).toEqual(["GET /in k3y", "GET /in k3y", "GET /a?q=x%26admin%3D1%2F..%2Fb k3y", "GET /b k3y"]);

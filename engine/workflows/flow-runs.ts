@@ -1,8 +1,10 @@
 import { messageOf } from "../../src/shared/message-of";
 import { LiveRun } from "../agents/live-run";
 import { Waiting } from "../agents/waiting";
+import { whyClosed } from "../channels/channel-access";
 import { asAutomation, type ChannelEvent } from "../channels/channel-events";
 import { type Message, mentionedIn, messageById, metadataOf } from "../channels/messages";
+import { postMessage } from "../channels/post-message";
 import { newId } from "../core/ids";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -122,6 +124,7 @@ export class FlowRuns {
     if (!engine.closing.aborted)
       engine.store.write(() => {
         records.remove(run.id);
+        for (const step of waitingSteps(run)) this.closeQuestion(step, agent, ending.error);
         // A step that is not taken up again after a restart was never begun anew.
         if (ending.status === "failed") engine.runs.endSteps(run.id, ending.error, true);
         live.end(walk.lastOutput, run.input, undefined, ending);
@@ -129,6 +132,15 @@ export class FlowRuns {
         if (record) engine.hooks.hearEnd(record);
       });
     return { status: ending.status ?? "completed", error: ending.error, output: walk.lastOutput };
+  }
+
+  /** Whoever answers later would think that something comes of it. */
+  private closeQuestion({ message_id: parentId }: StepState, { id, name }: Agent, reason = ""): void {
+    const question = parentId && messageById(this.engine.store, parentId);
+    const channel = question && this.engine.channels.byId(question.channel_id);
+    if (!channel || whyClosed(this.engine, channel)) return;
+    const content = `This needs no answer any more. ${reason}`.trim();
+    postMessage(this.engine, { channel, author: { id, type: "agent", name }, content, parentId });
   }
 
   /** Nobody waits for its result any more: it goes on by itself, also after a restart. */

@@ -41,7 +41,7 @@ const diamond = {
 const chain = { ...diamond, execution_mode: "linear", nodes: [node("s", "start"), node("a")], edges: [edge("s", "a")] };
 
 let stored: Record<string, unknown> = {};
-let answers: Record<string, EngineAnswer> = {};
+let answers: Record<string, EngineAnswer | "drop"> = {};
 beforeEach(() => {
   clearUserAuth();
   setUserData(admin);
@@ -133,6 +133,21 @@ it("tells at once when another administrator's version has taken the place of th
   await press("Save mine");
   await waitFor(() => expect(writes()).toHaveLength(2));
   expect(lastSaved()).toMatchObject({ name: "Mine" });
+});
+
+it("doesn't take its own save, whose answer was lost, for another administrator's", async () => {
+  await open({ ...chain, version: 3 });
+  const name = screen.getByLabelText("Name");
+  answers["PUT /api/admin/flows/f"] = "drop";
+  fireEvent.change(name, { target: { value: "Mine" } });
+  await press("Save");
+  await screen.findByRole("alert");
+  stored = { ...stored, ...lastSaved(), version: 4 };
+  delete answers["PUT /api/admin/flows/f"];
+  fireEvent.change(name, { target: { value: "Mine, too" } });
+  await press("Save");
+  await button("Saved");
+  expect(lastSaved()).toMatchObject({ name: "Mine, too", baseVersion: 4 });
 });
 
 it("leaves the graph alone when somebody only looks at its steps", async () => {

@@ -81,21 +81,21 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
           New Flow
         </Button>
       </ScreenHead>
+      {(list.error ?? actions.error) && (
+        <Banner
+          tone="danger"
+          action={
+            list.error && (
+              <Button small busy={list.loading} onClick={() => void list.reload()}>
+                Retry
+              </Button>
+            )
+          }
+        >
+          {list.error ?? actions.error}
+        </Banner>
+      )}
       <div className="workflows-list scroll">
-        {(list.error ?? actions.error) && (
-          <Banner
-            tone="danger"
-            action={
-              list.error && (
-                <Button small busy={list.loading} onClick={() => void list.reload()}>
-                  Retry
-                </Button>
-              )
-            }
-          >
-            {list.error ?? actions.error}
-          </Banner>
-        )}
         {isCreating && agentId && (
           <CreateFlowForm
             agentId={agentId}

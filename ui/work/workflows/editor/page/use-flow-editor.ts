@@ -1,4 +1,4 @@
-import { failureText, invalidate, RequestError, useBrief, useOneAtATime } from "@core";
+import { failureText, invalidate, RequestError, useBrief, useOneAtATime, wasAnswered } from "@core";
 import { useRef, useState } from "react";
 import {
   ACTIVATION_PROGRESS_TEXTS,
@@ -16,6 +16,8 @@ import {
 import { draftOf, type FlowDraft, problemsOf, stateOf } from "./flow-draft";
 
 const SAVED_MS = 2500;
+
+const contentKey = (state: FlowState) => flowSnapshotKey({ ...state, status: "draft" });
 
 export interface FlowEditor {
   draft: FlowDraft;
@@ -51,7 +53,12 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   const latest = useRef(draft);
   latest.current = draft;
   /** The state that the engine has, as far as is known. */
-  const [stored] = useState(() => ({ key: flowSnapshotKey(stateOf(draft)), version: flow.version }));
+  const [stored] = useState(() => ({
+    key: flowSnapshotKey(stateOf(draft)),
+    version: flow.version,
+    /** What was sent last, when no answer came: it may have been saved all the same. */
+    unsure: "",
+  }));
   const { run } = useOneAtATime();
 
   const change: FlowEditor["change"] = (patch) =>
@@ -72,9 +79,18 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     return { ...state, status };
   };
 
+  /** One's own version, whose answer was lost, is nobody else's. */
+  const findUnsure = async () => {
+    if (!stored.unsure) return;
+    const now = await readFlow(flow.id);
+    if (contentKey(stateOf(draftOf(now))) === stored.unsure) stored.version = now.version;
+    stored.unsure = "";
+  };
+
   const send = async (state: FlowState): Promise<FlowState | null> => {
     setSaving(true);
     try {
+      await findUnsure();
       // Of the version that was saved: what is read back may be another's already.
       stored.version = await saveFlow(flow.id, state, stored.version);
       invalidate(AGENT_FLOWS);
@@ -84,6 +100,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     } catch (failure) {
       if (stored.version !== undefined && failure instanceof RequestError && failure.status === 409) setClash(true);
       else setError(failureText(failure, "Save failed"));
+      if (!wasAnswered(failure)) stored.unsure ||= contentKey(state);
       return null;
     } finally {
       setSaving(false);
