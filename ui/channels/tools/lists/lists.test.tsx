@@ -444,6 +444,17 @@ it("adds a column with its options, however they were written", async () => {
   expect(columns).toHaveLength(4);
 });
 
+it("adds a column of choices below the table, with something to choose", async () => {
+  await open();
+  press("Add column");
+  fireEvent.change(screen.getByRole("textbox", { name: "Column name" }), { target: { value: "Step" } });
+  fireEvent.change(screen.getByRole("combobox", { name: "Type" }), { target: { value: "select" } });
+  fireEvent.change(screen.getByRole("textbox", { name: "Options" }), { target: { value: "Open" } });
+  press("Add");
+  await screen.findByRole("columnheader", { name: /Step/ });
+  expect(columns.at(-1)?.["options"]).toEqual([{ value: "Open", color: "gray" }]);
+});
+
 it("makes a list of a template, once, and keeps the form when that fails", async () => {
   render(tab());
   await screen.findByText("Warm stations");

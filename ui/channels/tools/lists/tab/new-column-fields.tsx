@@ -2,6 +2,7 @@ import { Button, Field, keepComposedEnter, Select, TextArea, useLoaded, type Wri
 import { useMemo, useRef, useState } from "react";
 import type { RosterAgent } from "../../../members/roster-agent";
 import { USER_AGENTS } from "../../../members/user-agents";
+import { OptionsField, optionsIn } from "../options-field";
 import { type AiColumnOptions, addColumn, LIST_COLUMN_TYPES, type ListColumn, type ListPlace } from "../record";
 
 export interface NewColumnFieldsProps {
@@ -14,13 +15,6 @@ const NOBODY = { value: "", label: "Select an agent…" };
 
 /** Only these answer with one text. */
 const answersInOneText = ({ adapter_type }: RosterAgent) => !adapter_type || adapter_type === "direct_llm";
-
-/** The options that somebody has written as a line; null for none. */
-function optionsIn(line: string): { value: string; color: "gray" }[] | null {
-  const values = new Set(line.split(",").map((part) => part.trim()));
-  values.delete("");
-  return values.size > 0 ? [...values].map((value) => ({ value, color: "gray" })) : null;
-}
 
 function aiOptions({ slug, name, model }: RosterAgent, prompt: string): AiColumnOptions {
   return { promptTemplate: prompt.trim(), agentSlug: slug, agentName: name ?? slug, model, outputType: "text" };
@@ -42,11 +36,10 @@ export function NewColumnFields({ place, writes, onAdded }: NewColumnFieldsProps
 
   const add = () => {
     if (!isReady) return;
-    const chosen =
-      type === "ai" && agent ? aiOptions(agent, prompt) : type.endsWith("select") ? optionsIn(options) : null;
+    const chosen = type === "ai" && agent ? aiOptions(agent, prompt) : optionsIn(options, type);
     void writes.write(
       "create column",
-      () => addColumn(place, name.trim(), type, chosen ?? undefined),
+      () => addColumn(place, name.trim(), type, chosen),
       (column) => {
         onAdded(column);
         setFields(EMPTY);
@@ -73,14 +66,7 @@ export function NewColumnFields({ place, writes, onAdded }: NewColumnFieldsProps
           />
           <Select fit aria-label="Type" options={LIST_COLUMN_TYPES} value={type} onChange={setType} />
         </span>
-        {type.endsWith("select") && (
-          <Field
-            aria-label="Options"
-            placeholder="Options (comma-separated): Open, In Progress, Done"
-            value={options}
-            onChange={({ target }) => set({ options: target.value })}
-          />
-        )}
+        <OptionsField columnType={type} value={options} onChange={(line) => set({ options: line })} />
         {type === "ai" && (
           <>
             <Select

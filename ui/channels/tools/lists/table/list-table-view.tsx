@@ -67,10 +67,10 @@ export function ListTableView(props: ListTableViewProps) {
     };
   }, [typed, setCompleted, remove]);
 
-  const createColumn = (name: string, type: string) =>
+  const createColumn = (name: string, type: string, options?: object) =>
     void writes.write(
       "create column",
-      () => addColumn(place, name, type),
+      () => addColumn(place, name, type, options),
       (column) => {
         onColumnsChange(withRecord(latest.current.columns, column));
         setAddingColumn(false);
