@@ -76,13 +76,16 @@ export function registerSearch(api: Api, { store }: Engine): void {
     if (!terms) return { results: [], nextCursor: null };
     const [rank = null, n = null] = readCursor(wanted.cursor) ?? [];
     // First the best ones and only then what is shown of them: a common word stands in most messages.
+    // The newest are looked at first: among equals they win, and each later one would push another out again.
     const pick = (candidates: number) =>
       store.all<{ n: number; rank: number }>(
         `SELECT best.* FROM (
-           SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts
-           WHERE message_texts MATCH :terms AND (:channel IS NULL OR +rowid IN (
-             SELECT n FROM messages WHERE channel_id = (SELECT id FROM channels WHERE slug = :channel)))
-             AND (:rank IS NULL OR rank > :rank OR (rank = :rank AND rowid < :n))
+           SELECT * FROM (
+             SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts
+             WHERE message_texts MATCH :terms AND (:channel IS NULL OR +rowid IN (
+               SELECT n FROM messages WHERE channel_id = (SELECT id FROM channels WHERE slug = :channel)))
+             ORDER BY rowid DESC LIMIT -1)
+           WHERE :rank IS NULL OR rank > :rank OR (rank = :rank AND n < :n)
            ORDER BY rank, n DESC LIMIT :candidates
          ) best JOIN messages m ON m.n = best.n
          WHERE m.channel_id IN (

@@ -34,6 +34,7 @@ export {
   type TaskRoomLinks,
   type TaskRoomOutcome,
 } from "./task-room/task-room-client";
+export { taskRoomNotice } from "./task-room/task-room-notice";
 export { TaskRoomNoticeToast } from "./task-room/task-room-notice-toast";
 export { taskRoomSlot } from "./task-room/task-room-slot";
 export { unlinkedTasks } from "./task-room/unlinked-tasks";

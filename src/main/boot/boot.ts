@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { desktop, type MessageBoxOptions } from "../../shell";
 import { bestEffort } from "../best-effort";
 import { guardIpcMain } from "../egress/egress";
@@ -101,7 +102,7 @@ export async function boot(): Promise<void> {
   // Without its windows the application lives on in the tray.
   app.on("window-all-closed", () => {});
   await bootReady;
-  openDesktop();
+  await openDesktop();
 }
 
 /** Ends when the migration of the admin token has settled, which it does even when it fails. */
@@ -118,8 +119,8 @@ async function prepareHost(): Promise<void> {
   await migrateAtBoot();
 }
 
-/** All that a page may ask for is registered before it can ask, so nothing here waits. */
-function openDesktop(): void {
+/** All that a page may ask for is registered before it can ask, so nothing here waits for longer than a turn. */
+async function openDesktop(): Promise<void> {
   const { app, requests } = desktop();
   const canary = resolveCanaryProfile({
     env: process.env,
@@ -134,6 +135,8 @@ function openDesktop(): void {
   setupUpdaterIpc(requests);
   setupContextMenu();
   const window = openMainWindow();
+  // The browser is on its way by then, and the rest is done while it starts.
+  await nextTurn();
   setupAppMenu();
   const tray = createTray(window);
   const stopWaiting = window.on("loaded", () => {

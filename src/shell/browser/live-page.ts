@@ -203,6 +203,22 @@ export class LivePage {
       this.setBackgroundColor(backgroundColor),
       session.send("Runtime.runIfWaitingForDebugger"),
     ]);
+    await this.placeholderStands();
+  }
+
+  /** The browser does not always tell of a document that overtakes the one before it. */
+  private async placeholderStands(): Promise<void> {
+    let stand = () => {};
+    const stands = new Promise<void>((resolve) => {
+      stand = resolve;
+    });
+    const stops = [this.session.on("Page.frameNavigated", stand), this.events.on("ended", stand)];
+    try {
+      const { frame } = (await this.session.send("Page.getFrameTree")).frameTree;
+      if (!placeholderKey(frame.url + (frame.urlFragment ?? ""))) await stands;
+    } finally {
+      for (const stop of stops) stop();
+    }
   }
 
   /** Resolves when the document has loaded whole, or has ended before. */

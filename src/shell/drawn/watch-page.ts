@@ -32,8 +32,9 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   for (const type of ["focus", "blur", "resize"]) page.addEventListener(type, () => tell(["window"]));
   page.document.addEventListener("visibilitychange", () => tell(["window"]));
   if (isTop) tell(["window"]);
-  // The browser then asks the shell before it closes the window. A window's first page holds nothing to keep.
-  if (isTop && protocol !== "data:") page.addEventListener("beforeunload", (event) => event.preventDefault());
+  // The browser then asks the shell before it closes the window. A window's first pages hold nothing to keep.
+  if (isTop && protocol !== "data:" && protocol !== "about:")
+    page.addEventListener("beforeunload", (event) => event.preventDefault());
 
   const selected = (element: PageElement) => {
     const { value, selectionStart: start, selectionEnd: end } = element;

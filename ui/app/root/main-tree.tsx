@@ -1,7 +1,9 @@
 import { ErrorBoundary, latePart, onUserAuthCleared, ToastHost } from "@core";
 import { Fragment, useEffect, useState } from "react";
 import { HashRouter } from "react-router";
+import { useStore } from "zustand";
 import { appSearchParts } from "../../apps";
+import { taskRoomNotice } from "../../channels";
 import { useShownTask } from "../../crewline";
 import { WORK_PAGES } from "../../work";
 import { ArtifactViewerHost } from "../artifact-viewer";
@@ -19,6 +21,12 @@ appSearchSlot.parts = appSearchParts;
 function ShownTask() {
   const task = useShownTask();
   return task && <OpenedTask key={task} task={task} />;
+}
+
+/** Its module is fetched in a quiet moment, since hardly any start has something to tell. */
+function ShownNotice() {
+  const { notice } = useStore(taskRoomNotice);
+  return notice && <TaskRoomNoticeToast />;
 }
 
 /** Outside the sign-in gate: what is open here would stay on screen when the session of its user ends. */
@@ -40,7 +48,7 @@ export const MainTree = () => (
     <ErrorBoundary>
       <NavigationBridge />
       <OpenAnywhere />
-      <TaskRoomNoticeToast />
+      <ShownNotice />
       <StartupGate>
         <AppRoutes />
       </StartupGate>

@@ -13,7 +13,8 @@
     const kind = { css: "style", woff2: "font" }[file.split(".").pop()];
     link.rel = kind ? "preload" : "modulepreload";
     if (kind) link.as = kind;
-    link.crossOrigin = "";
+    // Pages that are files ask for their fonts without it, and what was fetched otherwise would not be used.
+    if (kind !== "font") link.crossOrigin = "";
     link.href = file;
     document.head.append(link);
   }

@@ -105,16 +105,18 @@ export function NewLookShell(props: NewLookShellProps) {
         <ShellSidebar model={model} user={user} account={account} draftCount={drafts.length} openDialog={setDialog} />
       )}
       <ShellMain model={model} user={user} drafts={drafts} />
-      <ShellDialogs
-        dialog={dialog}
-        setDialog={setDialog}
-        model={model}
-        onSwitchClassic={props.onSwitchClassic}
-        look={{ tweaks, setTweak }}
-        user={user}
-        account={account}
-        preferences={{ ...prefs, section, setSection }}
-      />
+      {(dialog || prefs.open) && (
+        <ShellDialogs
+          dialog={dialog}
+          setDialog={setDialog}
+          model={model}
+          onSwitchClassic={props.onSwitchClassic}
+          look={{ tweaks, setTweak }}
+          user={user}
+          account={account}
+          preferences={{ ...prefs, section, setSection }}
+        />
+      )}
       <ProjectSettings />
       <UpdateCard />
       <LiveRegion />
