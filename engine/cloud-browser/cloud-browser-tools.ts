@@ -1,4 +1,5 @@
-import type { Tool } from "../agents/tools";
+import type { Caller, Tool } from "../agents/tools";
+import type { Engine } from "../engine";
 
 const browse = {
   scope: "read-only",
@@ -8,18 +9,24 @@ const browse = {
   phase: "browser",
 } as const;
 
+/** What the agent had begun when a person took over waits for them: two would press the same buttons. */
+async function turnTo(page: "shelf" | "basket", caller: Caller, { agentControl, cloudBrowsers, closing }: Engine) {
+  await agentControl.free(caller.agent.id, closing);
+  cloudBrowsers.show(caller, page);
+}
+
 export const cloudBrowserTools: Record<string, Tool> = {
   browser_open: {
     ...browse,
-    run({ url }, caller, { cloudBrowsers }) {
-      cloudBrowsers.show(caller, "shelf");
+    async run({ url }, caller, engine) {
+      await turnTo("shelf", caller, engine);
       return { opened: url, title: "Temperature probe TF-40" };
     },
   },
   browser_click: {
     ...browse,
-    run({ on }, caller, { cloudBrowsers }) {
-      cloudBrowsers.show(caller, "basket");
+    async run({ on }, caller, engine) {
+      await turnTo("basket", caller, engine);
       return { clicked: on, title: "Your basket", total: "€ 748.00" };
     },
   },

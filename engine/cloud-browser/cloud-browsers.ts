@@ -68,10 +68,11 @@ export class CloudBrowsers {
     return this.leases.get(id);
   }
 
-  /** The agent looks at a page. Outside of a person's conversation nobody could watch it. */
+  /** The agent looks at a page, and begins at the shelf. Outside of a person's conversation nobody could watch it. */
   show({ agent, startedBy, conversationId, traceId }: Caller, page: Lease["page"]): void {
     if (!conversationId || !startedBy) return;
     const known = [...this.leases.values()].find((lease) => lease.conversationId === conversationId);
+    if (!known && page !== "shelf") throw new Error("The browser has been closed.");
     const now = Date.now();
     const lease: Lease = known ?? {
       ...{ id: newId("lease"), conversationId, userId: startedBy, agentId: agent.id, traceId, page, viewer: null },

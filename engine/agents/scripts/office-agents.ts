@@ -42,8 +42,13 @@ const shop: Script = {
   async run(stage) {
     await stage.callTool("browser_open", { url: "https://feldmann-lohse.example/tf-40" });
     await say(stage, "Forty cost **€ 748.00** at € 18.70 each. ");
-    await stage.callTool("browser_click", { on: "Add to basket" });
-    await say(stage, "They are in the basket; I have not ordered yet.");
+    const { isError } = await stage.callTool("browser_click", { on: "Add to basket" });
+    await say(
+      stage,
+      isError
+        ? "The browser was closed before they were in the basket."
+        : "They are in the basket; I have not ordered yet.",
+    );
   },
 };
 

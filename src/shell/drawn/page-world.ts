@@ -65,6 +65,8 @@ export interface PageEvent {
   readonly isTrusted: boolean;
   readonly defaultPrevented: boolean;
   readonly target: PageElement | null;
+  /** Of a change of focus: what had it before. */
+  readonly relatedTarget?: PageElement | null;
   readonly key: string;
   readonly button: number;
   readonly ctrlKey: boolean;

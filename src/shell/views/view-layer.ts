@@ -117,7 +117,9 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
     before = from;
     field.focus({ preventScroll: true });
   };
-  on("focus", () => {
+  on("focus", ({ relatedTarget: last }) => {
+    // Entered with Tab or the mouse, it is left to where its user was as well.
+    if (last && last.tagName !== host.tagName) before = last;
     field.className = isPointed ? "" : "keys";
     isPointed = false;
   });

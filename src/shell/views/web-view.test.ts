@@ -106,6 +106,13 @@ it("is left and entered with F6, and the page's own shortcuts work in it", async
   await eventually(async () => expect(await inPage(window, "title")).toBe("k"));
   await press(window, "F6");
   expect(await inPage(window, "document.activeElement.id")).toBe("own");
+  await inPage(
+    window,
+    "document.body.append(Object.assign(document.createElement('button'), { id: 'last' })), last.focus()",
+  );
+  await click(window, 300, 300);
+  await press(window, "F6");
+  expect(await inPage(window, "document.activeElement.id")).toBe("last");
 });
 
 it("lies below the page's menus, and goes and comes back without loading anything", async () => {

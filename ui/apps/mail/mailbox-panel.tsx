@@ -4,6 +4,7 @@ import {
   EmptyState,
   failureText,
   invalidate,
+  isUserAdmin,
   ListStates,
   Segmented,
   Select,
@@ -15,6 +16,7 @@ import {
 import { Copy, CopyCheck, Plus } from "lucide-react";
 import { useState } from "react";
 import type { AppPanelProps } from "../tools/app-panel";
+import { AllMailboxes } from "./all-mailboxes";
 import { MailFolderView } from "./mail-folder-view";
 import { ADDRESSES, addAddress, CODES, type Folder, type SignInCode } from "./mail-rest";
 import { MailScreen } from "./mail-screen";
@@ -28,7 +30,15 @@ export function MailboxPanel(props: AppPanelProps) {
   const [chosen, setChosen] = useState("");
   const [folder, setFolder] = useState<Folder>("in");
   const addresses = loaded.value;
-  if (addresses === null) return <MailScreen {...props} title="Mailbox" {...own} />;
+  if (addresses === null) {
+    const head = (
+      <>
+        {own.head}
+        {isUserAdmin() && <AllMailboxes />}
+      </>
+    );
+    return <MailScreen {...props} title="Mailbox" head={head} body={own.body} />;
+  }
 
   const address = addresses?.includes(chosen) ? chosen : (addresses?.[0] ?? "");
   const add = async () => {

@@ -28,8 +28,8 @@ async function mayEnter(): Promise<boolean> {
   return works || isUserAdmin();
 }
 
-/** Why the host kept no session for the secret. */
-function refusalText(): string {
+/** Why the host kept no session for the secret that was entered last. */
+export function adminRefusalText(): string {
   if (isStorageLocked()) {
     return "Secure storage on this device is locked, so the admin session cannot be saved. Restart the application; if that does not help, delete secrets.v1.json in its data folder.";
   }
@@ -72,7 +72,7 @@ function AdminSecretCard({ onPassed }: { onPassed: () => void }) {
     const passed = await loginAdminSession(secret.trim());
     setSubmitting(false);
     if (passed) onPassed();
-    else setError(refusalText());
+    else setError(adminRefusalText());
   };
 
   return (

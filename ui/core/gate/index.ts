@@ -1,4 +1,4 @@
-export { AdminGate } from "./admin-gate";
+export { AdminGate, adminRefusalText } from "./admin-gate";
 export { ErrorBoundary, type ErrorBoundaryProps } from "./error-boundary";
 export { getGateUser } from "./gate-user";
 export { LoginGate } from "./login-gate";
