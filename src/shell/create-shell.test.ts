@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -72,4 +72,20 @@ test("shows pages in the colours that the host has chosen", async () => {
     desk.shell.theme.setSource(mode);
     await eventually(async () => expect(await inPage(window, isDark)).toBe(mode === "dark"));
   }
+});
+
+test("forgets the way through its pages and what was typed there", async () => {
+  const folder = join(desk.folder, "data", "browser", "Default", "Sessions");
+  await inPage(window, `document.body.innerHTML = "<textarea></textarea>"; document.querySelector("textarea").focus()`);
+  await sessionOf(window).send("Input.insertText", { text: "only for her eyes" });
+  await inPage(window, `location.hash = "private"; location.hash = "open"`);
+  const typed = Buffer.from("only for her eyes", "utf16le");
+  const isKept = () =>
+    existsSync(folder) && readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes(typed));
+  await eventually(() => expect(isKept()).toBe(true));
+
+  await desk.shell.forgetPages();
+  expect(isKept()).toBe(false);
+  const { entries } = await sessionOf(window).send("Page.getNavigationHistory");
+  expect(entries.map(({ url }) => new URL(url).hash)).toEqual(["#open"]);
 });

@@ -273,9 +273,13 @@ export function createShell(options: ShellOptions): Shell {
     keychain: createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore()),
     workAreaAt: () => [...open].find(({ workArea }) => workArea)?.workArea ?? ANY_SCREEN,
     clearPartition: (partition) => partitions.clear(partition),
-    async clearCache() {
-      const page = [...open].find(({ opened }) => opened)?.opened?.live;
-      await page?.session.send("Network.clearBrowserCache");
+    async forgetPages() {
+      const sessions = [...open].flatMap(({ opened }) => (opened ? [opened.live.session] : []));
+      await Promise.all([
+        sessions[0]?.send("Network.clearBrowserCache"),
+        ...sessions.map((session) => session.send("Page.resetNavigationHistory")),
+      ]);
+      browser.forgetTypedTexts();
     },
     readShortcutLink,
     writeShortcutLink,

@@ -206,7 +206,7 @@ export class TestDesktop {
           return this.tray;
         },
         workAreaAt: () => this.workArea,
-        clearCache: async () => {},
+        forgetPages: async () => {},
         notify: (options) => void this.notifications.push(options),
         openExternal: async (url) => void this.opened.push(url),
         showMessageBox: async (box) => {

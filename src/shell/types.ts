@@ -388,8 +388,8 @@ export interface Shell {
   keychain: Keychain;
   workAreaAt(point: { x: number; y: number }): Rect;
   clearPartition(partition: string): Promise<void>;
-  /** Forgets the answers that the browser has kept for the client's own pages. */
-  clearCache(): Promise<void>;
+  /** Forgets what the browser has kept of the client's own pages: answers, the way through them and what was typed. */
+  forgetPages(): Promise<void>;
   /** Windows only. */
   readShortcutLink(path: string): ShortcutLink | null;
   writeShortcutLink(path: string, link: ShortcutLink): boolean;

@@ -63,8 +63,8 @@ export async function endSession() {
   const left = wipe.partitions.filter((partition) => !partition.ok);
   if (left.length) log.warn("[ipc] Not wiped at sign-out:", left.map(({ partition }) => partition).join(", "));
   await desktop()
-    .clearCache()
-    .catch((error) => log.warn("[ipc] The pages' cache was not cleared:", messageOf(error)));
+    .forgetPages()
+    .catch((error) => log.warn("[ipc] The browser kept something of the pages:", messageOf(error)));
   return wipe;
 }
 

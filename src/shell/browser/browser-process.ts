@@ -7,7 +7,7 @@ import { childEnvironment } from "../system/child-environment";
 import { DevTools, type DevToolsSession } from "./devtools";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
-import { type FirstWindow, forgetTypedTexts, writePreferences } from "./preferences";
+import { type FirstWindow, forgetPlaces, forgetTypedTexts, writePreferences } from "./preferences";
 
 const OPEN_TRIES = 2;
 const START_TIMEOUT_MS = 30_000;
@@ -186,6 +186,7 @@ export class BrowserProcess {
   private prepareProfile(window: FirstWindow): unknown {
     try {
       forgetTypedTexts(this.options.profile);
+      forgetPlaces(this.options.profile);
       writePreferences(this.options.profile, window, !this.options.isHeadless);
       return null;
     } catch (error) {
@@ -235,6 +236,11 @@ export class BrowserProcess {
     return (await this.start({ kind: "view", backgroundColor: "#000000", bounds: {} }, [])).root;
   }
 
+  /** The browser goes on with its file, which nobody finds any more. Some systems hold on to it until its end. */
+  forgetTypedTexts(): void {
+    forgetTypedTexts(this.options.profile);
+  }
+
   /** Gives the browser's own session while it runs. */
   async session(): Promise<DevToolsSession | null> {
     return (await this.running?.catch(() => null))?.root ?? null;
@@ -257,5 +263,6 @@ export class BrowserProcess {
     await ended;
     clearTimeout(timer);
     forgetTypedTexts(this.options.profile);
+    forgetPlaces(this.options.profile);
   }
 }

@@ -78,3 +78,8 @@ function readPreferences(path: string): z.infer<typeof fileShape> | null {
 export function forgetTypedTexts(profile: string): void {
   rmSync(join(profile, "Default", "Sessions"), { recursive: true, force: true });
 }
+
+/** With the icon of each page it keeps the page's address, and so where its user was. Only while it does not run. */
+export function forgetPlaces(profile: string): void {
+  for (const name of ["Favicons", "Favicons-journal"]) rmSync(join(profile, "Default", name), { force: true });
+}

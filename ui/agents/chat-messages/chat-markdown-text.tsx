@@ -5,6 +5,7 @@ import remarkGfm from "remark-gfm";
 import { CodeBlock } from "../artifacts";
 import { safeMarkdownComponents, visibleText } from "../text";
 import { markdownPieces } from "../text/markdown-pieces";
+import { PlainText } from "../text/plain-text";
 
 const PLUGINS = [remarkGfm];
 
@@ -35,7 +36,7 @@ interface PieceProps {
 }
 
 const Piece = memo(function Piece({ text, plain, components }: PieceProps) {
-  if (plain) return <p className="as-written">{text}</p>;
+  if (plain) return <PlainText text={text} />;
   return (
     <Markdown remarkPlugins={PLUGINS} components={components}>
       {text}

@@ -77,6 +77,17 @@ describe("a hostile message", () => {
     expect(workedMs() - start).toBeLessThan(4000);
     expect(box.textContent?.length).toBeGreaterThan(100);
   });
+
+  // Laid out at once, these take a browser half a minute.
+  it.each([
+    ["letters that the fonts lack", "\u0f00a ".repeat(30_000)],
+    ["open comments", "words before it <!-- ".repeat(4_500)],
+    ["tasks", "TASK-1 ".repeat(14_000)],
+  ])("with endless %s is laid out part by part, and whole", (_, content) => {
+    const { box } = draw(content);
+    expect(box.querySelectorAll(".written-part").length).toBeGreaterThan(50);
+    expect(box.textContent).toBe(content);
+  });
 });
 
 it("opens links through the host, with the words that name another address", () => {

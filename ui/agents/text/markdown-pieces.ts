@@ -14,9 +14,11 @@ const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
 
 // The parser's work grows with the square of the marks in a paragraph, of the quotes and lists that end and of the
 // headings that are underlined, and worse with the depth of quotes and lists. All else costs something for each piece.
-const MARKS = /[*_~`[\]]/g;
+const MARKS = /[*_~`[\]]|<[!?]/g;
 const MAX_EFFORT = 2000 ** 2;
-const PARTS = /[|<>@#&\\]|:\/\/|www\./gi;
+const PARTS = /[|<>@#&\\]|:\/\/|www\.|TASK-/gi;
+/** Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. */
+const FOREIGN = /[^\x00-\u04ff\u1e00-\u22ff]+/g;
 const MAX_PARTS = 10_000;
 const MAX_LENGTH = 200_000;
 const CONTAINER = /^[ \t]*(?:>|[-*+](?=[ \t]|$)|\d{1,9}[.)](?=[ \t]|$))/;
@@ -24,7 +26,7 @@ const UNDERLINE = /^ {0,3}(?:=+|-+)$/;
 /** At each of these the parser looks whether an address ends, and so at all that follow. */
 const MANY_ENDS = /[!"'),.:;<?\]*_~&]{200}/;
 /** How much more than a mark these cost. */
-const WEIGHT = { container: 2, underline: 4, block: 3 };
+const WEIGHT = { container: 2, underline: 4, block: 3, foreign: 2 };
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){20}|^[ \t]{60,}(?:[-*+]|\d{1,9}[.)])[ \t]/;
 
 /**
@@ -65,6 +67,7 @@ export function markdownPieces(text: string): MarkdownPiece[] {
     const lineEnd = text.indexOf("\n", at);
     const next = lineEnd === -1 ? text.length : lineEnd + 1;
     const line = text.slice(at, next).trimEnd();
+    parts += WEIGHT.foreign * (line.match(FOREIGN)?.length ?? 0);
 
     if (openFence) {
       if (isClosing(line, openFence)) openFence = null;

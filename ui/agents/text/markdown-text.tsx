@@ -9,6 +9,7 @@ import { renderInlineTokens } from "./inline-tokens";
 import { parseWorkObjectLink } from "./link-policy";
 import type { MarkdownPiece } from "./markdown-pieces";
 import { useMessageContext } from "./message-context";
+import { PlainText } from "./plain-text";
 import { SafeImage } from "./safe-image";
 import { SafeLink } from "./safe-link";
 import { visibleText } from "./visible-text";
@@ -97,7 +98,7 @@ const HTML_PLUGINS = [withoutBreaksBetweenBlocks];
 
 /** One piece of Markdown; it is read and drawn once for as long as its text stays the same. */
 export const MarkdownText = memo(function MarkdownText({ text, plain }: MarkdownPiece) {
-  if (plain) return <p className="as-written">{text}</p>;
+  if (plain) return <PlainText text={text} />;
   return (
     <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} urlTransform={keepOwnLinks} components={COMPONENTS}>
       {text}

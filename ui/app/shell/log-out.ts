@@ -4,5 +4,7 @@ import { clearUserAuth, logoutUser } from "@core";
 export async function logOut(): Promise<void> {
   await logoutUser().catch(() => undefined);
   clearUserAuth();
+  // The next one to sign in doesn't begin where this one was.
+  window.history.replaceState(null, "", "#/");
   window.location.reload();
 }

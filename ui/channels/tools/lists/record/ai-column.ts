@@ -55,7 +55,7 @@ function promptValue(value: unknown, { type }: ListColumn): string {
 
 /** The prompt for one item. A name that no column has stands for nothing. */
 export function renderPromptTemplate(template: string, item: ListItem, columns: readonly ListColumn[]): string {
-  return template.replace(/\{\{([^}]+)\}\}/g, (_, name: string) => {
+  return template.replace(/\{\{([^{}]+)\}\}/g, (_, name: string) => {
     const wanted = name.trim().toLowerCase();
     const column = columns.find((known) => known.name.trim().toLowerCase() === wanted);
     return column ? promptValue(item.fieldValues[column.id], column) : "";
