@@ -47,11 +47,12 @@ function missingIn({ type, data }: FlowNode): string[] {
 export function drawnFaults(body: FlowBody): string[] {
   const { nodes, execution_mode } = body;
   if (!nodes.length) return ["There are no steps."];
-  const { from } = courseOf(body);
+  const { entry, from, into } = courseOf(body);
   return nodes.flatMap((node) => {
     const name = nameOf(node);
     if (!needed[node.type]) return `${name} is of a kind that is not known here: ${node.type}.`;
     const faults = missingIn(node).map((what) => `${name} needs ${what}.`);
+    if (node.id !== entry && !into.has(node.id)) faults.push(`${name} is never reached: no step leads to it.`);
     if (node.type === "parallel") {
       if (execution_mode === "dag") faults.push(`${name} can only run step by step.`);
       for (const inner of innerSteps(node))
@@ -76,6 +77,14 @@ function toolsLike(name: string): string {
   const names = Object.keys(tools);
   const near = names.filter((tool) => words.some((word) => tool.toLowerCase().includes(word)));
   return near.length ? ` Did you mean ${near.join(" or ")}?` : ` These are there: ${names.join(", ")}.`;
+}
+
+const alwaysThere = ["last_output", "user_message", "verify_reason"];
+
+/** What the texts of a step name, besides what every step finds. */
+function variablesIn(data: NodeData): Set<string> {
+  const names = [...JSON.stringify(data).matchAll(/\{\{\s*([\w-]+)/g)].map(([, name = ""]) => name);
+  return new Set(names.filter((name) => !alwaysThere.includes(name)));
 }
 
 const isOpen = (text: string) => text.includes("{{");
@@ -111,11 +120,12 @@ export function runFaults(engine: Engine, { nodes }: FlowBody): string[] {
     for (const { type, data } of requests)
       if (type === "http_request" && isGone(textIn(data, "url"), (url) => /^https?:\/\/[^/]/i.test(url.trim())))
         faults.push(`${name} needs an address that begins with http:// or https://.`);
-    for (const [, id = ""] of JSON.stringify(data).matchAll(
-      /\{\{\s*(?:node|http_status|message|loop_prompt)_([\w-]+)/g,
-    ))
-      if (!known.has(id.replace(/-\d+$/, "")) && !known.has(id))
+    for (const variable of variablesIn(data)) {
+      const id = /^(?:node|http_status|message|loop_prompt)_(.+)/.exec(variable)?.[1];
+      if (!id) faults.push(`${name} uses {{${variable}}}, which nothing fills in.`);
+      else if (!known.has(id.replace(/-\d+$/, "")) && !known.has(id))
         faults.push(`${name} uses what the step “${id}” gives, and there is no such step.`);
+    }
     return faults;
   });
 }

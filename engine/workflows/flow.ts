@@ -42,7 +42,9 @@ export interface Flow extends FlowBody {
   updated_at: string;
 }
 
-const id = z.string().min(1).max(200);
+/** What runs and checks know of a step stands in plain objects under these names; they have some of their own. */
+const ownName = z.string().refine((name) => !(name in Object.prototype));
+const id = ownName.min(1).max(200);
 const coordinate = z.number().catch(0);
 
 export const flowBody = {
@@ -50,7 +52,7 @@ export const flowBody = {
     .array(
       z.object({
         id,
-        type: z.string().min(1).max(50),
+        type: ownName.min(1).max(50),
         position: z.object({ x: coordinate, y: coordinate }).catch({ x: 0, y: 0 }),
         data: z.record(z.string(), z.unknown()).catch({}),
       }),

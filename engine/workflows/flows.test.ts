@@ -62,18 +62,33 @@ test("who has changed an older version hears of the later one, and whoever sends
   expect(await save("c")).toBe(200);
 });
 
+test.each([
+  ["constructor", "end"],
+  ["a", "toString"],
+])("a step is not called %s, of the kind %s: it would never run", async (id, type) => {
+  const boss = await signIn(await openSample(), "Maximiliane");
+  const path = await openFlow(boss);
+  expect((await boss.put(path, { name: "Frost", nodes: [node(id, type)], edges: [] })).status).toBe(400);
+});
+
 test("says before the first night what a workflow would never do", async () => {
   const boss = await signIn(await openSample(), "Maximiliane");
   const path = await openFlow(boss);
   const nodes = [
     node("if", "expression_branch", { label: "Cold?", expression: "1" }),
-    node("sms", "tool_call", { label: "Text them", tool_name: "Send SMS" }),
+    node("sms", "tool_call", { label: "Text them", tool_name: "Send SMS", tool_args: { text: "{{wether}}" } }),
     node("t", "create_task", { label: "Look", channel_id: "ch_frost-alerts", title: "Go", assign_to: "Nobody" }),
   ];
   await boss.put(path, { name: "Frost", nodes, edges: [edge("if", "sms", "wake")] });
   const { validation } = (await boss.post(`${path}/validate`)).body;
-  expect(validation.errors).toEqual(["“Cold?” never takes its branch “wake”. It has to be called yes or no."]);
+  expect(validation.errors).toEqual([
+    "“Cold?” never takes its branch “wake”. It has to be called yes or no.",
+    "“Look” is never reached: no step leads to it.",
+  ]);
   const { dryRun } = (await boss.post(`${path}/dry-run`)).body;
   expect(dryRun.errors[0]).toMatch(/no tool Send SMS, which “Text them” calls.*send_sms/);
-  expect(dryRun.errors[1]).toBe("Nobody, who is to do “Go”, is not in the channel of “Look”.");
+  expect(dryRun.errors.slice(1)).toEqual([
+    "“Text them” uses {{wether}}, which nothing fills in.",
+    "Nobody, who is to do “Go”, is not in the channel of “Look”.",
+  ]);
 });
