@@ -5,6 +5,7 @@ import { HashRouter } from "react-router";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
+import { typeAtOnce } from "../../core/session/testing/type-at-once";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -75,6 +76,12 @@ const labels = () => screen.queryAllByRole("option").map((row) => row.querySelec
 const searches = () => engine.requests.filter(({ path }) => path.startsWith("/api/me/search"));
 
 describe("the search of the new look", () => {
+  it("loses no key of those that waited while the window hung", async () => {
+    await openPalette();
+    const text = "frost at four ".repeat(20);
+    expect(typeAtOnce(screen.getByRole("combobox", { name: "Search" }), text)).toBe(text);
+  });
+
   it("opens and closes with the same keys, and gives the focus back", async () => {
     const user = await openPalette();
     expect(document.activeElement).toBe(screen.getByRole("combobox", { name: "Search" }));

@@ -25,10 +25,10 @@ export function useMessageSearch(wanted: string | null) {
   const query = availability === "unavailable" ? null : wanted;
 
   useEffect(() => {
-    if (query === null) return setSearch(begun(null));
-    setSearch((before) => (before.query === query ? { ...before, status: "loading" } : begun(query)));
+    if (query === null) return;
     const leave = new AbortController();
     const run = async () => {
+      setSearch((before) => (before.query === query ? { ...before, status: "loading" } : begun(query)));
       const outcome = await searchMessagesAcrossChannels({ q: query, limit: HITS_ASKED_FOR }, leave.signal);
       if (leave.signal.aborted) return;
       if (outcome.kind === "ok" || outcome.kind === "unavailable") setAvailability(outcome.kind);
@@ -43,6 +43,6 @@ export function useMessageSearch(wanted: string | null) {
     };
   }, [query]);
 
-  // The first drawing after a change comes before the effect.
+  // What is kept is of the last search, until the user pauses again.
   return { ...(search.query === query ? search : begun(query)), availability };
 }

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { typeAtOnce } from "../../core/session/testing/type-at-once";
 import { clearDraft, notifyDraftsChanged, queueChannelDraft, saveDraft } from "../drafts";
 import type { ChannelMember } from "../record";
 import { MessageComposer, type MessageComposerProps } from ".";
@@ -81,6 +82,13 @@ describe("what is typed", () => {
     expect(onSend.mock.calls.map(([text]) => text)).toEqual(sent);
     expect(box().value).toBe(left);
     expect(storedDraft() ?? "").toBe(left);
+  });
+
+  it("loses no key of those that waited while the window hung", () => {
+    open();
+    const text = "nothing is lost ".repeat(20);
+    act(() => box().focus());
+    expect(typeAtOnce(box(), text)).toBe(text);
   });
 
   it("is left alone while an input method builds a character", () => {

@@ -1,5 +1,5 @@
 import { isComposingKeyEvent, localStore } from "@core";
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useState } from "react";
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { AddLinkDialog } from "./add-link-dialog";
 import { commitEdit } from "./commit-edit";
@@ -45,6 +45,7 @@ export function useFormattingCommands(options: FormattingOptions): FormattingCom
   const { box, text, setText, composing, enabled, disabled } = options;
   const [showBar, setBar] = useState(() => localStore.get(FORMAT_BAR_KEY) !== "off");
   const [pressed, setPressed] = useState(NONE);
+  const shown = useRef(NONE);
   const [linked, setLinked] = useState<TextEdit | null>(null);
 
   const current = (): TextEdit | null =>
@@ -54,7 +55,10 @@ export function useFormattingCommands(options: FormattingOptions): FormattingCom
     const edit = current();
     if (!edit) return;
     const active = activeFormats(edit);
-    setPressed((before) => (isSame(before, active) ? before : active));
+    // React gives up on a window that hangs when each of many waiting keys leaves it a change, and loses one of them.
+    if (isSame(shown.current, active)) return;
+    shown.current = active;
+    setPressed(active);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: a text that was not typed moves the caret without an event
   useEffect(() => {
