@@ -1,4 +1,4 @@
-import { Banner, Button, Icon, IconButton, StateLabel, stripControlChars, takeLostFocus } from "@core";
+import { Banner, Button, Icon, IconButton, StateLabel, stripControlChars, takeLostFocus, useKeptFocus } from "@core";
 import { ChevronDown, ChevronUp, Globe } from "lucide-react";
 import { type RefObject, useEffect, useId, useRef, useState } from "react";
 import { ApprovalContainer } from "../approvals";
@@ -15,17 +15,37 @@ export interface CloudBrowserPaneProps {
   canvas: RefObject<HTMLCanvasElement | null>;
 }
 
+/** Whoever has asked for control goes on in the browser once they have it, unless they are at something else by then. */
+function useAskedControl(state: CloudBrowserState, { canvas }: Pick<CloudBrowserPaneProps, "canvas">): void {
+  const isSteered = hasControl(state);
+  const hasAsked = useRef(false);
+  useEffect(() => {
+    if (state.approval) hasAsked.current = true;
+  }, [state.approval]);
+  useEffect(() => {
+    if (!isSteered || !hasAsked.current) return;
+    hasAsked.current = false;
+    const { activeElement: last, body } = document;
+    // An answer leads to the message box.
+    const isIdle = last === body || (last instanceof HTMLTextAreaElement && last.value === "");
+    if (isIdle || last?.closest(".cloud")) canvas.current?.focus({ preventScroll: true });
+  }, [isSteered, canvas]);
+}
+
 /** What the browser shows, who steers it, and the ways to change that. */
 export function CloudBrowserPane({ state, lease, watch, canvas }: CloudBrowserPaneProps) {
   const { approval, busy, note, connected } = state;
   const [collapsed, setCollapsed] = useState(false);
   const bodyId = useId();
   const buttons = useRef<HTMLDivElement>(null);
+  useAskedControl(state, { canvas });
+  // What was asked for with the button that has just gone.
+  const section = useKeptFocus<HTMLElement>((around) => around.at(-1)?.querySelector<HTMLElement>(".approval"));
   const control = controlLabel(state);
   const isHuman = lease.control === "human";
   const others = (own: typeof busy) => busy !== null && busy !== own;
   return (
-    <section className="cloud" aria-label="Cloud browser" data-control={lease.control}>
+    <section ref={section} className="cloud" aria-label="Cloud browser" data-control={lease.control}>
       <span className="gut">
         <Icon icon={Globe} />
       </span>

@@ -113,6 +113,17 @@ it("offers control again when nobody has decided in time", async () => {
   expect(screen.getByRole("button", { name: "Take control" })).toBeDefined();
 });
 
+it("takes the keyboard along from the wish for control to the browser itself", async () => {
+  const { steer } = await open(leaseOf(), leaseOf({ control: "human", epoch: 2 }));
+  screen.getByRole("button", { name: "Take control" }).focus();
+  await press("Take control");
+  await pass(0);
+  expect(document.activeElement).toBe(screen.getByRole("region", { name: "Approval" }));
+  await steer("human", 2);
+  await pass(0);
+  expect(document.activeElement).toBe(screen.getByRole("img", { name: "Cloud browser, you have control" }));
+});
+
 it("passes keys on only while host and lease both say that the user steers", async () => {
   const { input, steer } = await open(leaseOf({ control: "human", epoch: 2 }));
   const canvas = () => screen.getByRole("img", { name: /Cloud browser/ });

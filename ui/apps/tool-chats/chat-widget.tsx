@@ -46,7 +46,17 @@ function useWayOut(): void {
   const { pathname, search } = useLocation();
   const navigate = useNavigate();
   const task = useShownTask();
-  useEffect(() => openPlacesElsewhere(openBesideChat), []);
+  useEffect(() => {
+    openPlacesElsewhere(openBesideChat);
+    // A link leads to a fragment. This page has its own, by which it is known.
+    const { hash: own } = location;
+    const leadOut = () => {
+      openPlace({ kind: "page", path: location.hash.slice(1) });
+      history.replaceState(null, "", own);
+    };
+    window.addEventListener("hashchange", leadOut);
+    return () => window.removeEventListener("hashchange", leadOut);
+  }, []);
   useEffect(() => {
     if (!task) return;
     openPlace({ kind: "task", id: task });

@@ -9,6 +9,7 @@ import {
   ScreenHead,
   Segmented,
   StateLabel,
+  useKeptFocus,
 } from "@core";
 import { CircleAlert, CircleHelp, ExternalLink, KeyRound, RotateCw, Sparkle } from "lucide-react";
 import { useRef, useState } from "react";
@@ -43,9 +44,11 @@ export function ToolPanel({ surface, icon, children }: ToolPanelProps) {
     setSettings(false);
     focusSoon(() => headTools.current?.querySelector("button"));
   };
+  // What is pressed to try again goes with the words around it.
+  const screen = useKeptFocus<HTMLElement>(() => headTools.current?.querySelector<HTMLElement>('[aria-label="Retry"]'));
   const openOutside = () => void bridge()?.openExternalLink?.(toolAddress(tool), title);
   return (
-    <main className="screen tool-panel">
+    <main ref={screen} className="screen tool-panel">
       <ScreenHead icon={icon} title={title} fit>
         {pages && (
           <Segmented

@@ -75,6 +75,7 @@ export function ToolSettings({ tool, onClose, onMoved, onSaved }: ToolSettingsPr
           <Field
             name="address"
             type="url"
+            autoFocus
             pattern="https?://.+"
             title="https://…"
             mono
