@@ -2,6 +2,7 @@ import { lookup } from "node:dns";
 import { request } from "node:http";
 import { request as secureRequest } from "node:https";
 import { BlockList, isIP } from "node:net";
+import { networkInterfaces } from "node:os";
 
 export interface OutsideRequest {
   method: string;
@@ -46,7 +47,9 @@ for (const [network, prefix] of [
 export function isOwnNetwork(address: string): boolean {
   const mapped = /^::ffff:([\d.]+)$/i.exec(address)?.[1];
   if (mapped) return isOwnNetwork(mapped);
-  return ownNetworks.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
+  // A public address of this machine leads past the firewall that keeps others out.
+  const isOwn = Object.values(networkInterfaces()).some((all) => all?.some((own) => own.address === address));
+  return isOwn || ownNetworks.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
 }
 
 export interface OutsideAnswer {

@@ -1,6 +1,7 @@
 import { createHmac } from "node:crypto";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { networkInterfaces } from "node:os";
 import { expect, onTestFinished, test } from "vitest";
 import { isOwnNetwork } from "../core/outside-request";
 import { openEngine, openSample, signIn, TestClient } from "../test-client";
@@ -170,4 +171,9 @@ test.each([
   ["2606:2800:220:1::1", false],
 ])("%s belongs to this machine's networks: %s", (address, isOwn) => {
   expect(isOwnNetwork(address)).toBe(isOwn);
+});
+
+test("each address of this machine does, also a public one", () => {
+  const own = Object.values(networkInterfaces()).flatMap((all = []) => all.map(({ address }) => address));
+  expect(own.filter((address) => !isOwnNetwork(address))).toEqual([]);
 });
