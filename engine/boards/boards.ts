@@ -116,7 +116,7 @@ export class Boards {
     return this.engine.store.write(() => {
       this.tasks.put("", placed, placed.createdAt);
       this.note(placed, "created", by, undefined, placed.createdAt);
-      if (placed.assignedAgentId) this.notify(placed, by, "assigned", `${placed.title} is yours.`);
+      if (placed.assignedAgentId) this.notify(placed, by, "assigned", this.givenTo(placed, by));
       this.tellOfChange(placed);
       this.hear(placed, "create", `New task, by ${by?.name ?? "Crewline"}.`);
       return placed;
@@ -144,7 +144,7 @@ export class Boards {
       if (changed.assignedAgentId !== task.assignedAgentId) {
         const name = this.memberName(changed.assignedAgentId);
         this.note(changed, "assigned", by, name ? `to ${name}` : "to nobody");
-        if (name) this.notify(changed, by, "assigned", `${name} does it now.`);
+        if (name) this.notify(changed, by, "assigned", this.givenTo(changed, by));
       }
       this.tellOfChange(changed);
       return changed;
@@ -222,6 +222,9 @@ export class Boards {
   watch(task: Task, userId: string): void {
     this.watchers.put(task.id, { id: `${task.id}.${userId}`, userId });
   }
+
+  private givenTo = ({ assignedAgentId }: Task, by: Actor): string =>
+    `${by?.name ?? "Crewline"} gave it to ${this.memberName(assignedAgentId)}.`;
 
   /** Tells who follows a task, does it or answers for it, but not who acted. */
   notify(task: Task, by: Actor, type: string, message: string, metadata: Notification["metadata"] = {}): void {

@@ -29,6 +29,7 @@ export function membersOf(engine: Engine) {
       .list()
       .map((checkout) => [checkout.id, checkout]),
   );
+  const present = engine.hub.present();
   const member = ({ id, name }: Pick<Agent, "id" | "name">) => ({
     id,
     name,
@@ -43,6 +44,8 @@ export function membersOf(engine: Engine) {
       .filter(({ id, status }) => status === "active" || assigned.has(id))
       .map((person) => ({
         ...member(person),
+        // Who isn't there can be given a task all the same, which "offline" would deny.
+        status: present.has(person.id) ? "online" : undefined,
         ...(person.status !== "active" && { status: "offline", assignable: false, nonAssignableReason: "disabled" }),
         agentType: "human",
         dispatchable: false,

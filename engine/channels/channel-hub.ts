@@ -77,6 +77,11 @@ export class ChannelHub {
     });
   }
 
+  /** Who has the client open. */
+  present(): ReadonlySet<string> {
+    return new Set([...this.connections.values()].flatMap((all) => [...all].map(({ userId }) => userId)));
+  }
+
   hasRoomFor(channelId: string, userId: string): boolean {
     return this.inChannel(channelId).filter((connection) => connection.userId === userId).length < mostSockets;
   }

@@ -1,4 +1,5 @@
 /** What the shell and the other groups show of the user's own pages. */
+export { leaveActivityPlace } from "./activity/activity-place";
 export { ACTIVITY_READ_EVENT, activityUnreadForActorFilter, parseUnreadSummary } from "./activity/actor-filter";
 export * from "./preferences";
 

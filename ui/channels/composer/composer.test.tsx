@@ -128,10 +128,10 @@ describe("nothing is lost", () => {
     await user.type(box(), " and new");
     act(notifyDraftsChanged);
     expect(box().value).toBe("old and new");
-    // Another channel, and back.
+    // Another channel, and back: one goes on where the text ends.
     close();
     open();
-    expect(box().value).toBe("old and new");
+    expect([box().value, box().selectionStart]).toEqual(["old and new", 11]);
     full.mockRestore();
   });
 

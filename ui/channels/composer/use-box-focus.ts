@@ -28,6 +28,8 @@ export function useBoxFocus(
     else if (focusOnOpen) wanted.current = "open";
     isHandedOn = false;
     const own = box.current;
+    // A draft that has waited is written on at its end.
+    own?.setSelectionRange(own.value.length, own.value.length);
     return () => {
       isHandedOn = document.activeElement === own;
     };

@@ -1,2 +1,3 @@
 export { ChannelView } from "./channel-view";
+export { threadLeftOpenIn } from "./threads-left-open";
 export type { ChannelViewProps } from "./use-channel-screen";

@@ -19,6 +19,7 @@ import {
 import { useSearchPaneRequest } from "../search";
 import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes";
 import type { ChannelTabKey } from "../top-bar";
+import { noteOpenThread } from "./threads-left-open";
 import { useAgentInvokes } from "./use-agent-invokes";
 import { useChannelDetail } from "./use-channel-detail";
 import { READER_REFRESH_MS, useChannelHistory } from "./use-channel-history";
@@ -117,6 +118,8 @@ export function useChannelScreen(props: ChannelViewProps) {
     if (isThreadGone) closePane("thread");
   }, [isThreadGone, closePane]);
   useViewContext(channel, panes.thread, tab);
+  const threadId = panes.thread?.id;
+  useEffect(() => noteOpenThread(slug, threadId), [slug, threadId]);
   const [artifact, setArtifact] = useState<Artifact | null>(null);
   /** As it was when its details were opened. */
   const [session, setSession] = useState<AgentSession | null>(null);

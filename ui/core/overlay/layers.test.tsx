@@ -70,6 +70,23 @@ describe("layers", () => {
     expect(document.activeElement).toBe(button("Settings"));
   });
 
+  it("is not thrown away with what stands in its form by a press beside it", async () => {
+    const form = (
+      <form>
+        <textarea aria-label="Note" />
+      </form>
+    );
+    render(<Settings>{form}</Settings>);
+    await userEvent.click(button("Settings"));
+    const beside = screen.getByRole("dialog").parentElement as HTMLElement;
+    await userEvent.type(screen.getByLabelText("Note"), "Long");
+    fireEvent.mouseDown(beside);
+    expect(screen.queryByRole("dialog")).not.toBeNull();
+    await userEvent.clear(screen.getByLabelText("Note"));
+    fireEvent.mouseDown(beside);
+    expect(screen.queryByRole("dialog")).toBeNull();
+  });
+
   it("stays open after a double click on what opens it, and closes with a press beside it", () => {
     render(<Settings>Font</Settings>);
     fireEvent.click(button("Settings"));

@@ -18,6 +18,7 @@ import { firstFocusableIn, wrappedTab } from "./focusable";
 import { onPressBeside } from "./on-press-beside";
 import { OverlayPortal } from "./overlay-portal";
 import { getOverlayRoot } from "./overlay-root";
+import { WrittenTexts } from "./written-texts";
 
 interface LayerClose {
   close: (restoreFocus: boolean) => void;
@@ -56,6 +57,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
   latest.current = props;
   const [focusedBefore] = useState(() => document.activeElement);
   const madeInert = useRef<Element[]>([]);
+  const [written] = useState(() => new WrittenTexts());
   const closed = useRef(false);
 
   const liftInert = useCallback(() => {
@@ -135,7 +137,8 @@ export function OverlayLayer(props: OverlayLayerProps) {
           <div
             className={mergeClassNames("tq-layer-scrim", scrimClassName)}
             onMouseDown={onPressBeside((event) => {
-              close(false);
+              // A press beside the dialog is hardly meant to throw away what stands in it.
+              if (!written.isAny()) close(false);
               // The focus stays where it is in a dialog that stays.
               if (!closed.current) event.preventDefault();
             })}
@@ -149,6 +152,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
               aria-label={label}
               tabIndex={-1}
               onKeyDown={onKeyDown}
+              onInput={({ target }) => written.note(target)}
             >
               {children}
             </div>

@@ -19,13 +19,21 @@ export function useDetailSelection(
   ids: readonly string[],
   layout: PaneLayout,
   detail: RefObject<HTMLElement | null>,
+  /** What was chosen when the list was left; it is chosen again once it is listed. */
+  before: string | null = null,
 ): DetailSelection {
-  const [selectedId, select] = useState<string | null>(null);
+  const [selectedId, setSelected] = useState<string | null>(null);
+  const [awaited, setAwaited] = useState(before);
+  const select = (id: string | null) => {
+    setSelected(id);
+    setAwaited(null);
+  };
   const [isOpen, setOpen] = useState(false);
 
   const isListed = selectedId !== null && ids.includes(selectedId);
   const standIn = layout === "split" ? (ids[0] ?? null) : null;
-  if (!isListed && selectedId !== standIn) select(standIn);
+  if (awaited !== null && ids.includes(awaited)) select(awaited);
+  else if (!isListed && selectedId !== standIn) setSelected(standIn);
   if (!isListed && isOpen) setOpen(false);
 
   const showsBoth = layout === "split";

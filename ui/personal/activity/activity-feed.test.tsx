@@ -8,6 +8,7 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { setUserData } = await import("../../core/session");
 const { ActivityFeed } = await import("./activity-feed");
+const { leaveActivityPlace } = await import("./activity-place");
 afterAll(engine.stop);
 
 const row = (id: string, more: object = {}) => ({
@@ -33,7 +34,10 @@ function answerWith(answers: Record<string, EngineAnswer>) {
 }
 const asked = (end: string) => engine.requests.filter(({ path }) => path.split("?")[0]?.endsWith(end)).length;
 
-beforeEach(() => setUserData({ id: "u1", name: "Jonas Ekdahl", email: "j@x.example", role: "user" }));
+beforeEach(() => {
+  setUserData({ id: "u1", name: "Jonas Ekdahl", email: "j@x.example", role: "user" });
+  leaveActivityPlace();
+});
 
 it("leads from a mention since the last visit to its message, by keyboard", async () => {
   answerWith({
@@ -56,6 +60,25 @@ it("leads from a mention since the last visit to its message, by keyboard", asyn
   await user.keyboard("{Escape}");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("listbox")));
   expect(engine.requests.some(({ path }) => path.startsWith("/api/admin/"))).toBe(false);
+});
+
+it("goes on at the entry from which somebody left, until the activity is opened anew", async () => {
+  answerWith({ "me/activity": { json: { activities: ["a", "b", "c"].map((id) => row(id)) } } });
+  const feed = <ActivityFeed channelSlug="__personal__" isPersonal skin="new" />;
+  const chosen = () => screen.queryByRole("option", { selected: true })?.textContent ?? "";
+  const first = render(feed);
+  await screen.findByText("Actor c");
+  screen.getByRole("listbox").focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  expect(chosen()).toContain("Actor b");
+  first.unmount();
+  const second = render(feed);
+  await waitFor(() => expect(chosen()).toContain("Actor b"));
+  second.unmount();
+  leaveActivityPlace();
+  render(feed);
+  await screen.findByText("Actor c");
+  expect(chosen()).not.toContain("Actor b");
 });
 
 it("marks nothing as read while it does not know what was new", async () => {

@@ -13,6 +13,7 @@ import {
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { handQuestionToAgent, ORCHESTRATOR_AGENT_SLUG } from "../../channels";
 import { ActivityDetailCard } from "./activity-detail-card";
+import { activityPlace } from "./activity-place";
 import type { ActivityRecord } from "./activity-record";
 import type { ActivityDescription } from "./activity-rules";
 import { activityHandoffDraft, type InboxEntry, inboxGroups } from "./inbox-entries";
@@ -49,12 +50,16 @@ export function ActivityInbox(props: ActivityInboxProps) {
   const { needsYou, rest } = inboxGroups({ approvals, activities, decided, isMention, watermark });
   const entries = [...needsYou, ...rest];
   const ids = entries.map(({ id }) => id);
-  const { selectedId, select, open, close, showsList, showsDetail } = useDetailSelection(ids, layout, detail);
+  const [before] = useState(() => activityPlace.getState().selectedId);
+  const selection = useDetailSelection(ids, layout, detail, before);
+  const { selectedId, select, open, close, showsList, showsDetail } = selection;
   const selected = entries.find(({ id }) => id === selectedId);
   const verb = selected?.kind === "activity" ? describe(selected.act).verb : "";
 
   useEffect(() => {
-    if (selectedId) document.getElementById(inboxRowId(selectedId))?.scrollIntoView?.({ block: "nearest" });
+    if (!selectedId) return;
+    activityPlace.setState({ selectedId });
+    document.getElementById(inboxRowId(selectedId))?.scrollIntoView?.({ block: "nearest" });
   }, [selectedId]);
 
   const goBack = () => {

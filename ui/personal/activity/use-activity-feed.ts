@@ -1,6 +1,7 @@
 import { getUserData, recordOf, requestJson, useLoaded, useVisibleInterval, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { type ActivityList, addNewActivities, appendPage, EMPTY_LIST, renewFirstPage } from "./activity-list";
+import { activityPlace } from "./activity-place";
 import { type ActivityRecord, parseActivityPage } from "./activity-record";
 import { handleOf, isInTab, type Reader } from "./activity-rules";
 import type { ActivityTab } from "./activity-types";
@@ -42,7 +43,10 @@ export const readerOf = (): Reader => {
 /** What happened around the user, or in one channel, with what is new in it. */
 export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", newActivities }: ActivityFeedOptions) {
   const userId = getUserData()?.id;
-  const [tab, setTab] = useState<ActivityTab>(initialTab);
+  const [tab, setTab] = useState<ActivityTab>(() => (isPersonal && activityPlace.getState().tab) || initialTab);
+  useEffect(() => {
+    if (isPersonal) activityPlace.setState({ tab });
+  }, [isPersonal, tab]);
   const [types, setTypes] = useState<readonly string[]>([]);
   const [unreadOnly, setUnreadOnly] = useState(false);
   const [actor, setActor] = useState<ActorFilter>(() => (isPersonal ? readActorFilter(userId) : "all"));

@@ -28,6 +28,7 @@ const event = (part: Partial<CrewlineWatchEvent>): CrewlineWatchEvent => ({
 it.each([
   [{ kind: "status", taskKey: "TASK-1", title: "Mast", status: "in_review" }, "TASK-1", "Status → in review"],
   [{ kind: "inbox", title: "Mast" }, "Mast", "Crewline update"],
+  [{ kind: "inbox", title: "Mast", snippet: "Mast — Ines moved it." }, "Mast", "Ines moved it."],
   [{ kind: "agent_comment", agentName: "Solder", snippet: "Done" }, "Solder replied", "Done"],
   [{ kind: "agent_comment", taskKey: "TASK-1", snippet: "Done" }, "Agent replied", "TASK-1 · Done"],
 ] as const)("words a notice of the boards (%#)", (part, title, detail) =>

@@ -90,6 +90,24 @@ it("goes back through channels, and forgets what lay ahead after a new turn", as
   expect(shell.current.history.canForward).toBe(false);
 });
 
+it("is where it was, with the way back, after another screen has taken its place", async () => {
+  const before = openShell();
+  await waitFor(() => expect(before.current.known).toHaveLength(3));
+  for (const channel of [lab, office]) if (channel) act(() => before.current.shell.openChannel(channel));
+  act(() => before.current.shell.openViewAlone("crewline"));
+  before.close();
+
+  const shell = openShell();
+  expect(shell.current.shell.selection.view).toBe("crewline");
+  act(() => shell.current.history.onBack());
+  await waitFor(() => expect(shown(shell)).toBe("office"));
+  shell.close();
+  const again = openShell();
+  expect([shown(again), again.current.history.canForward]).toEqual(["office", true]);
+  act(() => again.current.history.onBack());
+  await waitFor(() => expect(shown(again)).toBe("lab"));
+});
+
 it("brings an agent back with its own conversation", () => {
   rememberConversation("almanac", "conv_a");
   rememberConversation("dispatch", "conv_b");

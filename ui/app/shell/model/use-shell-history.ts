@@ -1,6 +1,8 @@
-import { isApplePlatform } from "@core";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { createUserStore, isApplePlatform } from "@core";
+import { useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { useStore } from "zustand";
 import { canMove, EMPTY_HISTORY, type ShellPlace, visitPlace } from "./shell-history";
+import type { ShellView } from "./shell-view";
 import type { ShellModel } from "./use-shell-model";
 
 export interface HistoryNav {
@@ -17,28 +19,42 @@ function placeOf({ shell, activeAgent }: ShellModel): ShellPlace {
   return { view, activity: activity !== null, channelSlug, agentSlug };
 }
 
+/** Outlives the shell, whose place the screens with addresses of their own take for a while. */
+const visited = createUserStore(() => EMPTY_HISTORY);
+
 /** Remembers where the user has been. What the shell changes to bring a place back is no new place. */
 export function useShellHistory(model: ShellModel): HistoryNav {
   const { selections, restore } = model.shell;
   const place = placeOf(model);
-  const [history, setHistory] = useState(() => visitPlace(EMPTY_HISTORY, place));
-  const latest = useRef({ history, restore });
-  latest.current = { history, restore };
+  const history = useStore(visited);
+  const latest = useRef(restore);
+  latest.current = restore;
   const restored = useRef<number | null>(null);
+  const isReturning = useRef(false);
   const { view, activity, channelSlug, agentSlug } = place;
 
+  // The channel or chat that was open before comes back by itself (`usePlaceToReturnTo`).
+  useLayoutEffect(() => {
+    const { places, at } = visited.getState();
+    const left = places[at];
+    isReturning.current = left !== undefined;
+    if (left && (left.activity || !BACK_BY_ITSELF.includes(left.view))) latest.current(left);
+  }, []);
+
   useEffect(() => {
-    if (restored.current === selections.current()) return;
-    setHistory((before) => visitPlace(before, { view, activity, channelSlug, agentSlug }));
+    // Every shell begins at home, and is on its way from there.
+    if (isReturning.current) isReturning.current = false;
+    else if (restored.current !== selections.current())
+      visited.setState((before) => visitPlace(before, { view, activity, channelSlug, agentSlug }), true);
   }, [selections, view, activity, channelSlug, agentSlug]);
 
   const move = useCallback(
     (steps: number) => {
-      const { history, restore } = latest.current;
-      const target = history.places[history.at + steps];
+      const { places, at } = visited.getState();
+      const target = places[at + steps];
       if (!target) return;
-      setHistory({ ...history, at: history.at + steps });
-      restore(target);
+      visited.setState({ places, at: at + steps });
+      latest.current(target);
       restored.current = selections.current();
     },
     [selections],
@@ -63,6 +79,8 @@ export function useShellHistory(model: ShellModel): HistoryNav {
 
   return { onBack, onForward, canBack: canMove(history, -1), canForward: canMove(history, 1) };
 }
+
+const BACK_BY_ITSELF: readonly ShellView[] = ["home", "ossen", "channels"];
 
 const isEditable = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));

@@ -1,6 +1,7 @@
 import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent, waitingPlace } from "@core";
 import { useMemo, useRef, useState } from "react";
-import { type Channel, isMember } from "../../../channels";
+import { type Channel, isMember, threadLeftOpenIn } from "../../../channels";
+import { leaveActivityPlace } from "../../../personal";
 import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
 import { fetchChannel, withShownName } from "./channel-lists";
 import { useSelectionCounter } from "./selection-counter";
@@ -169,7 +170,8 @@ export function useShellSelection(context: ShellContext) {
       if (place.activity) return select({ view, activity: "all" });
       if (place.channelSlug) {
         const channel = known.find(({ slug }) => slug === place.channelSlug);
-        return channel ? openChannel(channel) : void openChannelBySlug(place.channelSlug);
+        const thread = { threadRootId: threadLeftOpenIn(place.channelSlug) };
+        return channel ? openChannel(channel, thread) : void openChannelBySlug(place.channelSlug, thread);
       }
       const agent = agents.find(({ slug }) => slug === place.agentSlug);
       if (agent && agent.slug !== shownAgent?.slug) return showAgent(agent, view);
@@ -187,9 +189,17 @@ export function useShellSelection(context: ShellContext) {
       },
       restore,
       openHome: () => returnTo("home"),
-      openActivity: (tab: ActivityTab = "all") => select({ activity: tab }),
+      openActivity(tab: ActivityTab = "all") {
+        leaveActivityPlace();
+        select({ activity: tab });
+      },
       /** A view over which the channel stays as it is. */
-      openView: (view: ShellView) => select({ view, activity: null }),
+      openView(view: ShellView) {
+        const { channel } = latest.current.selection;
+        // It is where it was left, not where somebody once jumped to in it.
+        const left = channel && { channel: channel.channel, threadRootId: threadLeftOpenIn(channel.channel.slug) };
+        select({ view, activity: null, channel: left });
+      },
       /** A view of its own, which the channel does not outlive. */
       openViewAlone: (view: ShellView) => select({ view, activity: null, channel: null }),
       /** The user is no longer in the channel. */

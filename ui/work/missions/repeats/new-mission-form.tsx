@@ -1,5 +1,6 @@
 import {
   Button,
+  createUserStore,
   deviceTimeZone,
   ensureHomeConversation,
   Field,
@@ -41,6 +42,7 @@ export interface NewMissionFormProps {
 
 const DAYS = WEEKDAYS.map((label, day) => ({ value: String(day), label }));
 const EMPTY = { goal: "", title: "", criteria: "", constraints: "" };
+const draft = createUserStore(() => EMPTY);
 const NO_CHAT = "Could not find your Bot Chat to link the mission to. Open Bot Chat and try again.";
 
 /** Who can run it, as long as that is a question. Without an answer the engine chooses. */
@@ -68,7 +70,7 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
   const [timezone] = useState(deviceTimeZone);
   const { running, run } = useOneAtATime();
   const [note, setNote] = useState<MissionNote | null>(null);
-  const { texts, field } = useTypedTexts(EMPTY, () => setNote(null));
+  const { texts, field, clear } = useTypedTexts(EMPTY, () => setNote(null), draft);
   const isBusy = running !== null;
   useFocusBack(isBusy);
   const isOpen = useIsShown();
@@ -95,11 +97,13 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
         taskCapability,
       });
       if (outcome.kind !== "scheduled") return outcome.note;
+      clear();
       if (isOpen.current) onScheduled(outcome.schedule);
       return null;
     }
     const outcome = await createMission(mission);
     if (outcome.kind !== "created") return outcome.note;
+    clear();
     // Whoever has closed the form meanwhile is somewhere else.
     if (isOpen.current) onCreated(outcome.missionId);
     return null;

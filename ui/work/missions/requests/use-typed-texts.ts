@@ -1,8 +1,17 @@
-import { type ChangeEvent, useState } from "react";
+import { type ChangeEvent, useEffect, useState } from "react";
+import type { StoreApi } from "zustand/vanilla";
 
-/** The texts of a form. `field` gives each one's field what it needs; `onTyping` hears of every change. */
-export function useTypedTexts<Texts extends Record<string, string>>(empty: Texts, onTyping: () => void) {
-  const [texts, setTexts] = useState(empty);
+/**
+ * The texts of a form. `field` gives each one's field what it needs; `onTyping` hears of every change. With `kept` they
+ * are there again when somebody leaves the screen and comes back.
+ */
+export function useTypedTexts<Texts extends Record<string, string>>(
+  empty: Texts,
+  onTyping: () => void,
+  kept?: StoreApi<Texts>,
+) {
+  const [texts, setTexts] = useState(() => kept?.getState() ?? empty);
+  useEffect(() => kept?.setState(texts, true), [kept, texts]);
   const field = (name: keyof Texts, disabled: boolean) => ({
     value: texts[name],
     disabled,
@@ -11,5 +20,10 @@ export function useTypedTexts<Texts extends Record<string, string>>(empty: Texts
       onTyping();
     },
   });
-  return { texts, field, clear: () => setTexts(empty) };
+  const clear = () => {
+    setTexts(empty);
+    // The answer may come when the form has gone.
+    kept?.setState(empty, true);
+  };
+  return { texts, field, clear };
 }

@@ -57,6 +57,8 @@ export function CreateListDialog({ channelSlug, onClose, onCreated }: CreateList
               aria-label="List name"
               placeholder="List name"
               value={name}
+              // The template's name is only a proposal: typing takes its place.
+              onFocus={({ target }) => template?.name === name && target.select()}
               onChange={({ target }) => setName(target.value)}
               onKeyDown={({ key, nativeEvent }) => {
                 if (key === "Enter" && !isComposingKeyEvent(nativeEvent)) create();
