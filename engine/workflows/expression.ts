@@ -31,12 +31,18 @@ const names = tests.map(([name]) => (/\w/.test(name) ? `\\b${name.replaceAll(" "
 /** Variables and quoted words are passed over: an operator in them is none. */
 const operator = new RegExp(`\\{\\{[^{}]*\\}\\}|"[^"]*"|'[^']*'|(${names})`, "gi");
 
+const operatorIn = (expression: string) => [...expression.matchAll(operator)].find(([, name]) => name !== undefined);
+
+/** A single value may stand for itself. Several without an operator between them would hold whatever they are. */
+export const isTest = (expression: string): boolean =>
+  operatorIn(expression) !== undefined || /^\s*(\{\{[^{}]*\}\}|"[^"]*"|'[^']*'|\S+)\s*$/.test(expression);
+
 /**
  * Whether an expression such as `{{last_output}} contains "yes"` holds. It is taken apart before its variables are
  * filled in, so that no value can change what is tested.
  */
 export function holds(expression: string, values: object): boolean {
-  const found = [...expression.matchAll(operator)].find(([, name]) => name !== undefined);
+  const found = operatorIn(expression);
   const side = (text: string) => fillTemplate(text.trim().replace(/^(["'])(.*)\1$/s, "$2"), values);
   if (!found) return !["", "false", "no", "0"].includes(plain(side(expression)));
   const name = (found[1] ?? "").replace(/\s+/g, " ").toLowerCase();

@@ -1,6 +1,7 @@
 import { tools } from "../agents/tools";
 import type { Engine } from "../engine";
-import { type FlowBody, type FlowNode, type NodeData, nameOf, textIn } from "./flow";
+import { isTest } from "./expression";
+import { type FlowBody, type FlowNode, type NodeData, nameOf, testOf, textIn } from "./flow";
 import { loopsOf } from "./loops";
 import { assigneeIn, channelNamed } from "./named";
 import { courseOf } from "./progress";
@@ -39,7 +40,7 @@ export const innerSteps = ({ id, data }: FlowNode): FlowNode[] =>
   });
 
 function missingIn({ type, data }: FlowNode): string[] {
-  const fields = { ...data, ...(type === "expression_branch" && { expression: data.expression ?? data.condition }) };
+  const fields = { ...data, ...(type === "expression_branch" && { expression: testOf(data) }) };
   return Object.entries(needed[type] ?? {}).flatMap(([field, what]) => (textIn(fields, field).trim() ? [] : what));
 }
 
@@ -59,6 +60,8 @@ export function drawnFaults(body: FlowBody): string[] {
         if (!inParallel.includes(inner.type)) faults.push(`${name} can only hold messages and HTTP requests.`);
         else faults.push(...missingIn(inner).map((what) => `A branch of ${name} needs ${what}.`));
     }
+    if (node.type === "expression_branch" && testOf(node.data).trim() && !isTest(testOf(node.data)))
+      faults.push(`${name} compares nothing. Write ==, contains or the like between two values.`);
     const ways = from.get(node.id) ?? [];
     const labels = ways.map(({ label = "" }) => label.trim().toLowerCase()).filter(Boolean);
     if (branching.includes(node.type) && new Set(labels).size < labels.length)

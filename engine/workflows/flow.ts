@@ -87,6 +87,10 @@ export const textIn = (data: NodeData, name: string): string => {
   return typeof value === "string" ? value : "";
 };
 
+/** What a branch tests. Flows from before it had a name of its own hold it as their condition. */
+export const testOf = (data: NodeData): string =>
+  textIn(data, data.expression === undefined ? "condition" : "expression");
+
 export const nameOf = ({ id, type, data }: FlowNode): string => `“${textIn(data, "label").trim() || type || id}”`;
 
 /** Steps that wait for somebody, for as long as it takes. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { holds } from "./expression";
+import { holds, isTest } from "./expression";
 import type { FlowBody } from "./flow";
 import { beginning, courseOf, givenTo, leave, readySteps, turnBack } from "./progress";
 import { isFollowed } from "./verdict";
@@ -49,6 +49,16 @@ test.each([
   ["an arrow to itself", "ab bb:false bc:true", { b: [false, true] }, "a b b c"],
 ])("%s", (_, arrows, verdicts, steps) => {
   expect(walk(bodyOf(arrows), verdicts)).toBe(steps);
+});
+
+test.each([
+  ["{{last_output}} = yes", false],
+  ["{{last_output}} contain yes", false],
+  ["{{last_output}} contains yes", true],
+  ["{{ last_output }}", true],
+  ["'yes and no'", true],
+])("%s compares something: %s", (expression, isOne) => {
+  expect(isTest(expression)).toBe(isOne);
 });
 
 test("a loop that never ends is ended", () => {

@@ -9,7 +9,7 @@ import { fillTemplate } from "../tools/fill-template";
 import { addChannelTask } from "../tools/task-routes";
 import { askAgent, letAgentChoose } from "./ask-agent";
 import { holds } from "./expression";
-import { type FlowNode, textIn } from "./flow";
+import { type FlowNode, testOf, textIn } from "./flow";
 import { innerSteps } from "./flow-faults";
 import { isReadingRequest, request } from "./http-request";
 import { loopsOf } from "./loops";
@@ -67,7 +67,7 @@ export const stepKinds: { [type: string]: StepKind } = {
     phase: "planning",
     perform: ({ node: { data }, values }) => ({
       output: values.last_output,
-      verdict: holds(textIn(data, data.expression === undefined ? "condition" : "expression"), values),
+      verdict: holds(testOf(data), values),
     }),
   },
   evaluate_goal: {
