@@ -1,9 +1,11 @@
 import {
+  AGENT_RECORDS,
   agentChat,
   Button,
   EmptyState,
   FEATURE_FLAG_EVENT,
   isFeatureEnabled,
+  ListStates,
   openPlace,
   Row,
   ScreenHead,
@@ -12,6 +14,7 @@ import {
   SkinnedHost,
   setFeatureFlag,
   Tabs,
+  useLoaded,
   useMyAgents,
 } from "@core";
 import { Bot, Library, type LucideIcon } from "lucide-react";
@@ -105,6 +108,7 @@ function Capabilities({ kind, onKind }: { kind: string | null; onKind: (kind: st
   const [words, setWords] = useState("");
   const apps = useActiveApps();
   const agents = useMyAgents();
+  const loaded = useLoaded("all", AGENT_RECORDS);
   const all: Capability[] = [
     ...apps.map(
       ({ id, name, description, rail }): Capability => ({
@@ -141,25 +145,30 @@ function Capabilities({ kind, onKind }: { kind: string | null; onKind: (kind: st
           onChange={(next) => onKind(next || null)}
         />
       </div>
-      {found.length === 0 && agents && (
-        <EmptyState>{wanted ? "Nothing fits these words." : "This workspace has none of this kind yet."}</EmptyState>
-      )}
-      <ul aria-label="Agents and apps">
-        {found.map(({ key, kind, name, about, icon, open }) => (
-          <li key={key}>
-            <Row
-              icon={icon}
-              label={
-                <>
-                  <span className="strong">{name}</span> <span className="meta">{about}</span>
-                </>
-              }
-              trailing={<span className="meta">{kind}</span>}
-              onClick={open}
-            />
-          </li>
-        ))}
-      </ul>
+      <ListStates
+        loaded={loaded}
+        isEmpty={found.length === 0}
+        empty={
+          <EmptyState>{wanted ? "Nothing fits these words." : "This workspace has none of this kind yet."}</EmptyState>
+        }
+      >
+        <ul aria-label="Agents and apps">
+          {found.map(({ key, kind, name, about, icon, open }) => (
+            <li key={key}>
+              <Row
+                icon={icon}
+                label={
+                  <>
+                    <span className="strong">{name}</span> <span className="meta">{about}</span>
+                  </>
+                }
+                trailing={<span className="meta">{kind}</span>}
+                onClick={open}
+              />
+            </li>
+          ))}
+        </ul>
+      </ListStates>
     </>
   );
 }

@@ -32,6 +32,7 @@ export const AppRegistry = {
   list: (): readonly AppManifest[] => apps,
   rail: (): readonly AppRailItem[] => apps.flatMap(({ rail }) => rail),
   commands: (): readonly AppCommand[] => apps.flatMap(({ commands }) => commands),
+  /** None until it is known which apps there are. */
   getVersion: (): number => version,
   subscribe(listener: () => void): () => void {
     listeners.add(listener);
@@ -40,7 +41,7 @@ export const AppRegistry = {
   /** Takes the place of all that were there. */
   fill(active: readonly AppManifest[]): void {
     // Each sync brings the same apps again: whoever shows them need not be drawn anew.
-    if (JSON.stringify(active) === JSON.stringify(apps)) return;
+    if (version > 0 && JSON.stringify(active) === JSON.stringify(apps)) return;
     apps = active;
     version++;
     setAppRailItems([...AppRegistry.rail()].sort(byOrder).map(railEntry));

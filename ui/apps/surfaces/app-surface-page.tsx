@@ -1,8 +1,8 @@
-import { Button, EmptyState, latePart, ScreenHead, usePlaceTaker } from "@core";
+import { Bones, Button, EmptyState, latePart, ScreenHead, usePlaceTaker } from "@core";
 import { MessageSquare, Puzzle } from "lucide-react";
 import { useState } from "react";
 import { appIcon } from "../registry/app-icons";
-import { appAgentSlug, useActiveApps } from "../registry/app-registry";
+import { AppRegistry, appAgentSlug, useActiveApps } from "../registry/app-registry";
 import { hasChat } from "../tool-chats/tool-chats";
 import { surfaceForApp } from "../tools/surface-for-app";
 import { ToolPanel } from "../tools/tool-panel";
@@ -34,6 +34,13 @@ export function AppSurfacePage(props: AppSurfacePageProps) {
 
 function AppScreen({ appId, onOpenChat }: AppSurfacePageProps) {
   const app = useActiveApps().find(({ id }) => id === appId);
+  if (!app && AppRegistry.getVersion() === 0) {
+    return (
+      <main className="screen">
+        <Bones />
+      </main>
+    );
+  }
   const [agent] = app?.agents ?? [];
   const tool = app && surfaceForApp(appId);
   const icon = app ? appIcon(app.rail[0]?.icon) : Puzzle;

@@ -1,12 +1,15 @@
 import {
+  AGENT_RECORDS,
   bridge,
   EmptyState,
   IconButton,
+  ListStates,
   loadSession,
   openPlace,
   openPlacesElsewhere,
   PageSpinner,
   SkinnedHost,
+  useLoaded,
   useMyAgents,
 } from "@core";
 import { X } from "lucide-react";
@@ -88,8 +91,9 @@ function ToolChat({ tool }: { tool: ChatTool }) {
 
 function ToolTalk({ tool }: { tool: ChatTool }) {
   const { title, handle, agent } = TOOL_CHATS[tool];
-  const agents = useMyAgents();
-  const config = agents?.find(({ slug }) => slug === agent);
+  const loaded = useLoaded("all", AGENT_RECORDS);
+  const agents = useMyAgents() ?? [];
+  const config = agents.find(({ slug }) => slug === agent);
   useWayOut();
   return (
     <div className="screen" onClickCapture={tool === "n8n" ? openInTool : undefined}>
@@ -99,12 +103,15 @@ function ToolTalk({ tool }: { tool: ChatTool }) {
         </h1>
         <IconButton icon={X} label="Close" onClick={() => closeToolChat(tool)} />
       </header>
-      {config && agents && (
-        <AgentConversation config={config} allAgents={agents} projectId={null} conversationId={null} hideHeader />
-      )}
-      {agents && !config && (
-        <EmptyState title="Its agent is not here">An administrator can give you access to it.</EmptyState>
-      )}
+      <ListStates
+        loaded={loaded}
+        isEmpty={!config}
+        empty={<EmptyState title="Its agent is not here">An administrator can give you access to it.</EmptyState>}
+      >
+        {config && (
+          <AgentConversation config={config} allAgents={agents} projectId={null} conversationId={null} hideHeader />
+        )}
+      </ListStates>
     </div>
   );
 }

@@ -120,12 +120,12 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
   }, [tool, place]);
 
   const retry = useCallback(() => {
-    // n8n's host tells how the sign-in went only when it opens the tool.
-    const isSignedOut = tool === "n8n" && shown.signInReason !== null;
-    if (shown.status === "failed" || isSignedOut) return open();
+    if (shown.status === "failed") return open();
     setShown(stillLoading);
-    void take(reloadTool(tool));
-  }, [shown.status, shown.signInReason, tool, open, take]);
+    const reloaded = reloadTool(tool);
+    // Whether n8n is there is told only to whoever opens it, and that leaves a page that works as it is.
+    void take(tool === "n8n" ? reloaded.then(() => mountTool(tool, { rect: boundsOf(place.current) })) : reloaded);
+  }, [shown.status, tool, place, open, take]);
 
   const show = (route: string) => {
     lastPages.set(tool, route);
