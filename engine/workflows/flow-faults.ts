@@ -84,8 +84,11 @@ function toolsLike(name: string): string {
 
 const alwaysThere = ["last_output", "user_message", "verify_reason"];
 
-/** What the texts of a step name, besides what every step finds. */
-function variablesIn(data: NodeData): Set<string> {
+/**
+ * What the texts of a step name, besides what every step finds. Headers may name a credential that no engine here
+ * keeps: whoever is asked then refuses the call.
+ */
+function variablesIn({ headers: _, headers_text: __, ...data }: NodeData): Set<string> {
   const names = [...JSON.stringify(data).matchAll(/\{\{\s*([\w-]+)/g)].map(([, name = ""]) => name);
   return new Set(names.filter((name) => !alwaysThere.includes(name)));
 }

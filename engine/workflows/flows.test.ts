@@ -78,8 +78,9 @@ test("says before the first night what a workflow would never do", async () => {
     node("if", "expression_branch", { label: "Cold?", expression: "1" }),
     node("sms", "tool_call", { label: "Text them", tool_name: "Send SMS", tool_args: { text: "{{wether}}" } }),
     node("t", "create_task", { label: "Look", channel_id: "ch_frost-alerts", title: "Go", assign_to: "Nobody" }),
+    node("get", "http_request", { url: "https://weather.example", headers: { Authorization: "Bearer {{token}}" } }),
   ];
-  await boss.put(path, { name: "Frost", nodes, edges: [edge("if", "sms", "wake")] });
+  await boss.put(path, { name: "Frost", nodes, edges: [edge("if", "sms", "wake"), edge("sms", "get")] });
   const { validation } = (await boss.post(`${path}/validate`)).body;
   expect(validation.errors).toEqual([
     "“Cold?” never takes its branch “wake”. It has to be called yes or no.",
