@@ -1,4 +1,4 @@
-import { createHash, generateKeyPairSync, randomBytes, sign, X509Certificate } from "node:crypto";
+import { createHash, createPrivateKey, generateKeyPairSync, randomBytes, sign, X509Certificate } from "node:crypto";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
@@ -14,11 +14,22 @@ export function readCertificate(folder: string): Certificate {
   const file = join(folder, "certificate.json");
   if (existsSync(file)) {
     const kept = readKept(file, pair);
-    if (kept && Date.parse(new X509Certificate(kept.cert).validTo) > Date.now() + 30 * day) return kept;
+    if (kept && canServe(kept)) return kept;
   }
   const made = makeCertificate();
   writePrivateFile(file, made);
   return made;
+}
+
+/** Whether it still holds for a while; a damaged one is replaced like one that has run out. */
+function canServe({ key, cert }: Certificate): boolean {
+  try {
+    const certificate = new X509Certificate(cert);
+    const isLasting = Date.parse(certificate.validTo) > Date.now() + 30 * day;
+    return isLasting && certificate.checkPrivateKey(createPrivateKey(key));
+  } catch {
+    return false;
+  }
 }
 
 /** One value of ASN.1 in its binary form: tag, length, content. */

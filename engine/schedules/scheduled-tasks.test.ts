@@ -113,6 +113,19 @@ test("what was missed while the engine was off happens once", async () => {
   expect(await runsOf(later, task.id)).toHaveLength(2);
 });
 
+test("a clock that was ahead for a while leaves no task waiting for that time to come", async () => {
+  const dataDir = temporaryFolder();
+  const [engine, jonas] = await open({ dataDir });
+  const daily = await schedule(jonas, { instructions: "forecast", schedule: "every day at 7am" });
+  const hourly = await schedule(jonas, { instructions: "forecast", schedule: "every 12 hours" });
+  await engine.passTime(10 * 24 * hour);
+  await engine.close();
+  const [, later] = await open({ dataDir });
+  const waits = async ({ id }: { id: string }) => Date.parse((await taskOf(later, id)).next_run_at) - Date.now();
+  expect(await waits(daily)).toBeLessThanOrEqual(25 * hour);
+  expect(await waits(hourly)).toBeLessThanOrEqual(12 * hour);
+});
+
 test("a run that the end of the engine cut off is told as interrupted, and the task goes on", async () => {
   const dataDir = temporaryFolder();
   const [engine, jonas] = await open({ dataDir, agentSpeed: 1 });

@@ -25,9 +25,11 @@ const isoOf = (time: number | null) => (time === null ? null : new Date(time).to
 /** Keeps everybody's appointments. What was missed while the engine was off happens once, as soon as it is back. */
 export class Scheduler {
   private readonly checks: ((now: number) => void)[] = [];
+  private readonly corrections: ((now: number) => void)[] = [];
   private readonly lists: (() => Appointment[])[] = [];
   private readonly running = new Set<Promise<unknown>>();
   private timer?: NodeJS.Timeout;
+  private lastCheck = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly store: Store,
@@ -41,6 +43,10 @@ export class Scheduler {
 
   keep<T extends Appointment>(timetable: Timetable<T>): void {
     this.lists.push(() => timetable.list());
+    this.corrections.push((now) => {
+      for (const appointment of timetable.list())
+        if (isAstray(appointment, now)) timetable.save(this.plan(appointment));
+    });
     this.checks.push((now) => {
       for (const appointment of timetable.list().filter((one) => isDue(one, now)))
         try {
@@ -79,6 +85,9 @@ export class Scheduler {
 
   private check(): void {
     const now = this.now();
+    // The time of day was ahead until now: what happened meanwhile has its next time as far ahead.
+    if (now < this.lastCheck) for (const correct of this.corrections) correct(now);
+    this.lastCheck = now;
     for (const check of this.checks) check(now);
   }
 
@@ -100,6 +109,15 @@ export class Scheduler {
   close(): void {
     clearInterval(this.timer);
   }
+}
+
+/** Whether it would pass over an hour of its own. The next one alone may just have been kept. */
+function isAstray(appointment: Appointment, now: number): boolean {
+  const { enabled, next_run_at } = appointment;
+  if (!enabled || next_run_at === null) return false;
+  const next = nextTime(appointment, now);
+  const second = next === null ? null : nextTime(appointment, next);
+  return second !== null && Date.parse(next_run_at) > second;
 }
 
 const isDue = ({ enabled, next_run_at }: Appointment, now: number): boolean =>

@@ -1,5 +1,5 @@
 const FULL = ["ENOSPC", "EDQUOT", "SQLITE_FULL"];
-const UNWRITABLE = ["EACCES", "EPERM", "EROFS", "SQLITE_CANTOPEN", "SQLITE_READONLY", "SQLITE_IOERR"];
+const UNWRITABLE = ["EACCES", "EPERM", "EROFS", "EISDIR", "SQLITE_CANTOPEN", "SQLITE_READONLY", "SQLITE_IOERR"];
 
 /** What keeps a program from writing; null for any other failure. */
 export function diskTrouble(error: unknown): "full" | "unwritable" | null {
