@@ -54,6 +54,7 @@ function AppBuilder() {
       async () => {
         const manifest = manifestOf(draft, getGateUser()?.email ?? "");
         if (!idOf(draft.name)) throw new Error("An app needs a name with letters in it.");
+        if (!draft.agents.some(({ name }) => name.trim())) throw new Error("An app needs an agent. Give it a name.");
         const check = validateAppManifest(manifest);
         if (!check.ok) throw new Error(check.errors.join("; "));
         return submitAppManifest(manifest);
