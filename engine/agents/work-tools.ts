@@ -1,3 +1,4 @@
+import { longestTitle } from "../boards/task";
 import { statusOf } from "../missions/mission";
 import type { Tool } from "./tools";
 
@@ -12,7 +13,11 @@ export const workTools: Record<string, Tool> = {
     takes: 600,
     run({ title, description }, { agent, startedBy }, { boards, people }) {
       const owner = startedBy ? people.byId(startedBy) : undefined;
-      const fields = { title: text(title) || "Untitled", description: text(description), assignedAgentId: agent.id };
+      const fields = {
+        title: text(title).slice(0, longestTitle) || "Untitled",
+        description: text(description),
+        assignedAgentId: agent.id,
+      };
       const task = boards.create(
         { ...fields, ownerId: owner?.id ?? people.active()[0]?.id ?? null },
         { id: agent.id, name: agent.name },
@@ -26,15 +31,17 @@ export const workTools: Record<string, Tool> = {
     needsApproval: false,
     takes: 900,
     run({ mine, about }, { startedBy }, { boards }) {
-      const words =
+      const words = new Set(
         text(about)
           .toLowerCase()
-          .match(/\p{L}{4,}|\d{2,}/gu) ?? [];
+          .match(/\p{L}{4,}|\d{2,}/gu)
+          ?.slice(0, 100),
+      );
       const found = boards.allTasks().filter(({ status, ownerId, assignedAgentId, title, labels }) => {
         if (status === "done" || status === "cancelled") return false;
         if (mine) return startedBy !== null && (ownerId === startedBy || assignedAgentId === startedBy);
         const named = `${title} ${labels.join(" ")}`.toLowerCase();
-        return words.some((word) => named.includes(word));
+        return [...words].some((word) => named.includes(word));
       });
       return { tasks: found.slice(0, 8).map(({ taskKey: key, title, status }) => ({ key, title, status })) };
     },

@@ -6,13 +6,13 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import { membersOf } from "./members";
-import type { Board } from "./task";
+import { type Board, longestTitle } from "./task";
 import { boardRun, listedTasks, taskView } from "./task-view";
 
 const optionalId = z.string().max(64).nullable().optional();
 
 const fields = {
-  title: z.string().trim().min(1).max(300),
+  title: z.string().trim().min(1).max(longestTitle),
   description: z.string().max(100_000).optional(),
   status: z.string().min(1).max(64).optional(),
   priority: z.enum(["low", "medium", "high", "urgent"]).nullable().optional(),

@@ -22,6 +22,8 @@ export interface ReviewRequest {
   note?: string;
 }
 
+export const longestTitle = 300;
+
 export interface Task {
   id: string;
   taskKey: string;

@@ -1,6 +1,7 @@
 import type { FastifyReply } from "fastify";
 import { z } from "zod";
 import type { Turn } from "../agents/agent-mind";
+import { longestMessage } from "../channels/post-message";
 import type { Api, PersonCall } from "../core/api";
 import { openEventStream } from "../core/event-stream";
 import { claimKey } from "../core/once";
@@ -23,6 +24,8 @@ const threadMessage = z.object({ id: z.string().max(200), role: z.string(), part
 type ThreadMessage = z.infer<typeof threadMessage>;
 
 const longestGoal = 10_000;
+/** Those of lists hold whole cells. */
+const longestPrompt = 1_000_000;
 
 const turnBody = {
   messages: z.array(threadMessage).min(1),
@@ -123,6 +126,8 @@ export function registerChat(api: Api, engine: Engine): void {
     const body = call.body(turnBody);
     const last = body.messages.at(-1);
     if (last?.role !== "user") throw new Refusal(400, "There is no message to answer.");
+    const text = textOf(last);
+    if (text.length > longestMessage) throw new Refusal(400, "This message is too long.");
     const place = body.conversationId ?? body.id ?? null;
     const claim = claimKey(engine.keys, call, person.id, [agent.id, place, last.id]);
     if ("applied" in claim)
@@ -130,7 +135,6 @@ export function registerChat(api: Api, engine: Engine): void {
         .header("Idempotent-Replayed", "true")
         .send({ deduplicated: true, originalStatus: claim.applied.status });
     try {
-      const text = textOf(last);
       const conversation = conversationFor(person, agent, body);
       const project = conversation.project_id ? projectContext(engine.store, conversation.project_id) : null;
       const seen = body.view_context ? seenBy(engine, person, body.view_context) : [];
@@ -191,7 +195,7 @@ export function registerChat(api: Api, engine: Engine): void {
 
   /** Only a text in and a text out; nothing of it is kept. */
   const answerPlainly = async ({ person, body, reply }: PersonCall, agent: Agent): Promise<FastifyReply> => {
-    const { message } = body({ message: z.string().min(1) });
+    const { message } = body({ message: z.string().min(1).max(longestPrompt) });
     reply.hijack();
     const { raw } = reply;
     raw.writeHead(200, { ...crossOriginHeaders, "Content-Type": "text/plain; charset=utf-8" });

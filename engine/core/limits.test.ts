@@ -61,6 +61,15 @@ test("no message holds the engine up, whatever its agents make of it", async () 
   }
 });
 
+test("a conversation takes no longer messages than a channel, and a task that an agent opens no endless name", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  expect((await jonas.chat("solder", "a".repeat(100_001))).status).toBe(400);
+  const { events } = await jonas.chat("solder", `open a task ${"a".repeat(90_000)}`);
+  expect(events.at(-1)?.type).toBe("finish");
+  const { data } = (await jonas.get("/api/crewline/tasks")).body;
+  expect(data.find(({ title }: { title: string }) => title.startsWith("aaa")).title).toHaveLength(300);
+});
+
 test("a message reads only the files that it brings, and nobody else's", async () => {
   const minds: (string | undefined)[][] = [];
   const mind: AgentMind = {
