@@ -1,16 +1,13 @@
 import { messageOf } from "../../src/shared/message-of";
 import { isChannelAdmin } from "../channels/channel-access";
 import type { Channel } from "../channels/channels";
-import { type Message, messageById } from "../channels/messages";
-import { postMessage } from "../channels/post-message";
+import type { Message } from "../channels/messages";
 import { newId } from "../core/ids";
-import { type Records, recordsOf } from "../core/records";
-import { notAllowed, Refusal } from "../core/refusal";
+import { notAllowed } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import { endInterruptedRuns } from "../runs/interrupted-runs";
-import { hasEnded } from "../runs/run";
 import type { Answer, Occasion } from "./agent-mind";
 import { AgentSessions } from "./agent-sessions";
 import { Approvals } from "./approvals";
@@ -20,26 +17,11 @@ import { ChannelStage, type Place } from "./channel-stage";
 import { Floor } from "./floor";
 import { HeldCalls } from "./held-calls";
 import { LiveRun } from "./live-run";
+import { OpenTurns } from "./open-turns";
 import { Permissions } from "./permissions";
+import { postReply, unfinished } from "./post-reply";
 import { Questions } from "./questions";
 import { TurnClock } from "./turn-clock";
-
-/** A turn that is under way or waits for its agent, kept so that the next start can end it for the pages. */
-interface OpenTurn {
-  id: string;
-  channelId: string;
-  agentSlug: string;
-  parentId: string | null;
-  /** What the agent has written so far, or nearly so. */
-  text?: string;
-}
-
-const openTurn = (id: string, { channel, agent, parentId }: Place): OpenTurn => ({
-  id,
-  channelId: channel.id,
-  agentSlug: agent.slug,
-  parentId,
-});
 
 /** What a turn follows from: a message that it answers, or the run that it is part of. */
 interface Beginning {
@@ -47,14 +29,6 @@ interface Beginning {
   continues?: string;
   /** Asked when the agent's turn comes. */
   isWanted?: () => boolean;
-}
-
-/** Marks the reply of a turn that failed or was stopped: whatever waits for an answer has none yet. */
-export const unfinished = { is_unfinished: true };
-
-interface Reply extends Omit<Place, "startedBy"> {
-  text: string;
-  metadata?: Record<string, unknown>;
 }
 
 class Stopped extends Error {}
@@ -72,7 +46,7 @@ export class AgentTurns {
   readonly permissions: Permissions;
   readonly sessions: AgentSessions;
   readonly clock: TurnClock;
-  private readonly open: Records<OpenTurn>;
+  readonly open: OpenTurns;
   private readonly floor = new Floor();
   private readonly stages = new Set<ChannelStage>();
   private readonly running = new Set<Promise<void>>();
@@ -81,13 +55,13 @@ export class AgentTurns {
   private readonly expiry: NodeJS.Timeout;
 
   constructor(private readonly engine: Engine) {
-    this.open = recordsOf(engine.store, "agent_turn");
     this.questions = new Questions(engine);
     this.approvals = new Approvals(engine);
     this.permissions = new Permissions(engine);
     this.sessions = new AgentSessions(engine);
     this.heldCalls = new HeldCalls(engine, this.approvals, this.sessions, (...turn) => this.start(...turn));
     this.clock = new TurnClock(engine.store);
+    this.open = new OpenTurns(engine, this.clock);
     this.expiry = setInterval(() => {
       this.heldCalls.expire();
       this.sessions.expire();
@@ -199,12 +173,12 @@ export class AgentTurns {
     this.queued.add(queued);
     // Whoever called the agent hears of it also when the engine ends before its turn comes.
     const id = continues ?? newId("turn");
-    this.open.put(place.channel.id, openTurn(id, place));
+    this.open.begin(id, place);
     let giveBack = await this.floor.take(key);
     this.queued.delete(queued);
     try {
       if (this.engine.closing.aborted) return;
-      this.open.remove(id);
+      this.open.end(id);
       if (queued.isCalledOff) return this.engine.channelTaskWork.end(continues ?? "", "", "stopped");
       const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
       // The channel may have been closed while the agent was busy.
@@ -229,7 +203,7 @@ export class AgentTurns {
   private async perform(stage: ChannelStage, occasion: Occasion, cause?: string): Promise<void> {
     const { run } = stage;
     const { channel, agent, parentId } = stage.place;
-    this.open.put(channel.id, openTurn(run.id, stage.place));
+    this.open.begin(run.id, stage.place);
     this.stages.add(stage);
     stage.begin();
     const history = this.history(channel, parentId, cause);
@@ -238,7 +212,7 @@ export class AgentTurns {
       const briefing = channelBriefing(this.engine.store, channel);
       await this.engine.mind.answer({ agent, occasion, history, ...briefing }, stage);
     } catch (error) {
-      if (this.engine.closing.aborted) return this.keepWords(stage);
+      if (this.engine.closing.aborted) return this.open.keepWords(run.id, stage.text);
       if (!run.signal.aborted) {
         failure = error;
         const reason = messageOf(error);
@@ -263,8 +237,8 @@ export class AgentTurns {
       if (!channels.byId(channel.id)) return;
       const isUnfinished = isStopped || failure !== undefined;
       const metadata = isUnfinished ? { ...stage.metadata(), ...unfinished } : stage.metadata();
-      const messageId = this.postReply({ channel, agent, parentId, text: stage.text, metadata });
-      this.open.remove(run.id);
+      const messageId = postReply(this.engine, { channel, agent, parentId, text: stage.text, metadata });
+      this.open.end(run.id);
       hub.publish(channel.id, {
         type: "agent_complete",
         agentSlug: agent.slug,
@@ -275,30 +249,6 @@ export class AgentTurns {
         ...stage.clock(),
       });
     });
-  }
-
-  /** Keeps the words of a turn under way: they outlive an engine that is stopped or killed. */
-  keepWords({ run, text }: ChannelStage): void {
-    const turn = this.open.get(run.id);
-    if (turn) this.open.put(turn.channelId, { ...turn, text });
-  }
-
-  private postReply({ channel, agent, parentId, text, metadata }: Reply): string | null {
-    if (!text.trim()) return null;
-    try {
-      return postMessage(this.engine, {
-        channel,
-        author: { id: agent.id, type: "agent", name: agent.name },
-        content: text,
-        parentId: parentId && messageById(this.engine.store, parentId) ? parentId : null,
-        metadata,
-        guest: !this.engine.channels.member(channel.id, agent.id),
-      }).id;
-    } catch (error) {
-      // The channel was archived while the agent worked.
-      if (error instanceof Refusal) return null;
-      throw error;
-    }
   }
 
   private history(channel: Channel, parentId: string | null, cause?: string) {
@@ -346,7 +296,7 @@ export class AgentTurns {
     this.engine.store.after(() => this.start(place, occasion, {}));
   }
 
-  /** Tells the pages that turns of an earlier start are over; without it their agents would seem to work on. */
+  /** Ends what an earlier start of the engine left open. */
   endInterrupted(): void {
     const cutOff = this.heldCalls.cutOff();
     endInterruptedRuns(
@@ -355,35 +305,11 @@ export class AgentTurns {
     );
     this.permissions.endInterrupted();
     this.sessions.endInterrupted();
-    for (const turn of this.open.list()) this.endInterruptedTurn(turn);
+    this.open.endInterrupted();
     this.engine.channelTaskWork.endInterrupted();
     // Whoever allowed them hears that nobody knows what became of them.
     const result = "the engine was stopped before its result was known.";
     for (const approval of cutOff) this.heldCalls.goOn(approval, { approved: true, isError: true, result });
-  }
-
-  private endInterruptedTurn({ id, channelId, agentSlug, parentId, text = "" }: OpenTurn): void {
-    const { store, hub, channels, agents, runs } = this.engine;
-    store.write(() => {
-      this.open.remove(id);
-      const channel = channels.byId(channelId);
-      if (!channel) return;
-      const agent = agents.find(agentSlug);
-      const run = runs.get(id);
-      // One that waits for a person goes on when they answer.
-      const isOver = !run || hasEnded(run);
-      const words = isOver ? `${text}${text && "\n\n"}I could not finish this: the engine was stopped.` : text;
-      const messageId =
-        agent && this.postReply({ channel, agent, parentId, text: words, metadata: isOver ? unfinished : undefined });
-      const startedAt = this.clock.now();
-      hub.publish(channelId, {
-        type: "agent_complete",
-        agentSlug,
-        parentId,
-        ...(messageId && { messageId }),
-        ...this.clock.next(startedAt),
-      });
-    });
   }
 
   async close(): Promise<void> {

@@ -72,7 +72,7 @@ export class ChannelStage implements Stage {
     this.tell("agent_token", { text });
     if (elapsed() - this.keptAt < keptEveryMs) return;
     this.keptAt = elapsed();
-    this.engine.turns.keepWords(this);
+    this.engine.turns.open.keepWords(this.run.id, this.text);
   }
 
   show(blocks: object[]): void {

@@ -20,7 +20,6 @@ export interface Bot {
   account: string;
   /** What people read. */
   name: string;
-  status: "active" | "revoked";
   /** Who answers in its name. */
   agent_id: string | null;
   /** Sealed: the engine signs in with it. */
@@ -91,7 +90,7 @@ export class Bridges {
   /** Takes the messengers' addresses, and tells them where this engine listens now: it may be another port than before. */
   async begin(addresses: { [Key in MessengerKey]?: string }): Promise<void> {
     for (const key of ["telegram", "slack"] as const) this.messengers[key].address = addresses[key] ?? "";
-    const connected = this.bots.list().filter((bot) => bot.is_connected && bot.status === "active");
+    const connected = this.bots.list().filter(({ is_connected }) => is_connected);
     this.outbox.begin();
     await Promise.allSettled(connected.map((bot) => this.connect(bot)));
   }
@@ -104,7 +103,7 @@ export class Bridges {
 
   /** Writes to somebody alone, who has signed in through Slack. Nothing waits for it. */
   tellInSlack({ email, slack_linked_at }: Person, text: string): void {
-    const bot = this.bots.list("slack").find(({ status }) => status === "active");
+    const bot = this.bots.list("slack")[0];
     if (!bot || !slack_linked_at) return;
     this.messengers.slack
       .send(this.accountOf(bot), { room: `@${email}`, text })

@@ -16,7 +16,7 @@ export function registerArrivals(api: Api, engine: Engine, messenger: MessengerK
   api.program(`POST /api/connectors/${messenger}/:bot/updates`, ({ params, body, request }) => {
     const bot = engine.bridges.bots.get(params.bot, messenger);
     const secret = request.headers["x-webhook-secret"];
-    if (bot?.status !== "active" || typeof secret !== "string" || !engine.bridges.knows(bot, secret)) throw signedOut();
+    if (!bot || typeof secret !== "string" || !engine.bridges.knows(bot, secret)) throw signedOut();
     const written = body(update.shape);
     if (written.text) takeIn(engine, bot, written);
     return {};

@@ -67,7 +67,7 @@ export class Outbox {
     const room = bridges.rooms.get(roomId);
     const bot = room && bridges.bots.get(room.bot_id);
     const message = messageById(store, messageId);
-    if (!room || !message || bot?.status !== "active") return true;
+    if (!room || !message || !bot) return true;
     try {
       await this.send(bot, room, message);
       this.troubles.delete(room.id);

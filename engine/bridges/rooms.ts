@@ -36,9 +36,7 @@ export function joinRoom(engine: Engine, bot: Bot, wanted: WantedRoom): void {
   const agent = wanted.agentId ? agents.findUsable(wanted.agentId) : null;
   if (agent === undefined) throw notFound("agent");
   // Two bots that read the same room would post everything twice.
-  const rooms = bridges.bots
-    .list(bot.messenger)
-    .flatMap((one) => (one.status === "active" ? roomsOf(engine, one) : []));
+  const rooms = bridges.bots.list(bot.messenger).flatMap((one) => roomsOf(engine, one));
   const taken = rooms.find((room) => room.outside_id === wanted.outsideId);
   if (taken) throw new Refusal(409, `This is mapped to #${channels.byId(taken.channel_id)?.slug} already.`);
   bridges.rooms.put(channel.id, {

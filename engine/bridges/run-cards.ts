@@ -33,7 +33,7 @@ export class RunCards {
     const { bots, accounts } = this.engine.bridges;
     const rooms = { slack: slack_linked_at ? `@${email}` : undefined, telegram: accounts.accountOf(id) };
     return (["slack", "telegram"] as const).flatMap((messenger) => {
-      const bot = bots.list(messenger).find(({ status }) => status === "active");
+      const [bot] = bots.list(messenger);
       const room = rooms[messenger];
       return bot && room ? { bot, room } : [];
     });

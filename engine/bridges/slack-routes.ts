@@ -15,7 +15,7 @@ export function registerSlackBridges(api: Api, engine: Engine): void {
       id: bot.id,
       workspace_name: bot.name,
       workspace_id: bot.account,
-      status: bot.status,
+      status: "active",
       agent_name: bridges.agentOf(bot)?.name ?? null,
     })),
   }));

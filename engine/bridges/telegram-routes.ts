@@ -2,7 +2,7 @@ import { z } from "zod";
 import { ownChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
-import { notFound, Refusal } from "../core/refusal";
+import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Bot } from "./bridges";
 import { registerArrivals } from "./inbox";
@@ -14,17 +14,12 @@ const mostBridges = 50;
 export function registerTelegramBridges(api: Api, engine: Engine): void {
   const { bridges, agents, sealed } = engine;
   const find = (id: string) => findBot(engine, "telegram", id);
-  const active = (id: string): Bot => {
-    const bot = find(id);
-    if (bot.status !== "active") throw new Refusal(409, "This bot is no longer in use.");
-    return bot;
-  };
 
   api.admin("GET /api/admin/telegram-bots", () => ({
     bots: bridges.bots.list("telegram").map((bot) => ({
       id: bot.id,
       bot_username: bot.account,
-      status: bot.status,
+      status: "active",
       default_agent_id: bot.agent_id,
       agent_name: bridges.agentOf(bot)?.name ?? null,
     })),
@@ -47,7 +42,6 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
       messenger: "telegram",
       account: botUsername,
       name: `@${botUsername}`,
-      status: "active",
       agent_id: agent.id,
       token: sealed.seal(botToken),
       secret: sealed.seal(webhookSecret),
@@ -71,7 +65,7 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
   });
 
   api.admin("POST /api/admin/telegram-bots/:bot/webhook", async ({ params }) => {
-    await bridges.connect(active(params.bot));
+    await bridges.connect(find(params.bot));
     return {};
   });
 
@@ -94,7 +88,7 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
       agentId: z.string().optional(),
       syncMode: z.string(),
     });
-    joinRoom(engine, active(params.bot), {
+    joinRoom(engine, find(params.bot), {
       outsideId: wanted.telegramChatId,
       outsideName: wanted.telegramChatName,
       channelId: wanted.qorChannelId,
@@ -111,12 +105,12 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
 
   api.admin("POST /api/admin/telegram-bots/:bot/test", async ({ params, body }) => {
     const { chatId, text } = body({ chatId: z.string().max(200), text: z.string().min(1).max(4000) });
-    await bridges.messengers.telegram.send(bridges.accountOf(active(params.bot)), { room: chatId, text });
+    await bridges.messengers.telegram.send(bridges.accountOf(find(params.bot)), { room: chatId, text });
     return {};
   });
 
   api.user("POST /api/connectors/telegram/:bot/link-code", ({ person, params }) => {
-    const { code, expiresAt } = bridges.accounts.code(person.id, active(params.bot).id);
+    const { code, expiresAt } = bridges.accounts.code(person.id, find(params.bot).id);
     return { code, instruction: `Send /link ${code} to the bot.`, expiresAt };
   });
 
@@ -125,7 +119,7 @@ export function registerTelegramBridges(api: Api, engine: Engine): void {
     const linked = bridges.accounts.accountOf(person.id) !== undefined;
     const shown = rooms.flatMap((room) => {
       const bot = bridges.bots.get(room.bot_id, "telegram");
-      if (bot?.status !== "active") return [];
+      if (!bot) return [];
       const { id, outside_name: telegram_chat_name, created_at } = room;
       const sync_mode = syncModeOf("telegram", room.direction);
       return [{ id, bot_id: bot.id, bot_username: bot.account, telegram_chat_name, sync_mode, linked, created_at }];

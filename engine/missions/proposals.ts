@@ -23,7 +23,6 @@ const schedule = z.object({
   timezone: z.string().min(1).max(64),
   weekdays: z.string().nullish(),
 });
-export type ProposedSchedule = z.output<typeof schedule>;
 
 /** What an agent may wish for. */
 const wishes = {

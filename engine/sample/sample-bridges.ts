@@ -33,7 +33,7 @@ function addBot(
   name = `@${account}`,
 ): Bot {
   const bot: Bot = {
-    ...{ id: newId("bot"), messenger, account, name, status: "active", agent_id: "agt_dispatch", is_connected: true },
+    ...{ id: newId("bot"), messenger, account, name, agent_id: "agt_dispatch", is_connected: true },
     token: sealed.seal(standInToken(secrets.password, account)),
     secret: sealed.seal(newSecret()),
   };

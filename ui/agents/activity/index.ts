@@ -10,4 +10,4 @@ export {
   parkKey,
   questionParkKey,
 } from "./parked-approvals";
-export { formatElapsed, type LivenessState, type TurnSigns, turnLiveness } from "./turn-liveness";
+export { type LivenessState, type TurnSigns, turnLiveness } from "./turn-liveness";

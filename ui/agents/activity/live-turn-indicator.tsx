@@ -1,9 +1,9 @@
-import { Button, mergeClassNames, thenWriteOn } from "@core";
+import { Button, formatElapsed, mergeClassNames, thenWriteOn } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { Fragment, useId, useState } from "react";
 import type { AgentActivity, ToolLogEntry } from "./agent-turns";
 import "./live-turn-indicator.css";
-import { formatElapsed, type LivenessState, turnLiveness } from "./turn-liveness";
+import { type LivenessState, turnLiveness } from "./turn-liveness";
 
 /** What an agent that stands still waits for; "approver" when it is not the viewer who may decide. */
 export type AwaitedDecision = "answer" | "approval" | "approver";

@@ -23,8 +23,3 @@ export const turnLiveness = (signs: TurnSigns, now: number): { state: LivenessSt
   state: stateOf(signs, now),
   silentForSec: Math.max(0, Math.floor((now - signs.lastSignalAt) / 1000)),
 });
-
-export function formatElapsed(ms: number): string {
-  const seconds = Math.max(0, Math.floor(ms / 1000));
-  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
-}

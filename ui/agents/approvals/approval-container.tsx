@@ -1,4 +1,4 @@
-import { bridge, canActAsAdmin } from "@core";
+import { bridge, canActAsAdmin, takeAnswer } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { ClassGrantFlow, grantsAvailable, isClassGrantCandidate } from "../grants";
 import { type ApprovalAction, ApprovalCard, type ApprovalCardProps } from "./approval-card";
@@ -117,12 +117,7 @@ function useGrantsOffered(record: ApprovalRecord): boolean {
   const [available, setAvailable] = useState(false);
   const isCandidate = canActAsAdmin() && isClassGrantCandidate(record);
   useEffect(() => {
-    if (!isCandidate) return;
-    let shown = true;
-    void grantsAvailable().then((answer) => shown && setAvailable(answer));
-    return () => {
-      shown = false;
-    };
+    if (isCandidate) return takeAnswer(grantsAvailable(), setAvailable);
   }, [isCandidate]);
   return available && isCandidate;
 }

@@ -1,3 +1,4 @@
+import { takeAnswer } from "@core";
 import { useEffect, useState } from "react";
 import type { ThemedToken } from "shiki/core";
 import "./artifacts.css";
@@ -23,17 +24,10 @@ async function colour(code: string, language: string): Promise<ThemedToken[][] |
 /** Code that scrolls in its own place: plain first, in colours as soon as they are known. */
 export function CodeHighlightView({ code, language = "text" }: CodeHighlightViewProps) {
   const [coloured, setColoured] = useState<{ code: string; lines: ThemedToken[][] } | null>(null);
-  useEffect(() => {
-    let shown = true;
-    colour(code, language).then(
-      (lines) => shown && setColoured(lines && { code, lines }),
-      // The plain code is there already.
-      () => undefined,
-    );
-    return () => {
-      shown = false;
-    };
-  }, [code, language]);
+  useEffect(
+    () => takeAnswer(colour(code, language), (lines) => setColoured(lines && { code, lines })),
+    [code, language],
+  );
 
   const lines = coloured?.code === code ? coloured.lines : null;
   return (

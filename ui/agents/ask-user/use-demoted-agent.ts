@@ -1,4 +1,4 @@
-import { bridge } from "@core";
+import { bridge, takeAnswer } from "@core";
 import { useEffect, useState } from "react";
 
 /** Whether the agent's questions may break through "do not disturb". The host keeps the list. */
@@ -6,16 +6,9 @@ export function useDemotedAgent(slug: string): { demoted: boolean; toggle: () =>
   const [demoted, setDemoted] = useState(false);
 
   useEffect(() => {
-    let shown = true;
+    // An unknown state shows as the usual one.
     setDemoted(false);
-    bridge()
-      ?.getDemotedAgents?.()
-      .then((slugs) => shown && setDemoted(slugs.includes(slug)))
-      // An unknown state shows as the usual one.
-      .catch(() => undefined);
-    return () => {
-      shown = false;
-    };
+    return takeAnswer(bridge()?.getDemotedAgents?.(), (slugs) => setDemoted(slugs.includes(slug)));
   }, [slug]);
 
   const toggle = () => {

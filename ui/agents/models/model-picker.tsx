@@ -1,4 +1,4 @@
-import { Button, Icon, Menu, requestJson, useMenuButton } from "@core";
+import { Button, Icon, Menu, requestJson, takeAnswer, useMenuButton } from "@core";
 import { Brain, ChevronDown, ChevronUp, Cpu } from "lucide-react";
 import { useEffect, useState } from "react";
 import {
@@ -17,17 +17,14 @@ export interface ModelPickerProps {
 
 function useModelCatalog(): readonly ModelCatalogEntry[] {
   const [entries, setEntries] = useState<readonly ModelCatalogEntry[]>([]);
-  useEffect(() => {
-    let shown = true;
-    requestJson("/api/models", { parse: parseModelCatalog }).then(
-      (models) => shown && setEntries(visibleModels(models, showPhysicalModels())),
-      // Without a list the chip still names the model in use.
-      () => undefined,
-    );
-    return () => {
-      shown = false;
-    };
-  }, []);
+  // Without a list the chip still names the model in use.
+  useEffect(
+    () =>
+      takeAnswer(requestJson("/api/models", { parse: parseModelCatalog }), (models) =>
+        setEntries(visibleModels(models, showPhysicalModels())),
+      ),
+    [],
+  );
   return entries;
 }
 

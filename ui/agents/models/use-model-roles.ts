@@ -1,4 +1,4 @@
-import { requestJson } from "@core";
+import { requestJson, takeAnswer } from "@core";
 import { useEffect, useState } from "react";
 import { MODEL_ROLE_OPTIONS, type ModelRoleOption, parseModelRoles } from "./model-roles";
 
@@ -21,12 +21,6 @@ export function fetchModelRoles(): Promise<readonly ModelRoleOption[]> {
 
 export function useModelRoles(): readonly ModelRoleOption[] {
   const [roles, setRoles] = useState(MODEL_ROLE_OPTIONS);
-  useEffect(() => {
-    let shown = true;
-    void fetchModelRoles().then((offered) => shown && setRoles(offered));
-    return () => {
-      shown = false;
-    };
-  }, []);
+  useEffect(() => takeAnswer(fetchModelRoles(), setRoles), []);
   return roles;
 }

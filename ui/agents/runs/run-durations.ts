@@ -1,4 +1,4 @@
-import { dateFormat } from "@core";
+import { dateFormat, formatElapsed } from "@core";
 /** How long a step of a plan took: "940 ms", "8.4 s", "2 min 6 s". */
 export function formatPlanStepDuration(ms: number): string {
   if (ms < 1000) return `${Math.round(ms)} ms`;
@@ -10,12 +10,11 @@ export function formatPlanStepDuration(ms: number): string {
 /** How long a phase took: "51s", "2m 51s", "3h 4m". Null when one of its ends is not known. */
 export function formatSegmentDuration(startedAt: string | null, endedAt: string | null): string | null {
   if (!startedAt || !endedAt) return null;
-  const seconds = Math.floor((Date.parse(endedAt) - Date.parse(startedAt)) / 1000);
-  if (!(seconds >= 0)) return null;
-  if (seconds < 1) return "<1s";
-  if (seconds < 60) return `${seconds}s`;
-  const minutes = Math.floor(seconds / 60);
-  return minutes < 60 ? `${minutes}m ${seconds % 60}s` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
+  const ms = Date.parse(endedAt) - Date.parse(startedAt);
+  if (!(ms >= 0)) return null;
+  if (ms < 1000) return "<1s";
+  const minutes = Math.floor(ms / 60_000);
+  return minutes < 60 ? formatElapsed(ms) : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
 }
 
 const STEP_TIME = dateFormat("en-US", { hour: "2-digit", minute: "2-digit", second: "2-digit" });

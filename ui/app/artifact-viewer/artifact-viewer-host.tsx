@@ -1,5 +1,5 @@
-import { fetchWithTimeout, latePart, OverlayPortal, safePath, Toast, usePlaceTaker } from "@core";
-import { useEffect, useRef, useState } from "react";
+import { fetchWithTimeout, latePart, OverlayPortal, safePath, Toast, useNewest, usePlaceTaker } from "@core";
+import { useEffect, useState } from "react";
 import { type ArtifactRecord, parseArtifactRecord } from "../../agents";
 
 const ArtifactViewerDialog = latePart(() =>
@@ -25,12 +25,12 @@ export function ArtifactViewerHost() {
   const [artifact, setArtifact] = useState<ArtifactRecord | null>(null);
   const [notice, setNotice] = useState<string | null>(null);
 
-  const latest = useRef(0);
+  const begin = useNewest();
   usePlaceTaker("deliverable", async ({ id }) => {
     // A slower answer to an earlier press must not take the place of this one.
-    const own = ++latest.current;
+    const isNewest = begin();
     const found = await fetchRecord(id);
-    if (own !== latest.current) return;
+    if (!isNewest()) return;
     if (typeof found === "string") setNotice(found);
     else setArtifact(found);
   });
@@ -38,12 +38,12 @@ export function ArtifactViewerHost() {
   // Whoever opens another place, such as by a link or a notification, wants to see that.
   useEffect(() => {
     const close = () => {
-      latest.current++;
+      begin();
       setArtifact(null);
     };
     window.addEventListener("hashchange", close);
     return () => window.removeEventListener("hashchange", close);
-  }, []);
+  }, [begin]);
 
   useEffect(() => {
     if (!notice) return;

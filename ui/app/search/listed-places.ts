@@ -1,4 +1,4 @@
-import { bridge, listOf, recordOf, textOf } from "@core";
+import { bridge, listOf, recordOf, takeAnswer, textOf } from "@core";
 import { useEffect, useState } from "react";
 
 /** A channel of the user, or the direct messages with a person. */
@@ -25,17 +25,6 @@ const NONE: readonly ListedPlace[] = [];
 /** Read once; empty until then, and where the host cannot tell. */
 export function useListedPlaces(): readonly ListedPlace[] {
   const [places, setPlaces] = useState(NONE);
-  useEffect(() => {
-    let left = false;
-    bridge()
-      ?.getChannels?.()
-      .then(
-        (list) => left || setPlaces(parsePlaces(list)),
-        () => undefined,
-      );
-    return () => {
-      left = true;
-    };
-  }, []);
+  useEffect(() => takeAnswer(bridge()?.getChannels?.(), (list) => setPlaces(parsePlaces(list))), []);
   return places;
 }

@@ -2,23 +2,36 @@ import { Button, DialogLine, EmptyState, Field, FormDialog, IconButton, StateLab
 import { Fingerprint, Play, Plus, Square, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { askHestomar, type BrowserProfile, PROFILES } from "./hestomar-rest";
-import { confirmed, RestPage } from "./rest-page";
+import { type HestomarAct, RestPage } from "./rest-page";
 
 const TONES: { [status: string]: Tone } = { running: "working", error: "danger", locked: "attention" };
 const pathOf = ({ id }: BrowserProfile, action = "") => `/api/v1/profiles/${encodeURIComponent(id)}${action}`;
 
-const launch = (profile: BrowserProfile) =>
-  confirmed(
-    `Launch ${profile.name}?`,
-    "Its browser opens on this computer.",
-    "Launch",
-    "POST",
-    pathOf(profile, "/launch"),
-  );
-const stop = (profile: BrowserProfile) =>
-  confirmed(`Stop ${profile.name}?`, "Whatever runs in its browser ends.", "Stop", "POST", pathOf(profile, "/stop"));
-const remove = (profile: BrowserProfile) =>
-  confirmed(`Delete ${profile.name}?`, "Its cookies and sign-ins are gone then.", "Delete", "DELETE", pathOf(profile));
+const launch = (profile: BrowserProfile): HestomarAct => ({
+  title: `Launch ${profile.name}?`,
+  message: "Its browser opens on this computer.",
+  confirmLabel: "Launch",
+  path: pathOf(profile, "/launch"),
+});
+const stop = (profile: BrowserProfile): HestomarAct => ({
+  title: `Stop ${profile.name}?`,
+  message: "Whatever runs in its browser ends.",
+  confirmLabel: "Stop",
+  path: pathOf(profile, "/stop"),
+});
+const remove = (profile: BrowserProfile): HestomarAct => ({
+  title: `Delete ${profile.name}?`,
+  message: "Its cookies and sign-ins are gone then.",
+  confirmLabel: "Delete",
+  method: "DELETE",
+  path: pathOf(profile),
+});
+const STOP_ALL: HestomarAct = {
+  title: "Stop all browsers?",
+  message: "Whatever runs in the browsers ends.",
+  confirmLabel: "Stop all",
+  path: "/api/v1/browsers/stop-all",
+};
 
 export function ProfilesPage() {
   const [isNew, setNew] = useState(false);
@@ -27,58 +40,37 @@ export function ProfilesPage() {
       query={PROFILES}
       label="Profiles"
       empty={<EmptyState title="No profiles yet">A profile is a browser with cookies of its own.</EmptyState>}
-      tools={({ value = [], reload }) => (
+      tools={({ value = [], reload }, act) => (
         <>
           <Button small icon={Plus} onClick={() => setNew(true)}>
             New profile
           </Button>
           {value.some(({ status }) => status === "running") && (
-            <Button
-              small
-              kind="quiet"
-              onClick={async () => {
-                const words = "Whatever runs in the browsers ends.";
-                if (await confirmed("Stop all browsers?", words, "Stop all", "POST", "/api/v1/browsers/stop-all"))
-                  await reload();
-              }}
-            >
+            <Button small kind="quiet" onClick={() => act(STOP_ALL)}>
               Stop all
             </Button>
           )}
           {isNew && <NewProfile onClose={() => setNew(false)} onDone={() => void reload()} />}
         </>
       )}
-      columns={({ reload }) => {
-        const after = async (done: Promise<boolean>) => {
-          if (await done) await reload();
-        };
-        return [
-          { title: "Profile", kind: "name", cell: ({ name }) => <span className="cut strong">{name}</span> },
-          { title: "Status", cell: ({ status }) => <StateLabel tone={TONES[status]}>{status}</StateLabel> },
-          {
-            title: "Actions",
-            kind: "number",
-            cell: (profile) => (
-              <>
-                {profile.status === "running" ? (
-                  <IconButton icon={Square} label={`Stop ${profile.name}`} onClick={() => void after(stop(profile))} />
-                ) : (
-                  <IconButton
-                    icon={Play}
-                    label={`Launch ${profile.name}`}
-                    onClick={() => void after(launch(profile))}
-                  />
-                )}
-                <IconButton
-                  icon={Trash2}
-                  label={`Delete ${profile.name}`}
-                  onClick={() => void after(remove(profile))}
-                />
-              </>
-            ),
-          },
-        ];
-      }}
+      columns={(act) => [
+        { title: "Profile", kind: "name", cell: ({ name }) => <span className="cut strong">{name}</span> },
+        { title: "Status", cell: ({ status }) => <StateLabel tone={TONES[status]}>{status}</StateLabel> },
+        {
+          title: "Actions",
+          kind: "number",
+          cell: (profile) => (
+            <>
+              {profile.status === "running" ? (
+                <IconButton icon={Square} label={`Stop ${profile.name}`} onClick={() => act(stop(profile))} />
+              ) : (
+                <IconButton icon={Play} label={`Launch ${profile.name}`} onClick={() => act(launch(profile))} />
+              )}
+              <IconButton icon={Trash2} label={`Delete ${profile.name}`} onClick={() => act(remove(profile))} />
+            </>
+          ),
+        },
+      ]}
     />
   );
 }

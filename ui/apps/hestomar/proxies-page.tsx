@@ -2,7 +2,7 @@ import { Button, DialogLine, EmptyState, Field, FormDialog, IconButton, Select }
 import { Globe, KeyRound, Network, Plus, RotateCw, Tag, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { askHestomar, PROXIES, type ProxyServer } from "./hestomar-rest";
-import { confirmed, RestPage } from "./rest-page";
+import { RestPage } from "./rest-page";
 
 const pathOf = ({ id }: ProxyServer, action = "") => `/api/v1/proxies/${encodeURIComponent(id)}${action}`;
 
@@ -21,63 +21,53 @@ export function ProxiesPage() {
           {isNew && <NewProxy onClose={() => setNew(false)} onDone={() => void reload()} />}
         </>
       )}
-      columns={({ reload }) => {
-        const after = async (done: Promise<boolean>) => {
-          if (await done) await reload();
-        };
-        return [
-          {
-            title: "Proxy",
-            kind: "name",
-            cell: ({ name, host, port }) => (
-              <>
-                <span className="cut strong">{name}</span>
-                <span className="cut sub mono">{port === null ? host : `${host}:${port}`}</span>
-              </>
-            ),
-          },
-          { title: "Type", yields: true, cell: ({ type }) => type },
-          { title: "Status", cell: ({ status }) => status || "—" },
-          {
-            title: "Actions",
-            kind: "number",
-            cell: (proxy) => (
-              <>
-                <IconButton
-                  icon={RotateCw}
-                  label={`Check ${proxy.name}`}
-                  onClick={() =>
-                    void after(
-                      confirmed(
-                        `Check ${proxy.name}?`,
-                        "It is reached once.",
-                        "Check",
-                        "POST",
-                        pathOf(proxy, "/check"),
-                      ),
-                    )
-                  }
-                />
-                <IconButton
-                  icon={Trash2}
-                  label={`Delete ${proxy.name}`}
-                  onClick={() =>
-                    void after(
-                      confirmed(
-                        `Delete ${proxy.name}?`,
-                        "Profiles that use it are left without one.",
-                        "Delete",
-                        "DELETE",
-                        pathOf(proxy),
-                      ),
-                    )
-                  }
-                />
-              </>
-            ),
-          },
-        ];
-      }}
+      columns={(act) => [
+        {
+          title: "Proxy",
+          kind: "name",
+          cell: ({ name, host, port }) => (
+            <>
+              <span className="cut strong">{name}</span>
+              <span className="cut sub mono">{port === null ? host : `${host}:${port}`}</span>
+            </>
+          ),
+        },
+        { title: "Type", yields: true, cell: ({ type }) => type },
+        { title: "Status", cell: ({ status }) => status || "—" },
+        {
+          title: "Actions",
+          kind: "number",
+          cell: (proxy) => (
+            <>
+              <IconButton
+                icon={RotateCw}
+                label={`Check ${proxy.name}`}
+                onClick={() =>
+                  act({
+                    title: `Check ${proxy.name}?`,
+                    message: "It is reached once.",
+                    confirmLabel: "Check",
+                    path: pathOf(proxy, "/check"),
+                  })
+                }
+              />
+              <IconButton
+                icon={Trash2}
+                label={`Delete ${proxy.name}`}
+                onClick={() =>
+                  act({
+                    title: `Delete ${proxy.name}?`,
+                    message: "Profiles that use it are left without one.",
+                    confirmLabel: "Delete",
+                    method: "DELETE",
+                    path: pathOf(proxy),
+                  })
+                }
+              />
+            </>
+          ),
+        },
+      ]}
     />
   );
 }

@@ -1,4 +1,4 @@
-import { perUser } from "@core";
+import { perUser, useNewest } from "@core";
 import type { ViewBounds, ViewMountResult } from "@shared/bridge";
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import {
@@ -50,8 +50,7 @@ function failureOf(tool: ToolName, result: ViewMountResult): string | null {
 /** Keeps a tool's view over its place in the page, for as long as the panel stands. */
 export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | null>): EmbeddedTool {
   const [shown, setShown] = useState(LOADING);
-  /** Grows with each wish, so that the answer to an earlier one changes nothing. */
-  const wishes = useRef(0);
+  const begin = useNewest();
   /** The host has said so. */
   const isLoading = useRef(false);
   /** A page from before may still report; nothing of it is shown. */
@@ -59,9 +58,9 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
 
   const take = useCallback(
     async (answer: Promise<ViewMountResult>) => {
-      const wish = ++wishes.current;
+      const isNewest = begin();
       const result = await answer;
-      if (wish !== wishes.current) return;
+      if (!isNewest()) return;
       const failure = failureOf(tool, result);
       isRefused.current = failure !== null;
       if (failure !== null) {
@@ -77,7 +76,7 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
         signInReason,
       }));
     },
-    [tool],
+    [tool, begin],
   );
   const open = useCallback(
     (secret?: string) => {
@@ -100,7 +99,6 @@ export function useEmbeddedTool(tool: ToolName, place: RefObject<HTMLElement | n
     });
     open();
     return () => {
-      wishes.current++;
       stop();
       hideTool(tool);
     };

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from "react";
+import { useNewest } from "@core";
+import { useState } from "react";
 import { type CrewlineAgent, type CrewlineBoard, listCrewlineAgents, listCrewlineBoards } from "../../crewline";
 
 export interface TaskChoices {
@@ -11,25 +12,18 @@ const orNone = <T>(list: Promise<T[]>): Promise<T[]> => list.catch(() => []);
 /** Loads what the task dialog offers to choose from. `onReady` is not called when it was called off meanwhile. */
 export function useTaskPreparation(onReady: (choices: TaskChoices) => void) {
   const [isPreparing, setPreparing] = useState(false);
-  const generation = useRef(0);
+  const begin = useNewest();
   const cancel = () => {
-    generation.current += 1;
+    begin();
     setPreparing(false);
   };
-  useEffect(
-    () => () => {
-      generation.current += 1;
-    },
-    [],
-  );
 
   const prepare = async () => {
     if (isPreparing) return;
-    generation.current += 1;
-    const mine = generation.current;
+    const isNewest = begin();
     setPreparing(true);
     const [agents, boards] = await Promise.all([orNone(listCrewlineAgents()), orNone(listCrewlineBoards())]);
-    if (generation.current !== mine) return;
+    if (!isNewest()) return;
     setPreparing(false);
     onReady({ agents, boards });
   };

@@ -1,4 +1,4 @@
-import { bridge } from "@core";
+import { bridge, takeAnswer } from "@core";
 import { type ComponentType, useEffect, useState } from "react";
 import type { ChannelMember, ChannelUser } from "../record";
 
@@ -26,17 +26,9 @@ export const channelCodeSlot: {
 /** False until the host has said that the code workspace is on. */
 export function useCodeWorkspaceEnabled(): boolean {
   const [enabled, setEnabled] = useState(false);
-  useEffect(() => {
-    let left = false;
-    bridge()
-      ?.codeStatus?.()
-      .then(
-        (status) => !left && setEnabled("enabled" in status && status.enabled),
-        () => undefined,
-      );
-    return () => {
-      left = true;
-    };
-  }, []);
+  useEffect(
+    () => takeAnswer(bridge()?.codeStatus?.(), (status) => setEnabled("enabled" in status && status.enabled)),
+    [],
+  );
   return enabled;
 }

@@ -1,4 +1,4 @@
-import { pollWhileVisible, requestJson } from "@core";
+import { pollWhileVisible, requestJson, useNewest } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type ChannelRealtime, useHistoryResync } from "../realtime";
 import {
@@ -58,16 +58,16 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
   const [state, setState] = useState({ loaded: false, failed: false, alsoSendSupported: false, reloads: 0 });
   const latest = useRef(realtime);
   latest.current = realtime;
-  const requests = useRef(0);
+  const begin = useNewest();
   const [gaps, setGaps] = useState<HistoryGaps>([]);
 
   const load = useCallback(
     async (isReset: boolean) => {
-      const request = ++requests.current;
+      const isNewest = begin();
       const whenAsked = latest.current.messages;
       const page = await loadPage(slug).catch(() => null);
       // Left, or asked again meanwhile.
-      if (request !== requests.current) return;
+      if (!isNewest()) return;
       if (!page) return setState((before) => ({ ...before, loaded: true, failed: before.failed || !before.loaded }));
       const { deletedIds, setMessages, forgetLiveState } = latest.current;
       const messages = page.messages.filter((message) => !deletedIds.has(message.id));
@@ -84,7 +84,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
         reloads: isReset ? reloads : reloads + 1,
       }));
     },
-    [slug],
+    [slug, begin],
   );
   const reload = useCallback(() => void load(false), [load]);
 
@@ -107,12 +107,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
     [slug],
   );
 
-  useEffect(() => {
-    void load(true);
-    return () => {
-      requests.current++;
-    };
-  }, [load]);
+  useEffect(() => void load(true), [load]);
 
   const { connectionState, cursorReplay, historyResync } = realtime;
   useHistoryResync(connectionState, cursorReplay, historyResync, reload);

@@ -36,5 +36,3 @@ export function useChannelPeople(
     ),
   };
 }
-
-export type ChannelPeople = ReturnType<typeof useChannelPeople>;

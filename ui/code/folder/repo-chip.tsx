@@ -1,4 +1,4 @@
-import { Button, Icon, Menu, type MenuItem, useMenuButton } from "@core";
+import { Button, Icon, Menu, type MenuItem, useMenuButton, useNewest } from "@core";
 import {
   Code,
   Folder,
@@ -10,7 +10,7 @@ import {
   Terminal,
   TriangleAlert,
 } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import type { CodeRootHandle } from "./use-code-root";
 import "./folder.css";
 
@@ -66,14 +66,13 @@ export function RepoChip({ root }: { root: CodeRootHandle }) {
   const { state, pick } = root;
   const { button, menu } = useMenuButton();
   const [note, setNote] = useState<string | null>(null);
-  const latest = useRef(0);
-  useEffect(() => () => void latest.current++, []);
+  const begin = useNewest();
   const run: RunNoted = (action) => {
-    const own = ++latest.current;
+    const isNewest = begin();
     setNote(null);
     void action()
       .catch(() => "Something went wrong.")
-      .then((text) => own === latest.current && setNote(text));
+      .then((text) => isNewest() && setNote(text));
   };
 
   if (state.kind === "off" || state.kind === "loading") return null;

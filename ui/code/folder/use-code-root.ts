@@ -1,5 +1,5 @@
-import { bridge } from "@core";
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { bridge, useNewest } from "@core";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { codeErrorText } from "../session/code-error-text";
 import type { CodeRootFlags } from "../session/root-modes";
 import { announceCodeRootChanged, answerOf, CODE_ROOT_CHANGED_EVENT, findCodeRoot, pickCodeRoot } from "./code-root";
@@ -37,15 +37,15 @@ async function readRoot(projectId: string): Promise<CodeRootState> {
 
 export function useCodeRoot(projectId: string, enabled: boolean): CodeRootHandle {
   const [known, setKnown] = useState({ projectId, state: LOADING });
-  const generation = useRef(0);
+  const begin = useNewest();
   const state = !enabled ? OFF : known.projectId === projectId ? known.state : LOADING;
 
   const reload = useCallback(async () => {
-    const own = ++generation.current;
+    const isNewest = begin();
     if (!enabled) return;
     const read = await readRoot(projectId);
-    if (own === generation.current) setKnown({ projectId, state: read });
-  }, [projectId, enabled]);
+    if (isNewest()) setKnown({ projectId, state: read });
+  }, [projectId, enabled, begin]);
 
   useEffect(() => {
     void reload();
@@ -53,10 +53,7 @@ export function useCodeRoot(projectId: string, enabled: boolean): CodeRootHandle
       if (event instanceof CustomEvent && event.detail === projectId) void reload();
     };
     window.addEventListener(CODE_ROOT_CHANGED_EVENT, hear);
-    return () => {
-      window.removeEventListener(CODE_ROOT_CHANGED_EVENT, hear);
-      generation.current++;
-    };
+    return () => window.removeEventListener(CODE_ROOT_CHANGED_EVENT, hear);
   }, [reload, projectId]);
 
   const rootId = state.kind === "ready" ? state.rootId : null;
@@ -67,7 +64,7 @@ export function useCodeRoot(projectId: string, enabled: boolean): CodeRootHandle
       async pick() {
         const picked = await pickCodeRoot(projectId);
         if ("failure" in picked) {
-          generation.current++;
+          begin();
           setKnown({ projectId, state: { kind: "error", message: picked.failure } });
           return false;
         }
@@ -86,6 +83,6 @@ export function useCodeRoot(projectId: string, enabled: boolean): CodeRootHandle
         return answer?.ok ? null : codeErrorText(answer?.ok === false ? answer.code : null);
       },
     }),
-    [state, reload, projectId, rootId],
+    [state, reload, projectId, rootId, begin],
   );
 }

@@ -1,6 +1,6 @@
-import { bridge } from "@core";
+import { bridge, useNewest } from "@core";
 import type { HostReadiness } from "@shared/bridge";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 
 export type ReadinessState = "checking" | HostReadiness["state"];
 
@@ -23,17 +23,14 @@ export function askHostReadiness(): Promise<HostReadiness | undefined> {
 /** Whether Claude Code is there and signed in, and the way to look again. What nobody can say counts as ready. */
 export function useHostReadiness(): [state: ReadinessState, check: () => void] {
   const [state, setState] = useState<ReadinessState>("checking");
-  const latest = useRef(0);
+  const begin = useNewest();
   const check = useCallback(() => {
-    const number = ++latest.current;
+    const isNewest = begin();
     setState("checking");
     void askHostReadiness().then((answer) => {
-      if (number === latest.current) setState(answer?.state ?? "ready");
+      if (isNewest()) setState(answer?.state ?? "ready");
     });
-  }, []);
-  useEffect(() => {
-    check();
-    return () => void latest.current++;
-  }, [check]);
+  }, [begin]);
+  useEffect(check, [check]);
   return [state, check];
 }

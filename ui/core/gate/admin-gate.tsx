@@ -1,6 +1,7 @@
 import { ShieldAlert, ShieldCheck } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { useNavigate } from "react-router";
+import { takeAnswer } from "../data";
 import { Button } from "../look";
 import {
   getAdminLoginFailure,
@@ -42,15 +43,7 @@ export function adminRefusalText(): string {
 export function AdminGate({ children }: { children: ReactNode }) {
   const [gate, setGate] = useState<"checking" | "open" | "closed">("checking");
 
-  useEffect(() => {
-    let left = false;
-    void mayEnter().then((open) => {
-      if (!left) setGate(open ? "open" : "closed");
-    });
-    return () => {
-      left = true;
-    };
-  }, []);
+  useEffect(() => takeAnswer(mayEnter(), (open) => setGate(open ? "open" : "closed")), []);
 
   if (gate === "checking") return <PageSpinner />;
   return gate === "open" ? children : <AdminSecretCard onPassed={() => setGate("open")} />;

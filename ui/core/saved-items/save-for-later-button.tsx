@@ -1,5 +1,6 @@
 import { Bookmark } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
+import { useNewest } from "../data";
 import { announce, Busy, failureText, Icon } from "../look";
 import { type SavedItemKind, type SavedItemRef, savedItemMatcher } from "./saved-item";
 import { createSavedItem, deleteSavedItem, findSavedItem } from "./saved-items-client";
@@ -25,27 +26,24 @@ export function SaveForLaterButton({ kind, saveRef, className = "btn quiet" }: S
   const [saving, setSaving] = useState(UNKNOWN);
   const { channelSlug, messageId, traceId, approvalId } = saveRef;
   const identity = [kind, channelSlug, messageId, traceId, approvalId].map((part) => part ?? "").join(":");
-  /** Rises with each other thing and each press: an answer to an earlier one no longer concerns this button. */
-  const turn = useRef(0);
+  /** With each other thing and each press: an answer to an earlier one no longer concerns this button. */
+  const begin = useNewest();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the identity says all that matters of the reference
   useEffect(() => {
-    const own = ++turn.current;
-    const settle = (next: Saving) => own === turn.current && setSaving(next);
+    const isNewest = begin();
+    const settle = (next: Saving) => isNewest() && setSaving(next);
     setSaving(UNKNOWN);
     findSavedItem(savedItemMatcher(kind, saveRef)).then(
       (item) => settle(item ? { state: "saved", itemId: item.id, error: null } : IDLE),
       () => settle(IDLE),
     );
-    return () => {
-      turn.current += 1;
-    };
   }, [identity]);
 
   const toggle = async () => {
     if (saving.state === "saving") return;
-    const own = ++turn.current;
-    const settle = (next: Saving) => own === turn.current && setSaving(next);
+    const isNewest = begin();
+    const settle = (next: Saving) => isNewest() && setSaving(next);
     const { itemId } = saving;
     setSaving({ state: "saving", itemId, error: null });
     try {

@@ -1,4 +1,4 @@
-import { recordOf } from "@core";
+import { formatElapsed, recordOf } from "@core";
 
 /** Everything about a run comes from agents and their tools: it is cut and cleaned before anybody reads it. */
 
@@ -59,10 +59,9 @@ export const matching = (value: unknown, form: RegExp): string | undefined =>
 /** From its start to its end, or to now while it runs. */
 export function formatRunDuration(startedAt?: string | null, completedAt?: string | null, now = Date.now()): string {
   const end = completedAt ? Date.parse(completedAt) : now;
-  const seconds = Math.floor((end - Date.parse(startedAt ?? "")) / 1000);
-  if (!(seconds >= 0)) return UNKNOWN_LABEL;
-  const [minutes, hours] = [Math.floor(seconds / 60), Math.floor(seconds / 3600)];
-  if (minutes < 1) return `${seconds}s`;
-  if (hours < 1) return `${minutes}m ${seconds % 60}s`;
+  const ms = end - Date.parse(startedAt ?? "");
+  if (!(ms >= 0)) return UNKNOWN_LABEL;
+  const [minutes, hours] = [Math.floor(ms / 60_000), Math.floor(ms / 3_600_000)];
+  if (hours < 1) return formatElapsed(ms);
   return hours < 24 ? `${hours}h ${minutes % 60}m` : `${Math.floor(hours / 24)}d ${hours % 24}h`;
 }

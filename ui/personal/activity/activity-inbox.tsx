@@ -1,6 +1,5 @@
 import {
   Bones,
-  Button,
   DetailPane,
   EmptyState,
   focusSoon,
@@ -12,6 +11,7 @@ import {
 } from "@core";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { handQuestionToAgent, ORCHESTRATOR_AGENT_SLUG } from "../../channels";
+import { LoadMore } from "../frame";
 import { ActivityDetailCard } from "./activity-detail-card";
 import { activityPlace } from "./activity-place";
 import type { ActivityRecord } from "./activity-record";
@@ -115,16 +115,7 @@ export function ActivityInbox(props: ActivityInboxProps) {
                   ))}
                 </div>
                 {props.hasMore && (
-                  <Button
-                    kind="quiet"
-                    className="load-more"
-                    busy={props.loadingMore}
-                    busyLabel="Loading…"
-                    aria-disabled={props.loadingMore || undefined}
-                    onClick={props.onLoadMore}
-                  >
-                    Load more
-                  </Button>
+                  <LoadMore loading={props.loadingMore} busyLabel="Loading…" onLoad={props.onLoadMore} />
                 )}
               </div>
             )}

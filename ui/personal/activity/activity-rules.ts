@@ -1,4 +1,4 @@
-import { type DateFormat, dateFormat, SHORT_DAY } from "@core";
+import { ageText, type DateFormat, dateFormat, SHORT_DAY } from "@core";
 import type { LucideIcon } from "lucide-react";
 import type { ActivityRecord } from "./activity-record";
 import { type ActivityBadge, type ActivityTab, activityType, MENTION_ICON, REPLY_ICON } from "./activity-types";
@@ -66,19 +66,10 @@ export function groupByDay(records: readonly ActivityRecord[]): { label: string;
   return [...days].map(([label, ofDay]) => ({ label, records: ofDay }));
 }
 
-const MINUTE = 60;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
+const WEEK_MS = 7 * 86_400_000;
 
-export function relativeActivityTime(time: string, now = Date.now()): string {
-  const seconds = (now - Date.parse(time)) / 1000;
-  if (Number.isNaN(seconds)) return "";
-  if (seconds < MINUTE) return "just now";
-  if (seconds < HOUR) return `${Math.floor(seconds / MINUTE)}m ago`;
-  if (seconds < DAY) return `${Math.floor(seconds / HOUR)}h ago`;
-  if (seconds < 7 * DAY) return `${Math.floor(seconds / DAY)}d ago`;
-  return formatted(SHORT_DAY, time);
-}
+export const relativeActivityTime = (time: string, now = Date.now()): string =>
+  now - Date.parse(time) >= WEEK_MS ? formatted(SHORT_DAY, time) : ageText(time, now);
 
 export interface ActivitySource {
   slug: string;

@@ -1,6 +1,7 @@
-import { Button, Icon, mergeClassNames } from "@core";
+import { Icon, mergeClassNames } from "@core";
 import type { KeyboardEvent } from "react";
 import type { Skin } from "../../channels";
+import { LoadMore } from "../frame";
 import { ActivityFace, isAgentActor } from "./activity-face";
 import type { ActivityRecord } from "./activity-record";
 import { groupByDay, relativeActivityTime } from "./activity-rules";
@@ -29,16 +30,7 @@ export function DayList({ records, skin, namesChannels, onOpen, more }: DayListP
         </section>
       ))}
       {more && (
-        <Button
-          kind="quiet"
-          className="load-more"
-          busy={more.loading}
-          busyLabel={skin === "new" ? "Loading…" : undefined}
-          aria-disabled={more.loading || undefined}
-          onClick={more.load}
-        >
-          Load more
-        </Button>
+        <LoadMore loading={more.loading} busyLabel={skin === "new" ? "Loading…" : "Load more"} onLoad={more.load} />
       )}
     </div>
   );

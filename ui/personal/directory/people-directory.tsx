@@ -1,7 +1,7 @@
-import { Button, EmptyState, useOneAtATime, usePages } from "@core";
+import { EmptyState, useOneAtATime, usePages } from "@core";
 import { useState } from "react";
 import { type DirectoryPerson, handQuestionToAgent } from "../../channels";
-import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
+import { FindBar, ListLoading, LoadMore, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { DirectoryTabs } from "./directory-tabs";
 import { openDirectoryBotChat } from "./open-bot-chat";
 import { PeopleDirectoryCard } from "./people-directory-card";
@@ -93,18 +93,7 @@ export function PeopleDirectory() {
             );
           })}
         </ul>
-        {people.hasMore && (
-          <Button
-            kind="quiet"
-            className="load-more"
-            busy={loadingMore}
-            busyLabel="Loading..."
-            aria-disabled={loadingMore || undefined}
-            onClick={() => void loadMore()}
-          >
-            Load more
-          </Button>
-        )}
+        {people.hasMore && <LoadMore loading={loadingMore} onLoad={() => void loadMore()} />}
       </div>
     </>
   );

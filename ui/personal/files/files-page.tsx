@@ -1,5 +1,4 @@
 import {
-  Button,
   Chip,
   DetailPane,
   EmptyState,
@@ -11,7 +10,7 @@ import {
   usePaneLayout,
 } from "@core";
 import { useRef, useState } from "react";
-import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
+import { FindBar, ListLoading, LoadMore, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { type ArtifactKind, FILE_TYPE_FILTERS } from "./artifact-kinds";
 import { type ArtifactSummary, listArtifacts } from "./artifact-list";
 import { FileDetail } from "./file-detail";
@@ -107,18 +106,7 @@ export function FilesPage() {
                   />
                 ))}
               </ul>
-              {files.hasMore && (
-                <Button
-                  kind="quiet"
-                  className="load-more"
-                  busy={loadingMore}
-                  busyLabel="Loading..."
-                  aria-disabled={loadingMore || undefined}
-                  onClick={() => void files.loadMore()}
-                >
-                  Load more
-                </Button>
-              )}
+              {files.hasMore && <LoadMore loading={loadingMore} onLoad={() => void files.loadMore()} />}
             </div>
           </>
         )

@@ -1,7 +1,6 @@
 import {
   Banner,
   Bones,
-  Button,
   DetailPane,
   EmptyState,
   FailedState,
@@ -18,6 +17,7 @@ import {
 } from "@core";
 import { type KeyboardEvent, useRef } from "react";
 import { handQuestionToAgent, ORCHESTRATOR_AGENT_SLUG } from "../../channels";
+import { LoadMore } from "../frame";
 import { LaterItemDetail } from "./later-item-detail";
 import { LaterRow, laterRowId } from "./later-row";
 import { LATER_TABS, laterHandoffDraft, laterTab, neighbourOf } from "./later-texts";
@@ -152,17 +152,7 @@ function LaterList({ later, children }: { later: ReturnType<typeof useLater>; ch
     <>
       {items.length > 0 && children}
       {items.length === 0 && next === null && <EmptyState title={empty.title}>{empty.body}</EmptyState>}
-      {hasMore && (
-        <Button
-          kind="quiet"
-          className="load-more"
-          busy={loadingMore}
-          busyLabel="Loading..."
-          onClick={() => void later.loadMore()}
-        >
-          Load more
-        </Button>
-      )}
+      {hasMore && <LoadMore loading={loadingMore} onLoad={() => void later.loadMore()} />}
     </>
   );
 }

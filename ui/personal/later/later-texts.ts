@@ -1,4 +1,4 @@
-import { buildSafeChatPrompt, type SavedItem, type SavedItemStatus, SHORT_DAY } from "@core";
+import { ageText, buildSafeChatPrompt, type SavedItem, type SavedItemStatus, SHORT_DAY } from "@core";
 
 interface LaterTab {
   value: SavedItemStatus;
@@ -50,21 +50,12 @@ export const laterTab = (status: SavedItemStatus): LaterTab => {
   return tab;
 };
 
-const MINUTE = 60;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
-const WEEK = 7 * DAY;
+const WEEK_MS = 7 * 86_400_000;
 
 export function relativeSavedTime(time: string, now = Date.now()): string {
-  const then = Date.parse(time);
-  if (Number.isNaN(then)) return "";
-  const seconds = Math.max(0, Math.floor((now - then) / 1000));
-  if (seconds < MINUTE) return "just now";
-  if (seconds < HOUR) return `${Math.floor(seconds / MINUTE)}m ago`;
-  if (seconds < DAY) return `${Math.floor(seconds / HOUR)}h ago`;
-  if (seconds < WEEK) return `${Math.floor(seconds / DAY)}d ago`;
-  if (seconds < 5 * WEEK) return `${Math.floor(seconds / WEEK)}w ago`;
-  return SHORT_DAY.format(then);
+  const weeks = Math.floor((now - Date.parse(time)) / WEEK_MS);
+  if (weeks >= 5) return SHORT_DAY.format(new Date(time));
+  return weeks >= 1 ? `${weeks}w ago` : ageText(time, now);
 }
 
 export const laterHandoffDraft = ({ kind, source, savedAt, status, preview, note }: SavedItem): string =>

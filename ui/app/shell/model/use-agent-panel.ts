@@ -35,5 +35,3 @@ export function useAgentPanel(agentSlug: string | undefined, conversation: strin
 
   return { panel, togglePanel, closePanel, showTab, mode, changeMode, steps, setSteps };
 }
-
-export type AgentPanel = ReturnType<typeof useAgentPanel>;

@@ -1,4 +1,4 @@
-import { bridge, clearProjectIndex, type ProjectIndex, withoutChannelProjects } from "@core";
+import { bridge, clearProjectIndex, type ProjectIndex, takeAnswer, withoutChannelProjects } from "@core";
 import { useCallback, useEffect, useState } from "react";
 
 /** A folder of this computer that belongs to a project. */
@@ -29,13 +29,10 @@ export function useFolderBindings(enabled: boolean, reloadKey: unknown) {
   const [bindings, setBindings] = useState<readonly FolderBinding[]>([]);
   const [version, setVersion] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: both stand for what may have changed the bindings
-  useEffect(() => {
-    let left = false;
-    void (enabled ? listBindings() : Promise.resolve([])).then((list) => left || setBindings(list));
-    return () => {
-      left = true;
-    };
-  }, [enabled, reloadKey, version]);
+  useEffect(
+    () => takeAnswer(enabled ? listBindings() : Promise.resolve([]), setBindings),
+    [enabled, reloadKey, version],
+  );
   const refresh = useCallback(() => {
     clearProjectIndex();
     setVersion((before) => before + 1);

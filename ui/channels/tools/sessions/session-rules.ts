@@ -1,4 +1,5 @@
 import type { CueKind, Tone } from "@core";
+import { formatElapsed } from "@core";
 import type { AgentSession } from "../../realtime";
 
 /** In a side pane, where there is room for whole words. */
@@ -39,11 +40,7 @@ export const SESSION_STEP_ICONS: Readonly<Record<string, CueKind>> = {
   waiting_input: "review",
 };
 
-export function formatSessionDuration(ms: number): string {
-  if (ms < 1000) return `${ms}ms`;
-  const seconds = Math.floor(ms / 1000);
-  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
-}
+export const formatSessionDuration = (ms: number): string => (ms < 1000 ? `${ms}ms` : formatElapsed(ms));
 
 export const sessionDuration = ({ steps = [] }: AgentSession): number =>
   steps.reduce((sum, { duration_ms = 0 }) => sum + duration_ms, 0);

@@ -45,5 +45,3 @@ export function useTaskDrag(move: (id: string, group: string) => void) {
     }),
   };
 }
-
-export type TaskDrag = ReturnType<typeof useTaskDrag>;

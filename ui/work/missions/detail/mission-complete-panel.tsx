@@ -1,4 +1,4 @@
-import { Busy, Button, Labelled, TextArea, useFocusBack } from "@core";
+import { Busy, Button, Labelled, TextArea, takeAnswer, useFocusBack } from "@core";
 import { type FormEvent, useEffect, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { cleanText, linesOf, type MissionRead } from "../mission";
@@ -27,12 +27,8 @@ function useDoneCheck(missionId: string) {
   const [check, setCheck] = useState<DoneCheck | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each press asks anew
   useEffect(() => {
-    let isCurrent = true;
     setCheck(null);
-    void checkMissionDone(missionId).then((answer) => isCurrent && setCheck(answer));
-    return () => {
-      isCurrent = false;
-    };
+    return takeAnswer(checkMissionDone(missionId), setCheck);
   }, [missionId, asked]);
   return [check, () => setAsked((count) => count + 1)] as const;
 }

@@ -10,6 +10,7 @@ import {
   ORCHESTRATOR_SLUG,
   Select,
   TextArea,
+  takeAnswer,
   useFocusBack,
   useIsShown,
   useOneAtATime,
@@ -50,13 +51,9 @@ function useScheduleRunners(isWanted: boolean): ScheduleRunnerList | null {
   const [list, setList] = useState<ScheduleRunnerList | null>(null);
   useEffect(() => {
     if (!isWanted || list) return;
-    let isCurrent = true;
-    void listScheduleRunners().then((answer) => {
-      if (isCurrent && answer.kind === "ok") setList(answer.list);
+    return takeAnswer(listScheduleRunners(), (answer) => {
+      if (answer.kind === "ok") setList(answer.list);
     });
-    return () => {
-      isCurrent = false;
-    };
   }, [isWanted, list]);
   return list;
 }

@@ -1,4 +1,4 @@
-import { useOneAtATime } from "@core";
+import { useNewest, useOneAtATime } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
 import type { MissionSchedule, ScheduleRunnerList } from "./mission-schedule";
@@ -28,26 +28,21 @@ export function useRepeatingMissions(reloadKey: number, onAvailability?: (availa
   const [deletingId, setDeletingId] = useState<string | null>(null);
   const [note, setNote] = useState<MissionNote | null>(null);
   const [edit, setEdit] = useState<RunnerEdit | null>(null);
-  const latest = useRef(0);
+  const begin = useNewest();
   const tell = useRef(onAvailability);
   useEffect(() => {
     tell.current = onAvailability;
   });
 
   const load = useCallback(async () => {
-    const own = ++latest.current;
+    const isNewest = begin();
     const answer = await listMissionSchedules();
-    if (own !== latest.current) return;
+    if (!isNewest()) return;
     if (answer.kind !== "error") tell.current?.(answer.kind === "ok");
     setPhase(answer.kind === "ok" ? { kind: "ready", schedules: answer.schedules } : answer);
-  }, []);
+  }, [begin]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a raised key loads anew
-  useEffect(() => {
-    void load();
-    return () => {
-      latest.current++;
-    };
-  }, [load, reloadKey]);
+  useEffect(() => void load(), [load, reloadKey]);
 
   const act = <T>(id: string, work: () => Promise<T>) =>
     run(id, () => {

@@ -9,7 +9,6 @@ import {
   requestAsAdmin,
   requestJson,
   safePath,
-  sharedQuery,
   textOf,
 } from "@core";
 import { z } from "zod";
@@ -63,8 +62,6 @@ const triggerPath = (flowId: string, id: string) => `${triggersPath(flowId)}/${e
 const triggerIn = (answer: unknown): FlowTrigger => flowTrigger.parse(recordOf(answer)["trigger"]);
 
 /** A workflow's triggers, and the events on offer for new ones. */
-export const FLOW_TRIGGERS = sharedQuery("flow triggers", (flowId: string, signal) => listFlowTriggers(flowId, signal));
-
 export const listFlowTriggers = (flowId: string, signal?: AbortSignal) =>
   requestAsAdmin(triggersPath(flowId), {
     signal,

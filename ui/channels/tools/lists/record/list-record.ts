@@ -14,8 +14,6 @@ export const LIST_COLUMN_TYPES = [
   { value: "ai", label: "AI" },
 ] as const;
 
-export type ListColumnType = (typeof LIST_COLUMN_TYPES)[number]["value"];
-
 /** What a new list can begin as. The engine makes the columns. */
 export const LIST_TEMPLATES = [
   { key: "todo", name: "To-Do", icon: "✅", description: "Track tasks with assignees and due dates" },
@@ -23,8 +21,6 @@ export const LIST_TEMPLATES = [
   { key: "sprint", name: "Sprint Board", icon: "🏃", description: "Agile sprint tracking with points" },
   { key: "content", name: "Content Calendar", icon: "📅", description: "Plan content across platforms" },
 ] as const;
-
-export type ListTemplateKey = (typeof LIST_TEMPLATES)[number]["key"];
 
 const channelList = z.object({
   id: z.string(),
