@@ -1,5 +1,16 @@
-import { bridge, loadSession, onUserSignedIn, PageSpinner, pollWhileVisible } from "@core";
+import {
+  AGENT_RECORDS,
+  bridge,
+  fetchShared,
+  getUserToken,
+  isMainScreenComing,
+  loadSession,
+  onUserSignedIn,
+  PageSpinner,
+  pollWhileVisible,
+} from "@core";
 import { type ReactNode, useEffect, useState } from "react";
+import { CHANNELS, DIRECT_MESSAGES } from "../../channels";
 import { createAppsSync, type StartupWork, startupWork } from "./startup-work";
 
 export const APPS_SYNC_INTERVAL_MS = 300_000;
@@ -24,6 +35,13 @@ function startBackgroundWork(work: StartupWork, sync: () => Promise<void>): () =
   };
 }
 
+/** What the main screen opens with is on its way by the time that the screen itself is there. */
+function askForMainScreen(): void {
+  const asked = [fetchShared(AGENT_RECORDS, "all"), fetchShared(CHANNELS, "all"), fetchShared(DIRECT_MESSAGES, "all")];
+  // The screen asks again for what has failed, and tells of it.
+  Promise.all(asked).catch(() => undefined);
+}
+
 /** Holds the screens back until it is known who is signed in. */
 export function StartupGate({ children }: { children: ReactNode }) {
   const [ready, setReady] = useState(false);
@@ -33,6 +51,7 @@ export function StartupGate({ children }: { children: ReactNode }) {
     let stop = () => {};
     void loadSession().then(() => {
       if (left) return;
+      if (getUserToken() && isMainScreenComing()) askForMainScreen();
       setReady(true);
       stop = startBackgroundWork(startupWork, syncApps);
     });

@@ -8,6 +8,9 @@ const start = document.documentElement.dataset;
 /** From now on a screen that is awaited shows a spinner alone. */
 export const endStart = (): void => void delete start["starts"];
 
+/** Whether the main screen is the first one, and not there yet. */
+export const isMainScreenComing = (): boolean => start["starts"] !== undefined;
+
 /** Stands in for a whole screen until it can be shown. */
 export function PageSpinner({ children }: { children?: ReactNode }) {
   const spinner = (
@@ -16,7 +19,7 @@ export function PageSpinner({ children }: { children?: ReactNode }) {
       {children}
     </div>
   );
-  if (start["starts"] === undefined) return <Skin as="main">{spinner}</Skin>;
+  if (!isMainScreenComing()) return <Skin as="main">{spinner}</Skin>;
   return (
     <Skin className="shell">
       <div className="rail" />
