@@ -16,7 +16,7 @@ export function registerCloudBrowsers(api: Api, sockets: Sockets, { cloudBrowser
   });
 
   api.user("POST /api/user/computer/leases/:id/stop", ({ person, params }) => {
-    cloudBrowsers.stop(cloudBrowsers.own(person, params.id));
+    cloudBrowsers.stop(cloudBrowsers.own(person, params.id), "user_stop");
     return { lease: null };
   });
 
@@ -33,9 +33,11 @@ export function registerCloudBrowsers(api: Api, sockets: Sockets, { cloudBrowser
     if (lease.control === "human") return { approval: { error: "You have control already.", code: "control_held" } };
     // It belongs to no run: the agent goes on until somebody has decided.
     const caller = { agent, startedBy: person.id, channelId: null, parentId: null, conversationId: null, traceId: "" };
+    cloudBrowsers.withdrawWish(lease);
     const approval = turns.approvals.request(caller, "browser_take_control", { lease_id: lease.id }, newId("call"), {
       minutes: 5,
     });
+    lease.wish = approval.id;
     return {
       approval: {
         ...{ approval_required: true, approval_id: approval.id, tool_name: approval.tool_name },

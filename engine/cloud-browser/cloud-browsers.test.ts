@@ -46,8 +46,13 @@ test("an agent's browser is seen by its own person, who steers it with leave and
 
   await jonas.send("POST", `${path}/hand-back`, {});
   expect(await lease()).toMatchObject({ control: "agent", epoch: epoch + 2 });
+  const wish = async () => (await jonas.send("POST", `${path}/take-control`, {})).body.approval.approval_id as string;
+  const wishes = [await wish(), await wish()];
   const closed = once(socket, "close");
   await jonas.send("POST", `${path}/stop`, {});
+  for (const id of wishes)
+    expect((await jonas.get(`/api/admin/approvals/${id}`)).body).toMatchObject({ approval: { status: "cancelled" } });
   expect((await closed)[0]).toBe(1000);
-  expect(await lease()).toBeNull();
+  expect(await lease()).toMatchObject({ status: "ended", end_reason: "user_stop" });
+  expect((await jonas.send("POST", `${path}/stop`, {})).status).toBe(404);
 });

@@ -8,6 +8,8 @@ import type { Person } from "../people/people";
 import { hasEnded } from "../runs/run";
 import { shopPages } from "./shop-pages";
 
+type EndReason = "user_stop" | "idle_timeout" | "hard_max";
+
 /** A browser that an agent uses for one conversation. None outlives the engine. */
 export interface Lease {
   id: string;
@@ -22,11 +24,16 @@ export interface Lease {
   expiresAt: number;
   page: keyof typeof shopPages;
   viewer: WebSocket | null;
+  /** The approval that its person last asked for to steer it. */
+  wish?: string;
+  endReason?: EndReason;
   idle?: NodeJS.Timeout;
   end?: NodeJS.Timeout;
 }
 
 const idleSeconds = 300;
+/** Whoever watches asks every five seconds, and can still read why it ended. */
+const toldSeconds = 12;
 const longestMinutes = 15;
 const ended = 1000;
 const replaced = 4001;
@@ -39,19 +46,22 @@ const inputs = z.discriminatedUnion("t", [
 /** Stands in for browsers in a cloud: it knows one shop, and a person can press the shop's buttons. */
 export class CloudBrowsers {
   private readonly leases = new Map<string, Lease>();
+  /** The last of each conversation. */
+  private readonly justEnded = new Map<string, Lease>();
 
   constructor(private readonly engine: Engine) {}
 
   ofConversation(person: Person, conversationId: string): Lease | undefined {
-    return [...this.leases.values()].find(
+    return [...this.leases.values(), ...this.justEnded.values()].find(
       (lease) => lease.conversationId === conversationId && lease.userId === person.id,
     );
   }
 
   /** As the pages read it. */
-  shown({ id, control, epoch, startedAt, expiresAt }: Lease) {
+  shown({ id, control, epoch, startedAt, expiresAt, endReason }: Lease) {
     return {
-      ...{ id, status: "active", control, epoch, idle_timeout_s: idleSeconds, take_control_available: true },
+      ...{ status: endReason ? "ended" : "active", end_reason: endReason ?? null },
+      ...{ id, control, epoch, idle_timeout_s: idleSeconds, take_control_available: true },
       started_at: new Date(startedAt).toISOString(),
       expires_at: new Date(expiresAt).toISOString(),
       egress_allow: ["feldmann-lohse.example", "pay.feldmann-lohse.example", "parcels.example"],
@@ -80,18 +90,30 @@ export class CloudBrowsers {
     };
     if (!known) {
       this.leases.set(lease.id, lease);
-      lease.end = setTimeout(() => this.stop(lease), longestMinutes * 60_000).unref();
+      lease.end = setTimeout(() => this.stop(lease, "hard_max"), longestMinutes * 60_000).unref();
     }
     lease.traceId = traceId;
     this.turnTo(lease, page);
   }
 
-  stop(lease: Lease): void {
+  stop(lease: Lease, reason: EndReason): void {
     this.leases.delete(lease.id);
+    this.withdrawWish(lease);
+    lease.endReason = reason;
+    const { conversationId } = lease;
+    this.justEnded.set(conversationId, lease);
+    const forget = () => this.justEnded.get(conversationId) === lease && this.justEnded.delete(conversationId);
+    setTimeout(forget, toldSeconds * 1000).unref();
     clearTimeout(lease.idle);
     clearTimeout(lease.end);
     lease.viewer?.close(ended, "ended");
     if (lease.control === "human") this.free(lease);
+  }
+
+  /** What was asked for before, or of a browser that is gone, is nothing that an administrator should still decide. */
+  withdrawWish({ wish = "" }: Lease): void {
+    const { approvals } = this.engine.turns;
+    if (approvals.get(wish)?.status === "pending") approvals.decide(wish, "cancelled", null);
   }
 
   /** A person has been allowed to steer. The agent's run waits for them. */
@@ -133,7 +155,7 @@ export class CloudBrowsers {
 
   private stayAwake(lease: Lease): void {
     clearTimeout(lease.idle);
-    lease.idle = setTimeout(() => this.stop(lease), idleSeconds * 1000).unref();
+    lease.idle = setTimeout(() => this.stop(lease, "idle_timeout"), idleSeconds * 1000).unref();
   }
 
   private tell({ viewer }: Lease, frame: object): void {

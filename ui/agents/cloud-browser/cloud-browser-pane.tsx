@@ -90,7 +90,12 @@ export function CloudBrowserPane({ state, lease, watch, canvas }: CloudBrowserPa
               Take control
             </Button>
           )}
-          <Button busy={busy === "stop"} disabled={others("stop")} onClick={watch.stop}>
+          <Button
+            busy={busy === "stop"}
+            disabled={others("stop")}
+            // It moves to where "Take control" was: the second half of a double click there is no wish to stop.
+            onClick={({ detail }) => detail < 2 && void watch.stop()}
+          >
             Stop
           </Button>
         </div>

@@ -1,4 +1,4 @@
-import { EmptyState, mergeClassNames, StateLabel, useLoaded } from "@core";
+import { Button, EmptyState, mergeClassNames, StateLabel, useLoaded } from "@core";
 import { ShieldAlert, ShieldCheck } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { SANDBOX_FRAME_SRC, useSandboxDocument } from "../../agents";
@@ -27,7 +27,7 @@ export interface McpAppSurfaceProps {
 /** A signed screen of an app, in a frame from which it reaches nothing but this program's few answers. */
 export function McpAppSurface(props: McpAppSurfaceProps) {
   const { appId, expectedResourceUri, variant = "page", data, surface, fallback, fallbackOnNotFound = false } = props;
-  const { value, error } = useLoaded({ appId, expectedResourceUri, variant }, loadMcpApp, {
+  const { value, error, loading, reload } = useLoaded({ appId, expectedResourceUri, variant }, loadMcpApp, {
     failure: "The MCP App UI could not be loaded.",
   });
   const app = value ?? null;
@@ -50,8 +50,13 @@ export function McpAppSurface(props: McpAppSurfaceProps) {
     }
     if (isInline) return <WidgetUnavailable>{reason ?? "This app does not publish a signed UI."}</WidgetUnavailable>;
     if (!reason && fallbackOnNotFound && fallback) return fallback;
+    const again = error && (
+      <Button busy={loading} onClick={() => void reload()}>
+        Retry
+      </Button>
+    );
     return (
-      <EmptyState icon={ShieldAlert} title="App UI blocked" role="alert">
+      <EmptyState icon={ShieldAlert} title="App UI blocked" role="alert" action={again}>
         {reason ?? "This app does not publish a signed MCP Apps surface."}
       </EmptyState>
     );
