@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { deflateSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { builtInMind } from "../engine/agents/built-in-mind";
@@ -26,6 +27,14 @@ const ENDLESS = DOCUMENT.replace("3 0 R 4 0 R] /Count 2", "7 0 R 3 0 R] /Count 1
   "7 0 obj <</Type /Pages /Parent 2 0 R /Kids [4 0 R] /Count 999999>> endobj\n5 0 obj",
 );
 
+/** One shape with a million corners, packed into a few kilobytes. */
+function crowded(): Buffer {
+  const drawing = deflateSync(`0 0 m ${"9 9 l 0 5 l ".repeat(500_000)}f`);
+  const [before = "", after = ""] = DOCUMENT.split(/<<\/Length 18>> stream.*?endstream/s);
+  const head = `${before}<</Length ${drawing.length} /Filter /FlateDecode>> stream\n`;
+  return Buffer.concat([Buffer.from(head), drawing, Buffer.from(`\nendstream${after}`)]);
+}
+
 let engine: RunningEngine;
 let engineFolder: string;
 let client: Client;
@@ -42,6 +51,7 @@ beforeAll(async () => {
   const file = { kind: "pdf", agentId: null, traceId: null, ownerId } as const;
   store.artifacts.add({ ...file, id: "art_two_pages", title: "Readings", content: Buffer.from(DOCUMENT) });
   store.artifacts.add({ ...file, id: "art_endless", title: "Endless", content: Buffer.from(ENDLESS) });
+  store.artifacts.add({ ...file, id: "art_crowded", title: "Crowded", content: crowded() });
   store.artifacts.add({ ...file, id: "art_damaged", title: "Damaged", content: Buffer.from("%PDF-1.4 and no more") });
   await store.close();
   engine = await startEngine(options);
@@ -94,4 +104,9 @@ test("of a million pages only those exist that can be seen, also further down", 
   const drawn = await page.$$eval(".pdf-page", (pages) => pages.length);
   expect(drawn).toBeGreaterThan(0);
   expect(drawn).toBeLessThan(20);
+});
+
+test("a page that would hold the window up for seconds is not drawn", async () => {
+  await open("art_crowded");
+  await seesText(client.page, "Page 1 cannot be shown.");
 });

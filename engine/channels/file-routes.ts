@@ -81,10 +81,12 @@ export function registerFiles(api: Api, engine: Engine): void {
       params.id,
     );
     if (!file) throw notFound("file");
-    const place = shownInline.test(file.file_type) ? "inline" : "attachment";
+    const isShown = shownInline.test(file.file_type);
+    const place = isShown ? "inline" : "attachment";
     return reply
       .headers({
-        "Content-Type": file.file_type,
+        // A page would still draw an SVG in place, and some take hours.
+        "Content-Type": isShown ? file.file_type : "application/octet-stream",
         "Content-Disposition": `${place}; filename*=UTF-8''${encodeURIComponent(file.file_name)}`,
         "X-Content-Type-Options": "nosniff",
         "Content-Security-Policy": "default-src 'none'; sandbox",

@@ -1,6 +1,6 @@
 import { failureText, watchSize } from "@core";
 import { useVirtualizer } from "@tanstack/react-virtual";
-import type { PDFDocumentProxy, RenderTask } from "pdfjs-dist";
+import type { PDFDocumentProxy, PDFPageProxy, RenderTask } from "pdfjs-dist";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { ArtifactFailure } from "./artifact-failure";
 import { openPdf } from "./open-pdf";
@@ -10,6 +10,8 @@ const MOST_PAGES = 10_000;
 /** Height by width. A first page out of these bounds must not stretch all the others. */
 const SHAPE = { least: 0.2, most: 3 };
 const GAP = 12;
+/** In bytes, of which a corner takes twelve. */
+const MOST_OF_A_SHAPE = 10_000_000;
 
 interface OpenDocument {
   pdf: PDFDocumentProxy;
@@ -79,6 +81,18 @@ function Pages({ pdf, shape }: OpenDocument) {
   );
 }
 
+/** The window stands still while one shape is drawn, and a small file can hold one of many million corners. */
+async function isTooMuch(page: PDFPageProxy): Promise<boolean> {
+  const { argsArray } = await page.getOperatorList();
+  const sizeOf = (value: unknown): number =>
+    Array.isArray(value)
+      ? value.reduce<number>((sum, part) => sum + sizeOf(part), 0)
+      : ArrayBuffer.isView(value)
+        ? value.byteLength
+        : 0;
+  return argsArray.some((values) => sizeOf(values) > MOST_OF_A_SHAPE);
+}
+
 interface PdfPageProps {
   pdf: PDFDocumentProxy;
   number: number;
@@ -96,7 +110,9 @@ function PdfPage({ pdf, number, room: { width, height } }: PdfPageProps) {
     let task: RenderTask | null = null;
     const draw = async () => {
       const page = await pdf.getPage(number);
+      const isHeavy = await isTooMuch(page);
       if (left) return;
+      if (isHeavy) return setDamaged(true);
       const whole = page.getViewport({ scale: 1 });
       const scale = Math.min(width / whole.width, height / whole.height);
       const viewport = page.getViewport({ scale: scale * devicePixelRatio });

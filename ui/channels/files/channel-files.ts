@@ -21,6 +21,9 @@ const MAX_NAME = 160;
 /** Pictures that the browser draws and that carry no script. */
 const IMAGE_TYPES = /^image\/(png|jpe?g|gif|webp|avif)$/;
 
+/** A drawing of 2 kB can take the window hours, and nothing ends it: it is only ever saved. */
+export const isPictureType = (type: string | null): boolean => /^image\/(?!svg)/i.test(type ?? "");
+
 const mediaType = ({ file_type }: Pick<ChannelFile, "file_type">) =>
   (file_type?.toLowerCase().split(";")[0] ?? "").trim();
 

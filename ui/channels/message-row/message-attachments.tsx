@@ -1,13 +1,14 @@
 import { API_BASE, formatFileSize, Icon, stripControlChars } from "@core";
 import { File, Image } from "lucide-react";
 import { SafeLink } from "../../agents";
+import { isPictureType } from "../files/channel-files";
 import type { MessageAttachment, Skin } from "../record";
 
 export const attachmentUrl = (id: string): string => `${API_BASE}/api/channels/attachment/${encodeURIComponent(id)}`;
 /** A picture that is still on its way goes by its own content. */
 export const pictureUrl = (id: string): string => (id.startsWith("data:image/") ? id : attachmentUrl(id));
 
-const isImage = ({ fileType }: MessageAttachment) => !fileType || fileType.startsWith("image/");
+const isImage = ({ fileType }: MessageAttachment) => !fileType || isPictureType(fileType);
 
 /** Marks that turn the direction of text could make a program's name end like a picture's. */
 const DIRECTION_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;

@@ -229,3 +229,15 @@ it.each(["new", "classic"] as const)("lets only admins of both automate what hap
   fireEvent.click(await screen.findByRole("button", { name: "office: Hello" }));
   expect(screen.queryByRole("button", { name: "office: Hello" })).toBeNull();
 });
+
+it("shows pictures, but a drawing that could hold the window up only as a file", () => {
+  const file = { fileSize: 2000, width: null, height: null };
+  show({
+    attachments: [
+      { ...file, id: "att_1", fileName: "row.png", fileType: "image/png" },
+      { ...file, id: "att_2", fileName: "plan.svg", fileType: "image/svg+xml" },
+    ],
+  });
+  expect(screen.getAllByRole("img").map((picture) => picture.getAttribute("alt"))).toEqual(["row.png"]);
+  expect(screen.getByRole("link", { name: /^plan\.svg/ })).toBeTruthy();
+});

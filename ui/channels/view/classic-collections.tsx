@@ -2,7 +2,7 @@ import { Bones, EmptyState, Icon, ListStates } from "@core";
 import { Bookmark, FileText, Folder, type LucideIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { ChannelMarkdown } from "../../agents";
-import { formatShortDate, useChannelCollection } from "../files";
+import { formatShortDate, isPictureType, useChannelCollection } from "../files";
 import { attachmentUrl } from "../message-row/message-attachments";
 import { PinnedMessageBody } from "../pins";
 
@@ -118,7 +118,7 @@ export function ClassicFiles({ slug }: { slug: string }) {
             return (
               <div key={file.id} className="media-tile">
                 <a href={address} target="_blank" rel="noopener noreferrer">
-                  {file.file_type?.startsWith("image/") ? (
+                  {isPictureType(file.file_type) ? (
                     <img src={address} alt="" loading="lazy" />
                   ) : (
                     <span className="media-sign">
