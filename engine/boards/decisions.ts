@@ -139,12 +139,21 @@ export class Decisions {
       throw new Refusal(409, `${question.answeredBy ?? "Somebody"} has answered this already.`);
     const given = [...selectedOptions, text].filter(Boolean).join(", ");
     if (!given) throw new Refusal(400, "An answer needs some words.");
+    const { missions } = this.engine;
+    const asking = missions.asking(question);
+    if (asking && asking.mission.owner_id !== by.id && by.role !== "admin")
+      throw new Refusal(403, "Whoever began the mission answers this, or an administrator.");
     const answered: TaskQuestion = {
       ...question,
       ...{ status: "answered", answer: text || undefined, selectedOptions },
       ...{ answeredBy: by.name, answeredAt: new Date().toISOString() },
     };
     this.store(this.questions, answered, by, "question_answered", question.question);
+    if (asking) {
+      const chosen = asking.wait.asked?.options?.find(({ label }) => label === given);
+      missions.answer(asking.mission, asking.wait, { kind: "value", value: chosen?.value ?? given }, by);
+      return answered;
+    }
     this.goOn(answered, { kind: "value", value: given }, { title: question.question, type: "text_input" }, by);
     return answered;
   }

@@ -103,4 +103,6 @@ test("what people and agents wrote and have to do bears their new name", async (
     expect(tasks.find(({ title }: { title: string }) => title === name).assigned_name).toBe(name);
   const { messages } = (await jonas.get(`${room}/messages?around=${id}`)).body;
   expect(messages.find((message: { id: string }) => message.id === id).author_name).toBe("Tomek Kern");
+  // Whoever reads the new name mentions them by it.
+  expect((await jonas.get(room)).body.members.map(({ slug }: { slug: string }) => slug)).toContain("tomek-kern");
 });

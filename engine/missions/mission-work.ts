@@ -129,7 +129,7 @@ export class MissionWork {
       settled: task.settled,
       settle: (entry) => this.settle(missionId, taskId, entry),
       onApproval: (approval) => this.awaitApproval(missionId, taskId, approval),
-      ask: (question) => this.ask(missionId, taskId, run, question),
+      ask: (question) => this.ask(missionId, taskId, agent, run, question),
     });
     const occasion = {
       kind: "task" as const,
@@ -206,21 +206,39 @@ export class MissionWork {
     if (mission?.phase === "working" || mission?.phase === "paused") if (task) this.beginTask(mission, task, runId);
   }
 
-  private async ask(missionId: string, taskId: string, run: LiveRun, question: Question): Promise<Answer> {
+  private async ask(
+    missionId: string,
+    taskId: string,
+    agent: Agent,
+    run: LiveRun,
+    question: Question,
+  ): Promise<Answer> {
     const wait = this.missions.addWait(missionId, {
       task_id: taskId,
       run_id: run.id,
       question: question.title,
       asked: question,
     });
+    // It stands on the task as well, whose people are told: hardly anybody is on the mission's page just then.
+    const { boards, decisions } = this.engine;
+    decisions.ask(boards.taskOrRefuse(taskId), agent, question, wait.id);
     return run.waitForPerson("awaiting_input", { id: wait.id, kind: "step", step_type: "ask_user" }, () =>
       this.answers.wait(wait.id, run.signal),
     );
   }
 
-  answer(mission: Mission, wait: Wait, answer: Answer): void {
+  /** The question on the task is over with the wait, wherever that has ended. */
+  private closeOnTask(waitId: string, answer: string, by: string): void {
+    const { decisions } = this.engine;
+    const question = decisions.questions.get(waitId);
+    if (question?.status === "pending") decisions.close(question, answer, by);
+  }
+
+  answer(mission: Mission, wait: Wait, answer: Answer, by: string): void {
     this.engine.store.write(() => {
       this.missions.endWait(mission.id, wait.id);
+      const given = answer.kind === "value" ? answer.value : "";
+      this.closeOnTask(wait.id, wait.asked?.options?.find(({ value }) => value === given)?.label ?? given, by);
       if (wait.asked) this.settle(mission.id, wait.task_id, { step: askStep(wait.asked), outcome: answer });
       this.engine.store.after(() => {
         if (this.answers.settle(wait.id, answer)) return;
@@ -232,7 +250,8 @@ export class MissionWork {
 
   /** Nobody has to answer any more. */
   withdraw(waits: readonly Wait[]): void {
-    for (const { task_id, run_id, approval_id } of waits) {
+    for (const { id, task_id, run_id, approval_id } of waits) {
+      this.closeOnTask(id, "cancelled", "Crewline");
       const run = this.live.get(task_id);
       if (run) run.stop(new Error("The mission was cancelled."));
       else {

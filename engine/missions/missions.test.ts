@@ -90,6 +90,32 @@ test("a decision counts once, whoever takes it and wherever; without leave nothi
   expect(proved.body.mission).toMatchObject({ status: "completed", verification: { evidence_count: 1 } });
 });
 
+test("a question stands on the mission and on its task, and is answered in either by whom it is for", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const { until, path } = await begin(ines, [order]);
+  const mission = await until("awaiting_input");
+  const [wait] = mission.pending_inputs;
+  const onTask = async () =>
+    (await ines.get(`/api/crewline/questions/task/${mission.children[0].task_id}`)).body.data.find(
+      ({ id }: { id: string }) => id === wait.wait_id,
+    );
+  expect(await onTask()).toMatchObject({ status: "pending", question: wait.question });
+  const answer = { answer: "", selectedOptions: [wait.options[0].label] };
+  const onBoards = (client: TestClient) => client.post(`/api/crewline/questions/${wait.wait_id}/answer`, answer);
+  expect((await onBoards(await signIn(engine, "Tomasz"))).status).toBe(403);
+  expect((await onBoards(ines)).status).toBe(200);
+  await until("awaiting_approval");
+  const late = { action_ref: null, card_id: "late", option_id: wait.options[1].id };
+  expect((await ines.post(`${path}/waits/${wait.wait_id}/resolve`, late)).body.code).toBe("already_resolved");
+
+  const other = await begin(jonas, [order]);
+  const [asked] = (await other.until("awaiting_input")).pending_inputs;
+  const given = { action_ref: null, card_id: "page", option_id: asked.options[0].id };
+  expect((await jonas.post(`${other.path}/waits/${asked.wait_id}/resolve`, given)).status).toBe(200);
+  expect((await jonas.post(`/api/crewline/questions/${asked.wait_id}/answer`, answer)).status).toBe(409);
+});
+
 test("an engine that is stopped in the middle goes on where it was, and does nothing twice", async () => {
   const dataDir = temporaryFolder();
   const evening = await openSample({ dataDir });
@@ -101,6 +127,9 @@ test("an engine that is stopped in the middle goes on where it was, and does not
   const jonas = await signIn(morning, "Jonas");
   const waiting = (await jonas.get(path)).body.mission;
   expect(waiting.pending_inputs).toEqual([question]);
+  const notices = (await jonas.get("/api/crewline/notifications?unread=true&limit=50")).body.data;
+  const isTold = ({ message }: { message: string }) => message.includes(`waits for an answer: ${question.question}`);
+  expect(notices.filter(isTold)).toHaveLength(1);
   const answer = (wait: string, fields: object) =>
     jonas.post(`${path}/waits/${wait}/resolve`, { action_ref: null, card_id: randomUUID(), ...fields });
   expect((await answer(question.wait_id, { option_id: question.options[0].id })).status).toBe(200);

@@ -77,6 +77,13 @@ export class Missions {
     return taskId ? this.all.list().find(({ tasks }) => tasks.some(({ id }) => id === taskId)) : undefined;
   }
 
+  /** The mission that waits for the answer to a question on one of its tasks. */
+  asking({ id, taskId }: { id: string; taskId: string }): { mission: Mission; wait: Wait } | undefined {
+    const mission = this.holding(taskId);
+    const wait = mission?.waits.find((open) => open.id === id);
+    return mission && wait && { mission, wait };
+  }
+
   /** Changes the mission as it is now, and lets its agents take up what follows. */
   change(id: string, update: (mission: Mission) => Partial<Mission>): Mission {
     const { store } = this.engine;
@@ -251,7 +258,11 @@ export class Missions {
   async resolve(mission: Mission, wait: Wait, decision: { approve: boolean } | { answer: Answer }, by: Person) {
     if ("approve" in decision && wait.approval_id)
       await this.engine.turns.heldCalls.decide(wait.approval_id, decision.approve ? "approved" : "rejected", by.name);
-    else if ("answer" in decision) this.work.answer(mission, wait, decision.answer);
+    else if ("answer" in decision) this.answer(mission, wait, decision.answer, by);
+  }
+
+  answer(mission: Mission, wait: Wait, answer: Answer, by: Person): void {
+    this.work.answer(mission, wait, answer, by.name);
   }
 
   artifactsOf = (task: MissionTask) =>

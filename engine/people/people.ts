@@ -68,8 +68,9 @@ export class People {
 
   change(id: string, { name, email, role, status }: Pick<Person, "name" | "email" | "role" | "status">): void {
     this.store.run(
-      "UPDATE users SET name = ?, email = ?, role = ?, status = ? WHERE id = ?",
+      "UPDATE users SET name = ?, slug = ?, email = ?, role = ?, status = ? WHERE id = ?",
       name,
+      handleOf(name),
       email,
       role,
       status,

@@ -246,7 +246,10 @@ function waitFor(engine: Engine, task: MissionTask, owner: Person, now: number):
   engine.runs.save({ ...run, task_id: task.id, input_text: engine.boards.task(task.id)?.title ?? "" });
   task.runs.push(run_id);
   const wait = { id: randomUUID(), task_id: task.id, run_id, asked_at };
-  if (!isInstallation) return [{ ...wait, question: supplierQuestion.title, asked: supplierQuestion }];
+  if (!isInstallation) {
+    engine.decisions.ask(engine.boards.taskOrRefuse(task.id), agent, supplierQuestion, wait.id);
+    return [{ ...wait, question: supplierQuestion.title, asked: supplierQuestion }];
+  }
   const place = { channelId: null, parentId: null, conversationId: null, taskId: task.id };
   const approval = engine.turns.approvals.request(
     { agent, startedBy: owner.id, ...place, traceId: run_id },

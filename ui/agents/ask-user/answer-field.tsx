@@ -1,5 +1,5 @@
-import { Button, Field, type FieldProps, isComposingKeyEvent, useImeComposition } from "@core";
-import { type ReactNode, useState } from "react";
+import { Button, Field, type FieldProps, isComposingKeyEvent, useImeComposition, useKeptText } from "@core";
+import type { ReactNode } from "react";
 
 export interface TypedAnswerProps extends FieldProps {
   /** Enter was pressed, and not to end a composition. */
@@ -22,6 +22,8 @@ export function TypedAnswer({ onEnter, ...field }: TypedAnswerProps) {
 }
 
 export interface AnswerFieldProps {
+  /** The question's id: what is written stays with it until it is sent. */
+  requestId: string;
   label: string;
   placeholder: string;
   onSend: (text: string) => void;
@@ -29,11 +31,13 @@ export interface AnswerFieldProps {
 }
 
 /** One typed answer, sent by its button or by Enter. */
-export function AnswerField({ label, placeholder, onSend, children }: AnswerFieldProps) {
-  const [text, setText] = useState("");
+export function AnswerField({ requestId, label, placeholder, onSend, children }: AnswerFieldProps) {
+  const [text, setText] = useKeptText(`answer:${requestId}`);
   const answer = text.trim();
   const send = () => {
-    if (answer) onSend(answer);
+    if (!answer) return;
+    onSend(answer);
+    setText("");
   };
   return (
     <div className="ask-answer">

@@ -74,7 +74,11 @@ export function AskUserCard(props: AskUserCardProps) {
       </div>
       <div className="ask-text">{renderAskText(ask.title)}</div>
       {ask.description && <div className="ask-more">{renderAskText(ask.description)}</div>}
-      {answered ? <Outcome ask={ask} given={given} {...props} /> : <AnswerControls ask={ask} onAnswer={respond} />}
+      {answered ? (
+        <Outcome ask={ask} given={given} {...props} />
+      ) : (
+        <AnswerControls {...{ requestId, ask }} onAnswer={respond} />
+      )}
     </section>
   );
 }
@@ -98,7 +102,13 @@ function UrgentAlertToggle({ agentSlug }: { agentSlug: string }) {
 
 type ReadAsk = ReturnType<typeof readAskPayload>;
 
-function AnswerControls({ ask, onAnswer }: { ask: ReadAsk; onAnswer: (answer: AskUserAnswer) => void }) {
+interface AnswerControlsProps {
+  requestId: string;
+  ask: ReadAsk;
+  onAnswer: (answer: AskUserAnswer) => void;
+}
+
+function AnswerControls({ requestId, ask, onAnswer }: AnswerControlsProps) {
   const { type, options, questions, placeholder, skippable, allow_custom: takesText } = ask;
   const skip = skippable && (
     <Button kind="quiet" onClick={() => onAnswer({ kind: "skip" })}>
@@ -120,7 +130,7 @@ function AnswerControls({ ask, onAnswer }: { ask: ReadAsk; onAnswer: (answer: As
   if (type === "text_input") {
     const hint = placeholder ?? "Type your response...";
     return (
-      <AnswerField label={hint} placeholder={hint} onSend={onAnswer}>
+      <AnswerField requestId={requestId} label={hint} placeholder={hint} onSend={onAnswer}>
         {skip}
       </AnswerField>
     );
@@ -140,6 +150,7 @@ function AnswerControls({ ask, onAnswer }: { ask: ReadAsk; onAnswer: (answer: As
       )}
       {takesText && (
         <AnswerField
+          requestId={requestId}
           label="Type your own answer"
           placeholder={placeholder ?? "Type your own answer"}
           onSend={onAnswer}

@@ -20,7 +20,7 @@ const OPTIONS = [
 
 function ask(payload: Partial<AskUserPayload>, props: Partial<AskUserCardProps> = {}) {
   const answers: AskUserAnswer[] = [];
-  const { container } = render(
+  const { container, unmount } = render(
     <AskUserCard
       requestId="ask_1"
       agentSlug="almanac"
@@ -30,7 +30,7 @@ function ask(payload: Partial<AskUserPayload>, props: Partial<AskUserCardProps> 
     />,
   );
   const outcome = () => container.querySelector("[data-ask-state]")?.textContent;
-  return { answers, outcome, container };
+  return { answers, outcome, container, unmount };
 }
 const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
 
@@ -56,6 +56,19 @@ it("takes a typed answer, though not while a character is being composed", async
   expect(answers).toEqual([]);
   await userEvent.type(field, "{Enter}");
   expect(answers).toEqual(["hello"]);
+});
+
+it("keeps a half-written answer for whoever looks something up first, until it is sent", async () => {
+  const question = { type: "text_input" as const };
+  const { unmount } = ask(question);
+  await userEvent.type(screen.getByRole("textbox"), "the blue");
+  unmount();
+  const { answers, unmount: close } = ask(question);
+  await userEvent.type(screen.getByRole("textbox"), " one{Enter}");
+  expect(answers).toEqual(["the blue one"]);
+  close();
+  ask(question);
+  expect(screen.getByRole("textbox")).toHaveProperty("value", "");
 });
 
 describe("a form", () => {

@@ -50,6 +50,7 @@ export function ChannelArea(props: ChannelAreaProps) {
       jumpToMessageId={jump?.messageId}
       jumpToThreadRootId={jump?.threadRootId}
       jumpToken={jumpToken}
+      firstTab={jump?.tab}
       skin={skin}
       knownChannels={known}
       onAskAgent={ask}

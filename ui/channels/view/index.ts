@@ -1,3 +1,3 @@
 export { ChannelView } from "./channel-view";
-export { threadLeftOpenIn } from "./threads-left-open";
+export { type PlaceLeft, placeLeftIn } from "./place-left";
 export type { ChannelViewProps } from "./use-channel-screen";

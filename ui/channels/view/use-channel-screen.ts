@@ -19,7 +19,7 @@ import {
 import { useSearchPaneRequest } from "../search";
 import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes";
 import type { ChannelTabKey } from "../top-bar";
-import { noteOpenThread } from "./threads-left-open";
+import { notePlaceIn } from "./place-left";
 import { useAgentInvokes } from "./use-agent-invokes";
 import { useChannelDetail } from "./use-channel-detail";
 import { READER_REFRESH_MS, useChannelHistory } from "./use-channel-history";
@@ -44,6 +44,8 @@ export interface ChannelViewProps {
   jumpToThreadRootId?: string | null;
   /** Another number repeats the jump. */
   jumpToken?: number;
+  /** Where somebody goes on who comes back. */
+  firstTab?: ChannelTabKey;
   skin?: Skin;
   /** Without it the view loads its own. */
   knownChannels?: KnownChannel[];
@@ -65,7 +67,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   const showToast = useViewToast();
 
   const opensRoom = channel.type === "task_room";
-  const [tab, setTab] = useState<ChannelTabKey>(opensRoom ? "room" : "messages");
+  const [tab, setTab] = useState<ChannelTabKey>(props.firstTab ?? (opensRoom ? "room" : "messages"));
   const news = useTabNews();
 
   const [search, setSearch] = useState(NO_SEARCH);
@@ -119,7 +121,9 @@ export function useChannelScreen(props: ChannelViewProps) {
   }, [isThreadGone, closePane]);
   useViewContext(channel, panes.thread, tab);
   const threadId = panes.thread?.id;
-  useEffect(() => noteOpenThread(slug, threadId), [slug, threadId]);
+  useEffect(() => {
+    notePlaceIn(slug, { tab, threadRootId: (tab === "messages" && threadId) || null });
+  }, [slug, tab, threadId]);
   const [artifact, setArtifact] = useState<Artifact | null>(null);
   /** As it was when its details were opened. */
   const [session, setSession] = useState<AgentSession | null>(null);

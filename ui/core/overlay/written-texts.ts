@@ -1,4 +1,5 @@
-const TEXT_OF_A_FORM = "form :is(textarea, input:not([type]), input[type=text])";
+/** What a form keeps by itself is there again when the dialog is opened anew. */
+const TEXT_OF_A_FORM = "form:not([data-keeps-draft]) :is(textarea, input:not([type]), input[type=text])";
 
 /** What somebody has written into the forms of a dialog, and would lose with it. */
 export class WrittenTexts {

@@ -7,6 +7,7 @@ export * from "./claude-access";
 export * from "./count-badge-text";
 export * from "./feature-flags";
 export * from "./home-conversations";
+export * from "./kept-text";
 export * from "./model-display-name";
 export * from "./muted-agents";
 export * from "./my-agents";

@@ -1,3 +1,5 @@
+import type { PlaceLeft } from "../../../channels";
+
 /** What the main area of a shell can show. */
 export type ShellView =
   "home" | "ossen" | "channels" | "dms" | "crewline" | "workflows" | "apps" | "console" | "drafts" | `app:${string}`;
@@ -6,7 +8,6 @@ export type ShellView =
 export type ActivityTab = "all" | "threads";
 
 /** Where in a channel to begin. */
-export interface ChannelJump {
+export interface ChannelJump extends Partial<PlaceLeft> {
   messageId?: string | null;
-  threadRootId?: string | null;
 }

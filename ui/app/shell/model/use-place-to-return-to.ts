@@ -1,6 +1,6 @@
 import { type AgentConfig, createUserStore, ORCHESTRATOR_SLUG } from "@core";
 import { useEffect, useLayoutEffect } from "react";
-import { type Channel, threadLeftOpenIn } from "../../../channels";
+import { type Channel, placeLeftIn } from "../../../channels";
 import { isOssenShown, type ShellSelection } from "./use-shell-selection";
 
 /** What was open in the last shell of this window. */
@@ -26,8 +26,7 @@ export function usePlaceToReturnTo(
     const { open, ossen: session } = left.getState();
     if (session) shell.openOssenSession(session.conversationId, session.title);
     if (!open) return;
-    if ("channel" in open)
-      return shell.openChannel(open.channel, { threadRootId: threadLeftOpenIn(open.channel.slug) });
+    if ("channel" in open) return shell.openChannel(open.channel, placeLeftIn(open.channel.slug));
     const agent = agents.find(({ slug }) => slug === open.agentSlug);
     if (agent) shell.openAgent(agent);
   }, []);

@@ -1,6 +1,6 @@
 import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent, waitingPlace } from "@core";
 import { useMemo, useRef, useState } from "react";
-import { type Channel, isMember, threadLeftOpenIn } from "../../../channels";
+import { type Channel, isDirectMessage, isMember, placeLeftIn } from "../../../channels";
 import { leaveActivityPlace } from "../../../personal";
 import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
 import { fetchChannel, withShownName } from "./channel-lists";
@@ -88,6 +88,8 @@ export function useShellSelection(context: ShellContext) {
   const [selection, setSelection] = useState(atStart);
   const selections = useSelectionCounter();
   const { activeAgent } = context;
+  /** Of the area of the channels, to which a direct message doesn't belong. */
+  const lastChannel = useRef<string | null>(null);
   const latest = useRef({ ...context, selection });
   latest.current = { ...context, selection };
   const adoption = useAgentConversationAdoption(selection.conversationId, activeAgent?.slug ?? null);
@@ -104,13 +106,14 @@ export function useShellSelection(context: ShellContext) {
       change(part);
     };
 
-    const openChannel = (channel: Channel, { messageId = null, threadRootId = null }: ChannelJump = {}) => {
+    const openChannel = (channel: Channel, { messageId = null, threadRootId = null, tab }: ChannelJump = {}) => {
       selections.next();
+      if (!isDirectMessage(channel)) lastChannel.current = channel.slug;
       setSelection((before) => ({
         ...before,
         view: "channels",
         activity: null,
-        channel: { channel: withShownName(channel), messageId, threadRootId },
+        channel: { channel: withShownName(channel), messageId, threadRootId, tab },
         jumpToken: before.jumpToken + 1,
       }));
       if (isMember(channel)) latest.current.onChannelRead(channel.slug);
@@ -170,8 +173,8 @@ export function useShellSelection(context: ShellContext) {
       if (place.activity) return select({ view, activity: "all" });
       if (place.channelSlug) {
         const channel = known.find(({ slug }) => slug === place.channelSlug);
-        const thread = { threadRootId: threadLeftOpenIn(place.channelSlug) };
-        return channel ? openChannel(channel, thread) : void openChannelBySlug(place.channelSlug, thread);
+        const left = placeLeftIn(place.channelSlug);
+        return channel ? openChannel(channel, left) : void openChannelBySlug(place.channelSlug, left);
       }
       const agent = agents.find(({ slug }) => slug === place.agentSlug);
       if (agent && agent.slug !== shownAgent?.slug) return showAgent(agent, view);
@@ -193,12 +196,22 @@ export function useShellSelection(context: ShellContext) {
         leaveActivityPlace();
         select({ activity: tab });
       },
+      /** The channel that was open last, where it was left; else the first one. */
+      openChannels() {
+        const { known } = latest.current;
+        const channels = known.filter((channel) => !isDirectMessage(channel));
+        const last = channels.find(({ slug }) => slug === lastChannel.current);
+        const channel = last ?? channels.find(isMember) ?? channels[0];
+        if (channel) openChannel(channel, placeLeftIn(channel.slug));
+        else select({ view: "channels", activity: null });
+      },
       /** A view over which the channel stays as it is. */
       openView(view: ShellView) {
-        const { channel } = latest.current.selection;
+        const { channel, view: shown, activity } = latest.current.selection;
+        const isOnScreen = shown === "channels" && activity === null;
         // It is where it was left, not where somebody once jumped to in it.
-        const left = channel && { channel: channel.channel, threadRootId: threadLeftOpenIn(channel.channel.slug) };
-        select({ view, activity: null, channel: left });
+        const left = channel && { channel: channel.channel, ...placeLeftIn(channel.channel.slug) };
+        select({ view, activity: null, channel: isOnScreen ? channel : left });
       },
       /** A view of its own, which the channel does not outlive. */
       openViewAlone: (view: ShellView) => select({ view, activity: null, channel: null }),

@@ -85,7 +85,7 @@ export function NewLookShell(props: NewLookShellProps) {
     >
       <Rail
         active={activeAreas(shell)}
-        go={areaActions(shell, channels)}
+        go={areaActions(shell)}
         badges={{
           activity: activityUnread,
           channels: unreadIn(channels?.filter(isMember) ?? []),

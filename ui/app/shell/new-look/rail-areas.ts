@@ -1,5 +1,5 @@
 import { openPlace } from "@core";
-import { type Channel, isDirectMessage, isMember } from "../../../channels";
+import { isDirectMessage } from "../../../channels";
 import type { RailProps } from "../chrome";
 import type { ShellView } from "../model/shell-view";
 import type { ShellSelection } from "../model/use-shell-selection";
@@ -30,17 +30,16 @@ export function activeAreas({ selection }: ShellSelection): RailProps["active"] 
   };
 }
 
-export function areaActions(shell: ShellSelection, channels: readonly Channel[] | null): RailProps["go"] {
+export function areaActions(shell: ShellSelection): RailProps["go"] {
   return {
     home: shell.openHome,
     ossen: shell.openOssen,
     activity: () => shell.openActivity(),
     channels() {
-      const first = channels?.find(isMember) ?? channels?.[0];
       const open = shell.selection.channel?.channel;
       // A direct message belongs to another area.
-      if ((open && !isDirectMessage(open)) || !first) shell.openView("channels");
-      else shell.openChannel(first);
+      if (open && !isDirectMessage(open)) shell.openView("channels");
+      else shell.openChannels();
     },
     dms: () => shell.openViewAlone("dms"),
     crewline: () => shell.openView("crewline"),

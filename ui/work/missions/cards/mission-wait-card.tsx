@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, TextArea, useFocusBack } from "@core";
+import { Button, Icon, mergeClassNames, TextArea, useFocusBack, useKeptText } from "@core";
 import { MessageCircleQuestionMark, ShieldAlert } from "lucide-react";
 import { type FormEvent, useRef, useState } from "react";
 import { cleanText, type MissionRead } from "../mission";
@@ -34,7 +34,7 @@ const LEAVES_MISSION_AS_IT_IS = ["error", "pick", "forbidden"];
 export function MissionWaitCard(props: MissionWaitCardProps) {
   const { missionId, wait, surface, onChanged, onFinal, onOpenTask } = props;
   const [state, setState] = useState<MissionWaitCardState>(OPEN_WAIT);
-  const [answer, setAnswer] = useState("");
+  const [answer, setAnswer] = useKeptText(`answer:${wait.waitId}`);
   const isSending = useRef(false);
   const card = useRef<HTMLElement>(null);
   const { label, name, icon } = KINDS[wait.category];

@@ -1,4 +1,4 @@
-import { Button, Field, useFocusBack, useOneAtATime } from "@core";
+import { Button, Field, useFocusBack, useKeptText, useOneAtATime } from "@core";
 import { CirclePlay, Pause, Play, X } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
@@ -35,7 +35,7 @@ export function MissionControls({ mission, onChanged }: MissionPanelProps) {
 }
 
 function AddConstraint({ mission, onChanged }: MissionPanelProps) {
-  const [text, setText] = useState("");
+  const [text, setText] = useKeptText(`constraint:${mission.id}`);
   const [isBusy, setBusy] = useState(false);
   const [note, setNote] = useState<MissionNote | null>(null);
   useFocusBack(isBusy);

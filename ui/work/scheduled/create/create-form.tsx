@@ -1,4 +1,4 @@
-import { Button, deviceTimeZone, Field, Labelled, Segmented, Select, TextArea, useLoaded } from "@core";
+import { Button, deviceTimeZone, Field, Labelled, Segmented, Select, TextArea, useKeptText, useLoaded } from "@core";
 import { type FormEvent, useState } from "react";
 import {
   createScheduledTaskFromPreview,
@@ -42,8 +42,8 @@ export interface ScheduledTaskCreateFormProps {
 export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   const { channelSlug, defaultTimezone, onCreated, onCancel } = props;
   const [mode, setMode] = useState<ScheduledTask["mode"]>("agent");
-  const [text, setText] = useState("");
-  const [when, setWhen] = useState("");
+  const [text, setText] = useKeptText("scheduled");
+  const [when, setWhen] = useKeptText("scheduled:when");
   const [typedZone, setZone] = useState<string | null>(null);
   const [chosenId, setChosenId] = useState<string | null>(null);
   const agents = useLoaded("all", listUnlockedAgents);
@@ -85,7 +85,12 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   const confirm = (id: string) => {
     if (isBusy) return;
     if (isStale) return review();
-    void send("create", async () => onCreated(await createScheduledTaskFromPreview(id)));
+    void send("create", async () => {
+      const created = await createScheduledTaskFromPreview(id);
+      setText("");
+      setWhen("");
+      onCreated(created);
+    });
   };
 
   if (isDisabled)

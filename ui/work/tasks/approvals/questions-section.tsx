@@ -1,4 +1,4 @@
-import { Button, Chip, Field, Icon, StateLabel } from "@core";
+import { Button, Chip, Field, Icon, StateLabel, useKeptText } from "@core";
 import { Check, MessageCircleQuestionMark } from "lucide-react";
 import { useState } from "react";
 import type { CrewlineQuestion } from "../../../crewline";
@@ -31,13 +31,15 @@ export function QuestionsSection({ questions, actions }: QuestionsSectionProps) 
 
 function OpenQuestion({ question, actions }: { question: CrewlineQuestion; actions: ApprovalActions }) {
   const { id, context, options, allowCustomAnswer } = question;
-  const [text, setText] = useState("");
+  const [text, setText] = useKeptText(`answer:${id}`);
   /** In the order in which they were pressed. */
   const [picked, setPicked] = useState<readonly string[]>([]);
   const hasField = allowCustomAnswer || options.length === 0;
   const isAnswered = text.trim() !== "" || picked.length > 0;
-  const answer = actions.button(`answer:${id}`, () =>
-    answerTaskQuestion(id, { answer: text.trim(), selectedOptions: picked }),
+  const answer = actions.button(
+    `answer:${id}`,
+    () => answerTaskQuestion(id, { answer: text.trim(), selectedOptions: picked }),
+    () => setText(""),
   );
   return (
     <div className="item">

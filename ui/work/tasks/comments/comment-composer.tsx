@@ -96,6 +96,7 @@ export function CommentComposer({ sending, agents = [], disabled }: CommentCompo
         </div>
       )}
       <form
+        data-keeps-draft
         className="composer bare"
         onSubmit={(event) => {
           event.preventDefault();

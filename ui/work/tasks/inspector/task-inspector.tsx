@@ -44,6 +44,10 @@ type InspectorTab = (typeof TASK_INSPECTOR_TABS)[number]["value"];
 
 const REFRESH_MS = 12_000;
 
+/** The board's card: what has led here may be gone, as a notice is that was followed. */
+const cardOf = (taskId: string) =>
+  [...document.querySelectorAll<HTMLElement>("[data-task]")].find(({ dataset }) => dataset["task"] === taskId);
+
 export interface TaskInspectorProps {
   task: CrewlineTask;
   /** Loaded here when they are not given. */
@@ -127,6 +131,7 @@ function OpenTask({
 
   return (
     <OverlayLayer
+      returnFocusTo={cardOf(id)}
       kind="modal"
       label={`Task ${task.key ?? task.title}`}
       scrimClassName="task-beside"
