@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import puppeteer from "puppeteer-core";
 import { runnerImport } from "vite";
+import WebSocket from "ws";
 import { buildAll } from "../scripts/build.mjs";
 import { ensureBrowser, root } from "../scripts/setup.mjs";
 
@@ -54,8 +55,23 @@ export async function idleWork(browser, seconds = 20) {
 
 const now = () => performance.timeOrigin + performance.now();
 
-/** How long ago something was when the page showed what the selector names; the page is asked anew after each load. */
-export async function shownAfter(page, selector, since) {
+/** What an expression in the page comes to; null when the page went elsewhere meanwhile. */
+function ask(address, expression) {
+  const socket = new WebSocket(address);
+  const params = { expression, awaitPromise: true, returnByValue: true };
+  return new Promise((resolve) => {
+    socket.on("open", () => socket.send(JSON.stringify({ id: 1, method: "Runtime.evaluate", params })));
+    socket.on("message", (answer) => resolve(JSON.parse(answer).result?.result.value ?? null));
+    for (const end of ["error", "close"]) socket.on(end, () => resolve(null));
+    setTimeout(resolve, 3000, null);
+  }).finally(() => socket.close());
+}
+
+/**
+ * When the client's window showed what the selector names. The page is asked with as little as that takes: puppeteer would
+ * hold it up, and the start with it.
+ */
+export async function shownAt(port, selector) {
   const look = (wanted) =>
     new Promise((resolve) => {
       const end = performance.now() + 1000;
@@ -67,9 +83,14 @@ export async function shownAfter(page, selector, since) {
       };
       next();
     });
-  for (const end = now() + 60_000; now() < end; ) {
-    const shownAt = await Promise.race([page.evaluate(look, selector).catch(() => null), wait(3000)]);
-    if (shownAt) return shownAt - since;
+  for (const end = now() + 60_000; now() < end; await wait(100)) {
+    const pages = await fetch(`http://127.0.0.1:${port}/json/list`).then(
+      (answer) => answer.json(),
+      () => [],
+    );
+    const page = pages.find(({ url }) => url.includes("index.html") && !url.includes("popover"));
+    const at = page && (await ask(page.webSocketDebuggerUrl, `(${look})(${JSON.stringify(selector)})`));
+    if (at) return at;
   }
   throw new Error(`${selector} did not appear`);
 }

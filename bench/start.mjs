@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { idleWork, memoryOf, onStage, openBare, pageMemory, quantile, shownAfter, wait, whole } from "./stage.mjs";
+import { idleWork, memoryOf, onStage, openBare, pageMemory, quantile, shownAt, wait, whole } from "./stage.mjs";
 
 const starts = Number(process.argv[2] ?? 7);
 const questions = 2000;
@@ -42,8 +42,8 @@ await onStage({}, async ({ engine, ask, openClient }) => {
   for (let round = 0; round < starts; round++) {
     bare.push(await timeBare());
     const begin = Date.now();
-    const client = await openClient(null, { dataFolder: first.dataFolder });
-    ours.push(await shownAfter(client.page, mainScreen, begin));
+    const watch = async (port) => void ours.push((await shownAt(port, mainScreen)) - begin);
+    const client = await openClient(null, { dataFolder: first.dataFolder, watch });
     await client.stop();
   }
   const [client, browser] = [quantile(ours, 0.5), quantile(bare, 0.5)];

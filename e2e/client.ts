@@ -55,6 +55,8 @@ export interface ClientOptions {
   twin?: string[];
   env?: Record<string, string>;
   size?: { width: number; height: number };
+  /** Is done first, with the port on which the browser can be asked: whoever drives a page holds its start up. */
+  watch?: (port: number) => Promise<void>;
 }
 
 /** The real client, headless, with a profile of its own; give `dataFolder` to start the same one again. */
@@ -96,6 +98,7 @@ export async function startClient(options: ClientOptions): Promise<Client> {
     return { browser, page };
   };
   try {
+    await Promise.race([options.watch?.(port), ending]);
     const client: Client = {
       ...(await attachToWindow()),
       log: () => output,

@@ -1,5 +1,5 @@
-import { workedMs } from "@shared/worked-ms";
 import { expect, test } from "vitest";
+import { workedMs } from "../../src/shared/worked-ms";
 import { openEngine, openSample, signIn } from "../test-client";
 import type { Frame } from "./channel-hub";
 

@@ -1,4 +1,4 @@
-import { workedMs } from "@shared/worked-ms";
+import { workedMs } from "../../src/shared/worked-ms";
 import { elapsed } from "./clock";
 import { Refusal } from "./refusal";
 

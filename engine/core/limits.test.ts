@@ -1,6 +1,6 @@
 import { connect } from "node:net";
-import { workedMs } from "@shared/worked-ms";
 import { expect, test, vi } from "vitest";
+import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
 import { openEngine, openSample, signIn, TestClient, userMessage } from "../test-client";
