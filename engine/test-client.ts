@@ -48,9 +48,12 @@ export async function openEngine(options: Partial<EngineOptions> = {}): Promise<
   return { ...engine, close };
 }
 
-/** One with the sample workspace, where the agents are. */
+/**
+ * One with the sample workspace, where the agents are. Its clock is slow, so that the night watch that begins with the
+ * workspace comes between no test and what it counts.
+ */
 export const openSample = (options: Partial<EngineOptions> = {}): Promise<RunningEngine> =>
-  openEngine({ isEmpty: false, extra: {}, ...options });
+  openEngine({ isEmpty: false, extra: {}, clockAhead: -10 * 60_000, ...options });
 
 export interface Answer {
   status: number;

@@ -290,7 +290,8 @@ test("an agent proposes; once its person agrees, all that has to hold is planned
 });
 
 test("one person can't have agents work on any number of missions", async () => {
-  const engine = await openSample({ agentSpeed: 1 });
+  // The night watch is under way, and the day that passes doesn't wait for its end.
+  const engine = await openSample({ agentSpeed: 1, clockAhead: 0 });
   const jonas = await signIn(engine, "Jonas");
   const { send, status, wish } = await begin(jonas, [order]);
   expect(status).toBe(201);

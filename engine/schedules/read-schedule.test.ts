@@ -22,6 +22,7 @@ test.each([
   ["in 2 hours", "Wednesday, June 3 at 2:00 PM"],
   ["on 24 December at 18:00", "Thursday, December 24 at 6:00 PM"],
   ["March 2nd at 10am", "Tuesday, March 2 at 10:00 AM"],
+  ["29 February at 10am", "Tuesday, February 29 at 10:00 AM"],
   ["2026-07-01 08:00", "Wednesday, July 1 at 8:00 AM"],
   ["today at 9am", null],
   ["June 31 at 9am", null],

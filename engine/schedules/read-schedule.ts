@@ -62,9 +62,11 @@ function takeDate(words: Words, today: number): number | null {
     words.take(`(?<day>\\d\\d?)(?:st|nd|rd|th|\\.)?(?: of)? ${monthPattern}(?:,? (?<year>\\d{4}))?`);
   if (!named?.groups) return null;
   const month = monthNames.findIndex((name) => named.slice(1).includes(name));
-  const year = new Date(today).getUTCFullYear();
-  const date = dateOf(Number(named.groups.year ?? year), month, Number(named.groups.day));
-  return date < today && !named.groups.year ? dateOf(year + 1, month, Number(named.groups.day)) : date;
+  const date = (year: number) => dateOf(year, month, Number(named.groups?.day));
+  if (named.groups.year) return date(Number(named.groups.year));
+  // 29 February may be years away.
+  const years = Array.from({ length: 9 }, (_, ahead) => new Date(today).getUTCFullYear() + ahead);
+  return years.map(date).find((one) => one >= today) ?? Number.NaN;
 }
 
 /** Not a number for a day that the month does not have. */

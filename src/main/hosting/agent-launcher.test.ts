@@ -202,11 +202,12 @@ describe("what a crashed desktop has left", () => {
 
   it.runIf(process.platform === "linux")("is found again by what the system tells", async () => {
     const child = spawn(process.execPath, ["-e", "setInterval(() => {}, 60000)"]);
+    const startedAt = Date.now();
     left.push(child);
     const { pid = 0 } = child;
     const probed = await makeProbe(spawnSanitized)(pid);
-    expect(isSameProcess({ execPath: process.execPath, startedAt: Date.now() }, probed)).toBe(true);
-    desk.registry.add({ agentId: "a", pid, execPath: process.execPath, startedAt: Date.now() });
+    expect(isSameProcess({ execPath: process.execPath, startedAt }, probed)).toBe(true);
+    desk.registry.add({ agentId: "a", pid, execPath: process.execPath, startedAt });
     const ended = new Promise((resolve) => child.on("exit", resolve));
     const launcher = createAgentLauncher({ ...desk, probe: makeProbe(spawnSanitized), bootTime: Date.now() + 60_000 });
     await launcher.launchAgentHere("b", "go");

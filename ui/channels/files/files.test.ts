@@ -72,6 +72,7 @@ it("writes sizes, names and dates", () => {
   const sizes = [0, 1500, 1.5 * 1024 ** 2, -1, Number.NaN, null];
   expect(sizes.map(formatChannelFileSize)).toEqual(["0 B", "1 KB", "1.5 MB", "", "", ""]);
   expect([" \0a\nb ", ""].map((file_name) => fileDisplayName({ file_name }))).toEqual(["ab", "Untitled file"]);
-  expect([formatShortDate("2026-01-02 23:30:00Z"), formatShortDate("soon")]).toEqual(["Jan 2", ""]);
+  const noon = new Date(2026, 0, 2, 12).toISOString().replace("T", " ");
+  expect([formatShortDate(noon), formatShortDate("soon")]).toEqual(["Jan 2", ""]);
   expect([messageTitleLine(" \n Frost \n tonight"), messageTitleLine(" \n")]).toEqual(["Frost", "Message"]);
 });

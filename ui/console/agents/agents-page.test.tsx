@@ -93,7 +93,7 @@ it("archives an agent only after a yes and a success", async () => {
   const card = within(await screen.findByRole("listitem", { name: "solder" }));
   expect(card.getByText("direct_llm")).toBeTruthy();
   await user.click(card.getByRole("button", { name: "Archive" }));
-  const question = within(await screen.findByRole("alertdialog").catch(() => screen.findByRole("dialog")));
+  const question = within(await screen.findByRole("dialog"));
   await user.click(question.getByRole("button", { name: "Archive" }));
   expect(await question.findByText("It is at work.")).toBeTruthy();
   answers["DELETE /api/admin/agents/so"] = {};

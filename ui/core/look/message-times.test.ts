@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { formatFileSize, formatMessageDateTime, formatMessageTime, formatReplyAge } from "./message-times";
 
-const NOW = new Date(2026, 2, 10, 0, 1);
+const NOW = new Date(2026, 6, 10, 0, 1);
 
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.useRealTimers());
 
 describe("message times", () => {
   it.each([
-    [new Date(2026, 2, 10, 0, 0), "Today at 00:00", "Today at 12:00 AM"],
-    [new Date(2026, 2, 9, 23, 59), "Yesterday at 23:59", "Yesterday at 11:59 PM"],
-    [new Date(2026, 2, 5, 13, 5), "Mar 5, 2026 at 13:05", "Mar 5, 2026 at 01:05 PM"],
+    [new Date(2026, 6, 10, 0, 0), "Today at 00:00", "Today at 12:00 AM"],
+    [new Date(2026, 6, 9, 23, 59), "Yesterday at 23:59", "Yesterday at 11:59 PM"],
+    [new Date(2026, 6, 5, 13, 5), "Jul 5, 2026 at 13:05", "Jul 5, 2026 at 01:05 PM"],
   ])("%s", (time, long, twelveHour) => {
     expect([formatMessageDateTime(time), formatMessageDateTime(time, true)]).toEqual([long, twelveHour]);
   });
@@ -21,7 +21,7 @@ describe("message times", () => {
     [59 * 60, "59 min ago"],
     [60 * 60, "1 hour ago"],
     [47 * 3600, "1 day ago"],
-    [7 * 86400, "Mar 3, 2026 at 00:01"],
+    [7 * 86400, "Jul 3, 2026 at 00:01"],
   ])("a reply %i seconds ago", (seconds, age) => {
     expect(formatReplyAge(NOW.getTime() - seconds * 1000)).toBe(age);
   });

@@ -101,13 +101,13 @@ it("takes words that arrived without an answer for the user's own", async () => 
 
 it("keeps what was not saved until its writer is back, also when the last save has arrived unseen", async () => {
   let stored = { content: "one\ntwo", version: 1 };
-  const unseen = held();
+  const left = held();
   const answer = ({ method, body, path }: EngineRequest): EngineAnswer => {
     if (method !== "PUT") return path.includes("CLAUDE") ? { json: { config: stored } } : file("for one");
     const { content, baseVersion } = JSON.parse(body);
     if (baseVersion !== stored.version) return { status: 409, json: { config: stored } };
     stored = { content, version: stored.version + 1 };
-    return { json: { version: stored.version }, after: unseen.until };
+    return { json: { version: stored.version }, after: left.until };
   };
   open(answer);
   await userEvent.type(await textOf("CLAUDE.md"), " and");
@@ -115,7 +115,7 @@ it("keeps what was not saved until its writer is back, also when the last save h
   await userEvent.type(await textOf("CLAUDE.md"), " three");
   cleanup();
   await waitFor(() => expect(stored.version).toBe(2));
-  unseen.release();
+  left.release();
   stored = { content: `zero\n${stored.content}`, version: 3 };
 
   open(answer);
