@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { keepUnsentText, unsentText } from "../drafts";
+import { editName, keepUnsentText, unsentText } from "../drafts";
 import type { MessageRowHandlers } from "../list/row-handlers";
 import { attachmentTokensOf, type ChannelMessage, withoutAttachmentTokens } from "../record";
 
@@ -18,7 +18,7 @@ export function useMessageEdit(
   onEdit: MessageRowHandlers["onEdit"],
   onEnd: () => void,
 ): MessageEdit {
-  const name = `edit:${id}`;
+  const name = editName(id);
   // Its files stand below the box, and stay.
   const written = withoutAttachmentTokens(content).trim();
   const files = attachmentTokensOf(content);

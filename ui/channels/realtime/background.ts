@@ -4,8 +4,10 @@ import { applyFrame } from "./apply-frame";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
 import { recordConnectionCard } from "./connection-cards";
+import { giveBackWords } from "./deleted-messages";
 import { permissionKey } from "./permission-prompts";
 import { recordStoppedEffects } from "./stopped-effects";
+import { giveBackStranded } from "./stranded-messages";
 
 interface OpenRequest {
   request: LiveFrameOf<"claude_permission_request">;
@@ -64,6 +66,8 @@ export function followChannels(): void {
     recordConnectionCard(event.slug, event);
     recordStoppedEffects(event.slug, event);
     if (event.type === "connected") loadWhatFailed();
+    if (event.type === "message_deleted") giveBackWords(event);
+    if (event.type === "stranded") void giveBackStranded(event.slug);
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
     if (frame) note(event.slug, frame);
   };

@@ -10,6 +10,7 @@ import {
   syncParkedApprovals,
   toAskUserResponse,
 } from "../../agents";
+import { editName, keepUnsentText } from "../drafts";
 import { type ChannelMessage, isOptimisticId } from "../record";
 import { applyFrame } from "./apply-frame";
 import { followChannels, heardSoFar, isPresenceKnown, openPermissionRequests } from "./background";
@@ -288,9 +289,13 @@ export function createChannelSocket(slug: string): ChannelSocket {
       return changes.make(frame, `command_ack:${clientRequestId}`, SUBMIT_REFUSED_WITHIN_MS);
     },
     async deleteMessage(id) {
-      if (!isOptimisticId(id)) return changes.make({ type: "message_delete", messageId: id }, `message_deleted:${id}`);
-      sends.discard(id);
-      return true;
+      if (isOptimisticId(id)) {
+        sends.discard(id);
+        return true;
+      }
+      // With the message goes what its author would have made of it.
+      keepUnsentText(editName(id), null);
+      return changes.make({ type: "message_delete", messageId: id }, `message_deleted:${id}`);
     },
     async editMessage(id, text) {
       const content = text.trim();

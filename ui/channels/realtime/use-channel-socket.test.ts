@@ -26,6 +26,8 @@ const host = installFakeHost({
 });
 const { useChannelSocket } = await import("./use-channel-socket");
 const { clearUserAuth } = await import("@core");
+const { editName, keepUnsentText, listSavedDrafts, saveDraft, takeChannelDraft, threadDraftKey, unsentText } =
+  await import("../drafts");
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
@@ -404,6 +406,20 @@ it("shows who types for three seconds, and a tool's result unless another call f
   await channel.wait(1_000);
   expect(names()).toEqual([]);
   expect([...channel.result.current.activeToolCalls.keys()]).toEqual(["almanac"]);
+});
+
+it("gives back the words for a message that somebody else deletes, and not for one that the user does", () => {
+  const channel = openChannel();
+  for (const id of ["m1", "m2"]) keepUnsentText(editName(id), `New words for ${id}`);
+  void channel.result.current.deleteMessage("m1");
+  for (const messageId of ["m1", "m2"]) channel.frame("message_deleted", { messageId });
+  expect(takeChannelDraft("general")).toBe("New words for m2");
+  expect(unsentText(editName("m2"))).toBeNull();
+
+  saveDraft(localStorage, threadDraftKey("general", "m3"), "An answer");
+  channel.frame("message_deleted", { messageId: "m3" });
+  expect(takeChannelDraft("general")).toBe("An answer");
+  expect(listSavedDrafts(localStorage)).toEqual([]);
 });
 
 it("shows a pin that was set in another window", () => {

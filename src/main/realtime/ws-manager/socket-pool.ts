@@ -319,6 +319,7 @@ export class SocketPool {
     this.tickets.forgetRefusals(slug);
     this.exponents.delete(slug);
     this.pushChange({ slug, connected: false });
+    pushToWindows("qor:channel-event", { slug, type: "stranded" });
   }
 
   private scheduleReconnect(entry: ChannelPoolEntry): void {

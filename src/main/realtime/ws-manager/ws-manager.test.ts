@@ -283,6 +283,19 @@ describe("a lost connection", () => {
     expect(server.sockets).toHaveLength(4);
   });
 
+  it("tells of what waits for a channel that has closed to its author, at once and after a new start", async () => {
+    const stranded = () => channelEvents().filter((event) => Object(event).type === "stranded");
+    server.refuseUpgrade = () => 403;
+    queueMessage("m1", "general", "written offline");
+    await connect();
+    await expect.poll(stranded).toEqual([{ slug: "general", type: "stranded" }]);
+    queueMessage("m2", "open", "on its way");
+    server.refuseUpgrade = () => null;
+    await connect("open");
+    await expect.poll(stranded).toHaveLength(2);
+    expect(new Set(stranded().map((event) => Object(event).slug))).toEqual(new Set(["general"]));
+  });
+
   it.each([
     [401, "gets a new ticket at once", 2, second],
     [429, "leaves a busy server alone for five seconds", 1, 5 * second],
