@@ -18,6 +18,7 @@ import { CloudBrowsers } from "./cloud-browser/cloud-browsers";
 import { Figures } from "./console/figures";
 import { Effort } from "./core/effort";
 import type { EventStream } from "./core/event-stream";
+import { OpenLines } from "./core/open-lines";
 import { RequestKeys } from "./core/request-keys";
 import { SealedTexts } from "./core/sealed-texts";
 import { readSecrets, type Secrets } from "./core/secrets";
@@ -29,7 +30,7 @@ import { HostedTurns } from "./hosting/hosted-turns";
 import { Missions } from "./missions/missions";
 import { AgentAccess } from "./people/agent-access";
 import { Agents } from "./people/agents";
-import { People } from "./people/people";
+import { People, type Person } from "./people/people";
 import { AgentControl } from "./runs/agent-control";
 import { Runs } from "./runs/runs";
 import { ScheduledTasks } from "./schedules/scheduled-tasks";
@@ -87,7 +88,7 @@ export class Engine {
   readonly flows: Flows;
   readonly flowRuns: FlowRuns;
   readonly hooks: Hooks;
-  private readonly lastingStreams = new Set<EventStream>();
+  readonly lines = new OpenLines();
   /** Where this engine can be reached; set once it listens. */
   readonly addresses = { http: "", https: "" };
   private readonly ending = new AbortController();
@@ -146,15 +147,9 @@ export class Engine {
     keepFlowSchedules(this);
   }
 
-  /** Keeps a stream that has no end of its own. */
-  addLasting(stream: EventStream): void {
-    this.lastingStreams.add(stream);
-    stream.onClose(() => this.lastingStreams.delete(stream));
-  }
-
-  /** Asks the pages to open their streams again; they would take a plain end for a fault. */
-  sayFarewell(): void {
-    for (const stream of this.lastingStreams) stream.end({ type: "heartbeat", reconnect: true });
+  /** Keeps a stream that has no end of its own. When it must end, it says so: the pages would take a plain end for a fault. */
+  addLasting(stream: EventStream, person: Person | null): void {
+    stream.onClose(this.lines.add(person?.id ?? null, () => stream.end({ type: "heartbeat", reconnect: true })));
   }
 
   async close(): Promise<void> {

@@ -96,7 +96,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
       tools: outside?.urls ?? {},
       passTime: (ms) => engine.scheduler.pass(ms),
       async close() {
-        engine.sayFarewell();
+        engine.lines.endAll();
         sockets.close();
         await Promise.all([...listeners.map((listener) => listener.close()), outside?.close()]);
         await app.close();

@@ -1,14 +1,16 @@
 import { z } from "zod";
-import type { Api } from "../core/api";
+import { type Api, bearerOf } from "../core/api";
 import { hashPassword, matchesPassword, sameText } from "../core/passwords";
 import { notAllowed, Refusal, signedOut } from "../core/refusal";
+import { signInOf } from "../core/tokens";
 import type { Engine } from "../engine";
 import { accountOf, type Person } from "../people/people";
 
 const day = 24 * 60 * 60;
 
-export const userToken = (engine: Engine, person: Person): string =>
-  engine.tokens.make({ kind: "user", sub: person.id, role: person.role }, day);
+/** Renews a sign-in, or is a new one. */
+export const userToken = ({ tokens }: Engine, { id, role, passwords_before }: Person, sign_in?: string): string =>
+  tokens.make({ kind: "user", sub: id, role, passwords_before, sign_in }, day);
 
 /** Outside tools that a person opens from the client, with what each may be allowed. */
 const outsideTools = new Map([
@@ -32,20 +34,22 @@ export function registerSignIn(api: Api, engine: Engine): void {
   // The old token stays good: host, sockets and pages renew theirs independently.
   api.open("POST /api/auth/refresh", ({ body }) => {
     const old = tokens.read(body({ token: z.string() }).token);
-    const person = old?.kind === "user" ? people.byId(old.sub) : undefined;
-    if (person?.status !== "active") throw signedOut();
-    return { token: userToken(engine, person), user: accountOf(person) };
+    const person = old?.kind === "user" ? people.signedIn(old) : undefined;
+    if (old?.kind !== "user" || !person) throw signedOut();
+    return { token: userToken(engine, person, signInOf(old)), user: accountOf(person) };
   });
 
   api.user("GET /api/auth/me", ({ person }) => ({ user: accountOf(person) }));
 
-  api.user("PUT /api/auth/me", async ({ person, body }) => {
+  api.user("PUT /api/auth/me", async ({ person, body, request }) => {
     const { password, currentPassword } = body({ password: z.string(), currentPassword: z.string().nullish() });
     // 403 and not 401, which would make the client renew its token and try again.
     if (person.password_hash && !(await matchesPassword(currentPassword ?? "", person.password_hash)))
       throw notAllowed("The current password is wrong.");
     if (password.length < 8) throw new Refusal(400, "A password needs at least 8 characters.");
-    people.setPassword(person.id, await hashPassword(password));
+    const hash = await hashPassword(password);
+    people.setPassword(person.id, hash, tokens.signInBehind(bearerOf(request)));
+    engine.lines.endOf(person.id);
     return {};
   });
 

@@ -35,13 +35,13 @@ export function registerApprovals(api: Api, engine: Engine): void {
     };
   });
 
-  api.admin("GET /api/admin/approvals/stream", ({ reply }) => {
+  api.admin("GET /api/admin/approvals/stream", ({ person, reply }) => {
     const stream = openEventStream(reply);
     const listener: Parameters<typeof approvals.listeners.add>[0] = (event) =>
       stream.send(event.type === "approval.created" ? { ...event, data: shown(event.data) } : event);
     approvals.listeners.add(listener);
     stream.onClose(() => approvals.listeners.delete(listener));
-    engine.addLasting(stream);
+    engine.addLasting(stream, person);
     return reply;
   });
 

@@ -156,9 +156,4 @@ export class ChannelHub {
         if (!userId || connection.userId === userId) connection.socket.close(1000, "no longer a member");
     });
   }
-
-  /** The same for somebody who may no longer take part anywhere. */
-  dismissPerson(userId: string): void {
-    for (const channelId of this.connections.keys()) this.dismiss(channelId, userId);
-  }
 }

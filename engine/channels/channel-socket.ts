@@ -2,6 +2,7 @@ import type { WebSocket } from "ws";
 import { z } from "zod";
 import { Allowance } from "../core/allowance";
 import type { Api } from "../core/api";
+import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
@@ -83,7 +84,11 @@ function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Per
         runCommand({ engine, channel: current, person: engine.people.byId(person.id) ?? person, connection, frame }),
       );
   });
-  socket.on("close", () => engine.hub.leave(connection));
+  const forget = engine.lines.add(person.id, () => socket.close(comeBack, "rights have changed"));
+  socket.on("close", () => {
+    forget();
+    engine.hub.leave(connection);
+  });
   engine.hub.join(
     connection,
     since !== null && Number.isSafeInteger(since) && since >= 0 ? since : null,

@@ -1,13 +1,18 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { comeBack } from "../core/open-lines";
 import { notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
 import type { Engine } from "../engine";
 
 /** Watching an agent's browser, and steering it with leave. */
-export function registerCloudBrowsers(api: Api, sockets: Sockets, { cloudBrowsers, agents, turns }: Engine): void {
+export function registerCloudBrowsers(
+  api: Api,
+  sockets: Sockets,
+  { cloudBrowsers, agents, turns, lines }: Engine,
+): void {
   const tickets = new Tickets<string>(30);
 
   api.user("GET /api/user/computer/lease", ({ person, query }) => {
@@ -56,7 +61,13 @@ export function registerCloudBrowsers(api: Api, sockets: Sockets, { cloudBrowser
     admit({ id }, query) {
       const lease = cloudBrowsers.byId(tickets.use(query.get("ticket") ?? "") ?? "");
       if (!lease || lease.id !== id) throw new Refusal(401, "This ticket is not good any more.");
-      return (socket) => cloudBrowsers.attach(lease, socket);
+      return (socket) => {
+        socket.on(
+          "close",
+          lines.add(lease.userId, () => socket.close(comeBack, "rights have changed")),
+        );
+        cloudBrowsers.attach(lease, socket);
+      };
     },
   });
 }

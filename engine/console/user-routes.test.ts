@@ -34,8 +34,13 @@ test("a new account signs in; a changed, disabled or deleted one loses what it m
 
   expect(await change({})).toBe(200);
   expect((await fays.get("/api/admin/users")).status).toBe(403);
-  expect(await change({ role: "admin", password: "another one" })).toBe(200);
+  expect(await change({ role: "admin" })).toBe(200);
+  const approvals = fays.events("/api/admin/approvals/stream");
   expect((await fays.get("/api/admin/users")).status).toBe(200);
+  expect(await change({ role: "user" })).toBe(200);
+  expect((await approvals).events).toEqual([{ type: "heartbeat", reconnect: true }]);
+  expect(await change({ password: "another one" })).toBe(200);
+  expect((await fays.get("/api/auth/me")).status).toBe(401);
   expect((await ada.post("/api/auth/login", fay)).status).toBe(400);
 
   const bo = await signIn(engine, "Bo");

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { Api } from "../core/api";
+import { type Api, bearerOf } from "../core/api";
 import { hashPassword } from "../core/passwords";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -18,7 +18,7 @@ async function hashOf(password: string): Promise<string> {
 }
 
 /** The accounts of the workspace, as administrators keep them. */
-export function registerAccounts(api: Api, { people, access, agents, hub, store }: Engine): void {
+export function registerAccounts(api: Api, { people, access, agents, lines, store, tokens }: Engine): void {
   const find = (id: string): Person => {
     const person = people.byId(id);
     if (!person) throw notFound("user");
@@ -64,7 +64,7 @@ export function registerAccounts(api: Api, { people, access, agents, hub, store 
     return { id };
   });
 
-  api.admin("PUT /api/admin/users/:user", async ({ person: caller, params, body }) => {
+  api.admin("PUT /api/admin/users/:user", async ({ person: caller, params, body, request }) => {
     const { password, ...changes } = body({
       ...z.object(fields).partial().shape,
       status: z.enum(["active", "disabled"]).optional(),
@@ -76,9 +76,10 @@ export function registerAccounts(api: Api, { people, access, agents, hub, store 
     if (changes.status === "disabled" || isDemoted) checkIsOther(caller, person);
     store.write(() => {
       people.change(person.id, { ...person, ...changes });
-      if (hash) people.setPassword(person.id, hash);
-      if (changes.status === "disabled") hub.dismissPerson(person.id);
+      if (hash)
+        people.setPassword(person.id, hash, caller?.id === person.id ? tokens.signInBehind(bearerOf(request)) : null);
     });
+    if (hash || isDemoted || changes.status === "disabled") lines.endOf(person.id);
     return {};
   });
 
@@ -88,8 +89,8 @@ export function registerAccounts(api: Api, { people, access, agents, hub, store 
     store.write(() => {
       access.setAgentsOf(person.id, []);
       people.remove(person.id);
-      hub.dismissPerson(person.id);
     });
+    lines.endOf(person.id);
     return {};
   });
 

@@ -76,8 +76,8 @@ function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Pers
   const token = tokens.read(bearerOf(request));
   if (!token || isExpired(token)) throw signedOut();
   if (token.kind === "admin") return "admin";
-  const person = token.kind === "user" ? people.byId(token.sub) : undefined;
-  if (person?.status !== "active") throw signedOut();
+  const person = token.kind === "user" ? people.signedIn(token) : undefined;
+  if (!person) throw signedOut();
   return person;
 }
 

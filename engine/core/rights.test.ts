@@ -60,6 +60,27 @@ test("an expired token is refused but can be renewed; one of another kind cannot
   expect((await bo.post("/api/auth/refresh", { token: sign({ kind: "admin" }) })).status).toBe(401);
 });
 
+test("a new password ends every other sign-in, also renewed ones, and no renewal of the one in which it was chosen", async () => {
+  const engine = await openEngine();
+  const [own, stolen] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Bo")]);
+  const renew = async ({ token }: TestClient) =>
+    new TestClient(engine.url, (await own.post("/api/auth/refresh", { token })).body.token);
+  const [ownRenewed, stolenRenewed] = await Promise.all([renew(own), renew(stolen)]);
+  const socket = await stolen.socket("lab");
+  const { password } = engine.people.find(({ name }) => name === "Bo") ?? {};
+  expect((await ownRenewed.put("/api/auth/me", { currentPassword: password, password: "another one" })).status).toBe(
+    200,
+  );
+
+  await socket.closed;
+  const mayStill = async (client: TestClient) => [
+    (await client.get("/api/auth/me")).status,
+    (await client.post("/api/auth/refresh", { token: client.token })).status,
+  ];
+  for (const client of [own, ownRenewed, await renew(own)]) expect(await mayStill(client)).toEqual([200, 200]);
+  for (const client of [stolen, stolenRenewed]) expect(await mayStill(client)).toEqual([401, 401]);
+});
+
 test("pages of another origin can read every answer, refusals too", async () => {
   const engine = await openEngine();
   const nobody = new TestClient(engine.url);

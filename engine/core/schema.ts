@@ -189,4 +189,9 @@ export const migrations: string[] = [
       WHERE kind = 'scheduled_task' AND data ->> 'agent_id' = new.id;
   END;
   `,
+  // A new password ends all sign-ins that were made with another one, except the one in which it was chosen.
+  `
+  ALTER TABLE users ADD COLUMN passwords_before INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE users ADD COLUMN kept_sign_in TEXT;
+  `,
 ];

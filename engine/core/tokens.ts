@@ -2,7 +2,17 @@ import { createHmac, randomUUID, timingSafeEqual } from "node:crypto";
 import { z } from "zod";
 
 const claims = z.discriminatedUnion("kind", [
-  z.object({ kind: z.literal("user"), sub: z.string(), role: z.string(), exp: z.number() }),
+  z.object({
+    kind: z.literal("user"),
+    sub: z.string(),
+    role: z.string(),
+    /** The sign-in that this one renews; the first is a sign-in of its own. */
+    sign_in: z.string().optional(),
+    /** How many passwords its person had had before, when it was made. */
+    passwords_before: z.number().default(0),
+    jti: z.string(),
+    exp: z.number(),
+  }),
   z.object({ kind: z.literal("admin"), exp: z.number() }),
   /** For the tools of one turn that is worked on elsewhere. */
   z.object({ kind: z.literal("relay"), sub: z.string(), exp: z.number() }),
@@ -21,7 +31,7 @@ export class Tokens {
   }
 
   /** `exp` of the answered token lies `seconds` ahead. Two tokens are never the same text. */
-  make(content: DistributiveOmit<Claims, "exp">, seconds: number): string {
+  make(content: DistributiveOmit<Claims, "exp" | "jti">, seconds: number): string {
     const now = Math.floor(Date.now() / 1000);
     const text = `${header}.${encode({ ...content, iat: now, exp: now + seconds, jti: randomUUID() })}`;
     return `${text}.${this.sign(text).toString("base64url")}`;
@@ -37,7 +47,15 @@ export class Tokens {
     const parsed = claims.safeParse(JSON.parse(Buffer.from(body, "base64url").toString()));
     return parsed.success ? parsed.data : null;
   }
+
+  signInBehind(token: string): string | null {
+    const claims = this.read(token);
+    return claims?.kind === "user" ? signInOf(claims) : null;
+  }
 }
+
+export type UserClaims = Extract<Claims, { kind: "user" }>;
+export const signInOf = ({ sign_in, jti }: UserClaims): string => sign_in ?? jti;
 
 export const isExpired = (token: Claims): boolean => token.exp * 1000 <= Date.now();
 

@@ -99,7 +99,7 @@ export function registerHarness(api: Api, engine: Engine): void {
     const ticket = tokens.read(bearerOf(request));
     const isGood = ticket?.kind === "relay" && ticket.sub === params.turn && !isExpired(ticket);
     const turn = isGood ? hosted.byId(params.turn) : null;
-    if (!turn) throw signedOut();
+    if (!turn || !hosted.launches.isWanted(turn.agent.id)) throw signedOut();
     return serveTools(
       request,
       reply,

@@ -123,6 +123,26 @@ test("a new launch ends the one before and takes over its turn", async () => {
   expect((await new TestClient(engine.url).post("/api/harness/agents/agt_stockroom/turns/next")).status).toBe(401);
 });
 
+test("the machine of somebody who is no administrator any more hears and does nothing", async () => {
+  const engine = await openSample();
+  const { ada, host } = await openHost(engine);
+  await host.ask("/turns/next");
+  const replying = ada.chat("stockroom", "Only for you");
+  const turn = await host.next();
+  const { ticket, url } = (await host.ask(`/turns/${turn.id}/relay`)).body.relay;
+  const list = () => new TestClient("", ticket).post(url, { jsonrpc: "2.0", id: 1, method: "tools/list" });
+  expect((await list()).status).toBe(200);
+
+  const { id } = (await ada.get("/api/auth/me")).body.user;
+  const console = await ada.post("/api/admin/login", { secret: engine.adminSecret });
+  await new TestClient(engine.url, console.body.token).put(`/api/admin/users/${id}`, { role: "user" });
+  expect((await host.ask("/turns/next")).status).toBe(403);
+  expect((await host.ask("/run", { message: "Text all growers" })).status).toBe(403);
+  expect((await list()).status).toBe(401);
+  await engine.close();
+  await replying.catch(() => undefined);
+});
+
 test("a single run keeps its machine present until it has ended", async () => {
   const engine = await openSample();
   const { host } = await openHost(engine);

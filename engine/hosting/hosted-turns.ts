@@ -76,7 +76,7 @@ export class HostedTurns implements AgentMind {
     /** How long a conversation stays open for a reply. */
     private readonly patienceMs = 5 * 60_000,
   ) {
-    this.launches = new Launches(engine.store);
+    this.launches = new Launches(engine.store, engine.people);
     this.runs = new QuietWork(engine);
     this.watch = setInterval(() => this.look(), Math.min(1_000, patienceMs / 4));
     this.watch.unref();

@@ -4,6 +4,7 @@ import { hashOfKey } from "../core/passwords";
 import { type Records, recordsOf } from "../core/records";
 import { notAllowed, signedOut } from "../core/refusal";
 import type { Store } from "../core/store";
+import type { People } from "../people/people";
 
 /** The program that an agent lives in, somewhere. There is one for each agent: a new one ends the one before. */
 export interface Launch {
@@ -28,7 +29,10 @@ export class Launches {
   private readonly launches: Records<Launch>;
   private readonly signs = new Map<string, Sign>();
 
-  constructor(store: Store) {
+  constructor(
+    store: Store,
+    private readonly people: People,
+  ) {
     this.launches = recordsOf(store, "agent_launch");
   }
 
@@ -49,8 +53,16 @@ export class Launches {
   check(agentId: string, credential: string): Launch {
     if (!credential) throw signedOut();
     const launch = this.launches.get(agentId);
-    if (launch?.keyHash !== hashOfKey(credential)) throw notAllowed("This launch has ended.");
+    if (launch?.keyHash !== hashOfKey(credential) || !this.isWanted(agentId))
+      throw notAllowed("This launch has ended.");
     return launch;
+  }
+
+  /** Whoever may launch no agent any more, doesn't go on reading what people write to one. */
+  isWanted(agentId: string): boolean {
+    const startedBy = this.launches.get(agentId)?.startedBy;
+    const person = startedBy ? this.people.byId(startedBy) : null;
+    return person === null || (person?.status === "active" && person.role === "admin");
   }
 
   hear(agentId: string, kind: Sign["kind"]): void {

@@ -2,10 +2,11 @@ import { createHmac, timingSafeEqual } from "node:crypto";
 import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { z } from "zod";
+import { readText } from "./small-server";
 
 /**
  * An agent that lives outside of every workspace, written from `docs/integrating-your-harness-with-qor-channels.md` alone.
- * It uses nothing of the engine, so that it finds out when the two no longer agree.
+ * It speaks with nothing of the engine's, so that it finds out when the two no longer agree.
  */
 export interface GuestAgent {
   /** Where it wants to be called. */
@@ -72,8 +73,7 @@ export async function startGuestAgent(options: GuestAgentOptions): Promise<Guest
 
   const server = createServer(options.certificate, async (request, response) => {
     try {
-      let body = "";
-      for await (const piece of request.setEncoding("utf8")) body += piece;
+      const body = await readText(request);
       if (!isGenuine(request.headers, body)) return void response.writeHead(401).end();
       response.writeHead(202).end();
       const { data: mention } = mentionBody.safeParse(JSON.parse(body));

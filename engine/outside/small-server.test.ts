@@ -19,3 +19,21 @@ test("what a tool can't read is refused, and the tool goes on", async () => {
   expect(await statusOf("/?signedOut=1")).toBe(200);
   await wiki.close();
 });
+
+test("a tool stops reading a body that never ends", async () => {
+  const wiki = await startWiki(0, "http://127.0.0.1:9", () => null);
+  let taken = 0;
+  await new Promise<void>((resolve) => {
+    const upload = request(wiki.url, { method: "POST" });
+    const part = Buffer.alloc(256 * 1024);
+    const more = () =>
+      upload.write(part, (error) => {
+        taken += part.length;
+        if (!error && taken < 200 * part.length) more();
+      });
+    upload.on("error", () => resolve()).on("response", () => resolve());
+    more();
+  });
+  expect(taken).toBeLessThan(100 * 256 * 1024);
+  await wiki.close();
+});

@@ -24,11 +24,25 @@ function cookiesOf(header = ""): Map<string, string> {
   return new Map(pairs);
 }
 
-async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+const largestBody = 1024 * 1024;
+
+/** Any page in the browser of this computer can send something here, and all that is read lies in the engine's memory. */
+export async function readText(request: IncomingMessage): Promise<string> {
   const parts: Buffer[] = [];
-  for await (const part of request) parts.push(part);
+  let size = 0;
+  for await (const part of request) {
+    size += part.length;
+    // Leaving the loop closes the connection.
+    if (size > largestBody) throw new Error("The body is too large.");
+    parts.push(part);
+  }
+  return Buffer.concat(parts).toString();
+}
+
+async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+  const text = await readText(request);
   try {
-    const body: unknown = JSON.parse(Buffer.concat(parts).toString());
+    const body: unknown = JSON.parse(text);
     return typeof body === "object" && body ? { ...body } : {};
   } catch {
     return {};

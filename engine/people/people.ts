@@ -1,5 +1,6 @@
 import { handleOf, newId } from "../core/ids";
 import type { Store } from "../core/store";
+import { signInOf, type UserClaims } from "../core/tokens";
 
 export interface Person {
   id: string;
@@ -15,6 +16,9 @@ export interface Person {
   last_login_at: string | null;
   slack_linked_at: string | null;
   activity_read_at: string | null;
+  passwords_before: number;
+  /** The sign-in in which the password was chosen. */
+  kept_sign_in: string | null;
 }
 
 export interface NewPerson {
@@ -92,8 +96,21 @@ export class People {
     });
   }
 
-  setPassword(id: string, hash: string): void {
-    this.store.run("UPDATE users SET password_hash = ? WHERE id = ?", hash, id);
+  /** Whom a token still stands for. */
+  signedIn(token: UserClaims): Person | undefined {
+    const person = this.byId(token.sub);
+    const isGood = person?.passwords_before === token.passwords_before || person?.kept_sign_in === signInOf(token);
+    return isGood && person?.status === "active" ? person : undefined;
+  }
+
+  /** Ends all sign-ins but the one that is kept: somebody else may have made them. */
+  setPassword(id: string, hash: string, keptSignIn: string | null = null): void {
+    this.store.run(
+      `UPDATE users SET password_hash = ?, passwords_before = passwords_before + 1, kept_sign_in = ? WHERE id = ?`,
+      hash,
+      keptSignIn,
+      id,
+    );
   }
 
   noteSignIn(id: string, bySlack: boolean): void {

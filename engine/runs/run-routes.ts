@@ -86,7 +86,7 @@ export function registerRuns(api: Api, engine: Engine): void {
     const stream = openEventStream(reply);
     for (const step of runs.steps(run.id)) stream.send(eventOf(run, step));
     if (hasEnded(run)) endWith(stream, run);
-    else follow(stream, run);
+    else follow(stream, run, person);
     return reply;
   });
 
@@ -99,14 +99,14 @@ export function registerRuns(api: Api, engine: Engine): void {
     );
   };
 
-  const follow = (stream: EventStream, { id }: Run) => {
+  const follow = (stream: EventStream, { id }: Run, person: Person) => {
     const stop = runs.watch(id, (step) => {
       const run = runs.get(id);
       if (run && step) stream.send(eventOf(run, step));
       else if (run) endWith(stream, run);
     });
     stream.onClose(stop);
-    engine.addLasting(stream);
+    engine.addLasting(stream, person);
   };
 
   const wanted = { limit: limit(50, 200), status: z.string().nullable().default(null) };

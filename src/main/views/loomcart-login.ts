@@ -20,25 +20,45 @@ function stored(row: string): string {
   }
 }
 
-export const loginStatus = () => ({ hasLogin: stored(LOGIN_ROW) !== "", hasSecret: stored(SECRET_ROW) !== "" });
+const originRow = (row: string) => `${row}:origin`;
 
-export function storeSecret(secret: string): void {
-  if (secret.trim()) setAuth(SECRET_ROW, secret.trim());
-  else clearAuth(SECRET_ROW);
+/** Whoever enters another address, a later user of this machine for one, must not be sent what was stored for this one. */
+function storedFor(row: string, base: string): string {
+  const origin = stored(originRow(row));
+  return !origin || origin === new URL(base).origin ? stored(row) : "";
 }
+
+/** The same, on its way there: the first address that gets it stays the only one. */
+function handOver(row: string, base: string): string {
+  const text = storedFor(row, base);
+  if (text) setAuth(originRow(row), new URL(base).origin);
+  return text;
+}
+
+function store(row: string, text: string): void {
+  clearAuth(originRow(row));
+  if (text) setAuth(row, text);
+  else clearAuth(row);
+}
+
+export const loginStatus = (base: string) => ({
+  hasLogin: storedFor(LOGIN_ROW, base) !== "",
+  hasSecret: storedFor(SECRET_ROW, base) !== "",
+});
+
+export const storeSecret = (secret: string): void => store(SECRET_ROW, secret.trim());
 
 /** Tells whether there is a login now. */
 export function storeLogin({ id, password }: LoomcartLogin): boolean {
   const hasLogin = Boolean(id.trim() && password);
-  if (hasLogin) setAuth(LOGIN_ROW, JSON.stringify({ id: id.trim(), password }));
-  else clearAuth(LOGIN_ROW);
+  store(LOGIN_ROW, hasLogin ? JSON.stringify({ id: id.trim(), password }) : "");
   return hasLogin;
 }
 
 /** The dashboard's own way in, when it shares a secret with this machine: it signs in and goes on to the page. */
 export function loomcartTarget(base: string, path: string): string {
   const embedded = `${path}${path.includes("?") ? "&" : "?"}embed=1`;
-  const secret = stored(SECRET_ROW);
+  const secret = handOver(SECRET_ROW, base);
   if (!secret) return base + embedded;
   return `${base}/api/qor-sso?s=${encodeURIComponent(secret)}&url=${encodeURIComponent(embedded)}`;
 }
@@ -47,7 +67,7 @@ type LoginOutcome = { ok: true } | { ok: false; reason: string };
 
 /** Signs in with the stored login, so that the dashboard opens without its form, which would lose the embedded layout. */
 export async function refreshLoomcartLogin(place: MountPlace): Promise<LoginOutcome> {
-  const text = stored(LOGIN_ROW);
+  const text = handOver(LOGIN_ROW, place.base);
   if (!text) return { ok: false, reason: "no-creds" };
   const login = readLogin(text);
   if (!login) return { ok: false, reason: "bad-creds" };

@@ -288,6 +288,19 @@ it("opens Loomcart with its secret, tells nobody of it, and signs in again once 
   expect(await ask("loomcartSetLogin", [{ id: "me", password: "" }])).toEqual({ ok: true, hasLogin: false });
 });
 
+it("sends Loomcart's secret and login to no other address than the first that got them", async () => {
+  const off = "http://127.0.0.1:9";
+  await ask("loomcartSetLogin", [{ id: "me", password: "right" }]);
+  await ask("loomcartViewMount", [{ base: off, secret: "s3cret" }]);
+  const before = asked.length;
+  await ask("loomcartViewMount", [{ base }]);
+  expect(last().loads).toEqual([`${base}/loomcart?embed=1`]);
+  expect(asked.slice(before).filter(({ url }) => url === "/api/login")).toEqual([]);
+  expect(await ask("loomcartLoginStatus")).toEqual({ hasLogin: false, hasSecret: false });
+  await ask("loomcartViewMount", [{ base: off }]);
+  expect(await ask("loomcartLoginStatus")).toEqual({ hasLogin: true, hasSecret: true });
+});
+
 it("opens sign-in pages of the wiki inside the client until the user leaves, and all others outside", async () => {
   expect(await ask("wikiViewMount", [{ base: `${base}/`, rect }])).toMatchObject({ ok: true, sso: true });
   expect([...jar.keys()]).toEqual([`persist:wiki:ada_x_y ${base} qor_app_token`]);

@@ -159,7 +159,7 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
       checkAfterMs: 1000,
       tell: tellOn("onLoomcartViewState"),
       navigated(url) {
-        if (!/\/login(?=[?#]|$)/.test(url) || !maySignInAgain || !loginStatus().hasLogin) return;
+        if (!/\/login(?=[?#]|$)/.test(url) || !maySignInAgain || !loginStatus(loomcart.address()).hasLogin) return;
         maySignInAgain = false;
         void loomcart.signInAgain(refreshLoomcartLogin);
       },
@@ -195,9 +195,8 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
       return { ok: false, error: messageOf(error) };
     }
   });
-  answerPages(registry, refuseOthers(getMainWindow, { hasLogin: false, hasSecret: false }))(
-    "loomcartLoginStatus",
-    loginStatus,
+  answerPages(registry, refuseOthers(getMainWindow, { hasLogin: false, hasSecret: false }))("loomcartLoginStatus", () =>
+    loginStatus(loomcart.address()),
   );
 
   const wiki = start("wiki", {
