@@ -128,7 +128,8 @@ function fillChannel(engine: Engine, sample: SampleChannel, now: number, created
         id: isPerson(key) ? idOf(key) : `agt_${key}`,
         type: isPerson(key) ? "user" : "agent",
         role: index === 0 || key === "jonas" ? "admin" : "member",
-        joinedAt: createdAt,
+        // One after the other, as they are named: the first ones stand in the channel's head.
+        joinedAt: new Date(Date.parse(createdAt) + index).toISOString(),
       });
 
   const all = sample.messages.flatMap((message) => [

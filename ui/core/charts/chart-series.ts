@@ -1,7 +1,7 @@
 const COLOURS = [1, 2, 3, 4, 5, 6] as const;
 
-/** The last of the six is a grey, for what others are measured against. */
-export type ChartTone = (typeof COLOURS)[number];
+/** The last of the six is a grey, for what others are measured against. Bars of one matter side by side are its shades. */
+export type ChartTone = (typeof COLOURS)[number] | "pale" | "plain";
 
 export interface ChartSeries {
   kind: "area" | "line" | "bar";
@@ -23,6 +23,10 @@ export interface ChartSeries {
 export const toneAt = (place: number): ChartTone => COLOURS[place % COLOURS.length] ?? 1;
 
 export const toneClass = (tone: ChartTone | undefined): string => `chart-tone-${tone ?? "text"}`;
+
+/** What stands for the series in the legend: a piece of it. */
+export const legendClass = ({ kind, tone, isDashed }: ChartSeries): string =>
+  `${toneClass(tone)} chart-piece ${isDashed ? "dashed" : kind}`;
 
 /** What a point says of itself. */
 export const pointText = (name: string | undefined, label: string, value: string): string =>

@@ -2,7 +2,7 @@ import { latePart } from "../late-part";
 import { ChartFrame, type ChartFrameProps } from "./chart-frame";
 import { compactNumber, exactNumber } from "./chart-numbers";
 import { type ChartScale, chartScale } from "./chart-scale";
-import { type ChartSeries, toneClass } from "./chart-series";
+import { type ChartSeries, legendClass } from "./chart-series";
 
 export interface ChartProps extends Pick<ChartFrameProps, "title" | "label" | "xLabel" | "yLabel" | "isTall"> {
   /** What the values belong to, from left to right. */
@@ -50,7 +50,7 @@ export function Chart(props: ChartProps) {
   return (
     <ChartFrame
       {...frame}
-      legend={legend.length > 1 ? legend.map(({ name = "", tone }) => ({ name, className: toneClass(tone) })) : []}
+      legend={legend.length > 1 ? legend.map((one) => ({ name: one.name ?? "", className: legendClass(one) })) : []}
       columns={series.map(({ name }) => name ?? frame.title ?? frame.label ?? "")}
       rows={labels.map((label, place) => [label, ...series.map((one) => textOf(one.values[place]))])}
     >

@@ -64,7 +64,7 @@ export function DrawnChart({ name, labels, series, marks, scale, formatTick }: D
       ...shared,
       type: isStraight ? ("linear" as const) : ("monotone" as const),
       stroke: "currentColor",
-      strokeWidth: STROKE,
+      strokeWidth: isDashed ? STROKE / 2 : STROKE,
       strokeDasharray: isDashed ? "4 4" : undefined,
       activeDot: { r: DOT, className: dotClass },
       dot: ({ cx, cy, index }: DotItemDotProps) =>

@@ -1,6 +1,6 @@
-import { ArrowLeft } from "lucide-react";
+import { ArrowLeft, type LucideIcon } from "lucide-react";
 import type { KeyboardEvent, ReactNode, RefObject } from "react";
-import { EmptyState, IconButton } from "../look";
+import { EmptyState, Icon, IconButton } from "../look";
 import { isComposingKeyEvent } from "../overlay/composition";
 
 export interface DetailPaneProps {
@@ -8,6 +8,8 @@ export interface DetailPaneProps {
   label: string;
   /** Absent while nothing is selected. */
   title?: ReactNode;
+  /** Stands in the gutter before the title, unless the way back does. */
+  icon?: LucideIcon;
   /** Names the way back, where the detail stands in the place of the list. */
   backLabel?: string;
   /** Closes the detail and gives the focus back to the list. */
@@ -25,6 +27,7 @@ export function DetailPane({
   ref,
   label,
   title,
+  icon,
   backLabel,
   onBack,
   empty,
@@ -47,6 +50,7 @@ export function DetailPane({
         <>
           <header className="pane-head">
             {backLabel && <IconButton icon={ArrowLeft} label={backLabel} onClick={onBack} />}
+            {icon && !backLabel && <Icon icon={icon} className="mark" />}
             <h2 className="cut">{title}</h2>
           </header>
           <div className="scroll">{children}</div>

@@ -17,6 +17,11 @@ const ICONS: Record<ScheduledTaskState["state"], LucideIcon> = {
   cancelled: CircleSlash,
 };
 
+export function scheduledTaskIcon(task: ScheduledTask): LucideIcon {
+  const { state } = scheduledTaskState(task);
+  return state === "active" && task.mode === "notify" ? Bell : ICONS[state];
+}
+
 export const scheduledRowId = (id: string) => `scheduled-${id}`;
 
 export interface ScheduledTaskRowProps {
@@ -30,7 +35,6 @@ export interface ScheduledTaskRowProps {
 export function ScheduledTaskRow({ task, unread, isCurrent, onOpen }: ScheduledTaskRowProps) {
   const { state, label } = scheduledTaskState(task);
   const next = formatScheduleTime(task.next_run_at, task.timezone);
-  const icon = state === "active" && task.mode === "notify" ? Bell : ICONS[state];
   return (
     <li>
       <button
@@ -41,7 +45,7 @@ export function ScheduledTaskRow({ task, unread, isCurrent, onOpen }: ScheduledT
         onClick={onOpen}
       >
         <span className={mergeClassNames("mark", state === "auto-paused" && "tone-danger")}>
-          <Icon icon={icon} />
+          <Icon icon={scheduledTaskIcon(task)} />
         </span>
         <span className="item-body">
           <span className="item-line">

@@ -13,7 +13,7 @@ import {
   useLoaded,
   usePaneLayout,
 } from "@core";
-import { CalendarClock, Plus } from "lucide-react";
+import { CalendarClock, CalendarPlus, Plus } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useNavigate } from "react-router";
 import { readAlertsStore, unreadScheduledAlerts } from "./alerts-store";
@@ -23,7 +23,7 @@ import { listScheduledTasks } from "./scheduled-client";
 import { scheduledErrorText, UNAVAILABLE_TEXT, UnavailableError } from "./scheduled-errors";
 import type { ScheduledTask } from "./scheduled-records";
 import { ScheduledTaskDetail } from "./scheduled-task-detail";
-import { ScheduledTaskRow, scheduledRowId } from "./scheduled-task-row";
+import { ScheduledTaskRow, scheduledRowId, scheduledTaskIcon } from "./scheduled-task-row";
 import { scheduledTaskTitle, sortScheduledTasks } from "./scheduled-texts";
 import { useScheduledSelection } from "./use-scheduled-selection";
 import "./scheduled.css";
@@ -136,6 +136,7 @@ export function ScheduledTasksPage() {
             ref={detail}
             label="Task detail"
             title={layout === "replace" && title ? "Scheduled" : title}
+            icon={selected ? scheduledTaskIcon(selected) : CalendarPlus}
             backLabel={layout === "replace" ? "Back to Scheduled" : undefined}
             onBack={goBack}
             emptyTitle="Select a task"

@@ -1,4 +1,4 @@
-import { Button, Checkbox, Chip, Field, FieldNote, Icon, Labelled, Select, TextArea } from "@core";
+import { Button, Checkbox, Chip, comeIntoView, Field, FieldNote, Icon, Labelled, Select, TextArea } from "@core";
 import { TriangleAlert } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { CONNECTOR_KINDS, OUTBOUND_WEBHOOK_EVENTS } from "./connector";
@@ -29,7 +29,7 @@ export function ConnectorForm({ error, busy, onCreate, onCancel }: ConnectorForm
   };
   const Fields = FIELDS[draft.type];
   return (
-    <form className="joins-form" onSubmit={submit}>
+    <form ref={comeIntoView} className="joins-form" onSubmit={submit}>
       <div className="acts">
         <Field
           autoFocus

@@ -1,5 +1,4 @@
-import { Button, FieldNote, type FocusHeir } from "@core";
-import { useLayoutEffect, useRef } from "react";
+import { Button, comeIntoView, FieldNote, type FocusHeir } from "@core";
 import "./external-agents.css";
 
 const CALM = "data-calm";
@@ -23,14 +22,9 @@ interface InlineQuestionProps {
 /** Asks, in place, for what cannot be undone. */
 export function InlineQuestion(props: InlineQuestionProps) {
   const { label, testId, text, act, busyLabel, busy, error, onAct, onCancel } = props;
-  const question = useRef<HTMLDivElement>(null);
-  // It is taller than the button that it takes the place of.
-  useLayoutEffect(() => {
-    question.current?.scrollIntoView?.({ block: "nearest" });
-  }, []);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
-    <div ref={question} role="group" aria-label={label} data-testid={testId} className="guest-question">
+    <div ref={comeIntoView} role="group" aria-label={label} data-testid={testId} className="guest-question">
       <p>{text}</p>
       <div className="acts">
         <Button small kind="destroy" data-testid={`${testId}-yes`} busy={busy} busyLabel={busyLabel} onClick={onAct}>

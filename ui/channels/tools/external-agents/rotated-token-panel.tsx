@@ -1,5 +1,4 @@
-import { Button, OneTimeCredential } from "@core";
-import { useEffect, useRef } from "react";
+import { Button, comeIntoView, OneTimeCredential } from "@core";
 import { CopyField } from "./copy-field";
 
 const ROTATED_TOKEN_TEXT =
@@ -13,13 +12,8 @@ export interface RotatedTokenPanelProps {
 }
 
 export function RotatedTokenPanel({ token, connector, onDone }: RotatedTokenPanelProps) {
-  const panel = useRef<HTMLDivElement>(null);
-  // It is longer than the buttons that it takes the place of.
-  useEffect(() => {
-    panel.current?.scrollIntoView?.({ block: "nearest" });
-  }, []);
   return (
-    <div ref={panel} data-testid="rotated-token">
+    <div ref={comeIntoView} data-testid="rotated-token">
       <OneTimeCredential className="guest-once" title="New reply token - shown only once">
         <CopyField value={token} testId="rotated-reply-token" label="new reply token" />
         <p className="meta">{ROTATED_TOKEN_TEXT}</p>

@@ -35,9 +35,9 @@ export function ChartRows() {
           isWhole
           labels={SPRINTS}
           series={[
-            { kind: "bar", name: "Capacity", tone: 6, values: [20, 26, 26, 28] },
-            { kind: "bar", name: "Velocity", tone: 1, values: VELOCITY },
-            { kind: "line", name: "Trend", tone: 2, values: VELOCITY, hasDots: true, isUnlisted: true },
+            { kind: "bar", name: "Capacity", tone: "pale", values: [20, 26, 26, 28] },
+            { kind: "bar", name: "Velocity", tone: "plain", values: VELOCITY },
+            { kind: "line", name: "Trend", values: VELOCITY, hasDots: true, isUnlisted: true },
           ]}
         />
         <Chart
@@ -46,7 +46,7 @@ export function ChartRows() {
           labels={DAYS}
           series={[
             { kind: "line", name: "Ideal", tone: 6, isDashed: true, values: [30, 25, 20, 15, 10, 5, 0] },
-            { kind: "line", name: "Remaining", tone: 1, values: [30, 28, 21, 19, 12, null, null] },
+            { kind: "line", name: "Remaining", values: [30, 28, 21, 19, 12, null, null] },
           ]}
         />
         <Pie

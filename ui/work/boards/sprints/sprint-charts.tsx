@@ -49,7 +49,7 @@ export function SprintBurndownChart({ metrics }: { metrics: SprintMetrics | unde
           labels={days.map(({ date }) => dayLabel(date))}
           series={[
             { kind: "line", name: "Ideal", tone: 6, isDashed: true, values: days.map(({ ideal }) => ideal) },
-            { kind: "line", name: "Remaining", tone: 1, values: days.map(({ remaining }) => remaining) },
+            { kind: "line", name: "Remaining", values: days.map(({ remaining }) => remaining) },
           ]}
         />
       )}
@@ -84,9 +84,9 @@ export function SprintVelocityChart({ velocity }: { velocity: TeamVelocity }) {
           isWhole
           labels={points.map(({ sprintName }) => sprintName)}
           series={[
-            { kind: "bar", name: "Capacity", tone: 6, values: points.map(({ capacity }) => capacity) },
-            { kind: "bar", name: "Velocity", tone: 1, values: velocities },
-            { kind: "line", name: "Trend", tone: 2, values: velocities, hasDots: true, isUnlisted: true },
+            { kind: "bar", name: "Capacity", tone: "pale", values: points.map(({ capacity }) => capacity) },
+            { kind: "bar", name: "Velocity", tone: "plain", values: velocities },
+            { kind: "line", name: "Trend", values: velocities, hasDots: true, isUnlisted: true },
           ]}
         />
       )}

@@ -1,4 +1,14 @@
-import { askConfirm, FieldNote, getUserData, isUserAdmin, ListStates, useKeptFocus, useLoaded, useWrites } from "@core";
+import {
+  askConfirm,
+  comeIntoView,
+  FieldNote,
+  getUserData,
+  isUserAdmin,
+  ListStates,
+  useKeptFocus,
+  useLoaded,
+  useWrites,
+} from "@core";
 import { useState } from "react";
 import type { ChannelMember } from "../../../record";
 import type { ScheduledTask } from "../../../scheduled-tasks";
@@ -30,9 +40,6 @@ function viewerOf(): ScheduledTaskViewer | null {
 
 const withTask = (tasks: readonly ScheduledTask[], id: string, changes: Partial<ScheduledTask>): ScheduledTask[] =>
   tasks.map((task) => (task.id === id ? { ...task, ...changes } : task));
-
-/** What went wrong stands above the tasks, and the form of a new one may be far below. */
-const comeIntoView = (note: HTMLElement | null) => note?.scrollIntoView({ block: "nearest" });
 
 /** What agents do by themselves in a channel, and the form for more of it. Another channel gets a new one. */
 export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelScheduledTasksProps) {

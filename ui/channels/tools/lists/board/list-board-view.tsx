@@ -74,11 +74,13 @@ export function ListBoardView({ channelSlug, list, columns, members }: ListViewP
         carried={(id) => {
           const item = itemOf(id);
           return (
-            item && <CardFace item={item} name={nameOf(item)} columns={facts} members={members} className="carried" />
+            item && (
+              <CardFace item={item} name={nameOf(item)} columns={facts} members={members} className="narrow carried" />
+            )
           );
         }}
       >
-        <div ref={region} className="lanes list-board scroll">
+        <div ref={region} className="lanes list-board narrow scroll">
           {lanes.map((lane) => (
             <Lane
               key={lane.id}
