@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { recordsOf } from "../core/records";
-import { notAllowed, notFound, Refusal } from "../core/refusal";
+import { Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -65,12 +65,7 @@ export function registerTeamNotes(api: Api, { store, agents, access }: Engine): 
   const proposals = proposalsIn(store);
   const notes = teamNotes(store);
 
-  const agentFor = (person: Person, id: string): string => {
-    const agent = agents.find(id);
-    if (!agent) throw notFound("agent");
-    if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
-    return agent.id;
-  };
+  const agentFor = (person: Person, id: string): string => access.admitted(person, agents.find(id)).id;
   const asOfNow = (proposal: Proposal): Proposal =>
     proposal.status === "pending" && Date.parse(proposal.expires_at) <= Date.now()
       ? { ...proposal, status: "expired" }

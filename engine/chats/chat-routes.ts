@@ -5,7 +5,7 @@ import { longestMessage } from "../channels/post-message";
 import type { Api, PersonCall } from "../core/api";
 import { openEventStream } from "../core/event-stream";
 import { claimKey } from "../core/once";
-import { notAllowed, notFound, Refusal } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import { crossOriginHeaders } from "../core/server";
 import type { Engine } from "../engine";
 import { uploads } from "../files/file-routes";
@@ -65,9 +65,7 @@ export function registerChat(api: Api, engine: Engine): void {
   const stopKey = (person: Person, messageId: string) => `${person.id} ${messageId}`;
 
   const findAgent = (person: Person, slug: string): Agent => {
-    const agent = agents.findUsable(slug);
-    if (!agent) throw notFound("agent");
-    if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
+    const agent = access.admitted(person, agents.findUsable(slug));
     const unheard = engine.hosted.refusal(agent, person);
     if (unheard) throw new Refusal(unheard.code === "dedicated_owner_only" ? 403 : 503, unheard.text);
     return agent;

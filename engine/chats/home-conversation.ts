@@ -3,7 +3,6 @@ import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
-import { notAllowed, notFound } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -45,12 +44,7 @@ export function registerHomeConversations(api: Api, engine: Engine): void {
   const { store, agents, access } = engine;
   const events = homeEvents(store);
 
-  const agentFor = (person: Person, id: string) => {
-    const agent = agents.find(id);
-    if (!agent) throw notFound("agent");
-    if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
-    return agent;
-  };
+  const agentFor = (person: Person, id: string) => access.admitted(person, agents.find(id));
 
   api.user("POST /api/user/agents/:agent/home-conversation", ({ person, params }) => {
     const agent = agentFor(person, params.agent);

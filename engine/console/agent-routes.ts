@@ -4,7 +4,7 @@ import { type Api, isAdmin, parse } from "../core/api";
 import { newId, slugOf } from "../core/ids";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
-import { notAllowed, notFound, Refusal } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { type Agent, usualAgent } from "../people/agents";
@@ -134,11 +134,8 @@ export function registerAgentStudio(api: Api, engine: Engine): void {
       throw new Refusal(409, "This agent runs outside and is managed as an external bot.");
     return agent;
   };
-  const usable = (person: Person | null, id: string): Agent => {
-    const agent = find(id);
-    if (person && !access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
-    return agent;
-  };
+  const usable = (person: Person | null, id: string): Agent =>
+    person ? access.admitted(person, agents.find(id)) : find(id);
 
   api.admin("GET /api/admin/agents", () => ({
     agents: agents

@@ -1,6 +1,6 @@
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
-import { Refusal } from "../core/refusal";
+import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Agent } from "./agents";
 import type { Person } from "./people";
@@ -35,6 +35,13 @@ export class AgentAccess {
     return (
       !agent.restricted || person.role === "admin" || this.admissions.get(`${agent.id}.${person.id}`) !== undefined
     );
+  }
+
+  /** For what a person asks of an agent. Refuses where it is not there, or does not admit them. */
+  admitted(person: Person, agent: Agent | undefined): Agent {
+    if (!agent) throw notFound("agent");
+    if (!this.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
+    return agent;
   }
 
   /** The agents that a person was admitted to. */

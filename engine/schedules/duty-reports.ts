@@ -3,7 +3,7 @@ import { ensureHome, homeEvents } from "../chats/home-conversation";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { recordsOf } from "../core/records";
-import { notAllowed, notFound } from "../core/refusal";
+import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
@@ -136,9 +136,7 @@ export function registerDutyReports(api: Api, engine: Engine): void {
   });
 
   const find = (person: Person, id: string): [Agent, DutySettings] => {
-    const agent = agents.find(id);
-    if (!agent) throw notFound("agent");
-    if (!access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
+    const agent = access.admitted(person, agents.find(id));
     return [agent, settingsOf(person.id, agent.id)];
   };
   const shown = ({ enabled, schedule_value, slack }: DutySettings) => ({

@@ -4,7 +4,7 @@ import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
-import { notAllowed, Refusal } from "../core/refusal";
+import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { describeSchedule, readSchedule } from "./read-schedule";
@@ -69,7 +69,7 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
     });
     const agent = engine.agents.findUsable(wanted.agentId ?? "");
     if (!agent) throw new Refusal(400, "Choose an agent first.", { code: "agent_required" });
-    if (!engine.access.admits(person, agent)) throw notAllowed("Ask for access to this agent first.");
+    engine.access.admitted(person, agent);
     const channel = wanted.scope === "personal" ? null : channelFor(person, wanted.scope.channelSlug);
     changes.checkCap(person);
     const now = scheduler.now();

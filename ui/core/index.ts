@@ -7,6 +7,7 @@ export * from "./charts";
 export * from "./data";
 export * from "./gate";
 export * from "./late-part";
+export * from "./listener-set";
 export * from "./look";
 export * from "./overlay";
 export * from "./panes";

@@ -1,6 +1,6 @@
-import { Button, Icon, mergeClassNames, StateLabel, writeOn } from "@core";
+import { Button, Icon, mergeClassNames, StateLabel, useNow, writeOn } from "@core";
 import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { ApprovalFacts } from "./approval-facts";
 import { approvalExpiryText, approvalStatusStyle, decisionScopeLabel, resolvedCallText } from "./approval-labels";
 import { ApprovalParkContext } from "./approval-park-context";
@@ -36,14 +36,8 @@ export interface ApprovalCardProps {
 const CLOCK_MS = 30_000;
 
 function useExpiry({ status, expiresAt }: ApprovalRecord) {
-  const [now, setNow] = useState(Date.now);
   const runs = status === "pending" && Boolean(expiresAt);
-  useEffect(() => {
-    if (!runs) return;
-    setNow(Date.now());
-    const timer = setInterval(() => setNow(Date.now()), CLOCK_MS);
-    return () => clearInterval(timer);
-  }, [runs]);
+  const now = useNow(CLOCK_MS, runs);
   return runs ? approvalExpiryText(expiresAt, now) : null;
 }
 

@@ -1,4 +1,4 @@
-import { Bones } from "@core";
+import { Bones, takeAnswer } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { AgentChatHeader } from "../agent-header";
 import { AssistantMessage } from "../chat-messages";
@@ -34,18 +34,13 @@ function useOpenThread(place: string | null, isAdopted: boolean) {
     }
     const running = runningThread(place);
     if (running) return setOpen({ place, thread: running });
-    let isWanted = true;
     // The replies appear whole, once their code is there too; should that fail, each of them says so.
     const code = AssistantMessage.fetch().catch(() => undefined);
-    void Promise.all([fetchConversationRows(place), code]).then(([rows]) => {
-      if (!isWanted) return;
+    return takeAnswer(Promise.all([fetchConversationRows(place), code]), ([rows]) => {
       const thread = adoptingNow.current?.thread ?? new ChatThread([]);
       thread.load(threadMessages(rows ?? []));
       setOpen({ place, thread });
     });
-    return () => {
-      isWanted = false;
-    };
   }, [place]);
   return [open?.place === place ? open : adopting, setOpen] as const;
 }

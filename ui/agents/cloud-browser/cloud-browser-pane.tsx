@@ -1,4 +1,14 @@
-import { Banner, Button, Icon, IconButton, StateLabel, stripControlChars, takeLostFocus, useKeptFocus } from "@core";
+import {
+  Banner,
+  Button,
+  Icon,
+  IconButton,
+  StateLabel,
+  stripControlChars,
+  takeLostFocus,
+  useKeptFocus,
+  useNow,
+} from "@core";
 import { ChevronDown, ChevronUp, Globe } from "lucide-react";
 import { type RefObject, useEffect, useId, useRef, useState } from "react";
 import { ApprovalContainer } from "../approvals";
@@ -123,14 +133,9 @@ export function CloudBrowserPane({ state, lease, watch, canvas }: CloudBrowserPa
   );
 }
 
-function TimeLeft({ expiresAt }: { expiresAt: string }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const clock = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(clock);
-  }, []);
-  return <span className="meta grow">{timeLeftText(expiresAt, now)}</span>;
-}
+const TimeLeft = ({ expiresAt }: { expiresAt: string }) => (
+  <span className="meta grow">{timeLeftText(expiresAt, useNow(1000))}</span>
+);
 
 interface LivePictureProps extends Pick<CloudBrowserPaneProps, "canvas"> {
   /** The user's clicks and keys go there. */

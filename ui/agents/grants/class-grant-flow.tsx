@@ -1,3 +1,4 @@
+import { takeAnswer } from "@core";
 import { useEffect, useState } from "react";
 import type { Fetcher } from "../fetcher";
 import { ClassGrantPicker } from "./class-grant-picker";
@@ -24,19 +25,14 @@ export function ClassGrantFlow({ approvalId, onGranted, onCancel, send }: ClassG
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks again for the same pick
   useEffect(() => {
-    let latest = true;
     setLoading(true);
     setError(null);
-    void previewGrant(approvalId, pick, send).then((result) => {
-      if (!latest) return;
+    return takeAnswer(previewGrant(approvalId, pick, send), (result) => {
       setLoading(false);
       setProposal(result.kind === "ok" ? result.data : null);
       if (result.kind === "refused") setError(result.message);
       else if (result.kind !== "ok") setError("Grants are unavailable right now.");
     });
-    return () => {
-      latest = false;
-    };
   }, [approvalId, pick, attempt, send]);
 
   const confirm = async () => {

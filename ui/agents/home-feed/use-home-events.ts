@@ -1,3 +1,4 @@
+import { takeAnswer } from "@core";
 import { useEffect, useRef, useState } from "react";
 import {
   type Fetcher,
@@ -27,17 +28,12 @@ export function useHomeEvents(agent: string, conversationId: string | null, fetc
   // biome-ignore lint/correctness/useExhaustiveDependencies: each refresh asks again
   useEffect(() => {
     if (!agent || !conversationId) return setWaits(false);
-    let isWanted = true;
-    void fetchHomeConversationEvents(agent, undefined, latestFetcher.current).then((answer) => {
-      if (!isWanted) return;
+    return takeAnswer(fetchHomeConversationEvents(agent, undefined, latestFetcher.current), (answer) => {
       const events = answer?.conversationId === conversationId ? answer.events : NONE;
       setHeld({ scope, events });
       // A run that nobody could ask about may still wait.
       if (answer) setWaits(hasWaitingSchedulerRun(events));
     });
-    return () => {
-      isWanted = false;
-    };
   }, [agent, conversationId, scope, refresh]);
 
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { takeAnswer } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type AskUserAnswer, askUserReplyText } from "../ask-user";
 import { answerConversationAsk } from "./answer-ask";
@@ -36,9 +37,7 @@ export function usePendingConversationItems(
 
   useEffect(() => {
     if (!active || !conversationId) return;
-    let shown = true;
-    void readPendingForConversation(conversationId, messageId).then((pending) => {
-      if (!shown) return;
+    return takeAnswer(readPendingForConversation(conversationId, messageId), (pending) => {
       const text = JSON.stringify(latest.current.messages()) ?? "";
       const isShown = (id: string) => text.includes(id);
       setApprovals(conversationApprovals(pending?.approvals ?? [], conversationId, isShown));
@@ -46,9 +45,6 @@ export function usePendingConversationItems(
         conversationAsks(pending?.conversationAsks ?? [], conversationId, (id) => answered.has(id) || isShown(id)),
       );
     });
-    return () => {
-      shown = false;
-    };
   }, [active, conversationId, messageId]);
 
   const answerAsk = useCallback((ask: PendingConversationAsk, answer: AskUserAnswer) => {

@@ -1,4 +1,4 @@
-import { Button, Checkbox, Select } from "@core";
+import { Button, Checkbox, Select, takeAnswer } from "@core";
 import { useEffect, useState } from "react";
 import { DailyReportCard } from "../home-feed/daily-report-card";
 import {
@@ -37,15 +37,10 @@ function ReportSettings({ agentId, fetcher, tzOffsetMinutes }: DailyReportSettin
   const [fault, setFault] = useState<"save" | "preview" | null>(null);
 
   useEffect(() => {
-    let isWanted = true;
-    void fetchDutyReportSettings(agentId, fetcher).then((answer) => {
-      if (!isWanted) return;
+    return takeAnswer(fetchDutyReportSettings(agentId, fetcher), (answer) => {
       setState(answer.state === "ok" ? "ready" : answer.state);
       if (answer.state === "ok") setSettings(answer.data);
     });
-    return () => {
-      isWanted = false;
-    };
   }, [agentId, fetcher]);
 
   const save = async (changes: Partial<DutySettings>) => {

@@ -1,4 +1,4 @@
-import { type AppRailEntry, listAppRailItems, setAppRailItems } from "@core";
+import { type AppRailEntry, listAppRailItems, listenerSet, setAppRailItems } from "@core";
 import { useSyncExternalStore } from "react";
 import { appIcon } from "./app-icons";
 import type { AppCommand, AppManifest, AppRailItem } from "./app-manifest";
@@ -13,7 +13,7 @@ export interface ConversationResult {
 
 let apps: readonly AppManifest[] = [];
 let version = 0;
-const listeners = new Set<() => void>();
+const changes = listenerSet();
 
 const byOrder = (one: AppRailItem, other: AppRailItem) =>
   (one.order ?? 0) - (other.order ?? 0) || one.title.localeCompare(other.title);
@@ -34,10 +34,7 @@ export const AppRegistry = {
   commands: (): readonly AppCommand[] => apps.flatMap(({ commands }) => commands),
   /** None until it is known which apps there are. */
   getVersion: (): number => version,
-  subscribe(listener: () => void): () => void {
-    listeners.add(listener);
-    return () => void listeners.delete(listener);
-  },
+  subscribe: changes.add,
   /** Takes the place of all that were there. */
   fill(active: readonly AppManifest[]): void {
     // Each sync brings the same apps again: whoever shows them need not be drawn anew.
@@ -45,7 +42,7 @@ export const AppRegistry = {
     apps = active;
     version++;
     setAppRailItems([...AppRegistry.rail()].sort(byOrder).map(railEntry));
-    for (const listener of [...listeners]) listener();
+    changes.tell();
   },
   bringsBlockType: (type: string): boolean => apps.some(({ blockTypes }) => blockTypes.includes(type)),
 };

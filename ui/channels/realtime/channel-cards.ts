@@ -1,4 +1,4 @@
-import { perUser } from "@core";
+import { listenerSet, perUser } from "@core";
 import { useSyncExternalStore } from "react";
 
 /** Notices of a channel that are no messages. They outlast a change of channel, until somebody puts them away. */
@@ -15,23 +15,16 @@ export interface ChannelCards<Card> {
 const NONE: readonly never[] = [];
 
 export function createChannelCards<Card>(keyOf: (card: Card) => string, max: number): ChannelCards<Card> {
-  const listeners = new Set<() => void>();
-  const tellAll = () => {
-    for (const listener of listeners) listener();
-  };
-  const bySlug = perUser(new Map<string, readonly Card[]>(), tellAll);
+  const changes = listenerSet();
+  const bySlug = perUser(new Map<string, readonly Card[]>(), changes.tell);
 
   const list = (slug: string): readonly Card[] => bySlug.get(slug) ?? NONE;
   const publish = (slug: string, cards: readonly Card[]) => {
     if (cards.length) bySlug.set(slug, cards);
     else bySlug.delete(slug);
-    tellAll();
+    changes.tell();
   };
   const without = (slug: string, key: string) => list(slug).filter((card) => keyOf(card) !== key);
-  const subscribe = (listener: () => void) => {
-    listeners.add(listener);
-    return () => void listeners.delete(listener);
-  };
 
   return {
     list,
@@ -47,6 +40,6 @@ export function createChannelCards<Card>(keyOf: (card: Card) => string, max: num
       const left = without(slug, key);
       if (left.length < list(slug).length) publish(slug, left);
     },
-    useCards: (slug) => useSyncExternalStore(subscribe, () => list(slug)),
+    useCards: (slug) => useSyncExternalStore(changes.add, () => list(slug)),
   };
 }

@@ -1,4 +1,4 @@
-import { cutText, openPlace, windowStore } from "@core";
+import { cutText, listenerSet, openPlace, windowStore } from "@core";
 import { useEffect } from "react";
 import { z } from "zod";
 import { useStableCallback } from "../list/use-stable-callback";
@@ -21,7 +21,7 @@ const searchPaneRequest = z.object({
 export type SearchPaneRequest = z.infer<typeof searchPaneRequest>;
 
 let activeChannel: string | null = null;
-const listeners = new Set<() => void>();
+const activeChanges = listenerSet();
 
 /** The channel on screen, when its view can show a search beside its messages. */
 export const getActiveSearchChannel = (): string | null => activeChannel;
@@ -29,13 +29,10 @@ export const getActiveSearchChannel = (): string | null => activeChannel;
 export function setActiveSearchChannel(slug: string | null): void {
   if (slug === activeChannel) return;
   activeChannel = slug;
-  for (const listener of [...listeners]) listener();
+  activeChanges.tell();
 }
 
-export function subscribeActiveSearchChannel(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeActiveSearchChannel = activeChanges.add;
 
 /** Shows a search beside a channel's messages, and opens that channel first where it is not open. */
 export function openSearchPane(slug: string, query: string, at = Date.now(), all = false): void {

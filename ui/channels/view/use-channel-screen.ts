@@ -1,9 +1,9 @@
 import { useVisibleInterval } from "@core";
 import { useEffect, useMemo, useState } from "react";
-import { type Artifact, useChannelAgentTurns } from "../../agents";
+import { useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
-import { type AgentSession, leaveChannelMembership, useChannelSocket, useHistoryResync } from "../realtime";
+import { leaveChannelMembership, useChannelSocket, useHistoryResync } from "../realtime";
 import { hasBeenConnected } from "../realtime/background";
 import { setChannelOnScreen } from "../realtime/channel-on-screen";
 import {
@@ -16,8 +16,6 @@ import {
   selectTopLevelMessages,
   takesPart,
 } from "../record";
-import { useSearchPaneRequest } from "../search";
-import { sidePaneKey, useSidePaneStack, useSplitPaneLayout } from "../side-panes";
 import type { ChannelTabKey } from "../top-bar";
 import { notePlaceIn } from "./place-left";
 import { useAgentInvokes } from "./use-agent-invokes";
@@ -28,6 +26,7 @@ import { useJumps } from "./use-jumps";
 import { useKnownChannels } from "./use-known-channels";
 import { useMessageHandlers } from "./use-message-handlers";
 import { useMessageSender } from "./use-message-sender";
+import { usePaneRow } from "./use-pane-row";
 import { useReachableAgents } from "./use-reachable-agents";
 import { useShellJumps } from "./use-shell-jumps";
 import { useTabNews } from "./use-tab-news";
@@ -113,40 +112,20 @@ export function useChannelScreen(props: ChannelViewProps) {
     onError: showToast,
   });
 
-  const panes = useSidePaneStack(isNew);
-  const isThreadGone = realtime.deletedIds.has(panes.thread?.id ?? "");
-  const closePane = panes.close;
-  useEffect(() => {
-    if (isThreadGone) closePane("thread");
-  }, [isThreadGone, closePane]);
+  const { panes, uncoverTab, closeCovering, ...row } = usePaneRow({
+    slug,
+    isNew,
+    isMember: joined,
+    tab,
+    deletedIds: realtime.deletedIds,
+  });
   useViewContext(channel, panes.thread, tab);
   const threadId = panes.thread?.id;
   useEffect(() => {
     notePlaceIn(slug, { tab, threadRootId: (tab === "messages" && threadId) || null });
   }, [slug, tab, threadId]);
-  const [artifact, setArtifact] = useState<Artifact | null>(null);
-  /** As it was when its details were opened. */
-  const [session, setSession] = useState<AgentSession | null>(null);
-  const showsThread = panes.thread !== undefined && tab === "messages";
-  const isTopHidden = panes.top?.kind === "thread" && !showsThread;
-  const detailKey = artifact ? "artifact" : session && `session:${session.id}`;
-  const layout = useSplitPaneLayout(isNew, detailKey ?? (isTopHidden ? null : sidePaneKey(panes.top)));
-  const closeDetails = useStableCallback(() => {
-    setArtifact(null);
-    setSession(null);
-  });
-  useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all: all || !joined }));
-  // Members, a profile or a search that is opened now would not show beside it.
-  useEffect(() => {
-    if (panes.top && panes.top.kind !== "thread") closeDetails();
-  }, [panes.top, closeDetails]);
-
-  /** In a small window a pane stands in the place of the tab. */
-  const coversTab = layout.mode === "replace";
   const openTab = useStableCallback((next: ChannelTabKey) => {
-    if (coversTab) closeDetails();
-    // A thread belongs to the messages and waits there.
-    if (coversTab && panes.top?.kind !== "thread") panes.close();
+    uncoverTab();
     setTab(next);
     news.onTabOpened(next);
   });
@@ -162,7 +141,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     loadAround: history.loadAround,
     openThread,
     showList() {
-      if (coversTab) panes.close();
+      closeCovering();
       openTab("messages");
     },
     onUnresolved: () => showToast("Message not loaded — it may be older than recent history"),
@@ -184,7 +163,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     agentMembers: people.agentMembers,
     findMessage,
     openThread,
-    openArtifact: setArtifact,
+    openArtifact: row.openArtifact,
     markUnread: unread.markUnread,
     onAskAgent,
     showToast,
@@ -230,13 +209,7 @@ export function useChannelScreen(props: ChannelViewProps) {
     people,
     unread,
     panes,
-    layout,
-    showsThread,
-    artifact,
-    closeArtifact: () => setArtifact(null),
-    session,
-    openSession: setSession,
-    closeSession: () => setSession(null),
+    ...row,
     sessionActions: {
       onPause: (id: string) => void orTell(realtime.sessionPause(id)),
       onCancel: (id: string) => void orTell(realtime.sessionCancel(id)),

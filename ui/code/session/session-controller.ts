@@ -1,3 +1,4 @@
+import { listenerSet } from "@core";
 import type { CodeSessionEvent, QorBridge } from "@shared/bridge";
 import { type CodeSessionAction, reduceCodeSessionAction } from "./reduce-session";
 import { type CodeSessionViewState, INITIAL_CODE_SESSION_STATE } from "./session-state";
@@ -27,13 +28,13 @@ export function createCodeSessionController(host: Partial<QorBridge>): CodeSessi
   /** The host tells of a session before it has answered that there is one. */
   let early: CodeSessionEvent[] = [];
   const answered = new Set<string>();
-  const listeners = new Set<() => void>();
+  const changes = listenerSet();
 
   const apply = (...actions: CodeSessionAction[]) => {
     const next = actions.reduce(reduceCodeSessionAction, state);
     if (next === state || disposed) return;
     state = next;
-    for (const listener of [...listeners]) listener();
+    changes.tell();
   };
 
   const unsubscribe = host.onCodeSessionEvent?.((event) => {
@@ -48,10 +49,7 @@ export function createCodeSessionController(host: Partial<QorBridge>): CodeSessi
 
   return {
     getState: () => state,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: changes.add,
 
     async start(projectId, rootId, given) {
       const text = given.trim();
@@ -110,7 +108,6 @@ export function createCodeSessionController(host: Partial<QorBridge>): CodeSessi
       const sessionId = liveId();
       disposed = true;
       unsubscribe?.();
-      listeners.clear();
       if (sessionId) void endSession(sessionId);
     },
   };

@@ -1,4 +1,4 @@
-import { perUser } from "@core";
+import { listenerSet, perUser } from "@core";
 import type { QorBridge } from "@shared/bridge";
 import { type CodeSessionController, createCodeSessionController } from "./session-controller";
 import { codeSessionStatusOf } from "./session-status";
@@ -18,11 +18,11 @@ export interface CodeSessionEntry {
 
 let lastNumber = 0;
 let entries: readonly CodeSessionEntry[] = [];
-const listeners = new Set<() => void>();
+const changes = listenerSet();
 
 function change(next: readonly CodeSessionEntry[]): void {
   entries = next;
-  for (const listener of [...listeners]) listener();
+  changes.tell();
 }
 
 const endAll = (controllers: Iterable<CodeSessionController>) => {
@@ -40,10 +40,7 @@ perUser({
 /** The newest first. Every change makes another list. */
 export const listCodeSessions = (): readonly CodeSessionEntry[] => entries;
 
-export function subscribeToCodeSessions(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeToCodeSessions = changes.add;
 
 export function addCodeSession(projectId: string, rootId: string, host: Partial<QorBridge>): CodeSessionEntry {
   const key = `s${++lastNumber}`;

@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, StateLabel, writeOn } from "@core";
+import { Button, Icon, mergeClassNames, StateLabel, useNow, writeOn } from "@core";
 import { ShieldAlert } from "lucide-react";
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { approvalStatusStyle } from "../../agents";
@@ -6,7 +6,6 @@ import type { CodePermissionView } from "../session/session-state";
 import { CodePermissionPreview } from "./code-permission-preview";
 import { PERMISSION_STATUS_STYLE_KEYS, permissionActionTitle, permissionOutcomeText } from "./outcome-texts";
 import { escapeInvisibleChars, formatCountdown } from "./shown-text";
-import { useSecondClock } from "./use-second-clock";
 
 export type AnswerPermission = (requestId: string, decision: "allow" | "deny") => unknown;
 
@@ -87,7 +86,7 @@ export function CodePermissionCard(props: CodePermissionCardProps) {
 
 function Answers({ perm, onAnswer }: CodePermissionCardProps) {
   const { requestId, expiresAt, answering, error } = perm;
-  const now = useSecondClock(expiresAt !== null);
+  const now = useNow(1000, expiresAt !== null);
   const left = expiresAt === null ? null : expiresAt - now;
   const isExpired = left !== null && left <= 0;
   const isClosed = requestId === null || isExpired;

@@ -18,11 +18,6 @@ export interface ChartProps extends Pick<ChartFrameProps, "title" | "label" | "x
   isWhole?: boolean;
 }
 
-export interface DrawnChartProps extends Required<Pick<ChartProps, "labels" | "series" | "marks" | "scale">> {
-  name: string;
-  formatTick: (value: number) => string;
-}
-
 const MOST_MARKS = 10;
 const MARK_LENGTH = 10;
 

@@ -13,8 +13,8 @@ import {
   XAxis,
   YAxis,
 } from "recharts";
-import type { DrawnChartProps } from "./chart";
 import { exactNumber } from "./chart-numbers";
+import type { ChartScale } from "./chart-scale";
 import { type ChartSeries, pointText, toneClass } from "./chart-series";
 import { ChartTip } from "./chart-tip";
 
@@ -36,6 +36,15 @@ const Fade = ({ id, className }: { id: string; className: string }) => (
     <stop offset="1" stopColor="currentColor" stopOpacity={0} />
   </linearGradient>
 );
+
+export interface DrawnChartProps {
+  name: string;
+  labels: readonly string[];
+  series: readonly ChartSeries[];
+  marks: readonly string[];
+  scale: ChartScale;
+  formatTick: (value: number) => string;
+}
 
 export function DrawnChart({ name, labels, series, marks, scale, formatTick }: DrawnChartProps) {
   const id = useId();

@@ -1,7 +1,11 @@
 import { PieChart, Pie as Slices, Tooltip } from "recharts";
 import { ChartTip } from "./chart-tip";
 import { FILL_SIZE } from "./drawn-chart";
-import type { DrawnPieProps } from "./pie";
+
+export interface DrawnPieProps {
+  name: string;
+  slices: readonly { text: string; value: number; className: string }[];
+}
 
 export const DrawnPie = ({ name, slices }: DrawnPieProps) => (
   <PieChart responsive style={FILL_SIZE} role="img" aria-label={name}>

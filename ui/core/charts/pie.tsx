@@ -14,11 +14,6 @@ export interface PieProps extends Pick<ChartFrameProps, "title" | "label" | "isT
   slices: readonly PieSlice[];
 }
 
-export interface DrawnPieProps {
-  name: string;
-  slices: readonly { text: string; value: number; className: string }[];
-}
-
 const DrawnPie = latePart(() => import("./drawn-pie").then((module) => module.DrawnPie));
 
 /** Shares of a whole, clockwise from the top. */

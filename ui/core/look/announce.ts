@@ -1,3 +1,4 @@
+import { listenerSet } from "../listener-set";
 export type Politeness = "polite" | "assertive";
 
 export interface Announcement {
@@ -7,9 +8,7 @@ export interface Announcement {
   seq: number;
 }
 
-type Listener = (announcement: Announcement) => void;
-
-const listeners = new Set<Listener>();
+const announcements = listenerSet<[Announcement]>();
 let seq = 0;
 
 /** Has a screen reader say a text that nothing on the page takes the focus for. */
@@ -17,10 +16,7 @@ export function announce(text: string, politeness: Politeness = "polite"): void 
   const message = text.trim();
   if (!message) return;
   seq += 1;
-  for (const listener of [...listeners]) listener({ politeness, message, seq });
+  announcements.tell({ politeness, message, seq });
 }
 
-export function subscribeAnnouncements(listener: Listener): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeAnnouncements = announcements.add;

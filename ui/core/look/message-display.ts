@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react";
+import { listenerSet } from "../listener-set";
 
 /** How a user wants messages shown on this computer. */
 
@@ -62,21 +63,14 @@ export function setMessageClockPrefs(clock: MessageClock, nameDisplay: NameDispl
   currentNames = nameDisplay;
 }
 
-const watchers = new Set<() => void>();
-
-function watch(watcher: () => void) {
-  watchers.add(watcher);
-  return () => void watchers.delete(watcher);
-}
+const choices = listenerSet();
 
 /** Draws what is on screen by the latest choice. */
-export function redrawMessageLabels(): void {
-  for (const watcher of [...watchers]) watcher();
-}
+export const redrawMessageLabels = choices.tell;
 
 /** For what shows times or names of messages: it is drawn again when the user chooses another form for them. */
 export function useMessageLabels(): void {
-  useSyncExternalStore(watch, () => `${currentClock} ${currentNames}`);
+  useSyncExternalStore(choices.add, () => `${currentClock} ${currentNames}`);
 }
 
 export const isTwelveHourClock = () => currentClock === "12h";

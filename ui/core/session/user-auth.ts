@@ -1,4 +1,5 @@
 import type { AuthResult, RefreshResult, RendererAuth, UserData } from "@shared/bridge";
+import { listenerSet } from "../listener-set";
 import { clearAuthVerified } from "./auth-verified";
 import { bridge } from "./bridge";
 import { openStorageOf } from "./page-storage";
@@ -24,25 +25,6 @@ export function setUserToken(next: string | null): void {
 
 export function setUserData(next: UserData | null): void {
   user = next;
-}
-
-function listenerSet() {
-  const listeners = new Set<() => void>();
-  return {
-    add(listener: () => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-    run(): void {
-      for (const listener of [...listeners]) {
-        try {
-          listener();
-        } catch (error) {
-          console.error("[user]", error);
-        }
-      }
-    },
-  };
 }
 
 const cleared = listenerSet();
@@ -109,7 +91,7 @@ async function signIn(ask: (() => Promise<AuthResult>) | undefined): Promise<Aut
       // A session that ended while the program was closed has left its user's things behind.
       clearUserAuth();
       await hold(result);
-      signedIn.run();
+      signedIn.tell();
     }
     return result;
   } catch (error) {
@@ -131,7 +113,7 @@ let joining = Promise.resolve(false);
 export function joinSignIn(): Promise<boolean> {
   const join = async () => {
     if (token || !(await initAuth())) return false;
-    signedIn.run();
+    signedIn.tell();
     return true;
   };
   joining = joining.then(join, join);
@@ -142,7 +124,7 @@ export function clearUserAuth(): void {
   token = null;
   user = null;
   clearAuthVerified();
-  cleared.run();
+  cleared.tell();
 }
 
 /** Signs out here even when the host fails to; the caller then learns of the failure. */

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 
 /** Runs `fn` every `ms` while the page is on screen, and at once when it comes back. Gives the way to stop. */
 export function pollWhileVisible(fn: () => void, ms: number, document: Document): () => void {
@@ -50,4 +50,14 @@ export function useVisibleInterval(fn: () => void, ms: number, enabled = true): 
   useEffect(() => {
     if (enabled && ms > 0) return pollWhileVisible(() => latest.current(), ms, document);
   }, [ms, enabled]);
+}
+
+/** The time, anew every `ms` while somebody can see it. */
+export function useNow(ms: number, enabled = true): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (enabled) setNow(Date.now());
+  }, [enabled]);
+  useVisibleInterval(() => setNow(Date.now()), ms, enabled);
+  return now;
 }

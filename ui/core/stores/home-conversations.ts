@@ -1,5 +1,5 @@
 import { getUserData, perUser, recordOf, requestJson, safePath, textOf } from "../session";
-import { ORCHESTRATOR_SLUG } from ".";
+import { ORCHESTRATOR_SLUG } from "./agent-config";
 
 /** The one conversation with an agent into which the engine also posts what the agent does by itself. */
 export interface HomeConversation {

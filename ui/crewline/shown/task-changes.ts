@@ -1,8 +1,8 @@
-import { bridge, invalidate } from "@core";
+import { bridge, invalidate, listenerSet } from "@core";
 import { useEffect, useRef } from "react";
 import { TASKS_BY_KEY } from "./known-tasks";
 
-const listeners = new Set<(idOrKey: string) => void>();
+const changes = listenerSet<[idOrKey: string]>();
 let isListening = false;
 
 /** Keeps the tasks that messages name up to date, for as long as the page lives. */
@@ -13,7 +13,7 @@ export function followTasks(): void {
   subscribe(({ type, entity_type: entity, id }) => {
     if (!type.startsWith("work_object.invalidate") || entity !== "task" || typeof id !== "string") return;
     invalidate(TASKS_BY_KEY, id);
-    for (const listener of [...listeners]) listener(id);
+    changes.tell(id);
   });
 }
 
@@ -25,8 +25,6 @@ export function useTaskChanges(onChange: (idOrKey: string) => void): void {
   });
   useEffect(() => {
     followTasks();
-    const tell = (idOrKey: string) => latest.current(idOrKey);
-    listeners.add(tell);
-    return () => void listeners.delete(tell);
+    return changes.add((idOrKey) => latest.current(idOrKey));
   }, []);
 }

@@ -1,4 +1,4 @@
-import { API_BASE, fetchWithTimeout, IconButton, mergeClassNames, modelDisplayName, recordOf } from "@core";
+import { API_BASE, fetchWithTimeout, IconButton, mergeClassNames, modelDisplayName, recordOf, takeAnswer } from "@core";
 import { X } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import "./status-popover.css";
@@ -37,14 +37,13 @@ export function StatusPopover({ agentName, agentModel, agentProvider }: StatusPo
 
   useEffect(() => {
     if (!open) return;
-    let counts = true;
-    void fetchHealth().then((answer) => counts && setHealth(answer));
+    const leave = takeAnswer(fetchHealth(), setHealth);
     const closeOutside = ({ target }: MouseEvent) => {
       if (!(target instanceof Node && widget.current?.contains(target))) setOpen(false);
     };
     document.addEventListener("mousedown", closeOutside);
     return () => {
-      counts = false;
+      leave();
       document.removeEventListener("mousedown", closeOutside);
     };
   }, [open]);

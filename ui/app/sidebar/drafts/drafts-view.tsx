@@ -1,9 +1,7 @@
-import { EmptyState, Icon, IconButton, userStorage, useVisibleInterval } from "@core";
+import { EmptyState, Icon, IconButton, useNow, userStorage } from "@core";
 import { Hash, Lock, MessageSquareText, PencilLine, Trash2 } from "lucide-react";
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { type ChannelDraft, clearDraft, draftPreview, formatDraftAge, notifyDraftsChanged } from "../../../channels";
-
-const MINUTE = 60_000;
 
 export interface DraftsViewProps {
   rows: readonly ChannelDraft[];
@@ -13,8 +11,7 @@ export interface DraftsViewProps {
 
 /** Everything that the user has begun to write and not sent. */
 export function DraftsView({ rows, labelFor, onOpen }: DraftsViewProps) {
-  const [now, setNow] = useState(Date.now);
-  useVisibleInterval(() => setNow(Date.now()), MINUTE);
+  const now = useNow(60_000);
   const screen = useRef<HTMLElement>(null);
   const heading = useRef<HTMLHeadingElement>(null);
 

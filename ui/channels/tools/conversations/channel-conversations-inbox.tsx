@@ -9,26 +9,16 @@ import {
   Segmented,
   Select,
   useKeptFocus,
-  useLoaded,
   usePaneLayout,
-  useWrites,
 } from "@core";
 import { LayoutGrid, List, MessagesSquare, SearchX } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import {
-  autoTitleConversation,
-  type ChannelConversation,
-  type ConversationChange,
-  type ConversationSource,
-  changeConversation,
-  fetchConversations,
-  fetchReplies,
-  withChange,
-} from "./conversation";
+import type { ChannelConversation, ConversationSource } from "./conversation";
 import { ConversationPane } from "./conversation-pane";
 import { ConversationCard, ConversationRow } from "./conversation-row";
 import { CONVERSATION_STATUSES, displayedConversations } from "./conversation-rules";
 import { TagBar } from "./tag-bar";
+import { useConversations } from "./use-conversations";
 import "./conversations.css";
 
 const SOURCES: { value: ConversationSource; label: string }[] = [
@@ -47,11 +37,8 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
   const [status, setStatus] = useState("all");
   const [search, setSearch] = useState("");
   const [view, setView] = useState("list");
-  const loaded = useLoaded({ slug, source }, fetchConversations, { owner: slug });
-  const writes = useWrites();
-  const titling = useWrites();
-  /** As it was last known: the source filter may have taken it out of the list. */
-  const [opened, setOpened] = useState<ChannelConversation | null>(null);
+  const conversations = useConversations(slug, source);
+  const { loaded, all, open, isChanging, error, clearError } = conversations;
   const [lastId, setLastId] = useState("");
   const [taggingId, setTaggingId] = useState<string | null>(null);
   /** What opened the tag bar takes the focus back from there. */
@@ -64,43 +51,14 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
   const pane = useRef<HTMLElement>(null);
   const layout = usePaneLayout(page);
 
-  const all = loaded.value ?? [];
   const shown = displayedConversations(all, status, search);
-  const known = (id: string) => all.find((one) => one.id === id) ?? (opened?.id === id ? opened : undefined);
-  const open = opened && known(opened.id);
-  // The head tells how many there are: when others have written on, they are fetched as well.
-  const replies = useLoaded(open && { slug, id: open.id, count: open.replyCount }, fetchReplies, { owner: open?.id });
-  const tagging = taggingId === null ? undefined : known(taggingId);
+  const tagging = taggingId === null ? undefined : conversations.find(taggingId);
 
   const openId = open?.id;
   useEffect(() => {
     if (openId) pane.current?.focus({ preventScroll: true });
   }, [openId]);
 
-  const show = (conversation: ChannelConversation | null) => {
-    writes.clearError();
-    titling.clearError();
-    setOpened(conversation);
-    if (conversation) setLastId(conversation.id);
-  };
-  const take = (id: string, update: (one: ChannelConversation) => ChannelConversation) => {
-    loaded.change((list) => list.map((one) => (one.id === id ? update(one) : one)));
-    setOpened((now) => (now?.id === id ? update(now) : now));
-    void loaded.reload({ quiet: true });
-  };
-  const change = async (conversation: ChannelConversation, wanted: ConversationChange, onDone?: () => void) => {
-    const { id } = conversation;
-    const isDone = await writes.write(
-      id,
-      () => changeConversation(slug, conversation, wanted),
-      () => {
-        take(id, (one) => withChange(one, wanted));
-        onDone?.();
-      },
-    );
-    // Somebody may have deleted it.
-    if (!isDone) void loaded.reload({ quiet: true });
-  };
   const startTagging = (id: string) => {
     tagger.current = document.activeElement;
     setTaggingId(id);
@@ -108,17 +66,10 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
   const addTag = (conversation: ChannelConversation, name: string) => {
     const tag = name.trim().toLowerCase();
     if (!tag || conversation.tags.includes(tag)) return;
-    void change(conversation, { tags: [...conversation.tags, tag] }, () =>
+    void conversations.change(conversation, { tags: [...conversation.tags, tag] }, () =>
       setTaggingId((now) => (now === conversation.id ? null : now)),
     );
   };
-  const title = ({ id }: ChannelConversation) =>
-    void titling.write(
-      "title",
-      () => autoTitleConversation(slug, id),
-      (made) => take(id, (one) => ({ ...one, title: made })),
-    );
-
   const statuses = [
     { value: "all", label: "All" },
     ...CONVERSATION_STATUSES.map(({ key, label }) => ({
@@ -131,14 +82,17 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
     conversation,
     isOpen: conversation.id === open?.id,
     wasOpen: !open && conversation.id === lastId,
-    onOpen: () => show(conversation),
+    onOpen: () => {
+      conversations.show(conversation);
+      setLastId(conversation.id);
+    },
   });
   const isAlone = layout === "replace";
   const tagBar = tagging && (
     <TagBar
       key={tagging.id}
       title={tagging.title}
-      disabled={writes.running(tagging.id)}
+      disabled={isChanging(tagging.id)}
       onTag={(tag) => addTag(tagging, tag)}
       onClose={() => setTaggingId(null)}
     />
@@ -167,9 +121,9 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
                 onChange={setSearch}
               />
             </div>
-            {writes.error && !open && (
-              <Banner tone="danger" onDismiss={writes.clearError}>
-                {writes.error}
+            {error && !open && (
+              <Banner tone="danger" onDismiss={clearError}>
+                {error}
               </Banner>
             )}
             <ListStates
@@ -185,8 +139,8 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
                     <ConversationRow
                       key={conversation.id}
                       {...entryOf(conversation)}
-                      disabled={writes.running(conversation.id)}
-                      onChange={(wanted) => void change(conversation, wanted)}
+                      disabled={isChanging(conversation.id)}
+                      onChange={(wanted) => void conversations.change(conversation, wanted)}
                       onTag={() => startTagging(conversation.id)}
                     />
                   ),
@@ -203,20 +157,17 @@ export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: 
           key={open.id}
           ref={pane}
           conversation={open}
-          replies={replies}
-          disabled={writes.running(open.id)}
-          titling={titling.running("title")}
-          error={titling.error ?? writes.error}
+          replies={conversations.replies}
+          disabled={isChanging(open.id)}
+          titling={conversations.isTitling}
+          error={error}
           isAlone={isAlone}
           tagBar={isAlone && tagBar}
-          onChange={(wanted) => void change(open, wanted)}
+          onChange={(wanted) => void conversations.change(open, wanted)}
           onTag={() => startTagging(open.id)}
-          onTitle={() => title(open)}
-          onDismissError={() => {
-            titling.clearError();
-            writes.clearError();
-          }}
-          onClose={() => show(null)}
+          onTitle={() => conversations.title(open)}
+          onDismissError={clearError}
+          onClose={() => conversations.show(null)}
         />
       ) : (
         !isAlone &&

@@ -10,8 +10,7 @@ import {
   type MissionBlocker,
   type MissionProjection,
 } from "../mission";
-import type { MissionDetailActions } from "./mission-detail";
-import { DetailItem, Section } from "./section";
+import { DetailItem, type MissionDetailActions, Section } from "./section";
 
 interface PartProps {
   mission: MissionProjection;

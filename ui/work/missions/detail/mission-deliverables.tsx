@@ -9,8 +9,7 @@ import {
   type MissionArtifact,
   type MissionProjection,
 } from "../mission";
-import type { MissionDetailActions } from "./mission-detail";
-import { DetailItem, Section } from "./section";
+import { DetailItem, type MissionDetailActions, Section } from "./section";
 
 const ICONS: ReadonlyMap<string, LucideIcon> = new Map([
   ["markdown", FileText],

@@ -25,14 +25,7 @@ import { MissionDeliverables } from "./mission-deliverables";
 import { MissionTasks } from "./mission-tasks";
 import { MissionWork } from "./mission-work";
 import { OriginatingRun } from "./originating-run";
-import { Section } from "./section";
-
-export interface MissionDetailActions {
-  onOpenTask: (taskId: string) => void;
-  canOpenTask: boolean;
-  onOpenActivity: () => void;
-  onAsk: (mission: MissionProjection) => void;
-}
+import { type MissionDetailActions, Section } from "./section";
 
 export interface MissionDetailLoaderProps {
   id: string;

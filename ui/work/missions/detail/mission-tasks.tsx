@@ -16,8 +16,7 @@ import {
   type MissionChild,
   type MissionProjection,
 } from "../mission";
-import type { MissionDetailActions } from "./mission-detail";
-import { DetailItem, Section } from "./section";
+import { DetailItem, type MissionDetailActions, Section } from "./section";
 
 const CUES: ReadonlyMap<string, { icon: LucideIcon; tone?: Tone }> = new Map([
   ["in_progress", { icon: CircleDot, tone: "working" }],

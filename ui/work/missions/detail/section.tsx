@@ -1,8 +1,15 @@
 import { Button, Icon, mergeClassNames, type Tone } from "@core";
 import type { LucideIcon } from "lucide-react";
 import type { ReactNode } from "react";
-import { cleanText } from "../mission";
-import type { MissionDetailActions } from "./mission-detail";
+import { cleanText, type MissionProjection } from "../mission";
+
+/** What the sections offer beside what they tell. */
+export interface MissionDetailActions {
+  onOpenTask: (taskId: string) => void;
+  canOpenTask: boolean;
+  onOpenActivity: () => void;
+  onAsk: (mission: MissionProjection) => void;
+}
 
 export interface SectionProps {
   title: string;

@@ -1,4 +1,4 @@
-import { Button, useVisibleInterval } from "@core";
+import { Button, useNow } from "@core";
 import { useEffect, useRef, useState } from "react";
 import type { RecheckRun } from "../control/control-poller";
 import { ExpiredNote } from "../control/run-control";
@@ -161,8 +161,4 @@ function LiveScreen({ runId, isOpen, onToggle, ...told }: LiveScreenProps) {
   );
 }
 
-function Age({ of }: { of: string }) {
-  const [now, setNow] = useState(Date.now);
-  useVisibleInterval(() => setNow(Date.now()), 1000);
-  return capturedAgoText(of, now);
-}
+const Age = ({ of }: { of: string }) => capturedAgoText(of, useNow(1000));

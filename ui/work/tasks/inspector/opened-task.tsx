@@ -1,4 +1,4 @@
-import { Busy, OverlayLayer } from "@core";
+import { Busy, OverlayLayer, takeAnswer } from "@core";
 import { useEffect, useState } from "react";
 import {
   type CrewlineTask,
@@ -32,13 +32,7 @@ export function OpenedTask({ task }: { task: string }) {
   }, []);
 
   const [found, setFound] = useState<CrewlineTask | string | null>(null);
-  useEffect(() => {
-    let isOpen = true;
-    void find(task).then((answer) => isOpen && setFound(answer));
-    return () => {
-      isOpen = false;
-    };
-  }, [task]);
+  useEffect(() => takeAnswer(find(task), setFound), [task]);
 
   const hasFailed = typeof found === "string";
   useEffect(() => {

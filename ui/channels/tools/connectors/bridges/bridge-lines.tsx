@@ -1,6 +1,6 @@
 import { Button, Icon, IconButton, mergeClassNames } from "@core";
 import { type LucideIcon, X } from "lucide-react";
-import type { ReactNode } from "react";
+import type { FormEvent, ReactNode } from "react";
 import type { BridgeResult } from "./bridge-request";
 import type { BridgeActions } from "./use-bridge-actions";
 
@@ -53,7 +53,7 @@ export const RoomLine = ({ icon, name, id, actions, sendTest, remove, children }
       kind="quiet"
       small
       busy={actions.running === `test-${id}`}
-      disabled={actions.running !== null && actions.running !== `test-${id}`}
+      disabled={actions.isHeldUp(`test-${id}`)}
       onClick={() => actions.run(`test-${id}`, sendTest, () => "Test message sent.")}
     >
       Send test
@@ -67,6 +67,39 @@ export const RoomLine = ({ icon, name, id, actions, sendTest, remove, children }
     />
   </li>
 );
+
+interface MapRoomProps {
+  testId: string;
+  title: string;
+  /** What has to be done outside first. */
+  about: string;
+  submitLabel: string;
+  canMap: boolean;
+  actions: BridgeActions;
+  onMap: () => void;
+  children: ReactNode;
+}
+
+/** Joins another room to this channel. */
+export const MapRoom = (props: MapRoomProps) => {
+  const { testId, title, about, submitLabel, canMap, actions, onMap, children } = props;
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (canMap) onMap();
+  };
+  return (
+    <div data-testid={testId}>
+      <h3 className="joins-group">{title}</h3>
+      <p className="joins-text meta">{about}</p>
+      <form className="join-new" onSubmit={submit}>
+        {children}
+        <Button type="submit" busy={actions.running === "map"} disabled={!canMap || actions.isHeldUp("map")}>
+          {submitLabel}
+        </Button>
+      </form>
+    </div>
+  );
+};
 
 /** How the last action went, also for those who don't see it. */
 export const ActionStatus = ({ actions: { status } }: { actions: BridgeActions }) => (

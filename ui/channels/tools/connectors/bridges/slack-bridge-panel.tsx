@@ -1,7 +1,7 @@
-import { Bones, Button, Field, Labelled, Select, useLoaded } from "@core";
+import { Bones, Field, Labelled, Select, useLoaded } from "@core";
 import { Hash } from "lucide-react";
-import { type FormEvent, useState } from "react";
-import { ActionStatus, BotLine, RoomLine } from "./bridge-lines";
+import { useState } from "react";
+import { ActionStatus, BotLine, MapRoom, RoomLine } from "./bridge-lines";
 import { adminBridgeDeps } from "./bridge-request";
 import {
   parseSlackChannelId,
@@ -76,8 +76,7 @@ function MapChannel({ bot, channelId, actions }: PanelPartProps & { channelId: s
   const [name, setName] = useState("");
   const [syncMode, setSyncMode] = useState<SlackSyncMode>("bidirectional");
   const slackChannelId = parseSlackChannelId(link);
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const map = () => {
     if (!slackChannelId) return;
     const slackChannelName = name.trim() ? name.trim().replace(/^#/, "") : undefined;
     void actions.run(
@@ -93,36 +92,31 @@ function MapChannel({ bot, channelId, actions }: PanelPartProps & { channelId: s
   };
   const isUnreadable = link !== "" && !slackChannelId;
   return (
-    <div data-testid="slack-map">
-      <h3 className="joins-group">Map a Slack channel</h3>
-      <p className="joins-text meta">
-        Invite the bot to the Slack channel, then paste the channel link (or its id, C… / G…).
-      </p>
-      <form className="join-new" onSubmit={submit}>
-        <Labelled
-          label="Channel link or id"
-          error={isUnreadable ? "That does not look like a Slack channel link or id." : null}
-        >
-          <Field
-            placeholder="https://team.chat.example/archives/C0123ABCD"
-            value={link}
-            onChange={(event) => setLink(event.target.value)}
-          />
-        </Labelled>
-        <Labelled label="Name (optional)">
-          <Field placeholder="ops" value={name} onChange={(event) => setName(event.target.value)} />
-        </Labelled>
-        <Labelled label="Direction">
-          <Select options={SLACK_SYNC_MODES} value={syncMode} onChange={setSyncMode} />
-        </Labelled>
-        <Button
-          type="submit"
-          busy={actions.running === "map"}
-          disabled={!slackChannelId || (actions.running !== null && actions.running !== "map")}
-        >
-          Map channel
-        </Button>
-      </form>
-    </div>
+    <MapRoom
+      testId="slack-map"
+      title="Map a Slack channel"
+      about="Invite the bot to the Slack channel, then paste the channel link (or its id, C… / G…)."
+      submitLabel="Map channel"
+      canMap={slackChannelId !== null}
+      actions={actions}
+      onMap={map}
+    >
+      <Labelled
+        label="Channel link or id"
+        error={isUnreadable ? "That does not look like a Slack channel link or id." : null}
+      >
+        <Field
+          placeholder="https://team.chat.example/archives/C0123ABCD"
+          value={link}
+          onChange={(event) => setLink(event.target.value)}
+        />
+      </Labelled>
+      <Labelled label="Name (optional)">
+        <Field placeholder="ops" value={name} onChange={(event) => setName(event.target.value)} />
+      </Labelled>
+      <Labelled label="Direction">
+        <Select options={SLACK_SYNC_MODES} value={syncMode} onChange={setSyncMode} />
+      </Labelled>
+    </MapRoom>
   );
 }

@@ -1,7 +1,7 @@
 import { Bones, Button, Field, Labelled, Select, useLoaded } from "@core";
 import { MessageSquare } from "lucide-react";
-import { type FormEvent, useState } from "react";
-import { ActionStatus, BotLine, RoomLine } from "./bridge-lines";
+import { useState } from "react";
+import { ActionStatus, BotLine, MapRoom, RoomLine } from "./bridge-lines";
 import { adminBridgeDeps, userBridgeDeps } from "./bridge-request";
 import {
   isTelegramChatId,
@@ -65,7 +65,7 @@ export function TelegramBridgePanel({ bot, channelId, agents }: TelegramBridgePa
             <Button
               small
               busy={running === "connect"}
-              disabled={!isActive || (running !== null && running !== "connect")}
+              disabled={!isActive || actions.isHeldUp("connect")}
               onClick={connect}
             >
               Connect
@@ -127,9 +127,7 @@ function MapChat({ bot, channelId, agents, actions }: MapChatProps) {
   const [agentId, setAgentId] = useState("");
   const [syncMode, setSyncMode] = useState<TelegramSyncMode>("bidirectional");
   const canMap = isTelegramChatId(chatId);
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (!canMap) return;
+  const map = () => {
     const mapping = {
       telegramChatId: chatId.trim(),
       telegramChatName: name.trim() || undefined,
@@ -148,40 +146,35 @@ function MapChat({ bot, channelId, agents, actions }: MapChatProps) {
     );
   };
   return (
-    <div data-testid="telegram-map">
-      <h3 className="joins-group">Map a Telegram chat</h3>
-      <p className="joins-text meta">
-        Add @{bot.username} to the Telegram group, then enter the group’s chat id (groups look like -100…).
-      </p>
-      <form className="join-new" onSubmit={submit}>
-        <Labelled label="Chat id">
-          <Field placeholder="-1001234567890" value={chatId} onChange={(event) => setChatId(event.target.value)} />
-        </Labelled>
-        <Labelled label="Name (optional)">
-          <Field placeholder="Ops group" value={name} onChange={(event) => setName(event.target.value)} />
-        </Labelled>
-        <Labelled label="Agent">
-          <Select
-            options={[
-              { value: "", label: "The bot’s default agent" },
-              ...agents.map((agent) => ({ value: agent.id, label: agent.name })),
-            ]}
-            value={agentId}
-            onChange={setAgentId}
-          />
-        </Labelled>
-        <Labelled label="Direction">
-          <Select options={TELEGRAM_SYNC_MODES} value={syncMode} onChange={setSyncMode} />
-        </Labelled>
-        <Button
-          type="submit"
-          busy={actions.running === "map"}
-          disabled={!canMap || (actions.running !== null && actions.running !== "map")}
-        >
-          Map chat
-        </Button>
-      </form>
-    </div>
+    <MapRoom
+      testId="telegram-map"
+      title="Map a Telegram chat"
+      about={`Add @${bot.username} to the Telegram group, then enter the group’s chat id (groups look like -100…).`}
+      submitLabel="Map chat"
+      canMap={canMap}
+      actions={actions}
+      onMap={map}
+    >
+      <Labelled label="Chat id">
+        <Field placeholder="-1001234567890" value={chatId} onChange={(event) => setChatId(event.target.value)} />
+      </Labelled>
+      <Labelled label="Name (optional)">
+        <Field placeholder="Ops group" value={name} onChange={(event) => setName(event.target.value)} />
+      </Labelled>
+      <Labelled label="Agent">
+        <Select
+          options={[
+            { value: "", label: "The bot’s default agent" },
+            ...agents.map((agent) => ({ value: agent.id, label: agent.name })),
+          ]}
+          value={agentId}
+          onChange={setAgentId}
+        />
+      </Labelled>
+      <Labelled label="Direction">
+        <Select options={TELEGRAM_SYNC_MODES} value={syncMode} onChange={setSyncMode} />
+      </Labelled>
+    </MapRoom>
   );
 }
 
@@ -206,7 +199,7 @@ function LinkAccount({ bot, actions }: PanelPartProps) {
         small
         flush
         busy={running === "link"}
-        disabled={bot.status !== "active" || (running !== null && running !== "link")}
+        disabled={bot.status !== "active" || actions.isHeldUp("link")}
         onClick={link}
       >
         Link my Telegram account

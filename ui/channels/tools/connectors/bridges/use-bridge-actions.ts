@@ -20,7 +20,9 @@ export function useBridgeActions(refresh: () => Promise<unknown>) {
     });
     if (hasRun) await refresh();
   };
-  return { running, status, run };
+  /** For the button of this action, while another one runs. */
+  const isHeldUp = (key: string) => running !== null && running !== key;
+  return { running, isHeldUp, status, run };
 }
 
 export type BridgeActions = ReturnType<typeof useBridgeActions>;

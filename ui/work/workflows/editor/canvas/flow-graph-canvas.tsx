@@ -1,6 +1,6 @@
 import { latePart } from "@core";
 import { useMemo } from "react";
-import type { FlowEdge, FlowGraph, FlowNode } from "../../model";
+import type { GraphDrawingProps } from "./graph-drawing";
 import { canvasSize } from "./graph-shape";
 import { placesOf } from "./layout-flow-graph";
 import "./canvas.css";
@@ -8,9 +8,7 @@ import "./canvas.css";
 /** The library that moves the drawing is large, and only flows that run as a graph need it. */
 const GraphDrawing = latePart(() => import("./graph-drawing").then((module) => module.GraphDrawing));
 
-export interface FlowGraphCanvasProps extends FlowGraph {
-  onChange: (nodes: readonly FlowNode[], edges: readonly FlowEdge[]) => void;
-}
+export type FlowGraphCanvasProps = Omit<GraphDrawingProps, "places" | "size">;
 
 /** The flow as boxes and arrows, to look at, to arrange and to join. */
 export function FlowGraphCanvas({ nodes, edges, onChange }: FlowGraphCanvasProps) {

@@ -3,9 +3,8 @@ import { type NodeChangeset, Panel, ReactFlow, ReactFlowProvider, useReactFlow, 
 import { Maximize, ZoomIn, ZoomOut } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import "@xyflow/react/base.css";
-import { type FlowNode, nodeNameOf } from "../../model";
+import { type FlowEdge, type FlowGraph, type FlowNode, nodeNameOf } from "../../model";
 import { connectNodes, placeNode } from "../nodes/graph-edits";
-import type { FlowGraphCanvasProps } from "./flow-graph-canvas";
 import { GraphBox, type GraphBoxNode } from "./graph-box";
 import { type NodeTone, nodeAt, nodeTones } from "./graph-shape";
 import { DrawnContext, GraphWires, PendingWire } from "./graph-wires";
@@ -22,7 +21,8 @@ const UNMEASURED = 100_000;
 
 const REST_MS = 200;
 
-export interface GraphDrawingProps extends FlowGraphCanvasProps {
+export interface GraphDrawingProps extends FlowGraph {
+  onChange: (nodes: readonly FlowNode[], edges: readonly FlowEdge[]) => void;
   places: ReadonlyMap<string, Place>;
   size: { width: number; height: number };
 }
