@@ -1,6 +1,6 @@
-import { Bones, EmptyState, ListStates } from "@core";
+import { Bones, EmptyState, ListStates, safeImageUrl } from "@core";
 import { LayoutGrid } from "lucide-react";
-import { SafeImage } from "../../../../agents";
+import { useState } from "react";
 import { factColumns, ItemFacts } from "../board/item-facts";
 import { ByAgent } from "../cells";
 import { useListItems } from "../items";
@@ -41,8 +41,11 @@ export function ListGalleryView({ channelSlug, list, columns, members }: ListVie
   );
 }
 
-/** One from elsewhere loads when it is asked for, as in messages: whoever keeps it learns who looks. */
 function Picture({ item, columnId }: { item: ListItem; columnId: string }) {
+  const [broken, setBroken] = useState<string | null>(null);
   const url = linkValueUrl(item.fieldValues[columnId]);
-  return isImageUrl(url) ? <SafeImage src={url ?? undefined} alt="" /> : null;
+  const address = isImageUrl(url) ? safeImageUrl(url) : null;
+  return address && address !== broken ? (
+    <img src={address} alt="" loading="lazy" referrerPolicy="no-referrer" onError={() => setBroken(address)} />
+  ) : null;
 }
