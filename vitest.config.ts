@@ -40,7 +40,7 @@ export default defineConfig({
           environment: "node",
           include: ["e2e/**/*.test.ts"],
           globalSetup: [at("e2e/build-first.ts")],
-          setupFiles: [at("e2e/leave-evidence.ts")],
+          setupFiles: [at("scripts/test-patience.ts"), at("e2e/leave-evidence.ts")],
           ...patience,
           fileParallelism: true,
           maxWorkers: 3,

@@ -44,7 +44,7 @@ afterAll(async () => {
 const showsChannel = (page: Page, name: string) =>
   page.waitForFunction(
     (name: string) => document.querySelector(".channel-view .head-title")?.textContent?.includes(name),
-    { timeout: 15_000 },
+    {},
     name,
   );
 

@@ -21,20 +21,17 @@ async function drawn(page: Page, role: Role): Promise<Map<string, SerializedAXNo
 
 /** Waits for an entry of an open menu, or a button of a box, and presses it. */
 export async function pressDrawn(page: Page, role: Role, name: string): Promise<void> {
-  const element = await vi.waitFor(
-    async (): Promise<ElementHandle<Element>> => {
-      const found = await (await drawn(page, role)).get(name)?.elementHandle();
-      if (!found) throw new Error(`there is no ${role} "${name}"`);
-      return found;
-    },
-    { timeout: 15_000 },
-  );
+  const element = await vi.waitFor(async (): Promise<ElementHandle<Element>> => {
+    const found = await (await drawn(page, role)).get(name)?.elementHandle();
+    if (!found) throw new Error(`there is no ${role} "${name}"`);
+    return found;
+  });
   await element.click();
 }
 
 /** Waits until the shell draws something else in its place. */
 export const losesDrawn = (page: Page, role: Role, name: string): Promise<void> =>
-  vi.waitFor(async () => expect((await drawn(page, role)).has(name)).toBe(false), { timeout: 15_000 });
+  vi.waitFor(async () => expect((await drawn(page, role)).has(name)).toBe(false));
 
 export const seesMenu = (page: Page, ...entries: string[]): Promise<void> =>
-  vi.waitFor(async () => expect([...(await drawn(page, "menuitem")).keys()]).toEqual(entries), { timeout: 15_000 });
+  vi.waitFor(async () => expect([...(await drawn(page, "menuitem")).keys()]).toEqual(entries));

@@ -40,7 +40,7 @@ async function find(text: string, result: string): Promise<void> {
   await page.keyboard.type(text);
   await page.waitForFunction(
     (words: string) => document.querySelector("[role=option][aria-selected=true]")?.textContent?.includes(words),
-    { timeout: 10_000 },
+    {},
     result,
   );
   await page.keyboard.press("Enter");
@@ -51,7 +51,7 @@ async function find(text: string, result: string): Promise<void> {
 const seesTitle = (title: string) =>
   client.page.waitForFunction(
     (wanted: string) => document.querySelector(".head-title")?.textContent?.endsWith(wanted),
-    { timeout: 15_000 },
+    {},
     title,
   );
 const address = () => client.page.evaluate(() => window.location.hash);

@@ -48,18 +48,18 @@ test("a person connects an account that an agent needs", async () => {
 
 test("a link opens its place: in the running program, and in one that it starts", async () => {
   expect(await stage.client.launchAgain("qor://channel/suppliers")).toBe(0);
-  await expect.poll(channelOnScreen, { timeout: 15_000 }).toContain("suppliers");
+  await expect.poll(channelOnScreen).toContain("suppliers");
 
   await stage.client.stop();
   await stage.startAgain({ args: ["qor://channel/orders"] });
-  await expect.poll(channelOnScreen, { timeout: 15_000 }).toContain("orders");
+  await expect.poll(channelOnScreen).toContain("orders");
   expect(await askHost(stage.page, "deepLinkReady")).toEqual({ ok: true, drained: false });
 });
 
 test("of two starts at once one opens the program, and the link of either arrives", async () => {
   await stage.client.stop();
   await stage.startAgain({ twin: ["qor://channel/hiring-field-engineer"] });
-  await expect.poll(channelOnScreen, { timeout: 15_000 }).toContain("hiring");
+  await expect.poll(channelOnScreen).toContain("hiring");
   expect(stage.client.log().match(/Another instance is running/g)).toHaveLength(1);
   await signOut(stage.page);
 });

@@ -46,7 +46,7 @@ async function tabTo(page: Page, name: string): Promise<void> {
 const heading = (page: Page, text: string) =>
   page.waitForFunction(
     (wanted: string) => document.querySelector(".screen-head .head-title")?.textContent?.includes(wanted),
-    { timeout: 15_000 },
+    {},
     text,
   );
 

@@ -21,7 +21,7 @@ const press = (name: string) => stage.page.locator(`::-p-aria([name="${name}"])`
 const seesTitle = (title: string) =>
   stage.page.waitForFunction(
     (wanted: string) => document.querySelector(".head-title")?.textContent?.endsWith(wanted),
-    { timeout: 15_000 },
+    {},
     title,
   );
 

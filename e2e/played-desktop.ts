@@ -16,7 +16,6 @@ const PORTAL_PATH = "/org/freedesktop/portal/desktop";
 const WATCHER = "org.kde.StatusNotifierWatcher";
 const ITEM = "org.kde.StatusNotifierItem";
 const MENU = "com.canonical.dbusmenu";
-const WAIT = { timeout: 15_000 };
 
 const isRecord = (value: unknown): value is Record<string, unknown> => value instanceof Object;
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
@@ -122,7 +121,7 @@ export class PlayedDesktop {
       const found = await look();
       if (!found) throw new Error(`the desktop waits in vain for: ${look}`);
       return found;
-    }, WAIT);
+    });
   }
 
   /** Waits for the notification and gives its number. */
@@ -130,7 +129,7 @@ export class PlayedDesktop {
     return vi.waitFor(() => {
       expect(this.notifications).toContainEqual(expect.objectContaining({ title, body }));
       return this.notifications.findLastIndex((shown) => shown.title === title && shown.body === body) + 1;
-    }, WAIT);
+    });
   }
 
   async clickNotification(title: string, body: string): Promise<void> {
@@ -141,7 +140,7 @@ export class PlayedDesktop {
   async seesIcon(name: string): Promise<void> {
     const client = await this.seen(() => this.client);
     const get = `${client} /StatusNotifierItem org.freedesktop.DBus.Properties.Get`;
-    await vi.waitFor(async () => expect(await this.bus.call(get, "ss", [ITEM, "IconName"])).toEqual([name]), WAIT);
+    await vi.waitFor(async () => expect(await this.bus.call(get, "ss", [ITEM, "IconName"])).toEqual([name]));
   }
 
   async clickIcon(): Promise<void> {
@@ -167,7 +166,7 @@ export class PlayedDesktop {
       const menu = await this.menu();
       expect([...menu.keys()]).toContain(label);
       return menu.get(label);
-    }, WAIT);
+    });
   }
 
   async choose(label: string): Promise<void> {

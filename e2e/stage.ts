@@ -46,5 +46,4 @@ export class Stage {
 }
 
 /** Waits until the check holds; a loaded machine takes its time. */
-export const eventually = <T>(check: () => T | Promise<T>): Promise<T> =>
-  vi.waitFor(check, { timeout: 20_000, interval: 100 });
+export const eventually = <T>(check: () => T | Promise<T>): Promise<T> => vi.waitFor(check, { interval: 100 });

@@ -102,7 +102,7 @@ test(
       await expect.poll(missing, { timeout: calmMs }).toBeLessThan(before);
     expect(crowd.map(countShown)).toEqual([sent.length, sent.length]);
     const right = await Promise.all(crowd.map((person) => person.rightCounts()));
-    await expect.poll(() => Promise.all(crowd.map((person) => person.counts())), { timeout: 10_000 }).toEqual(right);
+    await expect.poll(() => Promise.all(crowd.map((person) => person.counts()))).toEqual(right);
     await killEngine();
 
     const [ada, ben] = crowd;

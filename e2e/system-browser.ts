@@ -27,14 +27,11 @@ export function systemBrowser(): SystemBrowser {
     env: { PATH: `${folder}${delimiter}${process.env.PATH}`, ADMIN_TOKEN: "inherited" },
     opened,
     async next() {
-      const address = await vi.waitFor(
-        () => {
-          const address = opened()[taken];
-          if (!address) throw new Error("no address was opened");
-          return address;
-        },
-        { timeout: 15_000 },
-      );
+      const address = await vi.waitFor(() => {
+        const address = opened()[taken];
+        if (!address) throw new Error("no address was opened");
+        return address;
+      });
       taken++;
       return address;
     },

@@ -1,6 +1,6 @@
 import type { ElementHandle, KeyInput, Page } from "puppeteer-core";
 
-const WAIT = { timeout: 15_000, polling: 50 } as const;
+const WAIT = { polling: 50 } as const;
 
 /** What people write in: that of the channel, or that of the open thread. */
 export const CHANNEL_BOX = ".channel-messages .composer textarea";

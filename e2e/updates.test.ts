@@ -72,7 +72,7 @@ const downloaded = () => {
 async function isRefused(sentence: string): Promise<void> {
   const refused = { status: "error", error: expect.stringContaining(sentence) };
   const check = async () => expect(await askHost(client.page, "updaterState")).toMatchObject(refused);
-  await vi.waitFor(check, { timeout: 15_000 });
+  await vi.waitFor(check);
   await askHost(client.page, "updaterInstall");
   expect(await askHost(client.page, "getAppVersion")).not.toBe("9.9.9");
   expect(existsSync(installed)).toBe(false);
@@ -147,6 +147,6 @@ describe.runIf(process.platform !== "win32")("an update", () => {
     await client.page.waitForFunction(isUnderWay);
     finish();
     await press("Restart to update");
-    await vi.waitFor(() => expect(readFileSync(installed, "utf8")).toBe("--force-run\n"), { timeout: 15_000 });
+    await vi.waitFor(() => expect(readFileSync(installed, "utf8")).toBe("--force-run\n"));
   });
 });

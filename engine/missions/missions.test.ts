@@ -195,7 +195,8 @@ test("a mission is its person's alone", async () => {
 });
 
 test("a repeating mission begins at its hour, once for what was missed, and rests while it is paused", async () => {
-  const engine = await openSample();
+  // Two weeks of night watches pass, too.
+  const engine = await openSample({ agentSpeed: 100_000 });
   const jonas = await signIn(engine, "Jonas");
   const { wish } = await begin(jonas, [study]);
   const isOurs = ({ title }: { title: string }) => title === wish.goal;
@@ -290,8 +291,7 @@ test("an agent proposes; once its person agrees, all that has to hold is planned
 });
 
 test("one person can't have agents work on any number of missions", async () => {
-  // The night watch is under way, and the day that passes doesn't wait for its end.
-  const engine = await openSample({ agentSpeed: 1, clockAhead: 0 });
+  const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");
   const { send, status, wish } = await begin(jonas, [order]);
   expect(status).toBe(201);

@@ -1,3 +1,4 @@
+import { workedMs } from "@shared/worked-ms";
 import { expect, test } from "vitest";
 import { holds, isTest } from "./expression";
 import type { FlowBody } from "./flow";
@@ -65,11 +66,13 @@ test("a loop that never ends is ended", () => {
   expect(() => walk(bodyOf("ab ba", 3))).toThrow("3 times");
 });
 
-test("no workflow is so large that reading it keeps everybody waiting", { timeout: 10_000 }, () => {
+test("no workflow is so large that reading it keeps everybody waiting", () => {
+  const begun = workedMs();
   const body = bodyOf("ab");
   const edges = Array.from({ length: 150_000 }, () => ({ id: "same", source: "a", target: "b" }));
   expect(courseOf({ ...body, edges }).into.get("b")).toHaveLength(150_000);
   expect(holds("{{".repeat(1_000_000), {})).toBe(true);
+  expect(workedMs() - begun).toBeLessThan(10_000);
 });
 
 test.each([

@@ -189,13 +189,12 @@ it("lets no page lay question after question over the window, or any from a tool
   expect(await isNew()).toBe(false);
   pushy.setBounds({ x: 100, y: 100, width: 400, height: 300 });
   pushy.attach(window);
-  let boxes = 0;
-  for (const end = Date.now() + 5000; Date.now() < end; await new Promise((resolve) => setTimeout(resolve, 100)))
-    if (await isNew()) {
-      boxes++;
-      await press(window, "Enter");
-    }
-  expect([boxes, asked]).toEqual([3, []]);
+  for (const _ of [1, 2, 3]) {
+    await eventually(async () => expect(await isNew()).toBe(true));
+    await press(window, "Enter");
+  }
+  await pause();
+  expect([await isNew(), asked]).toEqual([false, []]);
   pushy.close();
 });
 

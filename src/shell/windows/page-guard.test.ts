@@ -100,16 +100,15 @@ test.each([
   ["workers", "own.js", "postMessage(1)", "new Worker(url).onmessage = resolve"],
 ])("lets the page use %s that come with it, and no other files of its user", async (_kind, name, content, use) => {
   const elsewhere = mkdtempSync(join(tmpdir(), "shell-elsewhere-"));
-  const outcomes = [desk.folder, elsewhere].map((folder) => {
+  const outcomeOf = (folder: string, patience: number) => {
     writeFileSync(join(folder, name), content);
     const url = JSON.stringify(pathToFileURL(join(folder, name)).href);
-    const patience = "setTimeout(reject, 1000)";
     return inPage(
       window,
-      `new Promise((resolve, reject) => { const url = ${url}; ${use}; ${patience} }).then(() => "used", () => "refused")`,
+      `new Promise((resolve, reject) => { const url = ${url}; ${use}; setTimeout(reject, ${patience}) }).then(() => "used", () => "refused")`,
     );
-  });
-  expect(await Promise.all(outcomes)).toEqual(["used", "refused"]);
+  };
+  expect([await outcomeOf(desk.folder, 30_000), await outcomeOf(elsewhere, 1000)]).toEqual(["used", "refused"]);
   rmSync(elsewhere, { recursive: true });
 });
 

@@ -30,7 +30,7 @@ async function openWindow(hash: string, members: Partial<QorBridge>) {
 async function openFor(role: "user" | "admin", hash = "#/files") {
   const opened = await openWindow(hash, { getAuth: async () => sessionOf(role) });
   opened.show();
-  await waitFor(() => expect(screen.queryByRole("progressbar")).toBeNull(), { timeout: 15_000 });
+  await waitFor(() => expect(screen.queryByRole("progressbar")).toBeNull());
   return opened.host;
 }
 

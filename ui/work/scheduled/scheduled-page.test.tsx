@@ -60,7 +60,7 @@ it("shows a run that a poll has brought in the open history, and how its task st
   expect(await screen.findByText("Failed")).toBeTruthy();
   expect(await screen.findAllByText("Paused after failures")).toHaveLength(2);
   expect(screen.queryByText("Succeeded")).toBeNull();
-  await waitFor(() => expect(readAlertsStore().read).toEqual(["r1"]), { timeout: 5000 });
+  await waitFor(() => expect(readAlertsStore().read).toEqual(["r1"]));
 });
 
 it("leaves unread in a narrow window what nobody has opened", async () => {

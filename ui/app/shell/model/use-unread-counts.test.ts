@@ -36,7 +36,7 @@ it("stays as it is when the next answer says the same", async () => {
   const before = result.current.channelUnreads;
   const asked = engine.requests.length;
   act(() => host.push("onChannelEvent", { type: "message", slug: "orders" }));
-  await waitFor(() => expect(engine.requests.length).toBeGreaterThan(asked + 1), { timeout: 3000 });
+  await waitFor(() => expect(engine.requests.length).toBeGreaterThan(asked + 1));
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   expect(result.current.channelUnreads).toBe(before);
 });
@@ -65,7 +65,7 @@ it("does not bring back what was read while an answer was on its way", async () 
     return { json: path.endsWith("/activity/unread") ? { unread: 8 } : { unreads: { lab: 2, orders: 4 } } };
   });
   act(() => host.push("onChannelEvent", { type: "message", slug: "orders" }));
-  await waitFor(() => expect(result.current.channelUnreads).toEqual({ orders: 4 }), { timeout: 3000 });
+  await waitFor(() => expect(result.current.channelUnreads).toEqual({ orders: 4 }));
   expect(result.current.activityUnread).toBe(0);
 });
 
