@@ -6,6 +6,7 @@ import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket
 import { recordConnectionCard } from "./connection-cards";
 import { giveBackWords } from "./deleted-messages";
 import { permissionKey } from "./permission-prompts";
+import { tellOfRefused } from "./refused-elsewhere";
 import { recordStoppedEffects } from "./stopped-effects";
 import { giveBackStranded } from "./stranded-messages";
 
@@ -66,6 +67,7 @@ export function followChannels(): void {
     recordConnectionCard(event.slug, event);
     recordStoppedEffects(event.slug, event);
     if (event.type === "connected") loadWhatFailed();
+    tellOfRefused(event);
     if (event.type === "message_deleted") giveBackWords(event);
     if (event.type === "stranded") void giveBackStranded(event.slug);
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
