@@ -65,6 +65,9 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
   });
 }
 
+/** Kinds, not people: each change is told with all of them, and each reader's window draws them. */
+const mostReactions = 50;
+
 /** Gives a reaction or takes it back; doing it twice changes nothing. */
 export function react(
   engine: Engine,
@@ -78,6 +81,9 @@ export function react(
   const message = messageById(store, messageId);
   if (message?.channel_id !== channel.id) throw new Refusal(404, "This message is gone.");
   refuseClosed(engine, channel);
+  const before = reactionsOf(store, [messageId]).get(messageId) ?? [];
+  if (given && before.length >= mostReactions && !before.some((known) => known.emoji === emoji))
+    throw new Refusal(400, "This message has as many kinds of reactions as it can have.");
   store.write(() => {
     const changes = given
       ? store.run(

@@ -70,6 +70,21 @@ test("a conversation takes no longer messages than a channel, and a task that an
   expect(data.find(({ title }: { title: string }) => title.startsWith("aaa")).title).toHaveLength(300);
 });
 
+test("a message takes only so many kinds of reactions, and of each as many as there are people", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all(["Bo", "Cy"].map(async (name) => (await signIn(engine, name)).socket("lab")));
+  bo?.send({ type: "message", content: "the quince row" });
+  const messageId = (await bo?.next("message"))?.id;
+  for (let kind = 0; kind <= 50; kind++) bo?.send({ type: "react", messageId, emoji: `:${kind}:` });
+  expect((await bo?.next("error"))?.error).toMatch(/as many kinds/);
+  cy?.send({ type: "react", messageId, emoji: ":7:" });
+  await vi.waitFor(() => {
+    const { reactions } = Object(bo?.frames.findLast(({ type }) => type === "reaction_update"));
+    expect(reactions).toHaveLength(50);
+    expect(reactions).toContainEqual(expect.objectContaining({ emoji: ":7:", count: 2 }));
+  });
+});
+
 test("a message reads only the files that it brings, and nobody else's", async () => {
   const minds: (string | undefined)[][] = [];
   const mind: AgentMind = {

@@ -27,6 +27,9 @@ const options = z
   })
   .nullish();
 
+/** Each reader's window draws all columns of a list, and a board a lane for each option. */
+const most = { columns: 100, options: 200 };
+
 type ListCall = PersonCall<"/:slug/:list">;
 
 export function registerLists(api: Api, engine: Engine): void {
@@ -77,6 +80,9 @@ export function registerLists(api: Api, engine: Engine): void {
   api.user("POST /api/channels/:slug/lists/:list/columns", (call) => {
     const list = changeable(call);
     const wanted = call.body({ name, columnType: columnTypes, options });
+    if (list.columns.length >= most.columns) throw new Refusal(400, `A list can have ${most.columns} columns.`);
+    if (Array.isArray(wanted.options) && wanted.options.length > most.options)
+      throw new Refusal(400, `A column can have ${most.options} options.`);
     const column: Column = {
       id: newId("col"),
       name: wanted.name,

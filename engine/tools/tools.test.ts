@@ -2,6 +2,18 @@ import { expect, test } from "vitest";
 import type { AgentMind } from "../agents/agent-mind";
 import { openEngine, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
+test("a list has only as many columns and options as a window can draw", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const { list } = (await bo.post("/api/channels/lab/lists", { name: "Rows" })).body;
+  const add = (options?: string) =>
+    bo.post(`/api/channels/lab/lists/${list.id}/columns`, { name: "a", columnType: "select", options });
+  const choices = Array.from({ length: 201 }, (_, index) => ({ value: `${index}` }));
+  expect((await add(JSON.stringify(choices))).body.error).toBe("A column can have 200 options.");
+  const answers = [];
+  for (let index = 0; index < 100; index++) answers.push((await add()).status);
+  expect([answers[98], answers[99]]).toEqual([200, 400]);
+});
+
 test("two people who change two columns of one item both win", async () => {
   const engine = await openEngine();
   const [bo, cy, dee] = [await signIn(engine, "Bo"), await signIn(engine, "Cy"), await signIn(engine, "Dee")];

@@ -145,6 +145,16 @@ it("keeps the lines of a text that has several", async () => {
   await waitFor(() => expect(items[0]?.fieldValues["name"]).toBe("One\nTwo!"));
 });
 
+it("draws only the beginning of a long text, and lets all of it be changed", async () => {
+  const text = "frost ".repeat(10_000).trim();
+  items = [{ id: "i1", fieldValues: { name: text } }];
+  await open();
+  expect(document.querySelector("td, th[scope=row]")?.closest("table")?.textContent?.length).toBeLessThan(1000);
+  const shown = screen.getByText(/^(frost ?)+$/);
+  fireEvent.click(shown.closest("td, th") ?? shown);
+  expect(screen.getByRole("textbox", { name: "Station" })).toHaveProperty("value", text);
+});
+
 it("lets the agents' chat know which list is open", async () => {
   viewContextForChannel({ slug: "lab", name: "Lab" });
   await open();

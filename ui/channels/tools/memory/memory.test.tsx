@@ -132,3 +132,12 @@ it.each([
     expect(screen.queryByRole("alert")).toBeNull();
   },
 );
+
+it("draws the beginning of a long entry, and gives all of it to whoever edits it", async () => {
+  const content = "frost ".repeat(1_600).trim();
+  entries = [entry("doors", "rules", 5, { content })];
+  render(<ChannelMemoryTab channelSlug="lab" />);
+  expect((await screen.findByRole("article")).textContent?.length).toBeLessThan(1_200);
+  await press("Edit");
+  expect(screen.getByRole("textbox", { name: "Content" })).toHaveProperty("value", content);
+});

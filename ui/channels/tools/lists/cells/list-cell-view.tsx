@@ -1,4 +1,4 @@
-import { AgentRing, Avatar, dateFormat, Icon, safeLinkUrl } from "@core";
+import { AgentRing, Avatar, cutText, dateFormat, Icon, safeLinkUrl } from "@core";
 import { Square, SquareCheck } from "lucide-react";
 import type { ReactNode } from "react";
 import { ActorBadge } from "../../../../agents";
@@ -8,6 +8,7 @@ import {
   type ListColumn,
   linkLabel,
   linkValueUrl,
+  MOST_IN_A_LINE,
   memberOf,
   optionTone,
   parseLocalDate,
@@ -31,8 +32,19 @@ export interface ListCellViewProps {
 export function ListCellView({ column, value, members, run }: ListCellViewProps) {
   if (column.type === "ai") return <AiCellView value={value} run={run} />;
   if (value === undefined || value === null || value === "") return <span className="faint">—</span>;
-  return (SHOWN[column.type] ?? shownAsText)(value, column, members);
+  const shown = column.type === "link" ? value : beginningOf(value);
+  return (SHOWN[column.type] ?? shownAsText)(shown, column, members);
 }
+
+const MOST_CHOSEN = 50;
+
+/** A cell has one line, and the browser would lay out all that somebody has put into it. */
+const beginningOf = (value: unknown): unknown =>
+  Array.isArray(value)
+    ? value.slice(0, MOST_CHOSEN)
+    : typeof value === "string"
+      ? cutText(value, MOST_IN_A_LINE)
+      : value;
 
 type Shown = (value: unknown, column: ListColumn, members: readonly ChannelMember[]) => ReactNode;
 
@@ -64,7 +76,7 @@ const SHOWN: Readonly<Record<string, Shown>> = {
     value === true ? <Icon icon={SquareCheck} label="Checked" /> : <Icon icon={Square} label="Unchecked" />,
   link: (value) => {
     const address = safeLinkUrl(linkValueUrl(value));
-    const label = linkLabel(value);
+    const label = cutText(linkLabel(value), MOST_IN_A_LINE);
     return address ? (
       <a className="cut" href={address} title={address} target="_blank" rel="noopener noreferrer">
         {label}

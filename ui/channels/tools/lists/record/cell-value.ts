@@ -1,10 +1,13 @@
-import { listOf, recordOf, textOf } from "@core";
+import { cutText, listOf, recordOf, textOf } from "@core";
 import type { ChannelMember } from "../../../record";
 import type { ListColumn, ListItem } from "./list-record";
 
 /** `false` and 0 are values. */
 export const isEmptyCellValue = (value: unknown): boolean =>
   value === undefined || value === null || value === "" || (Array.isArray(value) && value.length === 0);
+
+/** How much of a value stands where there is room for one line. */
+export const MOST_IN_A_LINE = 300;
 
 /** The colours of options. */
 export const SELECT_OPTION_TONES = ["blue", "green", "red", "yellow", "purple", "pink", "orange", "gray"] as const;
@@ -78,7 +81,7 @@ export const primaryColumn = (columns: readonly ListColumn[]): ListColumn | unde
 /** What an item is called where it stands alone. */
 export function itemTitle({ fieldValues }: ListItem, columns: readonly ListColumn[]): string {
   const column = primaryColumn(columns);
-  return (column && plainText(fieldValues[column.id])) || "Untitled";
+  return (column && cutText(plainText(fieldValues[column.id]), MOST_IN_A_LINE)) || "Untitled";
 }
 
 export const isByAgent = ({ createdByType }: ListItem): boolean => createdByType === "agent";
