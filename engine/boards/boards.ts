@@ -223,8 +223,10 @@ export class Boards {
     this.watchers.put(task.id, { id: `${task.id}.${userId}`, userId });
   }
 
-  private givenTo = ({ assignedAgentId }: Task, by: Actor): string =>
-    `${by?.name ?? "Crewline"} gave it to ${this.memberName(assignedAgentId)}.`;
+  private givenTo({ assignedAgentId }: Task, by: Actor): string {
+    const name = this.memberName(assignedAgentId);
+    return by?.id === assignedAgentId ? `${name} took it.` : `${by?.name ?? "Crewline"} gave it to ${name}.`;
+  }
 
   /** Tells who follows a task, does it or answers for it, but not who acted. */
   notify(task: Task, by: Actor, type: string, message: string, metadata: Notification["metadata"] = {}): void {

@@ -134,6 +134,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
         createdAt: hit.created_at,
         rank: hit.rank,
         snippet: excerpt(hit.snippet, 400),
+        authorId: hit.author_id,
         authorName: hit.author_name,
         authorType: hit.author_type,
         permalink: `qor://channel/${hit.slug}/message/${hit.id}`,

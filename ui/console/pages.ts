@@ -69,8 +69,8 @@ export type ConsoleRecord = {
   Badge?: ComponentType;
 } & (
   | { load: () => Promise<ComponentType> }
-  /** It is not there yet; the sentence says what people will find. */
-  | { coming: string }
+  /** It is not there yet; the sentence says what people will find. `inActivity`: until then, that waits in the activity. */
+  | { coming: string; inActivity?: boolean }
   /** The address belongs to the rest of the program, and everybody may go there. */
   | { isOutside: true }
 );
@@ -226,13 +226,15 @@ export const CONSOLE_PAGES: readonly ConsoleRecordGroup[] = [
         title: "Approvals",
         icon: ShieldCheck,
         coming: "Actions of agents that wait for a yes or a no.",
+        inActivity: true,
       },
       {
         path: "/console/inbox",
         title: "Inbox",
         icon: Inbox,
         Badge: ProposedBotsBadge,
-        coming: "Everything in which an agent waits for a person.",
+        coming: "The questions and approvals on which agents stand still.",
+        inActivity: true,
       },
     ],
   },

@@ -125,6 +125,12 @@ describe("the words of a paragraph", () => {
   it.each([
     ["#general #gen-eral #General #fff #a1b2c3 #12345678 #42", undefined, ["#general", "#gen-eral"]],
     ["#general #random", new Set(["general"]), ["#general"]],
+    [
+      "qor://channel/general, qor://agent/almanac/conversation/conv_12345678 (qor://channel/general/message/m1) qor://x/y",
+      undefined,
+      ["#general", "Conversation with @almanac", "Message in #general"],
+    ],
+    ["#general/cmsg_f7a2a28db1ef #general/or-random", undefined, ["Message in #general", "#general"]],
     ["# #general\n\n- #general\n\n**#general** `#general`", undefined, []],
   ])("%j link to channels", (content, knownChannelSlugs, links) => {
     expect(buttons(draw(content, { knownChannelSlugs }).box)).toEqual(links);

@@ -1,26 +1,53 @@
-import { openPlace } from "@core";
+import { openPlace, parseMessageAnchor, readPlaceLink } from "@core";
 import { Fragment, type ReactNode } from "react";
 import { ArtifactCard } from "../artifacts";
+import { WorkObjectEmbed } from "../work-objects";
 import { looksLikeChannelSlug } from "./channel-slug";
+import { parseWorkObjectLink } from "./link-policy";
 import { useMessageContext } from "./message-context";
 import { TaskChip } from "./task-chip";
 
-const TOKENS = /(@[\w-]+|#[a-z0-9][a-z0-9-]*|\bTASK-\d+\b|\[artifact:[\w-]+\])/;
+/** A channel, or a message in it as "Copy link" names it. */
+const TOKENS =
+  /(\bqor:\/\/[\w%/-]*[\w%-]|@[\w-]+|#[a-z0-9][a-z0-9-]*(?:\/(?=[\w-]*\d)[\w-]{12,})?|\bTASK-\d+\b|\[artifact:[\w-]+\])/;
 const ALL_MEMBERS = /^@(?:channel|here|everyone)$/i;
 
-function ChannelLink({ name }: { name: string }) {
+function ChannelLink({ text }: { text: string }) {
   const { knownChannelSlugs } = useMessageContext();
-  if (!looksLikeChannelSlug(name, knownChannelSlugs)) return `#${name}`;
+  const message = parseMessageAnchor(text);
+  const name = message?.slug ?? text.slice(1);
+  if (!looksLikeChannelSlug(name, knownChannelSlugs)) return text;
   return (
     <button
       type="button"
       className="text-link"
-      title={`Go to #${name}`}
-      onClick={() => openPlace({ kind: "channel", slug: name })}
+      title={message ? `Go to the message in #${name}` : `Go to #${name}`}
+      onClick={() => openPlace({ kind: "channel", slug: name, messageId: message?.messageId })}
     >
-      #{name}
+      {message ? `Message in #${name}` : text}
     </button>
   );
+}
+
+/** A link of this program that somebody has pasted as it was copied. */
+function OwnLink({ link }: { link: string }) {
+  const { onTaskOpen } = useMessageContext();
+  const work = parseWorkObjectLink(link);
+  if (work) return <WorkObjectEmbed refId={work} onTaskOpen={onTaskOpen} />;
+  const place = readPlaceLink(link);
+  if (!place) return link;
+  return (
+    <button type="button" className="text-link" title={link} onClick={() => openPlace(place)}>
+      {linkWords(place)}
+    </button>
+  );
+}
+
+function linkWords(place: NonNullable<ReturnType<typeof readPlaceLink>>): string {
+  if (place.kind === "mission") return "Mission";
+  if (place.kind === "conversation") return `${place.messageId ? "Message" : "Conversation"} with @${place.slug}`;
+  if (place.messageId) return `Message in #${place.slug}`;
+  return place.threadRootId ? `Thread in #${place.slug}` : `#${place.slug}`;
 }
 
 function TaskKey({ taskKey }: { taskKey: string }) {
@@ -36,11 +63,12 @@ function ArtifactPlace({ text }: { text: string }) {
 
 function token(text: string): ReactNode {
   if (text.startsWith("@")) return <span className={ALL_MEMBERS.test(text) ? "mention all" : "mention"}>{text}</span>;
-  if (text.startsWith("#")) return <ChannelLink name={text.slice(1)} />;
+  if (text.startsWith("qor:")) return <OwnLink link={text} />;
+  if (text.startsWith("#")) return <ChannelLink text={text} />;
   return text.startsWith("T") ? <TaskKey taskKey={text} /> : <ArtifactPlace text={text} />;
 }
 
-/** Turns mentions, channels, task keys and artifacts in a paragraph's own text into what they stand for. */
+/** Turns links, mentions, channels, task keys and artifacts in a paragraph's own text into what they stand for. */
 export function renderInlineTokens(children: ReactNode): ReactNode {
   if (Array.isArray(children)) {
     return children.map((child, index) => <Fragment key={index}>{renderInlineTokens(child)}</Fragment>);

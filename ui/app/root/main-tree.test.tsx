@@ -98,6 +98,9 @@ describe("pushes of the host", () => {
     await act(async () => answer(sessionOf("admin")));
     expect(await screen.findByRole("heading", { name: "Approvals" })).toBeTruthy();
     expect(window.location.hash).toBe("#/console/approvals");
+    // What a notification has announced can be answered from here.
+    act(() => screen.getByRole("button", { name: "Open Activity" }).click());
+    expect(window.location.hash).toBe("#/chat");
   });
 });
 

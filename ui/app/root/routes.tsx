@@ -42,7 +42,17 @@ function MissionsHost() {
 function consoleRoutes(page: ConsoleRecord): RouteObject[] {
   const { path, title } = page;
   if ("isOutside" in page) return [];
-  if ("coming" in page) return [{ path, element: <ComingScreen title={title}>{page.coming}</ComingScreen> }];
+  if ("coming" in page)
+    return [
+      {
+        path,
+        element: (
+          <ComingScreen title={title} inActivity={page.inActivity}>
+            {page.coming}
+          </ComingScreen>
+        ),
+      },
+    ];
   const Page = latePart(page.load, <PageSpinner />);
   return [{ path, element: <Page /> }];
 }

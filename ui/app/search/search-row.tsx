@@ -22,7 +22,7 @@ function RowMark({ row, icon, faceIdOf }: SearchRowProps) {
       return <AgentRing size="sm" id={faceIdOf(BUILT_IN_ORCHESTRATOR.name)} name={BUILT_IN_ORCHESTRATOR.name} />;
     case "hit": {
       const Face = row.hit.authorType === "agent" ? AgentRing : Avatar;
-      return <Face size="sm" id={faceIdOf(row.hit.authorName)} name={row.hit.authorName} />;
+      return <Face size="sm" id={row.hit.authorId ?? faceIdOf(row.hit.authorName)} name={row.hit.authorName} />;
     }
     default:
       return <Icon icon={icon ?? ICONS[row.kind] ?? Search} className="mark" />;

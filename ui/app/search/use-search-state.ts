@@ -75,7 +75,7 @@ export function useSearchState(items: readonly PaletteItem[]) {
     saveRecentSearches(searches);
   };
 
-  /** Everybody's colour goes by their id, which a found message does not have. */
+  /** Everybody's colour goes by their id, which a found message need not have. */
   const faceIdOf = (name: string) =>
     places.find((place) => place.personId && place.name === name)?.personId ??
     agents.find((agent) => agent.name === name)?.id;

@@ -24,6 +24,7 @@ const searchHit = z
     rank: z.number().catch(0),
     /** Matched words stand between « and ». */
     snippet: z.string().transform((text) => cutText(text, MAX_SNIPPET)),
+    authorId: id.optional().catch(undefined),
     authorName: name.catch("Unknown"),
     authorType: z.string().catch("user"),
     permalink: z.string().catch(""),

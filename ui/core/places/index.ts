@@ -11,4 +11,5 @@ export {
   placeLink,
 } from "./open-place";
 export type { Place, PlaceFields, PlaceKind, PlaceOf } from "./place";
+export { readPlaceLink } from "./read-place-link";
 export { hasTaker, takePlace, usePlaceTaker, waitingPlace } from "./take-place";
