@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { escapeHtml } from "../core/browser-page";
 import { type Reply, type SmallServer, startSmallServer, type Visit } from "./small-server";
 
 /**
@@ -6,12 +7,10 @@ import { type Reply, type SmallServer, startSmallServer, type Visit } from "./sm
  * address with `?status=503` shows how one that fails looks.
  */
 
-const escaped = (text: string) => text.replace(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
-
 const page = (title: string, text: string, more = ""): Reply => ({
-  content: `<!doctype html><meta charset="utf-8"><title>${escaped(title)}</title>
+  content: `<!doctype html><meta charset="utf-8"><title>${escapeHtml(title)}</title>
 <style>body{font:15px/1.5 system-ui;margin:32px;max-width:40em}input,button{font:inherit;padding:4px 8px;margin:4px 4px 4px 0}</style>
-<h1>${escaped(title)}</h1><p>${escaped(text)}</p>${more}`,
+<h1>${escapeHtml(title)}</h1><p>${escapeHtml(text)}</p>${more}`,
 });
 
 const failing = ({ query }: Visit): Reply | null =>

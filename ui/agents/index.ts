@@ -20,7 +20,6 @@ export {
   OssenView,
   type OssenViewProps,
 } from "./ossen";
-export * from "./parse-engine-time";
 export * from "./pending";
 export { ProjectSettingsModal, type ProjectSettingsModalProps } from "./project-settings";
 export * from "./rich-blocks";

@@ -5,8 +5,6 @@ export type Fields = Record<string, unknown>;
 
 export const asFields = (value: unknown): Fields | null => (isRecord(value) ? value : null);
 
-export const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-
 export const isText = (value: unknown): value is string => typeof value === "string";
 
 export const isFilled = (value: unknown): value is string => typeof value === "string" && value !== "";

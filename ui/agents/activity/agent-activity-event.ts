@@ -1,5 +1,5 @@
+import { parseEngineTime } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
-import { parseEngineTime } from "../parse-engine-time";
 import { filledText, isFilled } from "../wire-values";
 
 export type AgentActivityEventType =

@@ -1,4 +1,4 @@
-import { Button, formatElapsed, mergeClassNames, thenWriteOn } from "@core";
+import { Button, countText, formatElapsed, mergeClassNames, thenWriteOn } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { Fragment, useId, useState } from "react";
 import type { AgentActivity, ToolLogEntry } from "./agent-turns";
@@ -95,7 +95,7 @@ export function LiveTurnIndicator(props: LiveTurnIndicatorProps) {
             aria-controls={open ? logId : undefined}
             onClick={() => setOpen(!open)}
           >
-            {log.length === 1 ? "1 tool" : `${log.length} tools`}
+            {countText(log.length, "tool")}
           </Button>
         )}
         {onStop && (

@@ -1,6 +1,14 @@
-import { type AgentConfig, adminOrUserHeaders, fetchWithTimeout, safePath, stripControlChars, useLoaded } from "@core";
+import {
+  type AgentConfig,
+  adminOrUserHeaders,
+  fetchWithTimeout,
+  listOf,
+  safePath,
+  stripControlChars,
+  useLoaded,
+} from "@core";
 import { isRecord } from "@shared/is-record";
-import { asFields, asList, type Fields } from "../wire-values";
+import { asFields, type Fields } from "../wire-values";
 
 export const adminLoadErrorText = (status: number | undefined, fallback: string): string =>
   status === 401 ? "Your admin session expired — please sign in again." : fallback;
@@ -18,14 +26,14 @@ export const agentPath = ({ id }: Pick<AgentConfig, "id">): string => safePath`/
 export const useAgentSettingsBundle = (agentId: string) =>
   useLoaded(agentId, async (id, signal) => {
     const answer = await fetchAdminRecord(agentPath({ id }), signal, "Failed to load agent settings");
-    return { agent: asFields(answer["agent"]) ?? {}, blocks: asList(answer["blocks"]).filter(isRecord) };
+    return { agent: asFields(answer["agent"]) ?? {}, blocks: listOf(answer["blocks"]).filter(isRecord) };
   });
 
 /** A list of what belongs to an agent. The first of the names that the answer has holds it. */
 export const useAdminList = (url: string, ...names: string[]) =>
   useLoaded(url, async (path, signal) => {
     const answer = await fetchAdminRecord(path, signal, "Failed to load");
-    return asList(names.map((name) => answer[name]).find((list) => list !== undefined)).filter(isRecord);
+    return listOf(names.map((name) => answer[name]).find((list) => list !== undefined)).filter(isRecord);
   });
 
 /** A field of such a record as it is shown. */

@@ -1,8 +1,18 @@
-import { type AgentConfig, Bones, Button, EmptyState, Icon, ListStates, StateLabel, safePath, type Tone } from "@core";
+import {
+  type AgentConfig,
+  Bones,
+  Button,
+  EmptyState,
+  Icon,
+  ListStates,
+  parseEngineTime,
+  StateLabel,
+  safePath,
+  type Tone,
+} from "@core";
 import { Brain, Check, Pencil, ShieldCheck, TriangleAlert } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { AgentSettingsDialog } from "../models/agent-settings-dialog";
-import { parseEngineTime } from "../parse-engine-time";
 import type { Fields } from "../wire-values";
 import { agentPath, shown, useAdminList, useAgentSettingsBundle } from "./admin-records";
 import type { AgentSettingsTab } from "./agent-settings-tabs";

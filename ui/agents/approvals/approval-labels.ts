@@ -1,6 +1,6 @@
 import type { Tone } from "@core";
+import { parseEngineTime } from "@core";
 import { Ban, CircleCheck, CircleX, Clock, type LucideIcon, TimerOff } from "lucide-react";
-import { parseEngineTime } from "../parse-engine-time";
 import { asFields, isText } from "../wire-values";
 import type { ApprovalStatus, DecisionScope } from "./approval-record";
 

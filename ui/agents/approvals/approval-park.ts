@@ -1,5 +1,5 @@
-import { cutText } from "@core";
-import { asFields, asList, isText, wordsOf } from "../wire-values";
+import { cutText, listOf } from "@core";
+import { asFields, isText, wordsOf } from "../wire-values";
 import type { ApprovalPark, SchemaPin, Trifecta } from "./approval-record";
 
 const MAX_NAMES = 20;
@@ -11,7 +11,7 @@ export function parseSchemaPin(value: unknown): SchemaPin | null {
   return {
     status,
     unverifiedReason: status === "unverified" && (reason === "store" || reason === "definition") ? reason : null,
-    changedFields: asList(pin.changed_fields)
+    changedFields: listOf(pin.changed_fields)
       .filter((field) => wordsOf(field) !== null)
       .slice(0, MAX_NAMES)
       .map((field) => cutText(String(field), 200)),
@@ -23,7 +23,7 @@ export function parseSchemaPin(value: unknown): SchemaPin | null {
 
 function namesOf(value: unknown): string[] {
   const names: string[] = [];
-  for (const entry of asList(value)) {
+  for (const entry of listOf(value)) {
     const name = wordsOf(entry) ?? wordsOf(asFields(entry)?.name);
     if (name) names.push(cutText(name.trim(), 120));
     if (names.length === MAX_NAMES) break;
@@ -48,7 +48,7 @@ export function parseApprovalPark(stepContext: unknown): ApprovalPark | null {
   const schemaPin = parseSchemaPin(step?.schema_pin);
   const trifecta = parseTrifecta(step?.trifecta);
   if (!schemaPin && !trifecta) return null;
-  const reasons = asList(step?.park_reasons).filter(isText);
+  const reasons = listOf(step?.park_reasons).filter(isText);
   const both = Boolean(schemaPin && trifecta) && (reasons.length === 0 || reasons.includes("trifecta.runtime"));
   return { schemaPin, trifecta: schemaPin && !both ? null : trifecta, both };
 }

@@ -1,4 +1,15 @@
-import { Button, Icon, IconButton, mergeClassNames, type PaneLayout, SidePane, TabPanel, Tabs, useCopied } from "@core";
+import {
+  Button,
+  countText,
+  Icon,
+  IconButton,
+  mergeClassNames,
+  type PaneLayout,
+  SidePane,
+  TabPanel,
+  Tabs,
+  useCopied,
+} from "@core";
 import { Check, Copy, Download, Maximize2, Minimize2 } from "lucide-react";
 import { useState } from "react";
 import { ARTIFACT_KINDS, type Artifact, CodeHighlightView, saveText } from "../artifacts";
@@ -57,7 +68,7 @@ export function ArtifactPanel(props: ArtifactPanelProps) {
           Download
         </Button>
         <span className="grow" />
-        <span className="meta">{`${lines} ${lines === 1 ? "line" : "lines"}`}</span>
+        <span className="meta">{countText(lines, "line")}</span>
       </footer>
     </SidePane>
   );

@@ -1,4 +1,5 @@
-import { asFields, asList, isFilled } from "../wire-values";
+import { listOf } from "@core";
+import { asFields, isFilled } from "../wire-values";
 import type { AskUserOption, AskUserPayload, AskUserQuestion } from "./ask-user";
 
 const MAX_OPTIONS = 50;
@@ -9,7 +10,7 @@ const filled = (value: unknown): string | undefined => (isFilled(value) ? value 
 const orNone = <T>(list: T[]): T[] | undefined => (list.length ? list : undefined);
 
 const readOptions = (value: unknown): AskUserOption[] =>
-  asList(value).flatMap((entry) => {
+  listOf(value).flatMap((entry) => {
     const option = asFields(entry);
     if (!isFilled(option?.value)) return [];
     const { value: answer, label, description } = option;
@@ -17,7 +18,7 @@ const readOptions = (value: unknown): AskUserOption[] =>
   });
 
 const readQuestions = (value: unknown): AskUserQuestion[] =>
-  asList(value).flatMap((entry) => {
+  listOf(value).flatMap((entry) => {
     const question = asFields(entry);
     if (!isFilled(question?.key) || !isFilled(question.title)) return [];
     const { key, title, type, options, placeholder } = question;

@@ -1,8 +1,7 @@
-import { fetchWithTimeout, safePath } from "@core";
+import { fetchWithTimeout, listOf, parseEngineTime, safePath } from "@core";
 import type { ThreadMessage, ToolCallPart } from "../chat-thread";
-import { parseEngineTime } from "../parse-engine-time";
 import { isProposal } from "../tool-calls/is-proposal";
-import { asFields, asList, isFilled, isText } from "../wire-values";
+import { asFields, isFilled, isText } from "../wire-values";
 
 /** What an agent has proposed can be decided until it expires, so it has to be there when the user comes back. */
 function storedProposals(messageId: string, toolCalls: unknown): ToolCallPart[] {
@@ -13,7 +12,7 @@ function storedProposals(messageId: string, toolCalls: unknown): ToolCallPart[] 
   } catch {
     return [];
   }
-  return asList(calls).flatMap((call, index) => {
+  return listOf(calls).flatMap((call, index) => {
     const { tool, args, result } = asFields(call) ?? {};
     if (!isFilled(tool) || !isProposal(tool, result)) return [];
     return [{ type: "tool-call", toolCallId: `${messageId}:${index}`, toolName: tool, args, result }];
@@ -45,7 +44,7 @@ export async function fetchConversationRows(conversationId: string): Promise<unk
     const path = safePath`/api/conversations/${conversationId}/messages?limit=200&order=desc`;
     const response = await fetchWithTimeout(path);
     const rows = response.ok ? asFields(await response.json())?.["messages"] : null;
-    return Array.isArray(rows) ? asList(rows) : null;
+    return Array.isArray(rows) ? listOf(rows) : null;
   } catch {
     return null;
   }

@@ -1,4 +1,4 @@
-import { parseEngineTime } from "../parse-engine-time";
+import { parseEngineTime } from "@core";
 import type { CloudBrowserState } from "./watch-cloud-browser";
 
 const MAX_SITES = 4;

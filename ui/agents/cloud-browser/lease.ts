@@ -1,4 +1,5 @@
-import { asFields, asList, filledText, isText } from "../wire-values";
+import { listOf } from "@core";
+import { asFields, filledText, isText } from "../wire-values";
 
 /** A browser on the engine's side that an agent uses for one conversation. */
 export interface ComputerLease {
@@ -39,7 +40,7 @@ export function parseLease(value: unknown): ComputerLease | null {
   return {
     ...{ id, status, control, epoch, startedAt, expiresAt },
     idleTimeoutS: typeof idle === "number" ? idle : IDLE_TIMEOUT_S,
-    egressAllow: asList(fields["egress_allow"]).filter(isText).slice(0, MAX_SITES),
+    egressAllow: listOf(fields["egress_allow"]).filter(isText).slice(0, MAX_SITES),
     endedAt: filledText(fields["ended_at"]),
     endReason: filledText(fields["end_reason"]),
     takeControlAvailable: fields["take_control_available"] === true,

@@ -1,6 +1,6 @@
+import { parseEngineTime } from "@core";
 import type { ComputerControlState, ComputerInputMessage } from "@shared/bridge";
 import { createStore } from "zustand/vanilla";
-import { parseEngineTime } from "../parse-engine-time";
 import { type ComputerLease, endText } from "./lease";
 import type { LeaseClient, LeaseReadResult, TakeControlRequest } from "./lease-client";
 import { type ComputerBridge, openLiveView } from "./live-view";

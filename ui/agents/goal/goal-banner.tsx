@@ -1,4 +1,4 @@
-import { Banner, Button, thenWriteOn } from "@core";
+import { Banner, Button, countText, thenWriteOn } from "@core";
 import { Target } from "lucide-react";
 import { useId, useState } from "react";
 import { useStore } from "zustand";
@@ -32,7 +32,7 @@ export function GoalBanner({ runner }: { runner: GoalRunner }) {
                 aria-controls={open ? listId : undefined}
                 onClick={() => setOpen(!open)}
               >
-                {`${history.length} evaluator check${history.length === 1 ? "" : "s"}`}
+                {countText(history.length, "evaluator check")}
               </Button>
             )}
             {active && (

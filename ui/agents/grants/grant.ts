@@ -1,6 +1,5 @@
-import { cutText, dateFormat } from "@core";
-import { parseEngineTime } from "../parse-engine-time";
-import { asFields, asList, type Fields, isFilled } from "../wire-values";
+import { countText, cutText, dateFormat, listOf, parseEngineTime } from "@core";
+import { asFields, type Fields, isFilled } from "../wire-values";
 
 export const GRANT_STATUS_LABELS = {
   active: "Active",
@@ -99,7 +98,7 @@ export function parseGrant(value: unknown): Grant | null {
     summary,
     status,
     agentName: textOf(grant.agent_name, 80),
-    tools: toolsOf(asList(grant.tools)),
+    tools: toolsOf(listOf(grant.tools)),
     connectionId: textOf(grant.connection_id, 80),
     usesRemaining: countOf(grant.uses_remaining) ?? Math.max(0, maxUses - uses),
     createdAt: textOf(grant.created_at, 40) ?? "",
@@ -139,7 +138,7 @@ export function parseGrantProposal(value: unknown): GrantProposal | null {
     server,
     expiresAt,
     maxUses,
-    tools: toolsOf(asList(scope?.members).map((member) => asFields(member)?.tool)),
+    tools: toolsOf(listOf(scope?.members).map((member) => asFields(member)?.tool)),
     connectionId: textOf(scope?.connection_id, 80),
     connectionLabel: textOf(asFields(proposal?.labels)?.connection, 80),
   };
@@ -160,7 +159,7 @@ export function formatGrantDate(time: string | null | undefined): string | null 
 }
 
 export const grantUsesText = ({ uses, maxUses }: Pick<Grant, "uses" | "maxUses">): string =>
-  `${uses} of ${maxUses} use${maxUses === 1 ? "" : "s"}`;
+  `${uses} of ${countText(maxUses, "use")}`;
 
 export const shortDigest = (digest: string): string => digest.slice(0, 16);
 

@@ -1,4 +1,5 @@
-import { asFields, asList, isText } from "../wire-values";
+import { listOf } from "@core";
+import { asFields, isText } from "../wire-values";
 import { parseReportLink, type ReportLink } from "./report-link";
 import { cleanReportText, parseReportTimestamp } from "./report-text";
 
@@ -68,7 +69,7 @@ export function parseDutyReport(value: unknown): DutyReport | null {
     since,
     until,
     items: onlyFirstOfId(
-      asList(fields["items"])
+      listOf(fields["items"])
         .slice(0, ITEMS_MAX)
         .flatMap((item) => parseReportItem(item) ?? []),
     ),

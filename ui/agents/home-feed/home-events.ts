@@ -1,5 +1,12 @@
-import { fetchWithTimeout, isValidRunId, placeAddress, rememberHomeConversation, safePath, userHeaders } from "@core";
-import { parseEngineTime } from "../parse-engine-time";
+import {
+  fetchWithTimeout,
+  isValidRunId,
+  parseEngineTime,
+  placeAddress,
+  rememberHomeConversation,
+  safePath,
+  userHeaders,
+} from "@core";
 import { asFields, isText } from "../wire-values";
 import { type DutyReport, onlyFirstOfId, parseDutyReport } from "./duty-report";
 import { cleanReportText, parseReportTimestamp } from "./report-text";

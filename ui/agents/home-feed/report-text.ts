@@ -1,5 +1,4 @@
-import { cutText, dateFormat } from "@core";
-import { parseEngineTime } from "../parse-engine-time";
+import { cutText, dateFormat, parseEngineTime } from "@core";
 import { isText } from "../wire-values";
 
 // Control characters, and those that hide or turn text round.

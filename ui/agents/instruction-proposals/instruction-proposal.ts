@@ -1,5 +1,5 @@
-import { fetchWithTimeout, safePath, userHeaders } from "@core";
-import { asFields, asList, filledText, isText } from "../wire-values";
+import { fetchWithTimeout, listOf, safePath, userHeaders } from "@core";
+import { asFields, filledText, isText } from "../wire-values";
 
 /** New instructions that an agent suggests for itself. */
 export interface InstructionProposal {
@@ -17,7 +17,7 @@ export type ProposalDecisionOutcome =
   { kind: "accepted" | "rejected" | "gone" } | { kind: "stale" | "decided-elsewhere" | "error"; message: string };
 
 export const parseInstructionProposals = (answer: unknown): InstructionProposal[] =>
-  asList(asFields(answer)?.["proposals"]).flatMap((entry) => {
+  listOf(asFields(answer)?.["proposals"]).flatMap((entry) => {
     const fields = asFields(entry) ?? {};
     const { id, status, agent_id: agentId, proposed_system_prompt: proposedPrompt, rationale } = fields;
     if (!isText(id) || !isText(proposedPrompt) || status !== "pending") return [];

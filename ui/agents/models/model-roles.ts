@@ -1,5 +1,5 @@
-import { canActAsAdmin, localStore, modelDisplayName } from "@core";
-import { asFields, asList, isText } from "../wire-values";
+import { canActAsAdmin, listOf, localStore, modelDisplayName } from "@core";
+import { asFields, isText } from "../wire-values";
 
 export const MODEL_ROLE_PREFIX = "vantel-llm/";
 export const DEFAULT_MODEL_ROLE = "vantel-llm/default";
@@ -45,7 +45,7 @@ export function modelRoleLabel(id: string): string {
 const textIn = (value: unknown) => (isText(value) ? value : undefined);
 
 export const parseModelCatalog = (answer: unknown): ModelCatalogEntry[] =>
-  asList(asFields(answer)?.["models"]).flatMap((entry) => {
+  listOf(asFields(answer)?.["models"]).flatMap((entry) => {
     const { id, displayName, name, bestFor, thinking, provider } = asFields(entry) ?? {};
     if (!isText(id)) return [];
     return [

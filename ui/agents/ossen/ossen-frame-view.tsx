@@ -1,4 +1,4 @@
-import { mergeClassNames, StateLabel, stripControlChars } from "@core";
+import { countText, mergeClassNames, StateLabel, stripControlChars } from "@core";
 import { changesIn, type WorkspaceFrame } from "../workspace-frames";
 import { type FileKindClass, fileBadge, fileKindClass } from "./file-kind-class";
 
@@ -75,9 +75,7 @@ export function OssenEditorFrame({ frame }: FrameProps) {
         {isWriting ? (
           <StateLabel tone="working">writing…</StateLabel>
         ) : (
-          <span className="meta">
-            {lines.length} {lines.length === 1 ? "line" : "lines"}
-          </span>
+          <span className="meta">{countText(lines.length, "line")}</span>
         )}
       </div>
       <ol className="code scroll">

@@ -1,5 +1,4 @@
-import { listOf, recordOf, sanitizeText, textOf } from "@core";
-import { parseEngineTime } from "../parse-engine-time";
+import { listOf, parseEngineTime, recordOf, sanitizeText, textOf } from "@core";
 
 const MINUTE_MS = 60_000;
 const TITLE_MAX = 120;

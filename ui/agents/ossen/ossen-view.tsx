@@ -1,4 +1,4 @@
-import { type AgentConfig, IconButton, stripControlChars, usePaneLayout } from "@core";
+import { type AgentConfig, countText, IconButton, stripControlChars, usePaneLayout } from "@core";
 import { Monitor } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { AgentConversation } from "../chat/agent-conversation";
@@ -54,11 +54,7 @@ function OssenSession({ mode, onModeChange, onLiveChange, ...props }: OssenSessi
         <span className="head-topic grow cut">
           {stripControlChars(sessionTitle || agent.description) || "Autonomous assistant · always ready"}
         </span>
-        {frames.length > 0 && (
-          <span className="state">
-            {frames.length} {frames.length === 1 ? "step" : "steps"}
-          </span>
-        )}
+        {frames.length > 0 && <span className="state">{countText(frames.length, "step")}</span>}
         <span className="head-tools">
           <IconButton
             icon={Monitor}

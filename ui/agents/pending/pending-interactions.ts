@@ -1,5 +1,6 @@
+import { listOf } from "@core";
 import { type AskUserPayload, parseAskPayload } from "../ask-user";
-import { asFields, asList, type Fields, filledText } from "../wire-values";
+import { asFields, type Fields, filledText } from "../wire-values";
 
 /** A question in a channel that nobody has answered. */
 export interface PendingAsk {
@@ -63,7 +64,7 @@ const ID = /^[\w:.-]{1,128}$/;
 const idOf = (value: unknown): string | null => (typeof value === "string" && ID.test(value) ? value : null);
 
 const readList = <T>(list: unknown, read: (entry: Fields) => T | null): T[] =>
-  asList(list)
+  listOf(list)
     .slice(0, MAX_ENTRIES)
     .flatMap((entry) => {
       const fields = asFields(entry);

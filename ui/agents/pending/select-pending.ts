@@ -1,6 +1,6 @@
+import { parseEngineTime } from "@core";
 import { type ApprovalRecord, parseApprovalRecord } from "../approvals";
 import { type AskUserPayload, fallbackAskPayload } from "../ask-user";
-import { parseEngineTime } from "../parse-engine-time";
 import type { PendingApproval, PendingAsk, PendingConversationAsk } from "./pending-interactions";
 
 /** An open question as a channel holds it. */

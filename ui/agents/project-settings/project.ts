@@ -1,6 +1,6 @@
-import { requestJson, safePath, stripControlChars, textOf } from "@core";
+import { listOf, requestJson, safePath, stripControlChars, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
-import { asFields, asList, type Fields, isFilled } from "../wire-values";
+import { asFields, type Fields, isFilled } from "../wire-values";
 
 export interface ProjectFile {
   id: string;
@@ -66,7 +66,7 @@ function parseProject(answer: unknown): Project {
     description: textOf(fields["description"]) ?? "",
     instructions: textOf(fields["instructions"]) ?? "",
     settings: parseSettings(fields["settings"]),
-    files: asList(files).filter(isRecord).map(parseProjectFile),
+    files: listOf(files).filter(isRecord).map(parseProjectFile),
   };
 }
 

@@ -1,7 +1,7 @@
-import { type AgentConfig, adminOrUserHeaders, requestJson, stripControlChars } from "@core";
+import { type AgentConfig, adminOrUserHeaders, listOf, requestJson, stripControlChars } from "@core";
 import { isRecord } from "@shared/is-record";
 import { agentPath } from "../agent-header/admin-records";
-import { asFields, asList } from "../wire-values";
+import { asFields } from "../wire-values";
 
 export interface AgentTool {
   id: string;
@@ -28,7 +28,7 @@ export interface AgentToolbox {
 
 const records = (answer: unknown, ...names: string[]) => {
   const fields = asFields(answer) ?? {};
-  return asList(names.map((name) => fields[name]).find((list) => list !== undefined)).filter(isRecord);
+  return listOf(names.map((name) => fields[name]).find((list) => list !== undefined)).filter(isRecord);
 };
 
 const parseTools = (answer: unknown): AgentTool[] =>

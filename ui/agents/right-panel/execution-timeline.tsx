@@ -1,4 +1,4 @@
-import { EmptyState, Icon, mergeClassNames, StateLabel } from "@core";
+import { countText, EmptyState, Icon, mergeClassNames, StateLabel } from "@core";
 import { Check, ListChecks, X } from "lucide-react";
 import type { AgentExecutionStep } from "./execution-steps";
 
@@ -17,9 +17,7 @@ export function ExecutionTimeline({ steps }: { steps: readonly AgentExecutionSte
   return (
     <>
       <div className="panel-cap">
-        <span>
-          {steps.length} {steps.length === 1 ? "step" : "steps"}
-        </span>
+        <span>{countText(steps.length, "step")}</span>
         {steps.some(({ status }) => status === "running") && <StateLabel tone="working">Running</StateLabel>}
       </div>
       <ol className="trail">

@@ -1,5 +1,6 @@
+import { listOf } from "@core";
 import type { HomeConversationEvents, SchedulerRunEvent } from "../home-feed/home-events";
-import { asFields, asList, filledText } from "../wire-values";
+import { asFields, filledText } from "../wire-values";
 import { routineScheduleLabel } from "./schedule-label";
 
 /** What a teammate does in a channel at fixed times. */
@@ -17,7 +18,7 @@ export interface Routine {
 }
 
 export const parseRoutines = (answer: unknown, offset: number): Routine[] =>
-  asList(asFields(answer)?.["routines"]).flatMap((entry) => {
+  listOf(asFields(answer)?.["routines"]).flatMap((entry) => {
     const fields = asFields(entry) ?? {};
     const { id, schedule_kind: kind, schedule_value: value, timezone, weekdays } = fields;
     if (typeof id !== "string") return [];

@@ -1,5 +1,4 @@
-import { cutText, SHORT_DAY, stripControlChars } from "@core";
-import { parseEngineTime } from "../parse-engine-time";
+import { cutText, parseEngineTime, SHORT_DAY, stripControlChars } from "@core";
 import { asFields, isText } from "../wire-values";
 
 export const TEAM_NOTE_LIMITS = { id: 128, content: 1000, json: 16_384, rows: 200 } as const;

@@ -1,5 +1,14 @@
-import { failureText, fetchWithTimeout, invalidate, RequestError, requestJson, safePath, sharedQuery } from "@core";
-import { asFields, asList, filledText, isText } from "../wire-values";
+import {
+  failureText,
+  fetchWithTimeout,
+  invalidate,
+  listOf,
+  RequestError,
+  requestJson,
+  safePath,
+  sharedQuery,
+} from "@core";
+import { asFields, filledText, isText } from "../wire-values";
 import { isTeamNoteId, TEAM_NOTE_LIMITS, type TeamNoteProposal } from "./team-note-proposal";
 
 export type FinalNoteState = "saved" | "dismissed" | "expired" | "changed" | "not-shared" | "full" | "unavailable";
@@ -19,7 +28,7 @@ export const TEAM_NOTES = sharedQuery(
       return await requestJson(pathOf(agent) + (onlyPending ? "?status=pending" : ""), {
         signal,
         parse(answer) {
-          const rows = asList(asFields(answer)?.["proposals"]).slice(0, TEAM_NOTE_LIMITS.rows);
+          const rows = listOf(asFields(answer)?.["proposals"]).slice(0, TEAM_NOTE_LIMITS.rows);
           return new Map(
             rows.flatMap((row) => {
               const { id, status } = asFields(row) ?? {};

@@ -1,6 +1,7 @@
+import { listOf } from "@core";
 import type { WorkObjectRef } from "../text/link-policy";
 import { parseWorkObjectLink } from "../text/link-policy";
-import { asFields, asList } from "../wire-values";
+import { asFields } from "../wire-values";
 
 const SCHEMA = "ToolEntityEnvelope@1";
 const MAX_READ = 20;
@@ -24,7 +25,7 @@ export function parseEntityEnvelope(result: unknown, toolName: string): WorkObje
   const envelope = fields && Object.hasOwn(fields, "entity_envelope") ? asFields(fields["entity_envelope"]) : null;
   if (envelope?.["schema"] !== SCHEMA) return [];
   const refs = new Map<string, WorkObjectRef>();
-  for (const entity of asList(envelope["entities"]).slice(0, MAX_READ)) {
+  for (const entity of listOf(envelope["entities"]).slice(0, MAX_READ)) {
     const ref = entityRef(entity);
     if (ref && (ref.type === "task" || !toolName.startsWith("mcp_"))) refs.set(`${ref.type}:${ref.id}`, ref);
     if (refs.size === MAX_SHOWN) break;

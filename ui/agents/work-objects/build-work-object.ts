@@ -1,7 +1,7 @@
+import { parseEngineTime } from "@core";
 import { type CrewlineTask, crewlineStatusLabel } from "../../crewline";
 import { type ApprovalRecord, approvalStatusStyle } from "../approvals";
 import type { ArtifactRecord } from "../artifacts";
-import { parseEngineTime } from "../parse-engine-time";
 import type { BlockTone } from "../rich-blocks";
 import { formatRunArtifactSize, type RunOutcomeTone, type RunRecord, runOutcomeLabel, runPlanProgress } from "../runs";
 import { makeWorkObject, type WorkObject } from "./work-object";

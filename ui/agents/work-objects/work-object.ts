@@ -1,7 +1,7 @@
-import { cutText, placeLink, stripControlChars } from "@core";
+import { cutText, listOf, placeLink, stripControlChars } from "@core";
 import type { BlockTone } from "../rich-blocks";
 import type { WorkObjectType } from "../text/link-policy";
-import { asFields, asList, filledText } from "../wire-values";
+import { asFields, filledText } from "../wire-values";
 
 export interface WorkObjectAction {
   /** The card knows "open", "review" and "copy_link". */
@@ -74,7 +74,7 @@ export function makeWorkObject(type: WorkObjectType, id: string, parts: WorkObje
 
 /** An invalid entry among the first ones is not made up for by a later one. */
 const readActions = (list: unknown, cap: number): WorkObjectAction[] =>
-  asList(list)
+  listOf(list)
     .slice(0, cap)
     .map((entry) => ({ id: cleanText(asFields(entry)?.id), label: cleanText(asFields(entry)?.label) }))
     .filter(({ id, label }) => id !== "" && label !== "");
@@ -94,7 +94,7 @@ export function parseWorkObjectResponse(body: unknown, type: WorkObjectType): Wo
     displayId: cleanText(object.display_id),
     status: label ? { label, tone: TONES.find((tone) => tone === status?.tone) ?? "neutral" } : null,
     version: typeof version === "number" && Number.isFinite(version) && version >= 0 ? Math.floor(version) : 0,
-    fields: asList(object.fields)
+    fields: listOf(object.fields)
       .map((field) => ({ label: cleanText(asFields(field)?.label), value: cleanText(asFields(field)?.value) }))
       .filter((field) => field.label !== ""),
     primary: readActions(actions?.primary, WORK_OBJECT_CAPS.primary),

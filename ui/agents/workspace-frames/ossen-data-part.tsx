@@ -1,4 +1,4 @@
-import { Icon, mergeClassNames, PickedChip, StateLabel, sanitizeText } from "@core";
+import { countText, Icon, listOf, mergeClassNames, PickedChip, StateLabel, sanitizeText } from "@core";
 import {
   Check,
   CircleAlert,
@@ -17,7 +17,7 @@ import {
 } from "lucide-react";
 import type { ReactNode } from "react";
 import { useThreadState } from "../chat-thread";
-import { asList, type Fields, filledText, isText } from "../wire-values";
+import { type Fields, filledText, isText } from "../wire-values";
 import { diffPartKey, messagePartFrameId } from "./collect-workspace-frames";
 import { planDecision } from "./plan-decision";
 import { changesIn, type WorkspaceDiff, workspaceDiffOf } from "./workspace-frame";
@@ -105,7 +105,7 @@ export function OssenDataPartView({ messageId, data }: OssenDataPartViewProps) {
         <Notice icon={CircleAlert}>
           {said(data["question"])}
           <div className="ossen-chips">
-            {asList(data["options"]).map((option, index) => (
+            {listOf(data["options"]).map((option, index) => (
               <PickedChip key={index}>{said(option)}</PickedChip>
             ))}
           </div>
@@ -158,7 +158,7 @@ function ExecutionPlan({ messageId, data }: { messageId: string; data: Fields })
         )}
       </div>
       <ol>
-        {asList(data["steps"]).map((step, index) => (
+        {listOf(data["steps"]).map((step, index) => (
           <PlanRow key={index} icon={Square} number={index + 1}>
             {said(step)}
           </PlanRow>
@@ -209,7 +209,7 @@ function WorkspaceChanges({ diff, frameId }: { diff: WorkspaceDiff; frameId: str
         <span className="gut">
           <Icon icon={FolderOpen} />
         </span>
-        Workspace changes · {changes.length} {changes.length === 1 ? "item" : "items"}
+        Workspace changes · {countText(changes.length, "item")}
       </div>
       {changes.slice(0, CHANGES_SHOWN).map(({ path, how }, index) => {
         const row = (

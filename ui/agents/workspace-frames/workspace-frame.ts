@@ -1,6 +1,6 @@
-import { stripControlChars } from "@core";
+import { listOf, stripControlChars } from "@core";
 import { FileCode, Folder, Globe, type LucideIcon, Terminal } from "lucide-react";
-import { asList, type Fields } from "../wire-values";
+import type { Fields } from "../wire-values";
 
 export type WorkspaceFrameKind = "browser" | "terminal" | "editor" | "files";
 
@@ -42,7 +42,7 @@ export const WORKSPACE_FRAME_ICONS: Record<WorkspaceFrameKind, LucideIcon> = {
   files: Folder,
 };
 
-const pathsOf = (value: unknown): string[] => asList(value).map(stripControlChars);
+const pathsOf = (value: unknown): string[] => listOf(value).map(stripControlChars);
 
 /** What a part says was changed; null when that is nothing. */
 export function workspaceDiffOf({ created, modified, deleted }: Fields): WorkspaceDiff | null {

@@ -1,3 +1,5 @@
+import { countText } from "@core";
+
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
@@ -11,5 +13,5 @@ export function relativeTimeText(isoTime: string | null | undefined, now = Date.
   if (age < HOUR) return `${Math.floor(age / MINUTE)} min ago`;
   if (age < DAY) return `${Math.floor(age / HOUR)} h ago`;
   const days = Math.floor(age / DAY);
-  return age <= 7 * DAY ? `${days} day${days === 1 ? "" : "s"} ago` : new Date(time).toISOString().slice(0, 10);
+  return age <= 7 * DAY ? `${countText(days, "day")} ago` : new Date(time).toISOString().slice(0, 10);
 }

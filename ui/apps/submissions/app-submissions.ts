@@ -1,4 +1,4 @@
-import { listOf, recordOf, requestAsAdmin, requestJson, sanitizeText, sharedQuery, textOf } from "@core";
+import { countText, listOf, recordOf, requestAsAdmin, requestJson, sanitizeText, sharedQuery, textOf } from "@core";
 import { publisherBadge, type Trust } from "./publisher-badge";
 
 export const SUBMISSION_FILTERS = ["submitted", "all", "approved", "rejected"] as const;
@@ -90,7 +90,7 @@ export const submitAppManifest = (manifest: unknown): Promise<string> =>
     parse(answer) {
       const { submissionId, status, deduped, warnings } = recordOf(answer);
       const count = listOf(warnings).length;
-      const remarks = count > 0 ? ` (${count} ${count === 1 ? "warning" : "warnings"})` : "";
+      const remarks = count > 0 ? ` (${countText(count, "warning")})` : "";
       const start = deduped === true ? "Already submitted" : "Submitted";
       return `${start} — ${sanitizeText(submissionId, 80)} · ${sanitizeText(status, 40)}${remarks}`;
     },

@@ -1,4 +1,4 @@
-import { cutText, stripControlChars } from "@core";
+import { countText, cutText, stripControlChars } from "@core";
 import { isRecord } from "@shared/is-record";
 
 /** One thing that a tool has found, cleaned for a widget. */
@@ -124,7 +124,7 @@ export function toolResultNotification(payload: ResultPayload): object | null {
     jsonrpc: "2.0",
     method: "ui/notifications/tool-result",
     params: {
-      content: [{ type: "text", text: `${count} ${count === 1 ? "result" : "results"}` }],
+      content: [{ type: "text", text: countText(count, "result") }],
       structuredContent: payload,
     },
   };

@@ -1,5 +1,4 @@
-import { SHORT_DAY } from "@core";
-import { parseEngineTime } from "../../agents";
+import { parseEngineTime, SHORT_DAY } from "@core";
 
 /** Milliseconds of a time that the engine wrote; 0 for none. */
 export const timestampMs = (time: unknown): number => parseEngineTime(typeof time === "string" ? time : null) ?? 0;

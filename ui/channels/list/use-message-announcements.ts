@@ -1,4 +1,4 @@
-import { announce } from "@core";
+import { announce, countText } from "@core";
 import { useEffect, useRef } from "react";
 import { type ChannelMessage, isOptimisticId } from "../record";
 
@@ -7,7 +7,7 @@ const MAX_SPOKEN = 99;
 
 export function newMessagesText(count: number): string {
   if (count > MAX_SPOKEN) return `More than ${MAX_SPOKEN} new messages`;
-  return count === 1 ? "1 new message" : `${count} new messages`;
+  return countText(count, "new message");
 }
 
 export function failedSendsText(count: number): string {

@@ -1,6 +1,6 @@
 import type { Tone } from "@core";
+import { parseEngineTime } from "@core";
 import { isRecord } from "@shared/is-record";
-import { parseEngineTime } from "../../agents";
 
 export type AttestationState = "none" | "active" | "expired" | "revoked" | "invalid";
 

@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { countText, Icon } from "@core";
 import { SmilePlus } from "lucide-react";
 import type { ReactionBarProps } from "./reaction-bar";
 
@@ -12,7 +12,7 @@ export const ClassicReactions = ({ reactions, currentUserId, disabled, onToggle,
         type="button"
         className="react"
         aria-pressed={users.some((id) => id === currentUserId)}
-        title={`${users.length} ${users.length === 1 ? "person" : "people"} reacted`}
+        title={`${countText(users.length, "person", "people")} reacted`}
         disabled={disabled}
         onClick={() => onToggle(emoji)}
       >

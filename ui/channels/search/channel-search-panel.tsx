@@ -1,4 +1,4 @@
-import { EmptyState, IconButton, isComposingKeyEvent, SearchField, Segmented } from "@core";
+import { countText, EmptyState, IconButton, isComposingKeyEvent, SearchField, Segmented } from "@core";
 import { Bot, Search, SearchX, User, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import { parseInChannelResults } from "./in-channel-result";
@@ -68,7 +68,7 @@ export function ChannelSearchPanel(props: ChannelSearchPanelProps) {
         <Segmented quiet label="Filter by author" options={FILTERS} value={filter} onChange={choose} />
         {total > 0 && (
           <span className="meta" role="status">
-            {total} result{total === 1 ? "" : "s"}
+            {countText(total, "result")}
           </span>
         )}
         <IconButton icon={X} label="Close search" onClick={onClose} />

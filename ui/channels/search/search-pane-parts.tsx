@@ -1,4 +1,4 @@
-import { Button, Segmented } from "@core";
+import { Button, countText, Segmented } from "@core";
 import type { ReactNode } from "react";
 
 export const AUTHOR_FILTERS = [
@@ -11,7 +11,7 @@ export type AuthorFilter = (typeof AUTHOR_FILTERS)[number]["value"];
 /** What a search takes as the type of author; nothing for all. */
 export const authorTypeOf = (filter: AuthorFilter) => (filter === "all" ? undefined : filter);
 
-export const resultCount = (count: number): string => `${count} ${count === 1 ? "result" : "results"}`;
+export const resultCount = (count: number): string => countText(count, "result");
 
 export interface SearchPaneHeadProps {
   filter: AuthorFilter;

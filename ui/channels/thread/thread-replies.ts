@@ -1,3 +1,4 @@
+import { countText } from "@core";
 import type { ChannelSocketState } from "../realtime";
 import type { ChannelMessage } from "../record";
 
@@ -39,4 +40,4 @@ export function mergeThreadReplies(sources: ThreadSources): ChannelMessage[] {
   }).sort(byTime);
 }
 
-export const replyCountText = (count: number): string => `${count} ${count === 1 ? "reply" : "replies"}`;
+export const replyCountText = (count: number): string => countText(count, "reply", "replies");

@@ -1,6 +1,7 @@
 import {
   Bones,
   Button,
+  countText,
   EmptyState,
   ListStates,
   LOCAL_DATE,
@@ -83,7 +84,7 @@ export function ClassicProjectPage(props: ClassicProjectPageProps) {
       <ScreenHead icon={Folder} title={name} fit>
         <span className="head-topic grow cut">
           {conversations.value
-            ? `${count} conversation${count === 1 ? "" : "s"} in this project`
+            ? `${countText(count, "conversation")} in this project`
             : conversations.loading && "Loading…"}
         </span>
       </ScreenHead>

@@ -8,6 +8,7 @@ import {
   FormDialog,
   Icon,
   Labelled,
+  parseEngineTime,
   SearchField,
   Segmented,
   useLoaded,
@@ -15,7 +16,6 @@ import {
 } from "@core";
 import { ShieldAlert, Users } from "lucide-react";
 import { useRef, useState } from "react";
-import { parseEngineTime } from "../../agents";
 import { ADMIN_USERS } from "../users/admin-users";
 import {
   type AccessAuditEvent,

@@ -2,6 +2,7 @@ import {
   Button,
   bridge,
   Checkbox,
+  countText,
   Field,
   isComposingKeyEvent,
   localStore,
@@ -87,7 +88,7 @@ function RunHere({ agentId, agentName, turnHost }: RunHereButtonProps) {
       {isHosted && running && sessions !== null && sessions > 0 && (
         <>
           <StateLabel title="Conversations this host remembers locally; idle ones are dropped after an hour.">
-            {sessions} session{sessions === 1 ? "" : "s"}
+            {countText(sessions, "session")}
           </StateLabel>
           <Button
             small

@@ -1,4 +1,4 @@
-import { Count, useUnseenRuns } from "@core";
+import { Count, countText, useUnseenRuns } from "@core";
 import { useProposedBotsCount } from "./use-proposed-bots-count";
 
 export function UnseenRunsBadge() {
@@ -11,6 +11,6 @@ export function UnseenRunsBadge() {
 export function ProposedBotsBadge() {
   const count = useProposedBotsCount();
   if (count === 0) return null;
-  const label = `${count} proposed ${count === 1 ? "bot" : "bots"} awaiting review`;
+  const label = `${countText(count, "proposed bot")} awaiting review`;
   return <Count value={count} role="img" aria-label={label} />;
 }

@@ -1,2 +1,3 @@
-/** "1 step", "2 steps". */
-export const countText = (count: number, word: string): string => `${count} ${word}${count === 1 ? "" : "s"}`;
+/** "1 step", "2 steps"; `many` for words that don't take an s. */
+export const countText = (count: number, one: string, many = `${one}s`): string =>
+  `${count} ${count === 1 ? one : many}`;

@@ -32,6 +32,7 @@ export * from "./list-states";
 export * from "./merge-class-names";
 export * from "./message-display";
 export * from "./message-times";
+export * from "./parse-engine-time";
 export * from "./person-look";
 export * from "./progress-bar";
 export * from "./radio";

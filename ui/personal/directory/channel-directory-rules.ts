@@ -1,4 +1,4 @@
-import { buildSafeChatPrompt, quoteUntrustedText } from "@core";
+import { buildSafeChatPrompt, countText, quoteUntrustedText } from "@core";
 import type { DirectoryChannel } from "./channel-directory-client";
 
 export const CHANNEL_DIRECTORY_SHOW_OPTIONS = [
@@ -34,10 +34,8 @@ export const filterAndSortChannels = (
 ): DirectoryChannel[] =>
   channels.filter(({ joined }) => show === "all" || joined === (show === "joined")).sort(ORDERS[sort]);
 
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? "" : "s"}`;
-
 export const channelCountsLine = ({ memberCount, messageCount }: DirectoryChannel): string =>
-  `${counted(memberCount, "member")} · ${counted(messageCount, "message")}`;
+  `${countText(memberCount, "member")} · ${countText(messageCount, "message")}`;
 
 const EMPTY_TEXTS: Record<ChannelDirectoryShow, { title: string; hint: string }> = {
   joined: {

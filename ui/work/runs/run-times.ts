@@ -1,5 +1,5 @@
-import { dateFormat, SHORT_DAY_TIME } from "@core";
-import { parseEngineTime, type RunRecord } from "../../agents";
+import { dateFormat, parseEngineTime, SHORT_DAY_TIME } from "@core";
+import type { RunRecord } from "../../agents";
 
 const CLOCK = dateFormat("en-US", { hour: "numeric", minute: "2-digit" });
 

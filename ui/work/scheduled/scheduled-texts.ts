@@ -1,5 +1,6 @@
 import type { Tone } from "@core";
-import { parseEngineTime, scheduleLabel } from "../../agents";
+import { parseEngineTime } from "@core";
+import { scheduleLabel } from "../../agents";
 import type { ScheduledRun, ScheduledTask, ScheduledTaskPreview } from "./scheduled-records";
 
 export interface ScheduledTaskState {

@@ -1,4 +1,4 @@
-import { type AgentConfig, AgentRing, Icon, mergeClassNames, modelDisplayName } from "@core";
+import { type AgentConfig, AgentRing, countText, Icon, mergeClassNames, modelDisplayName } from "@core";
 import { Lock } from "lucide-react";
 import { PinButton } from "../rows/row-buttons";
 import { SidebarRow } from "../rows/sidebar-row";
@@ -41,7 +41,7 @@ export function AgentRow({ agent, state, pinned, requested, onSelect, onTogglePi
 function AgentMeta({ model, toolCount, mcpCount, thinkingEnabled }: AgentConfig) {
   const facts = [
     modelDisplayName(model),
-    toolCount ? `${toolCount} ${toolCount === 1 ? "tool" : "tools"}` : "",
+    toolCount ? countText(toolCount, "tool") : "",
     mcpCount ? `${mcpCount} MCP` : "",
     thinkingEnabled ? "Thinking" : "",
   ];

@@ -1,4 +1,5 @@
 import type { CueKind } from "@core";
+import { countText } from "@core";
 import { boardColumnsForTasks, type CrewlineBoardColumn, type CrewlineTask, colorCue } from "../../../crewline";
 
 /** A lane of the board, with what it holds. */
@@ -76,7 +77,7 @@ export function buildKanbanColumns(
 }
 
 export function wipCountLabel({ tasks: { length }, wipLimit, overWip }: KanbanColumn): string {
-  if (wipLimit === null) return length === 1 ? "1 task" : `${length} tasks`;
+  if (wipLimit === null) return countText(length, "task");
   return overWip ? `Over WIP limit: ${length} of ${wipLimit}` : `WIP: ${length} of ${wipLimit}`;
 }
 

@@ -1,4 +1,4 @@
-import { Button, Icon, IconButton, LinkButton, Menu, StateLabel, useMenuButton } from "@core";
+import { Button, countText, Icon, IconButton, LinkButton, Menu, StateLabel, useMenuButton } from "@core";
 import { ClipboardList, Ellipsis, Globe, GlobeLock, Inbox, Trash2 } from "lucide-react";
 import type { CrewlineForm } from "../../../crewline";
 
@@ -10,8 +10,6 @@ export interface FormCardProps {
   onPublish: () => void;
   onDelete: () => void;
 }
-
-const countText = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
 
 export function FormCard({ form, onPreview, onEdit, onSubmissions, onPublish, onDelete }: FormCardProps) {
   const { name, description, isPublished, fields, submissionCount, createsTask, defaultPriority, defaultLabels } = form;

@@ -1,7 +1,7 @@
-import { Button, Icon, openPlace } from "@core";
+import { Button, countText, Icon, openPlace } from "@core";
 import { TriangleAlert } from "lucide-react";
 import { useRef } from "react";
-import { cleanText, countText, type MissionRead, missionStatusInfo } from "../mission";
+import { cleanText, type MissionRead, missionStatusInfo } from "../mission";
 import { missionTitle, useMissionRead } from "../reading";
 import { MissionStatusPill } from "./mission-status-pill";
 import { missionWaitItems, waitingTotal } from "./mission-wait";

@@ -1,4 +1,5 @@
-import { cleanText, countText, type MissionTask } from "../mission";
+import { countText } from "@core";
+import { cleanText, type MissionTask } from "../mission";
 
 /** The tasks of a proposal, whole: the user confirms all of their words. */
 export function MissionPlanTaskList({ tasks }: { tasks: readonly MissionTask[] }) {

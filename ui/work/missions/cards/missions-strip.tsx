@@ -1,4 +1,4 @@
-import { Button } from "@core";
+import { Button, countText } from "@core";
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useEffect, useState } from "react";
 import { onMissionLinked } from "../proposals/create-mission";
@@ -49,7 +49,7 @@ function ConversationMissions({ conversationId }: { conversationId: string }) {
           data-testid="conversation-missions-toggle"
           onClick={() => setWhole(!isWhole)}
         >
-          {isWhole ? "Show fewer missions" : `Show ${hidden} more mission${hidden === 1 ? "" : "s"}`}
+          {isWhole ? "Show fewer missions" : `Show ${countText(hidden, "more mission")}`}
         </Button>
       )}
     </section>

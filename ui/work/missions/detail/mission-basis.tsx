@@ -1,8 +1,7 @@
-import { StateLabel } from "@core";
+import { countText, StateLabel } from "@core";
 import { CircleMinus, Milestone } from "lucide-react";
 import {
   cleanText,
-  countText,
   coverageInfo,
   formatMissionTime,
   humanizeCode,

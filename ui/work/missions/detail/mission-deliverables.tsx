@@ -1,14 +1,7 @@
-import { Button } from "@core";
+import { Button, countText } from "@core";
 import { File, FileCode, FileSpreadsheet, FileText, type LucideIcon } from "lucide-react";
 import { useState } from "react";
-import {
-  cleanText,
-  countText,
-  formatMissionTime,
-  humanizeCode,
-  type MissionArtifact,
-  type MissionProjection,
-} from "../mission";
+import { cleanText, formatMissionTime, humanizeCode, type MissionArtifact, type MissionProjection } from "../mission";
 import { DetailItem, type MissionDetailActions, Section } from "./section";
 
 const ICONS: ReadonlyMap<string, LucideIcon> = new Map([

@@ -1,11 +1,10 @@
-import { Banner, Busy, Button, FailedState, Icon } from "@core";
+import { Banner, Busy, Button, countText, FailedState, Icon } from "@core";
 import { Compass, RefreshCw } from "lucide-react";
 import { useRef } from "react";
 import { missionWaitItems, waitingTotal } from "../cards/mission-wait";
 import { MissionWaitList } from "../cards/mission-wait-list";
 import {
   cleanText,
-  countText,
   formatMissionTime,
   humanizeCode,
   type MissionProjection,

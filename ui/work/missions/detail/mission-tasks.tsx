@@ -1,4 +1,5 @@
 import type { Tone } from "@core";
+import { countText } from "@core";
 import {
   Circle,
   CircleCheck,
@@ -8,14 +9,7 @@ import {
   CircleSlash,
   type LucideIcon,
 } from "lucide-react";
-import {
-  cleanText,
-  countText,
-  groupMissionChildren,
-  humanizeCode,
-  type MissionChild,
-  type MissionProjection,
-} from "../mission";
+import { cleanText, groupMissionChildren, humanizeCode, type MissionChild, type MissionProjection } from "../mission";
 import { DetailItem, type MissionDetailActions, Section } from "./section";
 
 const CUES: ReadonlyMap<string, { icon: LucideIcon; tone?: Tone }> = new Map([

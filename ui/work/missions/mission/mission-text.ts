@@ -10,9 +10,6 @@ export function humanizeCode(code: unknown): string {
   return words.charAt(0).toUpperCase() + words.slice(1).toLowerCase();
 }
 
-export const countText = (count: number, one: string, many = `${one}s`): string =>
-  `${count} ${count === 1 ? one : many}`;
-
 const MISSION_TIME = dateFormat("en-US", {
   month: "short",
   day: "numeric",

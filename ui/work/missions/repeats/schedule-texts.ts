@@ -1,4 +1,4 @@
-import { countText } from "../mission";
+import { countText } from "@core";
 import type { ProposalSchedule } from "../proposals/parse-proposals";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
 import { capabilityLabel, type MissionSchedule, type ScheduleRunnerList } from "./mission-schedule";

@@ -1,4 +1,4 @@
-import { Button, failureText, Icon, LOCAL_DATE, timeText, useKeptFocus, useLoaded } from "@core";
+import { Button, countText, failureText, Icon, LOCAL_DATE, timeText, useKeptFocus, useLoaded } from "@core";
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useState } from "react";
 import { loadTaskGrants, Refused, revokeTaskGrant, type ScheduledTaskGrant } from "./channel-task-requests";
@@ -108,9 +108,7 @@ function GrantList({ loaded, active, onRevoke }: GrantListProps) {
           )}
         </div>
       ))}
-      {hidden > 0 && (
-        <p className="meta">{hidden === 1 ? "1 revoked grant hidden." : `${hidden} revoked grants hidden.`}</p>
-      )}
+      {hidden > 0 && <p className="meta">{`${countText(hidden, "revoked grant")} hidden.`}</p>}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { Bones, EmptyState, ListStates, mergeClassNames, Select } from "@core";
+import { Bones, countText, EmptyState, ListStates, mergeClassNames, Select } from "@core";
 import { ChartGantt } from "lucide-react";
 import { useMemo, useState } from "react";
 import { ByAgent } from "../cells";
@@ -129,7 +129,7 @@ function Chart({ chart, columns }: { chart: GanttChart; columns: readonly ListCo
             <span className="list-gantt-line">
               <i
                 className="list-gantt-bar"
-                title={`${title} · ${length} day${length === 1 ? "" : "s"}`}
+                title={`${title} · ${countText(length, "day")}`}
                 style={{ "--at": offset, "--long": length }}
               />
               {now}
