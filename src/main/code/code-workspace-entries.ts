@@ -47,7 +47,6 @@ type EntryTables = ReturnType<typeof createEntryTables>;
 
 export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot"], entries: EntryTables) {
   const { files, rules } = desk;
-  const collator = new Intl.Collator();
 
   /** Null for what is not shown. */
   async function describe(rootReal: string, folder: string, rel: string, entry: Dirent) {
@@ -94,6 +93,8 @@ export function createBrowsing(desk: WorkspaceDesk, openRoot: Bindings["openRoot
     const described = await Promise.all(
       found.map((entry) => describe(root.rootReal, folder.real, rules.join(rel, entry.name), entry)),
     );
+    // The first one takes some milliseconds, which no start has to spare.
+    const collator = new Intl.Collator();
     const shown = described
       .filter((entry) => entry !== null)
       .sort((one, other) =>
