@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 const boards = (client: TestClient, method: string, path: string, body?: unknown) =>
@@ -287,4 +287,22 @@ test("an agent lays its plan before people, and does it step by step once they a
   await expect.poll(async () => (await run()).status).toBe("completed");
   const steps = (await list("todos")).map(({ status }: { status: string }) => status);
   expect(new Set(steps)).toEqual(new Set(["completed"]));
+});
+
+test("a notification is never dated before the last one: pages would take it for old", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  await boards(ines, "POST", `/tasks/${id}/watchers`, {});
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3_600_000 });
+  await boards(jonas, "POST", `/comments/task/${id}`, { content: "While the clock was ahead" });
+  vi.useRealTimers();
+  await boards(jonas, "POST", `/comments/task/${id}`, { content: "Set right again" });
+  const feed = (await boards(ines, "GET", "/notifications?limit=50")).body.data;
+  const told = feed.filter(({ taskId }: { taskId: string }) => taskId === id).slice(0, 2);
+  expect(told.map(({ message }: { message: string }) => message)).toEqual([
+    "Jonas Ekdahl: Set right again",
+    "Jonas Ekdahl: While the clock was ahead",
+  ]);
+  expect(told[0].createdAt > told[1].createdAt).toBe(true);
 });

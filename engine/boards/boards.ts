@@ -234,6 +234,8 @@ export class Boards {
     for (const { userId } of this.watchers.list(task.id)) concerned.add(userId);
     for (const userId of concerned) {
       if (!userId || userId === by?.id || !this.engine.people.byId(userId)) continue;
+      // Pages take what is dated before the last one for old, and the time of day may have been set back.
+      const before = Date.parse(this.notifications.last(userId)?.createdAt ?? "");
       this.notifications.put(userId, {
         id: newId("note"),
         type,
@@ -241,7 +243,7 @@ export class Boards {
         message,
         taskId: task.id,
         isRead: false,
-        createdAt: new Date().toISOString(),
+        createdAt: new Date(Math.max(Date.now(), before + 1 || 0)).toISOString(),
         metadata,
       });
     }

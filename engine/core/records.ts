@@ -25,6 +25,7 @@ const mostInScope = 32 * 1024 * 1024;
 /** Shorter ones fill nothing in a lifetime, and adding up takes longer than writing them. */
 const countedFrom = 1000;
 
+const ISO_LENGTH = new Date(0).toISOString().length;
 let lastMoment = "";
 let inLastMoment = 0;
 
@@ -36,8 +37,22 @@ function nextPlace(): string {
   return inLastMoment ? `${now}${String(inLastMoment).padStart(6, "0")}` : now;
 }
 
+/** After the last one of its scope, also when the time of day has been set back since. */
+function placeAfter(last: string | undefined): string {
+  const now = nextPlace();
+  if (last === undefined || last < now) return now;
+  const at = Date.parse(last.slice(0, ISO_LENGTH));
+  return Number.isNaN(at) ? now : new Date(at + 1).toISOString();
+}
+
 export function recordsOf<T extends { id: string }>(store: Store, kind: string): Records<T> {
   const parse = (row: { data: string }): T => JSON.parse(row.data);
+  const lastPlace = (scope: string) =>
+    store.get<{ position: string }>(
+      "SELECT position FROM records WHERE kind = ? AND scope = ? ORDER BY position DESC LIMIT 1",
+      kind,
+      scope,
+    )?.position;
   const sizeOf = (scope: string) =>
     store.get<{ bytes: number | null }>(
       "SELECT sum(octet_length(data)) AS bytes FROM records WHERE kind = ? AND scope = ?",
@@ -82,7 +97,7 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
           kind,
           id: record.id,
           scope,
-          place: position ?? nextPlace(),
+          place: position ?? placeAfter(lastPlace(scope)),
           position: position ?? null,
           data: JSON.stringify(record),
         },
