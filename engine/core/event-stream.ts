@@ -32,6 +32,8 @@ export function openEventStream(
   const beat = setInterval(() => raw.write(": still here\n\n"), quietSeconds * 1000);
   raw.on("close", () => clearInterval(beat));
   const send = (event: object) => {
+    // What is told after the end would end the whole engine.
+    if (raw.writableEnded) return;
     if (raw.writableLength > mostUnsent) raw.destroy();
     else raw.write(`data: ${JSON.stringify(event)}\n\n`);
   };

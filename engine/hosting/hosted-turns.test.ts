@@ -143,6 +143,42 @@ test("the machine of somebody who is no administrator any more hears and does no
   await replying.catch(() => undefined);
 });
 
+test("whoever is taken out of a private channel sees nothing more of what an agent does there", async () => {
+  const engine = await openSample();
+  const { ada, host } = await openHost(engine);
+  const ines = await signIn(engine, "Ines");
+  const { id } = (await ines.get("/api/auth/me")).body.user;
+  const { slug } = (await ada.post("/api/channels", { name: "shelves", is_private: true })).body.channel;
+  const members = `/api/channels/${slug}/members`;
+  await ada.post(members, { memberId: id, memberType: "user" });
+  await ada.post(members, { memberId: "agt_stockroom", memberType: "agent" });
+  await host.ask("/turns/next");
+  (await ada.socket(slug)).send({ type: "message", content: "@stockroom what lies on shelf 4?" });
+  const turn = await host.next();
+  const [run] = (await ada.get("/api/admin/executions?limit=1")).body.executions;
+  const { ticket, url } = (await host.ask(`/turns/${turn.id}/relay`)).body.relay;
+  const work = (station: string) =>
+    new TestClient("", ticket).post(url, {
+      ...{ jsonrpc: "2.0", id: 1, method: "tools/call" },
+      params: { name: "read_station", arguments: { station } },
+    });
+
+  await work("the first");
+  let hasOpened = false;
+  const watching = ines.events(`/api/executions/${run.id}/stream`, {}, () => {
+    hasOpened = true;
+    return false;
+  });
+  await vi.waitFor(() => expect(hasOpened).toBe(true));
+  await ada.send("DELETE", `${members}/${id}`);
+  await work("the second");
+  const { events } = await watching;
+  expect(events.at(-1)).toEqual({ type: "heartbeat", reconnect: true });
+  expect(JSON.stringify(events)).not.toContain("the second");
+  expect((await ines.events(`/api/executions/${run.id}/stream`)).status).toBe(404);
+  await host.ask(`/turns/${turn.id}/complete`, { content: "Probes." });
+});
+
 test("a single run keeps its machine present until it has ended", async () => {
   const engine = await openSample();
   const { host } = await openHost(engine);

@@ -102,7 +102,9 @@ export function registerRuns(api: Api, engine: Engine): void {
   const follow = (stream: EventStream, { id }: Run, person: Person) => {
     const stop = runs.watch(id, (step) => {
       const run = runs.get(id);
-      if (run && step) stream.send(eventOf(run, step));
+      // Taken out of the channel meanwhile: they are told to ask again, and refused.
+      if (run && !runs.mayRead(person, run)) stream.end({ type: "heartbeat", reconnect: true });
+      else if (run && step) stream.send(eventOf(run, step));
       else if (run) endWith(stream, run);
     });
     stream.onClose(stop);

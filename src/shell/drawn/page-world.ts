@@ -130,6 +130,10 @@ export interface PageWorld {
   readonly MutationObserver: new (
     react: () => void,
   ) => { observe(node: PageElement, what: object): void; disconnect(): void };
+  readonly IntersectionObserver: new (
+    react: (entries: { readonly isVisible?: boolean }[]) => void,
+    options: { trackVisibility: boolean; delay: number },
+  ) => { observe(element: PageElement): void; disconnect(): void };
   readonly screen: {
     readonly availLeft: number;
     readonly availTop: number;

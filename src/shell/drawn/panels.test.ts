@@ -70,6 +70,55 @@ test("a message box takes the answers of a person and none of a script", async (
   expect(await hasPanel()).toBe(false);
 });
 
+test("a press on a question that the page has covered or painted away is no answer", async () => {
+  await inPage(
+    window,
+    `tokens = document.createElement("div");
+    tokens.dataset.theme = "light";
+    tokens.style.cssText = "--text: transparent; --bg: transparent; --fs-ui: 0px; --accent: #00f";
+    document.body.append(tokens);`,
+  );
+  let answer: number | null = null;
+  const shown = desk.shell.showMessageBox(QUESTION, window).then((id) => {
+    answer = id;
+  });
+  await panelShown();
+  const { nodes } = await sessionOf(window).send("Accessibility.getFullAXTree");
+  const backendNodeId = nodes.find(
+    ({ name, role }) => name?.value === "Open link" && role?.value === "button",
+  )?.backendDOMNodeId;
+  const { object } = await sessionOf(window).send("DOM.resolveNode", { backendNodeId });
+  const { result } = await sessionOf(window).send("Runtime.callFunctionOn", {
+    objectId: object.objectId,
+    returnByValue: true,
+    functionDeclaration: `function () {
+      const { x, y } = this.getBoundingClientRect();
+      const { color, backgroundColor, fontSize } = getComputedStyle(this.closest("dialog"));
+      return { x, y, look: [color, backgroundColor, fontSize] };
+    }`,
+  });
+  const { x, y, look } = result.value;
+  expect(look).toEqual(["rgb(22, 27, 35)", "rgb(255, 255, 255)", "13px"]);
+
+  await inPage(
+    window,
+    `cover = document.createElement("div");
+    cover.popover = "manual";
+    cover.style.cssText = "position: fixed; inset: 0; width: 100vw; height: 100vh; pointer-events: none; background: white";
+    document.body.append(cover);
+    cover.showPopover();
+    addEventListener("pointerdown", () => cover.remove(), { capture: true, once: true });`,
+  );
+  await delay(200);
+  await click(window, x + 5, y + 5);
+  await delay(200);
+  expect(answer).toBeNull();
+  await click(window, x + 5, y + 5);
+  await shown;
+  expect(answer).toBe(1);
+  await inPage(window, "tokens.remove()");
+});
+
 test("boxes wait for each other, outlive a reload, and leaving one counts as its cancel button", async () => {
   const both = [
     desk.shell.showMessageBox(QUESTION, window),

@@ -27,15 +27,9 @@ type OnKey = (root: PageShadow, event: PageEvent) => void;
 export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<PanelAnswer | null> {
   const { document } = page;
   const host = document.createElement("tamberlyn-panel");
-  // The page's own colours, type and corners, where it has them.
   const themed = document.querySelector("[data-theme]");
-  const scheme = themed?.dataset.theme ?? (panel.isDark ? "dark" : "light");
-  host.style.cssText = `all: initial !important; color-scheme: ${scheme} !important;`;
-  if (themed) {
-    const style = page.getComputedStyle(themed);
-    for (const [, name] of panel.css.matchAll(/var\((--[\w-]+)/g))
-      if (name && style.getPropertyValue(name)) host.style.setProperty(name, style.getPropertyValue(name));
-  }
+  const isDark = themed ? themed.dataset.theme === "dark" : panel.isDark;
+  host.style.cssText = `all: initial !important; color-scheme: ${isDark ? "dark" : "light"} !important;`;
   const root = host.attachShadow({ mode: "closed" });
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(panel.css);
@@ -53,8 +47,21 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
 
   return new Promise((resolve) => {
     const dialog = root.querySelector("dialog");
+    // The page's own colours, type and corners, where it has them. A question takes of them only what its user can choose:
+    // in colours that nobody sees, the page could lay it over something else that they press. They stand inside the root,
+    // where the page can't change them.
+    const style = themed && page.getComputedStyle(themed);
+    const isHarmless = (name: string, value: string) =>
+      panel.menuAt ||
+      /^--(accent|on-accent|away|radius|font)/.test(name) ||
+      (/^--[fl][sh]-/.test(name) && /^\d\d/.test(value));
+    for (const [, name = ""] of panel.css.matchAll(/var\((--[\w-]+)/g)) {
+      const value = style?.getPropertyValue(name) ?? "";
+      dialog?.style.setProperty(name, value && isHarmless(name, value) ? value : "initial");
+    }
     const finish = (answer: string | null) => {
       observer.disconnect();
+      watch.disconnect();
       const text = root.querySelector("input")?.value ?? "";
       if (answer === null || !panel.staysFor || !answer.startsWith(panel.staysFor)) {
         host.remove();
@@ -68,6 +75,13 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       }
       resolve(answer === null ? null : { answer, text });
     };
+    let isSeen = false;
+    const watch = new page.IntersectionObserver(
+      (entries) => {
+        isSeen = entries.at(-1)?.isVisible ?? false;
+      },
+      { trackVisibility: true, delay: 100 },
+    );
     const observer = new page.MutationObserver(() => {
       if (!host.isConnected) finish(null);
     });
@@ -83,7 +97,15 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       return button && !button.disabled ? (button.dataset.answer ?? null) : null;
     };
     const cancel = () => finish(dialog.dataset.cancel ?? null);
-    on("click", ({ target }) => {
+    // A press counts only if the question could be seen when it began: the page can lay something of its own over it.
+    let wasSeen = false;
+    if (!panel.menuAt) watch.observe(dialog);
+    on("pointerdown", () => {
+      wasSeen = isSeen;
+    });
+    on("click", ({ target, detail }) => {
+      // A key's click has no count.
+      if (!panel.menuAt && detail && !wasSeen) return;
       const answer = answerOf(target);
       if (answer !== null) finish(answer);
       else if (panel.menuAt && target === dialog) cancel();

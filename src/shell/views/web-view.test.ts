@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
@@ -145,8 +145,17 @@ it("shows the pointer that the tool wants, and saves what it hands over", async 
   await eventually(async () => expect(await cursorOfView()).toBe("pointer"));
   await moveTo(110, 160);
   await eventually(async () => expect(await cursorOfView()).toBe("text"));
+  const folder = join(test.folder, "Downloads");
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, "plan.txt"), "my own");
   await view.evaluate(`Object.assign(document.createElement("a"), { href: "data:,x", download: "plan.txt" }).click()`);
-  await eventually(() => expect(existsSync(join(test.folder, "Downloads", "plan.txt"))).toBe(true));
+  const texts = () => readdirSync(folder).map((name) => [name, readFileSync(join(folder, name), "utf8")]);
+  await eventually(() =>
+    expect(texts().sort()).toEqual([
+      ["plan (1).txt", "x"],
+      ["plan.txt", "my own"],
+    ]),
+  );
 });
 
 it("lets its user hand it a file that they choose, and no other", async () => {

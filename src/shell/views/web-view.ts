@@ -10,6 +10,7 @@ import { DesktopPage } from "../windows/desktop-page";
 import type { DesktopWindow } from "../windows/desktop-window";
 import { PageGuard } from "../windows/page-guard";
 import { netErrorCode } from "./net-errors";
+import { takeDownloads } from "./tool-downloads";
 import { copiedText, cursorFor, type Point, passOn, type ViewInput } from "./view-input";
 import { drawLayer, openLayer, placeLayer, pointOnLayer, removeLayer } from "./view-layer";
 
@@ -101,7 +102,7 @@ export class WebView implements ShellView {
     this.startScriptId = null;
     await Promise.all([
       root?.send("Browser.grantPermissions", { permissions: [] }),
-      root?.send("Browser.setDownloadBehavior", { behavior: "allow", downloadPath: this.around.downloads() }),
+      root && takeDownloads(root, this.around.downloads()),
       session.send("Network.enable"),
       session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       this.writeStartScript(session),

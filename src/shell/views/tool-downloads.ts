@@ -1,0 +1,41 @@
+import { rename, writeFile } from "node:fs/promises";
+import { basename, join, parse } from "node:path";
+import type { DevToolsSession } from "../browser/devtools";
+import { letFail } from "../browser/live-page";
+
+const watched = new WeakSet<DevToolsSession>();
+
+/**
+ * Puts what a partition's tools hand to their user beside what lies in the folder. Under the name that a page gives it,
+ * the browser would write over a file of its user's without a word. `root` is the browser's own session.
+ */
+export async function takeDownloads(root: DevToolsSession, folder: string): Promise<void> {
+  if (watched.has(root)) return;
+  watched.add(root);
+  const names = new Map<string, string>();
+  root.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) => names.set(guid, suggestedFilename));
+  root.on("Browser.downloadProgress", ({ guid, state }) => {
+    const name = names.get(guid);
+    if (state === "inProgress" || name === undefined) return;
+    names.delete(guid);
+    if (state === "completed") letFail(nameFreely(folder, guid, basename(name.replaceAll("\\", "/")) || "download"));
+  });
+  // Until they are whole, files are named by their ids.
+  const behavior = { behavior: "allowAndName", downloadPath: folder, eventsEnabled: true } as const;
+  await root.send("Browser.setDownloadBehavior", behavior);
+}
+
+async function nameFreely(folder: string, from: string, wanted: string): Promise<void> {
+  const { name, ext } = parse(wanted);
+  for (let number = 0; ; number++) {
+    const path = join(folder, number ? `${name} (${number})${ext}` : wanted);
+    try {
+      // Takes the name, if nothing has it.
+      await writeFile(path, "", { flag: "wx" });
+    } catch (error) {
+      if (error instanceof Error && "code" in error && error.code === "EEXIST") continue;
+      throw error;
+    }
+    return rename(join(folder, from), path);
+  }
+}
