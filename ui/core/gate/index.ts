@@ -1,6 +1,6 @@
 export { AdminGate, adminRefusalText } from "./admin-gate";
 export { ErrorBoundary, type ErrorBoundaryProps } from "./error-boundary";
-export { getGateUser } from "./gate-user";
+export { getGateUser, useGateUser } from "./gate-user";
 export { LoginGate } from "./login-gate";
 export { endStart, isMainScreenComing, PageSpinner } from "./page-spinner";
 export { ProductMark } from "./product-mark";

@@ -121,6 +121,23 @@ describe("verifyUserAuth", () => {
     expect(Date.now() - (page.getAuthVerifiedAt() ?? 0)).toBeLessThan(5000);
   });
 
+  it("takes an administrator's rights away once they are none", async () => {
+    let token = tokenOf({ role: "admin" });
+    const refreshToken = vi.fn(async () => {
+      token = tokenOf({ role: "user" });
+      return { ok: true, invalid: false };
+    });
+    const { page } = await openPage({
+      getAuth: async () => ({ token, user: { ...ada, role: "admin" } }),
+      refreshToken,
+    });
+    engine.answer(() => ({ json: { user: { ...ada, role: "user" } } }));
+    await page.verifyUserAuth();
+    expect(page.isUserAdmin()).toBe(false);
+    await page.verifyUserAuth();
+    expect(refreshToken).toHaveBeenCalledOnce();
+  });
+
   it.each([
     ["the engine fails", { status: 500 }, { ok: false, invalid: true }, true],
     ["the token cannot be renewed now", { status: 401 }, { ok: false, invalid: false }, true],

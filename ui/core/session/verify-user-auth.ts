@@ -1,7 +1,16 @@
 import type { UserData } from "@shared/bridge";
 import { stampAuthVerified } from "./auth-verified";
 import { fetchWithTimeout } from "./fetch-with-timeout";
-import { clearUserAuth, getUserToken, initAuth, refreshSession, setUserData, userHeaders } from "./user-auth";
+import {
+  clearUserAuth,
+  getTokenRole,
+  getUserData,
+  getUserToken,
+  initAuth,
+  refreshSession,
+  setUserData,
+  userHeaders,
+} from "./user-auth";
 
 const isUser = (value: unknown): value is UserData =>
   typeof value === "object" && value !== null && "id" in value && typeof value.id === "string";
@@ -26,7 +35,16 @@ export async function verifyUserAuth(): Promise<boolean> {
     // Somebody else may have signed in while the engine was thinking.
     if (getUserToken() !== asked) return getUserToken() !== null;
     if (response.ok) {
-      if (typeof body === "object" && body !== null && "user" in body && isUser(body.user)) setUserData(body.user);
+      if (typeof body === "object" && body !== null && "user" in body && isUser(body.user)) {
+        const { id, role } = body.user;
+        const claimed = getTokenRole();
+        if (role && claimed && role !== claimed) {
+          // Who is an administrator no more would be shown as one until the token ends.
+          await refreshSession();
+          if (getUserData()?.id !== id) return getUserToken() !== null;
+        }
+        setUserData(body.user);
+      }
       stampAuthVerified();
       return true;
     }

@@ -2,10 +2,10 @@ import {
   bridge,
   EmptyState,
   FailedState,
-  getGateUser,
   IconButton,
   mergeClassNames,
   takeLostFocus,
+  useGateUser,
   useIsDarkTheme,
 } from "@core";
 import { LogOut, PanelLeftOpen } from "lucide-react";
@@ -32,7 +32,7 @@ export function ClassicShell(props: ClassicShellProps) {
   const [sidebarOpen, setSidebarOpen] = useState(true);
   /** A channel opened from the home sidebar leaves it as it is. */
   const [sidebarView, setSidebarView] = useState<"home" | "channels">("home");
-  const user = getGateUser();
+  const user = useGateUser();
   const theme = useIsDarkTheme() ? "dark" : "light";
 
   const isWide = view !== "home" && view !== "channels" && view !== "ossen";

@@ -1,11 +1,11 @@
 import {
   accentAttribute,
   endStart,
-  getGateUser,
   latePart,
   mergeClassNames,
   openPlace,
   tweakCssVariables,
+  useGateUser,
   useIsDarkTheme,
   useNewLookTweaks,
 } from "@core";
@@ -40,7 +40,7 @@ export function NewLookShell(props: NewLookShellProps) {
   const model = useNewLookModel(props);
   const { shell, channels, dms, known, channelUnreads, activityUnread } = model;
   const history = useShellHistory(model);
-  const user = getGateUser();
+  const user = useGateUser();
   const [tweaks, setTweak] = useNewLookTweaks();
   const drafts = useChannelDrafts(useMemo(() => new Set(known.map(({ slug }) => slug)), [known]));
 
