@@ -2,6 +2,9 @@ import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 
+/** The agent that plans missions; others do the tasks where they can. */
+export const planner = "ossen-orchestrator";
+
 /** What agents can do in missions, with who does it in the sample workspace. */
 export const capabilities = [
   {
@@ -38,7 +41,7 @@ const nameOf = (capability: string) => capabilities.find((known) => known.capabi
 export function agentFor({ agents, access }: Engine, person: Person, capability: string): Agent | undefined {
   const usable = agents.usable().filter((agent) => agent.source !== "app" && access.admits(person, agent));
   const named = (nameOf(capability)?.agents ?? []).flatMap((slug) => usable.find((agent) => agent.slug === slug) ?? []);
-  return named[0] ?? usable.find(({ slug }) => slug !== "ossen-orchestrator") ?? usable[0];
+  return named[0] ?? usable.find(({ slug }) => slug !== planner) ?? usable[0];
 }
 
 export interface PlannedTask {

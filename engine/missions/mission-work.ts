@@ -6,11 +6,10 @@ import { Waiting } from "../agents/waiting";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Mission, MissionTask, Settled, Wait } from "./mission";
-import { agentFor, planFor } from "./mission-plan";
+import { agentFor, planFor, planner } from "./mission-plan";
 import { askStep, callStep, MissionStage } from "./mission-stage";
 import type { Missions } from "./missions";
 
-const planner = "ossen-orchestrator";
 /** How many tasks of one mission are worked on at a time. */
 const atOnce = 3;
 

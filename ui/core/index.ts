@@ -18,3 +18,4 @@ export * from "./stores";
 export * from "./tables";
 export * from "./text-guards";
 export * from "./theme";
+export * from "./use-latest";

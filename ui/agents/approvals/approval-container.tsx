@@ -1,5 +1,5 @@
-import { bridge, canActAsAdmin, takeAnswer } from "@core";
-import { useEffect, useRef, useState } from "react";
+import { bridge, canActAsAdmin, takeAnswer, useLatest } from "@core";
+import { useEffect, useState } from "react";
 import { ClassGrantFlow, grantsAvailable, isClassGrantCandidate } from "../grants";
 import { type ApprovalAction, ApprovalCard, type ApprovalCardProps } from "./approval-card";
 import type { ApprovalRecord, DecisionScope } from "./approval-record";
@@ -65,10 +65,7 @@ function HeldApproval({ given, notify = true, onResolved }: ContainerOptions & {
     merge(given);
   }
 
-  const resolved = useRef(onResolved);
-  useEffect(() => {
-    resolved.current = onResolved;
-  });
+  const resolved = useLatest(onResolved);
   useEffect(() => {
     if (held.status !== "pending") resolved.current?.(held);
   }, [held]);

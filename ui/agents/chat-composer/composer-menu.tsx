@@ -1,3 +1,4 @@
+import { useLatest } from "@core";
 import { type ReactNode, useEffect, useRef } from "react";
 import "./composer-menu.css";
 
@@ -24,8 +25,7 @@ export const composerOptionId = (menuId: string, index: number): string => `${me
 /** Above the message box, which keeps the focus. A press outside closes it. */
 export function ComposerMenu({ id, label, rows, selectedIndex, onSelect, onClose }: ComposerMenuProps) {
   const list = useRef<HTMLDivElement>(null);
-  const close = useRef(onClose);
-  close.current = onClose;
+  const close = useLatest(onClose);
 
   useEffect(() => {
     const onPress = ({ target }: MouseEvent) => {

@@ -1,4 +1,5 @@
-import { useContext, useEffect, useRef } from "react";
+import { useLatest } from "@core";
+import { useContext, useEffect } from "react";
 import { fetchConversationRows } from "../chat/conversation-history";
 import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
 import { createReplyPoller } from "../dedicated-host";
@@ -8,8 +9,7 @@ import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
 export function useLateReply(active: boolean): void {
   const conversationId = useContext(ChatConversationIdContext);
   const { onReplyArrived } = useContext(HostTurnContext);
-  const latest = useRef(onReplyArrived);
-  latest.current = onReplyArrived;
+  const latest = useLatest(onReplyArrived);
   useEffect(() => {
     if (!active || !conversationId) return;
     return createReplyPoller({

@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useRef } from "react";
+import { useLatest } from "@core";
+import { useEffect, useMemo } from "react";
 import { useThreadState } from "./thread-context";
 import type { ThreadMessage } from "./thread-message";
 
@@ -15,8 +16,7 @@ export function useThreadReport<T>(
 ): void {
   const messages = useThreadState((state) => state.messages);
   const signature = useMemo(() => signatureOf(messages), [signatureOf, messages]);
-  const latest = useRef({ messages, reportOf, onReport });
-  latest.current = { messages, reportOf, onReport };
+  const latest = useLatest({ messages, reportOf, onReport });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signature stands for what is reported
   useEffect(() => {
     const { messages, reportOf, onReport } = latest.current;

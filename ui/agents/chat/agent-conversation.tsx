@@ -1,5 +1,5 @@
-import { Bones, takeAnswer } from "@core";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { Bones, takeAnswer, useLatest } from "@core";
+import { useCallback, useEffect, useState } from "react";
 import { AgentChatHeader } from "../agent-header";
 import { AssistantMessage } from "../chat-messages";
 import { ChatThread } from "../chat-thread";
@@ -25,8 +25,7 @@ interface OpenThread {
 function useOpenThread(place: string | null, isAdopted: boolean) {
   const [open, setOpen] = useState<OpenThread | null>(() => (place ? null : { place, thread: new ChatThread([]) }));
   const adopting = isAdopted && open?.place === null ? open : null;
-  const adoptingNow = useRef(adopting);
-  adoptingNow.current = adopting;
+  const adoptingNow = useLatest(adopting);
   useEffect(() => {
     if (!place) {
       setOpen((before) => (before?.place === null ? before : { place, thread: new ChatThread([]) }));

@@ -1,5 +1,5 @@
-import { takeAnswer } from "@core";
-import { useEffect, useRef, useState } from "react";
+import { takeAnswer, useLatest } from "@core";
+import { useEffect, useState } from "react";
 import {
   type Fetcher,
   fetchHomeConversationEvents,
@@ -22,8 +22,7 @@ export function useHomeEvents(agent: string, conversationId: string | null, fetc
   const [held, setHeld] = useState<Held>({ scope, events: NONE });
   const [waits, setWaits] = useState(false);
   const [refresh, setRefresh] = useState(0);
-  const latestFetcher = useRef(fetcher);
-  latestFetcher.current = fetcher;
+  const latestFetcher = useLatest(fetcher);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each refresh asks again
   useEffect(() => {

@@ -1,5 +1,5 @@
-import { takeAnswer } from "@core";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { takeAnswer, useLatest } from "@core";
+import { useCallback, useEffect, useState } from "react";
 import { type AskUserAnswer, askUserReplyText } from "../ask-user";
 import { answerConversationAsk } from "./answer-ask";
 import { readPendingForConversation } from "./fetch-pending";
@@ -30,10 +30,7 @@ export function usePendingConversationItems(
 ): PendingConversationItems {
   const [approvals, setApprovals] = useState<readonly PendingApproval[]>([]);
   const [asks, setAsks] = useState<readonly PendingConversationAsk[]>([]);
-  const latest = useRef(thread);
-  useEffect(() => {
-    latest.current = thread;
-  });
+  const latest = useLatest(thread);
 
   useEffect(() => {
     if (!active || !conversationId) return;

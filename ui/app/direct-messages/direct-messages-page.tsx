@@ -8,6 +8,7 @@ import {
   moveSelectionByKey,
   SearchField,
   Switch,
+  useLatest,
   usePaneLayout,
 } from "@core";
 import { ArrowLeft, MessageSquare } from "lucide-react";
@@ -59,8 +60,7 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
     onOpen(dm);
     focusSoon(() => detail.current);
   };
-  const openLatest = useRef(open);
-  openLatest.current = open;
+  const openLatest = useLatest(open);
   const goBack = () => {
     if (layout === "replace") setSelectedId(null);
     focusSoon(() => list.current);

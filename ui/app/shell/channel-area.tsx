@@ -1,6 +1,6 @@
-import { type AgentConfig, latePart } from "@core";
+import { type AgentConfig, latePart, useLatest } from "@core";
 import type { UserData } from "@shared/bridge";
-import { useCallback, useRef } from "react";
+import { useCallback } from "react";
 import { type AskAgentItem, type Channel, isDirectMessage, type ListedChannel, type Skin } from "../../channels";
 import { askAgentAboutMessage } from "./ask-agent-about-message";
 import type { ChannelJump } from "./model/shell-view";
@@ -27,8 +27,7 @@ export interface ChannelAreaProps {
 export function ChannelArea(props: ChannelAreaProps) {
   const { channel, jump, jumpToken, skin, user, known } = props;
   // The list of messages is drawn again whenever it gets another function.
-  const latest = useRef(props);
-  latest.current = props;
+  const latest = useLatest(props);
 
   const ask = useCallback((item: AskAgentItem) => {
     const { channel, agents, ossen, onOpenAgent } = latest.current;

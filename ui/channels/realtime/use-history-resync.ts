@@ -1,3 +1,4 @@
+import { useLatest } from "@core";
 import { useEffect, useRef } from "react";
 import type { ChannelConnectionState } from "./channel-socket-state";
 
@@ -9,10 +10,7 @@ export function useHistoryResync(
   refetch: () => void,
 ): void {
   const seen = useRef({ connectionState, historyResync });
-  const latest = useRef(refetch);
-  useEffect(() => {
-    latest.current = refetch;
-  });
+  const latest = useLatest(refetch);
   useEffect(() => {
     const before = seen.current;
     seen.current = { connectionState, historyResync };

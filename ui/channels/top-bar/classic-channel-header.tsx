@@ -2,7 +2,7 @@ import { Count, Icon, IconButton } from "@core";
 import { Search } from "lucide-react";
 import { ChannelOptionsMenu } from "../options";
 import { isDirectMessage } from "../record";
-import type { ChannelBarProps } from "./channel-header";
+import type { ChannelBarProps } from "./channel-bar";
 import { TAB_PANEL_ID, tabId } from "./channel-tabs";
 import { ChannelMark } from "./channel-title";
 import { ConnectionState } from "./connection-state";

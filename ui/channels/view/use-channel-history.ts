@@ -1,4 +1,4 @@
-import { pollWhileVisible, requestJson, useNewest } from "@core";
+import { pollWhileVisible, requestJson, useLatest, useNewest } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type ChannelRealtime, useHistoryResync } from "../realtime";
 import {
@@ -56,8 +56,7 @@ function stretchAround(messages: ChannelMessage[], id: string): HistoryStretch |
 /** Loads the newest messages and lays them over the live ones, again whenever frames may have been missed. */
 export function useChannelHistory(slug: string, isMember: boolean, realtime: Realtime) {
   const [state, setState] = useState({ loaded: false, failed: false, alsoSendSupported: false, reloads: 0 });
-  const latest = useRef(realtime);
-  latest.current = realtime;
+  const latest = useLatest(realtime);
   const begin = useNewest();
   const [gaps, setGaps] = useState<HistoryGaps>([]);
 

@@ -1,3 +1,4 @@
+import { useLatest } from "@core";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import {
   emitChannelUnreadChanged,
@@ -33,8 +34,7 @@ export interface UnreadBoundary {
 /** Decides when the open channel is read, and keeps the mark that the user set against that. */
 export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundary {
   const { slug, isMember, hasMarks } = options;
-  const latest = useRef(options);
-  latest.current = options;
+  const latest = useLatest(options);
   const [boundaryId, setBoundaryId] = useState<string | null>(null);
   const visit = useRef({ boundary: boundaryId, ready: false, seenUnfocused: false });
 

@@ -1,9 +1,9 @@
-import { useEffect, useRef } from "react";
+import { useLatest } from "@core";
+import { useEffect } from "react";
 
 /** Loads again what could not be loaded, as soon as the channel is connected. */
 export function useWhenBack(isConnected: boolean, hasFailed: boolean, load: () => void): void {
-  const latest = useRef({ hasFailed, load });
-  latest.current = { hasFailed, load };
+  const latest = useLatest({ hasFailed, load });
   useEffect(() => {
     if (isConnected && latest.current.hasFailed) latest.current.load();
   }, [isConnected]);

@@ -1,4 +1,4 @@
-import { bridge } from "@core";
+import { bridge, useLatest } from "@core";
 import type { CodeDirEntry } from "@shared/bridge";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { answerOf } from "../folder/code-root";
@@ -56,8 +56,7 @@ export function useBrowsing(projectId: string, rootId: string | null): Browsing 
   const generation = useRef(0);
   /** Of two files that are on their way, the one opened last counts. */
   const lastOpened = useRef(0);
-  const latest = useRef(seen);
-  latest.current = seen;
+  const latest = useLatest(seen);
 
   const loadDir = useCallback(
     (key: string) => {

@@ -1,6 +1,7 @@
 import { hashKey, type QueryKey, useQuery } from "@tanstack/react-query";
 import { useCallback, useEffect, useReducer, useRef } from "react";
 import { failureText } from "../look/failure-text";
+import { useLatest } from "../use-latest";
 import {
   type Answer,
   cache,
@@ -81,8 +82,7 @@ export function useLoaded<C, T>(
   }
 
   const queryKey: QueryKey = shared && chosen ? sharedKey(shared, choice) : [visit.id];
-  const latest = useRef({ load, queryKey });
-  latest.current = { load, queryKey };
+  const latest = useLatest({ load, queryKey });
   const { data, error, isFetching } = useQuery(
     entryOptions(
       queryKey,

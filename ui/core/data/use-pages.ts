@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { failureText } from "../look/failure-text";
+import { useLatest } from "../use-latest";
 import { useLoaded } from "./use-loaded";
 
 export interface ListPage<T> {
@@ -43,8 +44,7 @@ export function appendUniqueById<T extends { id: string }>(list: readonly T[], m
 /** The query once nobody types any more, and the way not to wait for that. Undefined while the first one waits. */
 function useSettled<Q>(query: Q, delay: number): [Q | undefined, () => void] {
   const [settled, settle] = useState<{ query: Q } | undefined>(delay > 0 ? undefined : { query });
-  const latest = useRef(query);
-  latest.current = query;
+  const latest = useLatest(query);
   const settleNow = useCallback(() => settle({ query: latest.current }), []);
   const queryKey = JSON.stringify(query);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a changed query waits
@@ -83,8 +83,7 @@ export function usePages<Q, T extends { id: string }>(query: Q, options: PagesOp
   const { loading: loadingMore, error: moreError } =
     more?.after === firstPages.current ? more : { loading: false, error: null };
 
-  const latest = useRef({ query, settled, options, next, isLoading });
-  latest.current = { query, settled, options, next, isLoading };
+  const latest = useLatest({ query, settled, options, next, isLoading });
   const running = useRef<number>(undefined);
 
   const loadMore = useCallback(async () => {

@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
+import { useLatest } from "../use-latest";
 import { isComposingKeyEvent } from "./composition";
 import { focusAgain } from "./focus-again";
 import { firstFocusableIn, isInSelectList, wrappedTab } from "./focusable";
@@ -28,8 +29,7 @@ export function FocusTrapDialog(props: FocusTrapDialogProps) {
   const wasActive = useRef(false);
   if (active && !wasActive.current) focusedBefore.current = document.activeElement;
   wasActive.current = active;
-  const latest = useRef({ initialFocusRef, restoreFocus });
-  latest.current = { initialFocusRef, restoreFocus };
+  const latest = useLatest({ initialFocusRef, restoreFocus });
 
   useImperativeHandle(ref, () => container.current!, []);
 

@@ -12,6 +12,7 @@ import {
 } from "react";
 import { mergeClassNames } from "../look/merge-class-names";
 import { useKeptFocus } from "../panes/use-kept-focus";
+import { useLatest } from "../use-latest";
 import { isFront, type LayerKind, pushEscapeLayer } from "./escape-stack";
 import { focusAgain, openers } from "./focus-again";
 import { firstFocusableIn, wrappedTab } from "./focusable";
@@ -53,8 +54,7 @@ export function OverlayLayer(props: OverlayLayerProps) {
   const { kind, label, role = "dialog", className, scrimClassName, children } = props;
   const modal = kind === "modal";
   const content = useKeptFocus<HTMLDivElement>();
-  const latest = useRef(props);
-  latest.current = props;
+  const latest = useLatest(props);
   const [focusedBefore] = useState(() => document.activeElement);
   const madeInert = useRef<Element[]>([]);
   const [written] = useState(() => new WrittenTexts());

@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useLatest } from "../use-latest";
 import { scrollNear } from "./scroll-near";
 
 export const SCROLL_FOLLOW_THRESHOLD_PX = 100;
@@ -40,8 +41,7 @@ export function useFollowEnd(
   const state = useRef({ follows: true, top: 0, smoothUntil: 0, seen: 0, filled: false, released: false });
   const [pill, setPill] = useState({ away: false, unseen: 0 });
 
-  const latest = useRef({ count, onSeen });
-  latest.current = { count, onSeen };
+  const latest = useLatest({ count, onSeen });
 
   const see = useCallback(() => {
     const { count: all, onSeen: tell } = latest.current;

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { firstFocusableIn } from "../overlay/focusable";
+import { useLatest } from "../use-latest";
 
 /** What was around the focused element and is still there, from the inside out. */
 export type FocusHeir = (around: readonly HTMLElement[]) => HTMLElement | null | undefined;
@@ -22,8 +23,7 @@ const nearest: FocusHeir = (around) => {
 export function useKeptFocus<Region extends HTMLElement>(heirOf: FocusHeir = nearest): RefObject<Region | null> {
   const region = useRef<Region>(null);
   const kept = useRef<{ region: Region | null; end?: () => void }>({ region: null });
-  const latest = useRef(heirOf);
-  latest.current = heirOf;
+  const latest = useLatest(heirOf);
   // Each time: it may come later than its screen, with what had to be loaded.
   useEffect(() => {
     const { current } = region;

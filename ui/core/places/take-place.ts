@@ -1,5 +1,6 @@
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
 import { windowStore } from "../session";
+import { useLatest } from "../use-latest";
 import type { PlaceFields, PlaceKind } from "./place";
 import { PLACES } from "./place-table";
 
@@ -69,8 +70,7 @@ export function usePlaceTaker<Kind extends PlaceKind>(
   take: TakePlace<Kind> | null,
   awaited?: unknown,
 ): void {
-  const latest = useRef(take);
-  latest.current = take;
+  const latest = useLatest(take);
   const isListening = take !== null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: what has changed is not looked at here
   useEffect(

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
+import { useLatest } from "../use-latest";
 
 /** Runs `fn` every `ms` while the page is on screen, and at once when it comes back. Gives the way to stop. */
 export function pollWhileVisible(fn: () => void, ms: number, document: Document): () => void {
@@ -43,10 +44,7 @@ export function runWhenVisibleAfter(fn: () => void, ms: number, document: Docume
 
 /** Polls with the latest `fn` for as long as the component is shown; not at 0 ms, nor while not enabled. */
 export function useVisibleInterval(fn: () => void, ms: number, enabled = true): void {
-  const latest = useRef(fn);
-  useEffect(() => {
-    latest.current = fn;
-  });
+  const latest = useLatest(fn);
   useEffect(() => {
     if (enabled && ms > 0) return pollWhileVisible(() => latest.current(), ms, document);
   }, [ms, enabled]);

@@ -1,5 +1,5 @@
-import { bridge, invalidate, listenerSet } from "@core";
-import { useEffect, useRef } from "react";
+import { bridge, invalidate, listenerSet, useLatest } from "@core";
+import { useEffect } from "react";
 import { TASKS_BY_KEY } from "./known-tasks";
 
 const changes = listenerSet<[idOrKey: string]>();
@@ -19,10 +19,7 @@ export function followTasks(): void {
 
 /** Hears what others change on tasks. Each change is told twice, by the task's id and by its key. */
 export function useTaskChanges(onChange: (idOrKey: string) => void): void {
-  const latest = useRef(onChange);
-  useEffect(() => {
-    latest.current = onChange;
-  });
+  const latest = useLatest(onChange);
   useEffect(() => {
     followTasks();
     return changes.add((idOrKey) => latest.current(idOrKey));

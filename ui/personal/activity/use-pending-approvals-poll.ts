@@ -1,6 +1,6 @@
-import { adminHeaders, canActAsAdmin, pollWhileVisible, recordOf, requestJson } from "@core";
+import { adminHeaders, canActAsAdmin, pollWhileVisible, recordOf, requestJson, useLatest } from "@core";
 import { isRecord } from "@shared/is-record";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { approvalId, type PendingApproval } from "./inbox-entries";
 
 const PATH = "/api/admin/approvals?status=pending&limit=50";
@@ -20,8 +20,7 @@ function parseApprovals(answer: unknown): PendingApproval[] {
 /** The approvals that wait for a decision. Those decided here stay in the list when the engine drops them. */
 export function usePendingApprovalsPoll(enabled: boolean, decided: ReadonlySet<string>): readonly PendingApproval[] {
   const [approvals, setApprovals] = useState(NONE);
-  const decidedNow = useRef(decided);
-  decidedNow.current = decided;
+  const decidedNow = useLatest(decided);
 
   useEffect(() => {
     if (!enabled) return setApprovals(NONE);

@@ -6,9 +6,10 @@ import {
   type SavedItem,
   type SavedItemStatus,
   updateSavedItem,
+  useLatest,
   usePages,
 } from "@core";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { bySavedTime, laterTab } from "./later-texts";
 
 const loadTab = async (status: SavedItemStatus, cursor: string | null) => {
@@ -28,8 +29,7 @@ export function useLater() {
     moreFailure: "Could not load more",
   });
   const { change, clearMoreError } = pages;
-  const shown = useRef(status);
-  shown.current = status;
+  const shown = useLatest(status);
 
   const begin = () => {
     setBanner(null);

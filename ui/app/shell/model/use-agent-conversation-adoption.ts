@@ -3,8 +3,9 @@ import {
   ORCHESTRATOR_AGENT_SLUGS,
   rememberHomeConversation,
   startNewEpisodeIfHome,
+  useLatest,
 } from "@core";
-import { useMemo, useRef } from "react";
+import { useMemo } from "react";
 
 export interface AgentConversationAdoption {
   /** The user has gone somewhere: an answer that is still on its way must not move them. */
@@ -19,8 +20,7 @@ export function useAgentConversationAdoption(
   agentSlug: string | null,
   ensure = ensureHomeConversation,
 ): AgentConversationAdoption {
-  const latest = useRef({ activeConversationId, agentSlug, ensure });
-  latest.current = { activeConversationId, agentSlug, ensure };
+  const latest = useLatest({ activeConversationId, agentSlug, ensure });
 
   return useMemo(() => {
     let token = 0;

@@ -1,6 +1,6 @@
-import { bridge, openPlace, recordOf, showToast, textOf } from "@core";
+import { bridge, openPlace, recordOf, showToast, textOf, useLatest } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
 import { isMember, joinRequestsChanged, tellChannelLeft } from "../../../channels";
 import { fetchChannel } from "./channel-lists";
 import type { ChannelLists } from "./use-channel-lists";
@@ -8,8 +8,7 @@ import type { ShellSelection } from "./use-shell-selection";
 
 /** Follows who is let into channels and who is taken out of them, the user as well as those who ask to join. */
 export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): void {
-  const latest = useRef({ shell, lists });
-  latest.current = { shell, lists };
+  const latest = useLatest({ shell, lists });
 
   useEffect(() => {
     const shown = () => latest.current.shell.selection.channel?.channel;

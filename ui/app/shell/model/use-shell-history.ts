@@ -1,4 +1,4 @@
-import { createUserStore, isApplePlatform } from "@core";
+import { createUserStore, isApplePlatform, useLatest } from "@core";
 import { useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { canMove, EMPTY_HISTORY, type ShellPlace, visitPlace } from "./shell-history";
@@ -27,8 +27,7 @@ export function useShellHistory(model: ShellModel): HistoryNav {
   const { selections, restore } = model.shell;
   const place = placeOf(model);
   const history = useStore(visited);
-  const latest = useRef(restore);
-  latest.current = restore;
+  const latest = useLatest(restore);
   const restored = useRef<number | null>(null);
   const isReturning = useRef(false);
   const { view, activity, channelSlug, agentSlug } = place;

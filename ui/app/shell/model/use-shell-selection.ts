@@ -1,4 +1,4 @@
-import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent, waitingPlace } from "@core";
+import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent, useLatest, waitingPlace } from "@core";
 import { useMemo, useRef, useState } from "react";
 import { type Channel, isDirectMessage, isMember, placeLeftIn } from "../../../channels";
 import { leaveActivityPlace } from "../../../personal";
@@ -90,8 +90,7 @@ export function useShellSelection(context: ShellContext) {
   const { activeAgent } = context;
   /** Of the area of the channels, to which a direct message doesn't belong. */
   const lastChannel = useRef<string | null>(null);
-  const latest = useRef({ ...context, selection });
-  latest.current = { ...context, selection };
+  const latest = useLatest({ ...context, selection });
   const adoption = useAgentConversationAdoption(selection.conversationId, activeAgent?.slug ?? null);
 
   const actions = useMemo(() => {

@@ -1,11 +1,11 @@
-import { useEffect, useRef } from "react";
+import { useLatest } from "@core";
+import { useEffect } from "react";
 
 type Handler = (detail: unknown) => void;
 
 /** Hears window events with the latest handlers; each gets the event's detail. */
 export function useWindowEvents(handlers: Readonly<Record<string, Handler>>): void {
-  const latest = useRef(handlers);
-  latest.current = handlers;
+  const latest = useLatest(handlers);
   const names = Object.keys(handlers).join(" ");
   useEffect(() => {
     const leave = new AbortController();

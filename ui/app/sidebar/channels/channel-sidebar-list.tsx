@@ -8,10 +8,11 @@ import {
   ROW_MENU_TRIGGER,
   type SidebarPrefs,
   showToast,
+  useLatest,
   useRowMenu,
 } from "@core";
 import { BellOff } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import {
   isMember,
   leaveChannelMembership,
@@ -48,8 +49,7 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
   const { menu, controls } = useRowMenu();
   const [leaving, setLeaving] = useState<SidebarChannel | null>(null);
 
-  const actions = useRef(props);
-  actions.current = props;
+  const actions = useLatest(props);
 
   /** Counts of a channel that the user is not in are not theirs, and nothing is new where they are looking. */
   const unreadOf = (channel: SidebarChannel) =>

@@ -1,8 +1,16 @@
-import { Bones, normaliseRenameTitle, pickNeighbourId, SearchField, type SidebarPrefs, useRowMenu } from "@core";
+import {
+  Bones,
+  normaliseRenameTitle,
+  pickNeighbourId,
+  SearchField,
+  type SidebarPrefs,
+  useLatest,
+  useRowMenu,
+} from "@core";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { DeleteConfirm } from "../rows/delete-confirm";
 import { SidebarFailure } from "../rows/sidebar-failure";
-import { useLatest } from "../rows/use-latest";
+import { useLatestIfShown } from "../rows/use-latest-if-shown";
 import { arrangeConversations, type Conversation, firstConversations } from "./conversation";
 import { ConversationMenu } from "./conversation-menu";
 import { type ConversationActions, ConversationRow } from "./conversation-row";
@@ -30,7 +38,7 @@ export interface ConversationListProps {
 /** The conversations with an agent, to search and to keep in order. Another agent or project needs another list. */
 export function ConversationList(props: ConversationListProps) {
   const { agentId, projectId, activeConversationId: activeId, sidebarPrefs, limit = Infinity, before } = props;
-  const latest = useLatest(props);
+  const latest = useLatestIfShown(props);
   const search = useConversationSearch();
   const conversations = useConversations({ agentId, projectId, query: search.query, activeId });
   const { loaded, writes } = conversations;
@@ -81,8 +89,7 @@ export function ConversationList(props: ConversationListProps) {
       if (title) void conversations.rename(conversation, title);
     },
   };
-  const actions = useRef(now);
-  actions.current = now;
+  const actions = useLatest(now);
   const inMenu = all.find(({ id }) => id === menu?.id);
   const held = rows.length - shown.length;
   const isSearching = search.text !== "" || search.query !== "";

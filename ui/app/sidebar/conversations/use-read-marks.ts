@@ -1,4 +1,4 @@
-import { type Loaded, requestJson, type Writes } from "@core";
+import { type Loaded, requestJson, useLatest, type Writes } from "@core";
 import { useCallback, useEffect, useRef } from "react";
 import { onAgentReplyFinished } from "../../../agents";
 import { type Conversation, conversationPath, type UnreadSupport } from "./conversation";
@@ -24,10 +24,8 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
   const isKept = unreadSupport !== "no";
   /** Stay unread although they are open: a list that is loaded does not mark them read. */
   const keptUnread = useRef(new Set<string>());
-  const list = useRef(value);
-  list.current = value;
-  const support = useRef(unreadSupport);
-  support.current = unreadSupport;
+  const list = useLatest(value);
+  const support = useLatest(unreadSupport);
 
   const setLocal = useCallback(
     (id: string, unread: boolean) => {
@@ -57,8 +55,7 @@ export function useReadMarks({ loaded, activeId, unreadSupport, writes }: ReadMa
     setLocal(id, false);
   };
 
-  const markOpened = useRef(markRead);
-  markOpened.current = markRead;
+  const markOpened = useLatest(markRead);
 
   useEffect(() => {
     // One that has just begun is not on the engine's list yet, and nothing in it is new.

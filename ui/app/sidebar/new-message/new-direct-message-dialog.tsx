@@ -18,7 +18,7 @@ import {
 import { PencilLine } from "lucide-react";
 import { type FormEvent, useDeferredValue, useState } from "react";
 import { type DirectMessage, isChannel } from "../../../channels";
-import { useLatest } from "../rows/use-latest";
+import { useLatestIfShown } from "../rows/use-latest-if-shown";
 
 interface ListedPerson {
   id: string;
@@ -62,7 +62,7 @@ export const NewDirectMessageDialog = (props: NewDirectMessageDialogProps) => (
 );
 
 function PersonPicker(props: NewDirectMessageDialogProps) {
-  const latest = useLatest(props);
+  const latest = useLatestIfShown(props);
   const layer = useLayerClose();
   const [search, setSearch] = useState("");
   const wanted = useDeferredValue(search.toLowerCase());

@@ -6,7 +6,7 @@ import { ConversationList, type ConversationListProps } from "../conversations/c
 import { DeleteConfirm } from "../rows/delete-confirm";
 import { SidebarFailure } from "../rows/sidebar-failure";
 import { SidebarSectionHeader } from "../rows/sidebar-section-header";
-import { useLatest } from "../rows/use-latest";
+import { useLatestIfShown } from "../rows/use-latest-if-shown";
 import { CodeBindingRow } from "./code-binding-row";
 import { NewProjectField } from "./new-project-field";
 import { ProjectNewMenu } from "./project-new-menu";
@@ -72,7 +72,7 @@ interface ProjectRowsProps extends ProjectsSectionProps {
 
 function ProjectRows(props: ProjectRowsProps) {
   const { agentId, activeProjectId, code, isNaming, endNaming, onProjectChange, onProjectSettings } = props;
-  const latest = useLatest(props);
+  const latest = useLatestIfShown(props);
   const { loaded, writes, create, remove } = useAgentProjects(agentId);
   const needingYou = useProjectsNeedingYou();
   const [newMenu, setNewMenu] = useState<{ projectId: string; anchor: HTMLElement } | null>(null);

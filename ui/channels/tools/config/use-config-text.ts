@@ -1,4 +1,4 @@
-import { failureText, type Loaded, showToast, useBrief, useIsShown, useWrites } from "@core";
+import { failureText, type Loaded, showToast, useBrief, useIsShown, useLatest, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { type ChannelConfigFile, type ConfigPlace, mergeFiles, saveConfigFile } from "./config-files";
 import { dropLeftText, leaveText, leftText } from "./left-texts";
@@ -19,8 +19,7 @@ export function useConfigText(place: ConfigPlace, loaded: Loaded<ChannelConfigFi
   const isShown = useIsShown();
 
   const text = draft ?? stored;
-  const latest = useRef(text);
-  latest.current = text;
+  const latest = useLatest(text);
   /** What was sent last. Without an answer, the engine may have it all the same. */
   const sent = useRef(left?.sent);
   const isLoaded = loaded.value !== undefined && !loaded.loading && !loaded.error;

@@ -1,3 +1,4 @@
+import { useLatest } from "@core";
 import { useEffect, useRef } from "react";
 
 const PAUSE_MS = 60;
@@ -7,8 +8,7 @@ const PAUSE_MS = 60;
  * waited for: an agent may make a hundred in a row.
  */
 export function useChanges(changes: number, reload: () => void): void {
-  const latest = useRef(reload);
-  latest.current = reload;
+  const latest = useLatest(reload);
   const seen = useRef(changes);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => {

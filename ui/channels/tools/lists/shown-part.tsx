@@ -1,4 +1,4 @@
-import { Button } from "@core";
+import { Button, useLatest } from "@core";
 import { useEffect, useRef, useState } from "react";
 
 /** So many cost nothing. */
@@ -13,8 +13,7 @@ export function useShownPart(count: number) {
 
 function PartEnd({ hidden, onReached }: { hidden: number; onReached: () => void }) {
   const end = useRef<HTMLButtonElement>(null);
-  const latest = useRef(onReached);
-  latest.current = onReached;
+  const latest = useLatest(onReached);
   useEffect(() => {
     if (!end.current || typeof IntersectionObserver === "undefined") return;
     const sight = new IntersectionObserver(([seen]) => {

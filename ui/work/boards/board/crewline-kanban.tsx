@@ -1,6 +1,6 @@
-import { type FocusHeir, useKeptFocus } from "@core";
+import { type FocusHeir, useKeptFocus, useLatest } from "@core";
 import type { UiMode } from "@shared/bridge";
-import { useMemo, useRef, useState } from "react";
+import { useMemo, useState } from "react";
 import { CardDrag } from "../../../channels";
 import type { CrewlineBoardColumn, CrewlineTask } from "../../../crewline";
 import { buildKanbanColumns, columnCue, type KanbanColumn, moveInto } from "./kanban-columns";
@@ -24,8 +24,7 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
   const { tasks, columns, skin, openId, onMove, onSelect, onAddTask } = props;
   const lanes = useMemo(() => buildKanbanColumns(tasks, columns), [tasks, columns]);
   const [movedId, setMoved] = useState<string | null>(null);
-  const moved = useRef(movedId);
-  moved.current = movedId;
+  const moved = useLatest(movedId);
   // A card takes the focus along, also back when the move is refused.
   const [toMovedCard] = useState(
     (): FocusHeir => (around) =>
@@ -34,8 +33,7 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
   const region = useKeptFocus<HTMLDivElement>(toMovedCard);
 
   // The cards are drawn anew only when something of theirs has changed.
-  const latest = useRef({ onSelect, onAddTask });
-  latest.current = { onSelect, onAddTask };
+  const latest = useLatest({ onSelect, onAddTask });
   const [stable] = useState(() => ({
     onSelect: (task: CrewlineTask) => latest.current.onSelect(task),
     onAddTask: (lane: KanbanColumn) => latest.current.onAddTask?.(lane),

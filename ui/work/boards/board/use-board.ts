@@ -1,5 +1,5 @@
-import { failureText } from "@core";
-import { useMemo, useRef, useState } from "react";
+import { failureText, useLatest } from "@core";
+import { useMemo, useState } from "react";
 import {
   type CrewlineBoardColumn,
   type CrewlineTask,
@@ -66,8 +66,7 @@ export function useBoard(isWriting: boolean) {
     for (const load of loads) void load.reload();
   };
 
-  const latest = useRef({ agents: known, tasks, opened });
-  latest.current = { agents: known, tasks, opened };
+  const latest = useLatest({ agents: known, tasks, opened });
   const [sendChange] = useState(() =>
     taskChanges({
       apply: (task, patch) => applyTaskPatch(task, patch, latest.current.agents),

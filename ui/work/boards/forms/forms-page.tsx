@@ -1,7 +1,7 @@
-import { askConfirm, Bones, Button, EmptyState, failureText, ListStates, StatTile, StatTiles } from "@core";
+import { askConfirm, Bones, Button, EmptyState, failureText, ListStates, StatTile, StatTiles, useLatest } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ClipboardList, Globe, Inbox, Plus } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import {
   type CrewlineForm,
   createCrewlineForm,
@@ -30,8 +30,7 @@ export function FormsPage(_: { skin?: UiMode }) {
   const loaded = useBoardLoad(page, "forms", () => listCrewlineForms(), { failure: "Failed to load forms" });
   useQuietRefresh(page, [loaded]);
   const [view, setView] = useState<FormsPageView | null>(null);
-  const openView = useRef(view);
-  openView.current = view;
+  const openView = useLatest(view);
   const [error, setError] = useState<string | null>(null);
   const forms = loaded.value ?? [];
   const close = () => setView(null);

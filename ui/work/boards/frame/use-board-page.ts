@@ -1,4 +1,4 @@
-import { type Loaded, type LoadedOptions, useLoaded, useVisibleInterval } from "@core";
+import { type Loaded, type LoadedOptions, useLatest, useLoaded, useVisibleInterval } from "@core";
 import { useEffect, useRef, useState } from "react";
 import {
   type CrewlineContextSnapshot,
@@ -45,8 +45,7 @@ export function useQuietRefresh(
   pause = false,
 ) {
   const running = useRef(false);
-  const latest = useRef(loads);
-  latest.current = loads;
+  const latest = useLatest(loads);
   const isBusy = () => running.current || changes.isBusy();
   const refresh = async () => {
     if (isBusy()) return;

@@ -8,6 +8,7 @@ import {
   ListStates,
   Tabs,
   takeLostFocus,
+  useLatest,
 } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ChartColumn, Inbox, Plus } from "lucide-react";
@@ -48,8 +49,7 @@ export function TriagePage(_: { skin?: UiMode }) {
   const [suggestingId, setSuggesting] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   const [dialog, setDialog] = useState<Dialog>(null);
-  const openDialog = useRef(dialog);
-  openDialog.current = dialog;
+  const openDialog = useLatest(dialog);
   const close = () => setDialog(null);
   const list = useRef<HTMLDivElement>(null);
   // An item that was dealt with is gone, and with it the button that has opened the dialog.

@@ -1,3 +1,4 @@
+import { useLatest } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { MissionRead } from "../mission";
 import { type MissionPoller, pollMission } from "./poll-mission";
@@ -21,10 +22,7 @@ const isMissing = (failure: MissionFailureKind) => failure === "not_found" || fa
 export function useMissionRead(id: string, onResult?: (result: MissionReadResult) => void): FollowedMission {
   const [state, setState] = useState<Pick<FollowedMission, "read" | "failure" | "loading">>(LOADING);
   const poller = useRef<MissionPoller>(null);
-  const listener = useRef(onResult);
-  useEffect(() => {
-    listener.current = onResult;
-  });
+  const listener = useLatest(onResult);
 
   useEffect(() => {
     setState(LOADING);

@@ -1,5 +1,5 @@
-import { useNewest, useOneAtATime } from "@core";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useLatest, useNewest, useOneAtATime } from "@core";
+import { useCallback, useEffect, useState } from "react";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
 import type { MissionSchedule, ScheduleRunnerList } from "./mission-schedule";
 import {
@@ -29,10 +29,7 @@ export function useRepeatingMissions(reloadKey: number, onAvailability?: (availa
   const [note, setNote] = useState<MissionNote | null>(null);
   const [edit, setEdit] = useState<RunnerEdit | null>(null);
   const begin = useNewest();
-  const tell = useRef(onAvailability);
-  useEffect(() => {
-    tell.current = onAvailability;
-  });
+  const tell = useLatest(onAvailability);
 
   const load = useCallback(async () => {
     const isNewest = begin();

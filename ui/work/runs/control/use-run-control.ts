@@ -1,4 +1,4 @@
-import { isUserAdmin } from "@core";
+import { isUserAdmin, useLatest } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { startLiveTicker } from "../live-ticker";
 import { createControlPoller, type RecheckRun } from "./control-poller";
@@ -33,8 +33,7 @@ const NOTHING: Known = {
 export function useRunControl(runId: string, recheckRun: RecheckRun) {
   const [known, setKnown] = useState(NOTHING);
   const learn = (news: Partial<Known>) => setKnown((before) => ({ ...before, ...news }));
-  const latestRecheck = useRef(recheckRun);
-  latestRecheck.current = recheckRun;
+  const latestRecheck = useLatest(recheckRun);
   const [poller] = useState(() =>
     createControlPoller({
       read: () => fetchRunControl(runId),

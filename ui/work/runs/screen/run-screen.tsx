@@ -1,4 +1,4 @@
-import { Button, useNow } from "@core";
+import { Button, useLatest, useNow } from "@core";
 import { useEffect, useRef, useState } from "react";
 import type { RecheckRun } from "../control/control-poller";
 import { ExpiredNote } from "../control/run-control";
@@ -72,8 +72,7 @@ function LiveScreen({ runId, isOpen, onToggle, ...told }: LiveScreenProps) {
   const [ended, setEnded] = useState<"stopped" | "expired" | null>(null);
   /** Rises with each "Refresh", which begins the half hour anew. */
   const [round, setRound] = useState(0);
-  const latest = useRef({ ...told, ended });
-  latest.current = { ...told, ended };
+  const latest = useLatest({ ...told, ended });
   const driver = useRef<ReturnType<typeof createCaptureDriver>>(undefined);
 
   useEffect(() => {

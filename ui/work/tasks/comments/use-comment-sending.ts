@@ -1,4 +1,4 @@
-import { failureText } from "@core";
+import { failureText, useLatest } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { postCrewlineComment } from "../../../crewline";
 import { commentDraft, keepCommentDraft } from "./comment-drafts";
@@ -31,8 +31,7 @@ export function useCommentSending(taskId: string, comments: TaskComments) {
   const [postedId, setPostedId] = useState<string | null>(null);
   const startedAt = useRef(0);
   const latestText = useRef(text);
-  const latestComments = useRef(comments);
-  latestComments.current = comments;
+  const latestComments = useLatest(comments);
   const timers = useRef<ReturnType<typeof setTimeout>[]>([]);
   useEffect(() => () => timers.current.forEach(clearTimeout), []);
 

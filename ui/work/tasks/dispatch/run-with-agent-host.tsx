@@ -1,4 +1,4 @@
-import { useVisibleInterval } from "@core";
+import { useLatest, useVisibleInterval } from "@core";
 import { useEffect, useRef } from "react";
 import type { CrewlineRun } from "../../../crewline";
 import { useDispatchState, writeDispatchState } from "./dispatch-state";
@@ -23,8 +23,7 @@ export function RunWithAgentHost({ taskId, onRunsChange }: RunWithAgentHostProps
       isPolling.current = false;
     });
   };
-  const latest = useRef(poll);
-  latest.current = poll;
+  const latest = useLatest(poll);
   useVisibleInterval(poll, DISPATCH_POLL_MS, isPending);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another task is looked at anew
   useEffect(() => {

@@ -1,6 +1,6 @@
-import { Bones, ListStates, mergeClassNames, useKeptFocus } from "@core";
+import { Bones, ListStates, mergeClassNames, useKeptFocus, useLatest } from "@core";
 import { useDraggable } from "@dnd-kit/core";
-import { type ComponentProps, memo, useCallback, useMemo, useRef, useState } from "react";
+import { type ComponentProps, memo, useCallback, useMemo, useState } from "react";
 import { CardDrag } from "../../../lanes/card-drag";
 import { LIFT_KEY } from "../../../lanes/drag-by-key";
 import { Lane } from "../../../lanes/lane";
@@ -19,8 +19,7 @@ export function ListBoardView({ channelSlug, list, columns, members }: ListViewP
   const column = columns.find(({ type }) => type === "select");
   const lanes = useMemo(() => (column ? boardLanes(items, column) : []), [items, column]);
   const [movedId, setMoved] = useState<string | null>(null);
-  const moved = useRef(movedId);
-  moved.current = movedId;
+  const moved = useLatest(movedId);
   // A card takes the focus along.
   const region = useKeptFocus<HTMLDivElement>(
     useCallback(

@@ -6,6 +6,7 @@ import {
   isComposingKeyEvent,
   useEscape,
   useKeptFocus,
+  useLatest,
   useWrites,
   type Writes,
 } from "@core";
@@ -29,8 +30,7 @@ export function ManageListColumnsDialog(props: ManageListColumnsDialogProps) {
   const rows = useKeptFocus<HTMLUListElement>();
   const [editedId, setEdited] = useState<string | null>(null);
   // Another column may have been changed while an answer was on its way.
-  const latest = useRef(columns);
-  latest.current = columns;
+  const latest = useLatest(columns);
   const remove = ({ id }: ListColumn) =>
     void writes.write(
       id,

@@ -1,6 +1,6 @@
-import { Banner, Bones, Button, type FocusHeir, Icon, ListStates, useKeptFocus, useWrites } from "@core";
+import { Banner, Bones, Button, type FocusHeir, Icon, ListStates, useKeptFocus, useLatest, useWrites } from "@core";
 import { Plus } from "lucide-react";
-import { useDeferredValue, useMemo, useRef, useState } from "react";
+import { useDeferredValue, useMemo, useState } from "react";
 import { AddItem } from "../../frame";
 import { useListItems, useNewItem } from "../items";
 import type { ListViewProps } from "../list-view-props";
@@ -49,8 +49,7 @@ export function ListTableView(props: ListTableViewProps) {
   const { lines, toggleGroup } = useTableLines(rows);
   const shownColumns = useMemo(() => columns.filter(({ id }) => !hiddenColumns.includes(id)), [columns, hiddenColumns]);
 
-  const latest = useRef({ columns, runAiCellForItem });
-  latest.current = { columns, runAiCellForItem };
+  const latest = useLatest({ columns, runAiCellForItem });
   const acts = useMemo((): RowActs => {
     const endCell: RowActs["endCell"] = (itemId, column, change) => {
       setOpen((now) => (now?.itemId === itemId && now.columnId === column.id ? null : now));

@@ -1,4 +1,4 @@
-import { IconButton } from "@core";
+import { IconButton, useLatest } from "@core";
 import { type NodeChangeset, Panel, ReactFlow, ReactFlowProvider, useReactFlow, useViewportStore } from "@xyflow/react";
 import { Maximize, ZoomIn, ZoomOut } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
@@ -89,8 +89,7 @@ function Drawing({ nodes, edges, places, size, onChange }: GraphDrawingProps) {
     isInTabOrder: at === inTabOrder,
   }));
 
-  const latest = useRef({ size, view });
-  latest.current = { size, view };
+  const latest = useLatest({ size, view });
   useEffect(() => {
     const element = frame.current;
     // A wheel moves the drawing as far as it goes, and then the page.

@@ -1,6 +1,6 @@
-import { Button, focusSoon, Select, useKeptFocus } from "@core";
+import { Button, focusSoon, Select, useKeptFocus, useLatest } from "@core";
 import { Plus } from "lucide-react";
-import { type ReactNode, useDeferredValue, useMemo, useRef, useState } from "react";
+import { type ReactNode, useDeferredValue, useMemo, useState } from "react";
 import {
   DAG_NODE_LABELS,
   DAG_NODE_TYPES,
@@ -28,8 +28,7 @@ export interface FlowNodeEditorProps extends FlowGraph {
 export function FlowNodeEditor({ nodes, edges, onChange, head }: FlowNodeEditorProps) {
   const list = useKeptFocus<HTMLDivElement>();
   const [nextType, setNextType] = useState("message");
-  const latest = useRef({ nodes, edges, onChange });
-  latest.current = { nodes, edges, onChange };
+  const latest = useLatest({ nodes, edges, onChange });
   // They stay the same, so that a row is drawn again only when it has changed itself.
   const edit = useMemo(() => {
     const change = (next: (graph: FlowGraph) => FlowGraph) => {

@@ -1,5 +1,5 @@
-import { failureText, invalidate, RequestError, useBrief, useOneAtATime, wasAnswered } from "@core";
-import { useRef, useState } from "react";
+import { failureText, invalidate, RequestError, useBrief, useLatest, useOneAtATime, wasAnswered } from "@core";
+import { useState } from "react";
 import {
   ACTIVATION_PROGRESS_TEXTS,
   AGENT_FLOWS,
@@ -50,8 +50,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   const [confirming, setConfirming] = useState(false);
   const [clash, setClash] = useState(false);
   const [activating, setActivating] = useState<string | null>(null);
-  const latest = useRef(draft);
-  latest.current = draft;
+  const latest = useLatest(draft);
   /** The state that the engine has, as far as is known. */
   const [stored] = useState(() => ({
     key: flowSnapshotKey(stateOf(draft)),

@@ -1,5 +1,15 @@
-import { Button, Field, keepComposedEnter, Select, StateLabel, useKeptFocus, useLoaded, useWrites } from "@core";
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import {
+  Button,
+  Field,
+  keepComposedEnter,
+  Select,
+  StateLabel,
+  useKeptFocus,
+  useLatest,
+  useLoaded,
+  useWrites,
+} from "@core";
+import { type FormEvent, useEffect, useState } from "react";
 import { PanelFailure } from "../fields/panel-failure";
 import { RemoveButton } from "../fields/remove-button";
 import {
@@ -34,8 +44,7 @@ export function FlowSchedulesPanel({ flowId, flowActive, onChange }: FlowSchedul
   const [message, setMessage] = useState("");
   const schedules = loaded.value;
 
-  const tell = useRef(onChange);
-  tell.current = onChange;
+  const tell = useLatest(onChange);
   useEffect(() => {
     if (schedules) tell.current?.(schedules.filter(({ enabled }) => enabled).length);
   }, [schedules]);

@@ -1,7 +1,7 @@
-import { Button, focusSoon, useKeptFocus } from "@core";
+import { Button, focusSoon, useKeptFocus, useLatest } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { Plus } from "lucide-react";
-import { memo, useMemo, useRef } from "react";
+import { memo, useMemo } from "react";
 import { deleteStep, type FlowStep, isBranching, moveStep, newFlowStep } from "../../model";
 import { LongList } from "../fields/long-list";
 import { FlowStepEditor, type FlowStepEditorProps } from "./flow-step-editor";
@@ -23,8 +23,7 @@ const NO_LABELS: readonly string[] = [];
 /** The steps of a flow in the order in which they run. */
 export function FlowStepList({ steps, onChange, skin = "classic" }: FlowStepListProps) {
   const list = useKeptFocus<HTMLDivElement>();
-  const latest = useRef({ steps, onChange });
-  latest.current = { steps, onChange };
+  const latest = useLatest({ steps, onChange });
   const stepLabels = steps.map(({ label }) => label);
 
   // They stay the same, so that a step is drawn again only when it has changed itself.

@@ -7,11 +7,12 @@ import {
   Select,
   StateLabel,
   useKeptFocus,
+  useLatest,
   useLoaded,
   useWrites,
 } from "@core";
 import { History } from "lucide-react";
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, useEffect, useState } from "react";
 import {
   AutomationRunsPanel,
   addFlowTrigger,
@@ -52,8 +53,7 @@ export function FlowTriggersPanel({ flowId, flowActive, onChange }: FlowTriggers
   const { triggers, hooks, events = [] } = loaded.value ?? {};
   const reload = () => void loaded.reload();
 
-  const tell = useRef(onChange);
-  tell.current = onChange;
+  const tell = useLatest(onChange);
   useEffect(() => {
     if (triggers) tell.current?.(triggers.length);
   }, [triggers]);
