@@ -15,7 +15,7 @@ import {
   TextArea,
   useWrites,
 } from "@core";
-import { Blocks, CircleCheck, Plus, Trash2 } from "lucide-react";
+import { CircleCheck, Plus, Trash2 } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { useNavigate } from "react-router";
 import { APP_ICON_NAMES, appIcon } from "../registry/app-icons";
@@ -69,7 +69,7 @@ function AppBuilder() {
   });
   return (
     <main className="screen">
-      <ScreenHead icon={Blocks} title="App Builder" onBack={() => void navigate("/chat")}>
+      <ScreenHead title="App Builder" onBack={() => void navigate("/chat")}>
         <Button kind="quiet" small onClick={() => void startAnew()}>
           Start anew
         </Button>

@@ -17,7 +17,7 @@ import {
   useLoaded,
   useMyAgents,
 } from "@core";
-import { Bot, Library, type LucideIcon } from "lucide-react";
+import { Bot, type LucideIcon } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { openApp } from "../open-app";
@@ -57,7 +57,7 @@ export function LibraryHost() {
   return (
     <SkinnedHost name="lib-host">
       <main className="screen library">
-        <ScreenHead icon={Library} title="Capability Library" onBack={() => void navigate("/chat")}>
+        <ScreenHead title="Capability Library" onBack={() => void navigate("/chat")}>
           {isOn && (
             <Button kind="quiet" small onClick={turnOff}>
               Turn off Capability Library

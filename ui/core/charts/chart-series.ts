@@ -26,7 +26,7 @@ export const toneClass = (tone: ChartTone | undefined): string => `chart-tone-${
 
 /** What stands for the series in the legend: a piece of it. */
 export const legendClass = ({ kind, tone, isDashed }: ChartSeries): string =>
-  `${toneClass(tone)} chart-piece ${isDashed ? "dashed" : kind}`;
+  `${toneClass(tone)} chart-piece-${isDashed ? "dashed" : kind}`;
 
 /** What a point says of itself. */
 export const pointText = (name: string | undefined, label: string, value: string): string =>

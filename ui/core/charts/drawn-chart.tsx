@@ -53,7 +53,7 @@ export function DrawnChart({ name, labels, series, marks, scale, formatTick }: D
 
   const draw = ({ kind, tone, isDashed, isStraight, hasDots }: ChartSeries, at: number) => {
     const dotClass = `chart-dot ${toneClass(tone)}`;
-    const shared = { key: at, dataKey: String(at), className: toneClass(tone), isAnimationActive: false };
+    const shared = { dataKey: String(at), className: toneClass(tone), isAnimationActive: false };
     if (kind === "bar") {
       const shape = ({ x, y, width, height, index, isActive }: BarShapeProps) => {
         // Among days the latest is the bright one.
@@ -67,7 +67,7 @@ export function DrawnChart({ name, labels, series, marks, scale, formatTick }: D
           </g>
         );
       };
-      return <Bar {...shared} shape={shape} activeBar minPointSize={1} />;
+      return <Bar key={at} {...shared} shape={shape} activeBar minPointSize={1} />;
     }
     const line = {
       ...shared,
@@ -81,7 +81,11 @@ export function DrawnChart({ name, labels, series, marks, scale, formatTick }: D
           <circle key={index} className={dotClass} cx={cx} cy={cy} r={DOT} />
         ),
     };
-    return kind === "area" ? <Area {...line} fill={`url(#${id}${at})`} fillOpacity={1} /> : <Line {...line} />;
+    return kind === "area" ? (
+      <Area key={at} {...line} fill={`url(#${id}${at})`} fillOpacity={1} />
+    ) : (
+      <Line key={at} {...line} />
+    );
   };
 
   const tipAt = (place: number) =>

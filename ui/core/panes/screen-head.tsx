@@ -4,6 +4,7 @@ import { Icon, IconButton, mergeClassNames } from "../look";
 import { takeLostFocus } from "./take-lost-focus";
 
 export interface ScreenHeadProps {
+  /** Beside the way back only in a narrow column: elsewhere that takes the gutter, and the title begins on the edge. */
   icon?: LucideIcon;
   title: string;
   /** The title takes no more room than its words: what follows fills the head. */

@@ -1,5 +1,5 @@
 import { Button, EmptyState, Menu, type MenuItem, useMenuButton, usePages } from "@core";
-import { BookOpen, SlidersHorizontal } from "lucide-react";
+import { SlidersHorizontal } from "lucide-react";
 import { useState } from "react";
 import { AddMembersModal } from "../../channels";
 import { FindBar, ListLoading, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
@@ -119,12 +119,7 @@ export function ChannelDirectory() {
 }
 
 export const ChannelDirectoryHost = () => (
-  <PersonalScreen
-    name="cdir-host"
-    title="Channel directory"
-    icon={BookOpen}
-    tools={<DirectoryTabs current="Channels" />}
-  >
+  <PersonalScreen name="cdir-host" title="Channel directory" tools={<DirectoryTabs current="Channels" />}>
     <ChannelDirectory />
   </PersonalScreen>
 );

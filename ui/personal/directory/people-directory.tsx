@@ -1,5 +1,4 @@
 import { EmptyState, useOneAtATime, usePages } from "@core";
-import { BookOpen } from "lucide-react";
 import { useState } from "react";
 import { type DirectoryPerson, handQuestionToAgent } from "../../channels";
 import { FindBar, ListLoading, LoadMore, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
@@ -101,7 +100,7 @@ export function PeopleDirectory() {
 }
 
 export const PeopleDirectoryHost = () => (
-  <PersonalScreen name="cdir-host" title="People directory" icon={BookOpen} tools={<DirectoryTabs current="People" />}>
+  <PersonalScreen name="cdir-host" title="People directory" tools={<DirectoryTabs current="People" />}>
     <PeopleDirectory />
   </PersonalScreen>
 );

@@ -9,7 +9,6 @@ import {
   usePages,
   usePaneLayout,
 } from "@core";
-import { Folder } from "lucide-react";
 import { useRef, useState } from "react";
 import { FindBar, ListLoading, LoadMore, PersonalScreen, SEARCH_PAUSE_MS } from "../frame";
 import { type ArtifactKind, FILE_TYPE_FILTERS } from "./artifact-kinds";
@@ -145,7 +144,7 @@ const NoFiles = ({ isNarrowed }: { isNarrowed: boolean }) =>
   );
 
 export const FilesHost = () => (
-  <PersonalScreen name="files-host" title="Files" icon={Folder}>
+  <PersonalScreen name="files-host" title="Files">
     <FilesPage />
   </PersonalScreen>
 );

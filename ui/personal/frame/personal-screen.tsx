@@ -1,5 +1,4 @@
 import { ScreenHead, SkinnedHost } from "@core";
-import type { LucideIcon } from "lucide-react";
 import type { ReactNode, Ref } from "react";
 import { useNavigate } from "react-router";
 import "../personal.css";
@@ -8,7 +7,6 @@ export interface PersonalScreenProps {
   /** The class of the host. */
   name: string;
   title: string;
-  icon?: LucideIcon;
   /** What stands at the end of the head. */
   tools?: ReactNode;
   ref?: Ref<HTMLElement>;
@@ -16,12 +14,12 @@ export interface PersonalScreenProps {
 }
 
 /** A page of the user's own: beside the chat, with the way back to it. */
-export function PersonalScreen({ name, title, icon, tools, ref, children }: PersonalScreenProps) {
+export function PersonalScreen({ name, title, tools, ref, children }: PersonalScreenProps) {
   const navigate = useNavigate();
   return (
     <SkinnedHost name={name}>
       <main ref={ref} className="screen personal">
-        <ScreenHead icon={icon} title={title} onBack={() => void navigate("/chat")}>
+        <ScreenHead title={title} onBack={() => void navigate("/chat")}>
           {tools}
         </ScreenHead>
         {children}
