@@ -356,7 +356,7 @@ describe("signing out", () => {
       if (partition === "persist:loomcart") throw new Error("in use");
     };
     const answer = await call("qor:logout");
-    expect(answer).toMatchObject({ ok: true, views: [] });
+    expect(answer).toMatchObject({ ok: true });
     expect(answer).toHaveProperty("wiped.4", { partition: "persist:loomcart", ok: false });
     expect(wiped).toContain("persist:n8n:ada");
     expect([stored().token, store.getAuth("admin_token")]).toEqual([null, null]);

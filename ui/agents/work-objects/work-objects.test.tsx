@@ -136,8 +136,10 @@ it("shows how a task that a sentence names stands now", async () => {
   expect(await screen.findByText("Done")).toBeTruthy();
 });
 
-// The last one: from here on the page knows that this engine has no common path.
 it("asks an engine without the common path by type", async () => {
+  // A page of its own, since it remembers what its engine lacks.
+  vi.resetModules();
+  const { loadWorkObject } = await import("./work-object-store");
   engine.answer(({ path }) => {
     if (path.startsWith("/api/user/work-objects/")) return { status: 404, json: { error: "Not found" } };
     return { json: { artifact: { id: "art_1", title: "Table", kind: "csv", size_bytes: 2048 } } };

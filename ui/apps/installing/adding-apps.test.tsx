@@ -18,14 +18,16 @@ const APP = {
   egress: ["api.acme.example"],
 };
 let asked: string[] = [];
-let refusal: string | null = null;
-let status = "disabled";
+let refusal: string | null;
+let status: string;
 
 beforeEach(() => {
   clearUserAuth();
   setUserToken("token");
   setUserData({ id: "u1", name: "Ada", email: "ada@example.com", role: "admin" });
   asked = [];
+  refusal = null;
+  status = "disabled";
   engine.answer(({ method, path, body }) => {
     if (method !== "GET") asked.push(`${method} ${path} ${body}`.trim());
     if (path.endsWith("/catalog")) return { json: { apps: [APP] } };

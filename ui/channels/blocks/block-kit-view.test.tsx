@@ -6,17 +6,20 @@ import { parseBlockKit } from "./parse-block-kit";
 
 function show(...blocks: object[]) {
   const onTaskOpen = vi.fn();
-  render(<BlockKitView blocks={parseBlockKit(blocks) ?? []} onTaskOpen={onTaskOpen} />);
-  return { onTaskOpen, user: userEvent.setup() };
+  const { container } = render(<BlockKitView blocks={parseBlockKit(blocks) ?? []} onTaskOpen={onTaskOpen} />);
+  return { container, onTaskOpen, user: userEvent.setup() };
 }
 
 it("draws its small markup, and as plain text a link that must not open", () => {
-  show({ type: "section", text: "*bold* `a*b*` <https://example.com/x|good> <javascript:alert(1)|bad> ~gone~ 2 * 3" });
+  const { container } = show({
+    type: "section",
+    text: "*bold* `a*b*` <https://example.com/x|good> <javascript:alert(1)|bad> ~gone~ 2 * 3",
+  });
   expect(screen.getByText("bold").tagName).toBe("STRONG");
   expect(screen.getByText("a*b*").tagName).toBe("CODE");
   expect(screen.getByText("gone").tagName).toBe("S");
   expect(screen.getAllByRole("link").map((link) => link.getAttribute("href"))).toEqual(["https://example.com/x"]);
-  expect(document.body.textContent).toBe("bold a*b* good bad gone 2 * 3");
+  expect(container.textContent).toBe("bold a*b* good bad gone 2 * 3");
 });
 
 it("opens a link to a task here, and copies a value", async () => {

@@ -1,10 +1,11 @@
-import { expect, it, vi } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const sendMessage = vi.fn(async (..._: unknown[]) => ({ ok: true, queued: false }));
 const discardMessage = vi.fn(async () => ({ ok: true as const }));
 const host = installFakeHost({ sendMessage, discardMessage });
 const { sendElsewhere } = await import("./send-elsewhere");
+beforeEach(() => void vi.clearAllMocks());
 
 it.each([
   { applied: true, outcome: "sent" },
@@ -19,5 +20,4 @@ it.each([
   expect(await sending).toBe(outcome);
   // The host must not go on with what is refused.
   expect(discardMessage).toHaveBeenCalledTimes(applied ? 0 : 1);
-  sendMessage.mockClear();
 });

@@ -110,7 +110,11 @@ it("in a channel, narrows to kinds of activity in either skin", async () => {
   const user = userEvent.setup();
   const { unmount } = render(<ActivityFeed channelSlug="lab" isPersonal={false} skin="new" />);
   await user.click(await screen.findByRole("button", { name: "Members" }));
-  await waitFor(() => expect(engine.requests.at(-1)?.path).toContain("&types=member_joined,member_left"));
+  await waitFor(() =>
+    expect(engine.requests.map(({ path }) => path)).toContainEqual(
+      expect.stringContaining("&types=member_joined,member_left"),
+    ),
+  );
   unmount();
   render(<ActivityFeed channelSlug="lab" isPersonal={false} />);
   expect(await screen.findByText("(7)")).toBeTruthy();

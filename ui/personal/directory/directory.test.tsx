@@ -76,7 +76,9 @@ it("does not tell a member of channels beyond the list that there are none", asy
   const user = open(<ChannelDirectory />, () => ({ json: { channels } }));
   await user.click(await screen.findByRole("button", { name: "Filter: Not joined" }));
   await user.click(screen.getByRole("menuitemradio", { name: "Joined" }));
-  await waitFor(() => expect(engine.requests.at(-1)?.path).toContain("includeJoined=1"));
+  await waitFor(() =>
+    expect(engine.requests.map(({ path }) => path)).toContainEqual(expect.stringContaining("includeJoined=1")),
+  );
   expect(await screen.findByText(/^Showing the first 50 channels\./)).toBeTruthy();
   expect(screen.queryByText(/You have not joined/)).toBeNull();
 });

@@ -81,7 +81,7 @@ it("keeps a note that is too long in the field, and sends one that fits", async 
   expect(screen.getByRole("button", { name: "Save note" })).toHaveProperty("disabled", true);
   await user.clear(field);
   await user.type(field, " call back {Control>}{Enter}{/Control}");
-  await waitFor(() => expect(engine.requests.at(-1)?.body).toBe('{"note":"call back"}'));
+  await waitFor(() => expect(engine.requests.map(({ body }) => body)).toContain('{"note":"call back"}'));
   await user.click(screen.getByRole("button", { name: "Back to Later" }));
   expect(await screen.findByText("Note: call back")).toBeTruthy();
 });

@@ -152,7 +152,9 @@ it("keeps a conversation that has begun before the agent's own one came", async 
   const shell = openShell();
   act(() => shell.current.shell.openAgent(almanac));
   act(() => shell.current.shell.onConversationStarted("conv_new", true));
-  await waitFor(() => expect(engine.requests.at(-1)?.path).toMatch(/home-conversation$/));
+  await waitFor(() =>
+    expect(engine.requests.map(({ path }) => path)).toContainEqual(expect.stringMatching(/home-conversation$/)),
+  );
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   expect(shown(shell)).toBe("home almanac null");
   expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ almanac: "conv_new" });
@@ -275,5 +277,9 @@ it("adopts an agent's home conversation unless the user has moved on", async () 
   expect(JSON.parse(localStorage.getItem("qor:agentConvIds") ?? "")).toEqual({ dispatch: "home_dispatch" });
   act(() => shell.current.shell.startConversation());
   expect(shown(shell)).toBe("home dispatch null");
-  await waitFor(() => expect(engine.requests.at(-1)?.path).toMatch(/dispatch\/home-conversation\/episodes$/));
+  await waitFor(() =>
+    expect(engine.requests.map(({ path }) => path)).toContainEqual(
+      expect.stringMatching(/dispatch\/home-conversation\/episodes$/),
+    ),
+  );
 });

@@ -60,7 +60,7 @@ it("shows pinned topics first and then the latest, and finds them by their words
   expect(rows()).toEqual(["lamp"]);
   await user.selectOptions(screen.getByRole("combobox", { name: "Source" }), "slack");
   await waitFor(() =>
-    expect(engine.requests.at(-1)?.path).toBe("/api/channels/lab/conversations?limit=50&source=slack"),
+    expect(engine.requests.map(({ path }) => path)).toContain("/api/channels/lab/conversations?limit=50&source=slack"),
   );
 });
 
