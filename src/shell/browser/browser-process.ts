@@ -7,7 +7,7 @@ import { childEnvironment } from "../system/child-environment";
 import { DevTools, type DevToolsSession } from "./devtools";
 import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
-import { type FirstWindow, forgetPlaces, forgetTypedTexts, writePreferences } from "./preferences";
+import { type FirstWindow, forgetOtherComputer, forgetPlaces, forgetTypedTexts, writePreferences } from "./preferences";
 
 const OPEN_TRIES = 2;
 const START_TIMEOUT_MS = 30_000;
@@ -184,6 +184,7 @@ export class BrowserProcess {
 
   /** A browser that has run before may start without it, so what went wrong is only told if it does not. */
   private prepareProfile(window: FirstWindow): unknown {
+    forgetOtherComputer(this.options.profile);
     try {
       forgetTypedTexts(this.options.profile);
       forgetPlaces(this.options.profile);

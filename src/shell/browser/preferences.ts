@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import { z } from "zod";
 import type { Rect } from "../types";
@@ -71,6 +72,19 @@ function readPreferences(path: string): z.infer<typeof fileShape> | null {
     return fileShape.parse(JSON.parse(readFileSync(path, "utf8")));
   } catch {
     return null;
+  }
+}
+
+/**
+ * After a crash the browser's mark of its profile stays, with the computer's name. Once that has another name, the browser
+ * takes the profile for somebody else's and never starts. Whoever starts it here holds the lock of the whole data folder.
+ */
+export function forgetOtherComputer(profile: string): void {
+  const mark = join(profile, "SingletonLock");
+  try {
+    if (!readlinkSync(mark).startsWith(`${hostname()}-`)) rmSync(mark);
+  } catch {
+    // There is none.
   }
 }
 

@@ -1,4 +1,4 @@
-import { readlinkSync } from "node:fs";
+import { mkdirSync, readlinkSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
@@ -101,6 +101,16 @@ test("a browser that is killed comes back with its windows and their bridge, and
   await eventually(async () => expect(await inPage(window, "qor.getAppVersion()")).toBe("1.4.0"));
   expect(hidden.isVisible()).toBe(false);
 });
+
+test.skipIf(process.platform === "win32")(
+  "a computer that crashed and has another name since opens its windows",
+  async () => {
+    const profile = join(desk.folder, "data", "browser");
+    mkdirSync(profile, { recursive: true });
+    symlinkSync("name-before-4242", join(profile, "SingletonLock"));
+    expect(await inPage(await desk.open(entry), "document.body.textContent.trim()")).toBe("entry");
+  },
+);
 
 test("a load that fails is told, and quitting ends the browser", async () => {
   const window = desk.shell.createWindow({ ...MAIN, bridge: false, policy: ANY_POLICY });
