@@ -1,5 +1,6 @@
 import { setMaxListeners } from "node:events";
 import { join } from "node:path";
+import { Guesses } from "./account/guesses";
 import { ToolSignIns } from "./account/tool-sign-in";
 import { ActionControl } from "./agents/action-control";
 import type { AgentMind } from "./agents/agent-mind";
@@ -52,6 +53,7 @@ export class Engine {
   readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
+  readonly guesses = new Guesses();
   readonly toolSignIns = new ToolSignIns();
   readonly agents: Agents;
   readonly access: AgentAccess;

@@ -19,12 +19,12 @@ const outsideTools = new Map([
 ]);
 
 export function registerSignIn(api: Api, engine: Engine): void {
-  const { people, tokens, secrets } = engine;
+  const { people, tokens, secrets, guesses } = engine;
 
   api.open("POST /api/auth/login", async ({ body }) => {
     const { email, password } = body({ email: z.string(), password: z.string() });
     const person = people.byEmail(email);
-    const matches = await matchesPassword(password, person?.password_hash ?? null);
+    const matches = await guesses.check(email, () => matchesPassword(password, person?.password_hash ?? null));
     if (!person || !matches) throw new Refusal(400, "The e-mail address or the password is wrong.");
     if (person.status !== "active") throw notAllowed("This account is disabled.");
     people.noteSignIn(person.id, false);
@@ -44,7 +44,8 @@ export function registerSignIn(api: Api, engine: Engine): void {
   api.user("PUT /api/auth/me", async ({ person, body, request }) => {
     const { password, currentPassword } = body({ password: z.string(), currentPassword: z.string().nullish() });
     // 403 and not 401, which would make the client renew its token and try again.
-    if (person.password_hash && !(await matchesPassword(currentPassword ?? "", person.password_hash)))
+    const { email, password_hash: known } = person;
+    if (known && !(await guesses.check(email, () => matchesPassword(currentPassword ?? "", known))))
       throw notAllowed("The current password is wrong.");
     if (password.length < 8) throw new Refusal(400, "A password needs at least 8 characters.");
     const hash = await hashPassword(password);

@@ -14,7 +14,7 @@ const token = z.string().regex(/^[\w-]{43}$/);
 
 /** Sign-in with Slack. A page of the engine's own stands in for Slack's. */
 export function registerSlackSignIn(api: Api, engine: Engine): void {
-  const { people, secrets } = engine;
+  const { people, secrets, guesses } = engine;
   const begun = new Tickets<{ challenge: string }>(5 * 60);
   const codes = new Tickets<{ challenge: string; userId: string }>(5 * 60);
 
@@ -58,15 +58,20 @@ export function registerSlackSignIn(api: Api, engine: Engine): void {
       return reply.redirect(`${returnTo}?error=${encodeURIComponent("Slack sign-in was cancelled.")}`, 303);
     }
     const person = people.byEmail(sent.email);
-    const matches = await matchesPassword(sent.password, person?.password_hash ?? null);
-    // The common password is for those who have none: it may not open the account of somebody who chose their own.
-    const isRight = person?.password_hash ? matches : sameText(sent.password, secrets.password);
-    if (person?.status !== "active" || !isRight)
-      return sendPage(
-        reply.code(403),
-        "Sign in with Slack",
-        form(sent.state, "The e-mail address or the password is wrong."),
-      );
+    const refuse = (status: number, complaint: string) =>
+      sendPage(reply.code(status), "Sign in with Slack", form(sent.state, complaint));
+    let isRight: boolean;
+    try {
+      isRight = await guesses.check(sent.email, async () => {
+        const matches = await matchesPassword(sent.password, person?.password_hash ?? null);
+        // The common password is for those who have none: it may not open the account of somebody who chose their own.
+        return person?.password_hash ? matches : sameText(sent.password, secrets.password);
+      });
+    } catch (error) {
+      if (error instanceof Refusal) return refuse(error.status, error.message);
+      throw error;
+    }
+    if (person?.status !== "active" || !isRight) return refuse(403, "The e-mail address or the password is wrong.");
     begun.use(sent.state);
     return reply.redirect(`${returnTo}?code=${codes.issue({ ...start, userId: person.id })}`, 303);
   });

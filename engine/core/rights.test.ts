@@ -81,6 +81,18 @@ test("a new password ends every other sign-in, also renewed ones, and no renewal
   for (const client of [stolen, stolenRenewed]) expect(await mayStill(client)).toEqual([401, 401]);
 });
 
+test("a password can't be found by trying, and other people still get in", async () => {
+  const engine = await openEngine();
+  const nobody = new TestClient(engine.url);
+  const guess = (email: string) => nobody.post("/api/auth/login", { email, password: "guessed" });
+  for (const email of ["bo@test.example", "nobody@test.example"]) {
+    const all = await Promise.all(Array.from({ length: 40 }, () => guess(email)));
+    expect(all.filter(({ status }) => status === 429).length).toBeGreaterThanOrEqual(8);
+  }
+  expect((await guess(" BO@test.example")).body.error).toContain("too many wrong passwords");
+  expect((await signIn(engine, "Cy")).token).toBeTruthy();
+});
+
 test("pages of another origin can read every answer, refusals too", async () => {
   const engine = await openEngine();
   const nobody = new TestClient(engine.url);

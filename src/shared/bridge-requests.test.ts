@@ -52,6 +52,7 @@ it.each<[RequestMember, unknown[]]>([
   ["notifyScheduled", [{ taskId: "t" }]],
   ["sendMessage", ["general", { text: "hi" }]],
   ["sendWsEvent", ["general", { text: "hi" }]],
+  ["sendWsEvent", ["general", { type: "react", more: JSON.parse("[".repeat(60) + "]".repeat(60)) }]],
   ["setChannelMuted", ["general", 1]],
   ["setDndSchedule", [{ enabled: true, start_time: "22:00", end_time: null, days: "mon" }]],
   ["codeOpenExternal", ["p", "r", "shell"]],

@@ -66,6 +66,7 @@ import {
   orElse,
   type Reader,
   record,
+  shallowRecord,
   text,
 } from "./readers";
 
@@ -276,7 +277,7 @@ export const BRIDGE_REQUESTS = {
   ),
   sendWsEvent: ask<
     (slug: string, event: ChannelCommand) => { ok: true; sent: boolean } | { ok: false; error?: string }
-  >("qor:send-ws-event", [id, (event) => ({ ...anyRecord(event), ...record({ type: id })(event) })], { ok: false }),
+  >("qor:send-ws-event", [id, (event) => ({ ...shallowRecord(event), ...record({ type: id })(event) })], { ok: false }),
   sendTyping: ask<(slug: string) => OkOrError>("qor:send-typing", [id], UNREADABLE),
   sendReaction: ask<(slug: string, messageId: string, emoji: string) => OkOrError>(
     "qor:send-reaction",

@@ -21,6 +21,16 @@ export const number: Reader<number> = (value) => (Number.isFinite(value) ? Numbe
 export const bytes: Reader<Uint8Array> = (value) => (value instanceof Uint8Array ? value : unfit("bytes"));
 export const anyRecord: Reader<UnknownRecord> = (value) => (isRecord(value) ? value : unfit("a record"));
 
+const MOST_LEVELS = 50;
+const isWithin = (levels: number, value: unknown): boolean =>
+  typeof value !== "object" ||
+  value === null ||
+  (levels > 0 && Object.values(value).every((item) => isWithin(levels - 1, item)));
+
+/** For what is kept until it can be sent: nested without end it could never be written, and would hold up all after it. */
+export const shallowRecord: Reader<UnknownRecord> = (value) =>
+  isWithin(MOST_LEVELS, value) ? anyRecord(value) : unfit(`a record of at most ${MOST_LEVELS} levels`);
+
 /** For what is shown and may lose its end: anything but a text counts as an empty one. */
 export const cutText =
   (longest = LONGEST_TEXT): Reader<string> =>

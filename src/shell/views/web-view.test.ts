@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { ANY_POLICY, click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellView, ShellWindow } from "../types";
@@ -156,6 +157,19 @@ it("shows the pointer that the tool wants, and saves what it hands over", async 
       ["plan.txt", "my own"],
     ]),
   );
+});
+
+it("does not fill its user's folder by itself", async () => {
+  const folder = join(test.folder, "Downloads");
+  const before = readdirSync(folder).length;
+  await view.evaluate(`(async () => {
+    for (let number = 0; number < 40; number++) {
+      Object.assign(document.createElement("a"), { href: "data:,x", download: "many-" + number }).click();
+      await new Promise((resolve) => setTimeout(resolve, 30));
+    }
+  })()`);
+  await delay(4000);
+  expect(readdirSync(folder).length - before).toBeLessThanOrEqual(10);
 });
 
 it("lets its user hand it a file that they choose, and no other", async () => {

@@ -10,7 +10,7 @@ import { DesktopPage } from "../windows/desktop-page";
 import type { DesktopWindow } from "../windows/desktop-window";
 import { PageGuard } from "../windows/page-guard";
 import { netErrorCode } from "./net-errors";
-import { takeDownloads } from "./tool-downloads";
+import { allowDownloads, takeDownloads } from "./tool-downloads";
 import { copiedText, cursorFor, type Point, passOn, type ViewInput } from "./view-input";
 import { drawLayer, openLayer, placeLayer, pointOnLayer, removeLayer } from "./view-layer";
 
@@ -260,8 +260,11 @@ export class WebView implements ShellView {
       this.close();
       return;
     }
-    if (input[1] === "mousePressed" || input[1] === "keyDown") this.boxes = 0;
+    const isDeed = input[1] === "mousePressed" || input[1] === "keyDown";
+    if (isDeed) this.boxes = 0;
     const act = async () => {
+      const root = isDeed && (await this.around.browser.session());
+      if (root) allowDownloads(root);
       const session = (await this.opening)?.session;
       if (!session) return;
       const copied = await copiedText(session, input);

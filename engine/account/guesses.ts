@@ -1,0 +1,29 @@
+import { Allowance } from "../core/allowance";
+import { Refusal } from "../core/refusal";
+
+/** More than anybody mistypes, and far too few to find a password with. */
+const burst = 30;
+const perSecond = 0.1;
+/** Whoever makes addresses up must not fill the memory. */
+const mostNames = 10_000;
+
+/** Any page in a browser on this computer can try passwords here, so wrong ones are counted for each account. */
+export class Guesses {
+  private readonly allowances = new Map<string, Allowance>();
+
+  /** Says whether the password was right. Those of an address without an account count too, or they would tell it apart. */
+  async check(email: string, matches: () => Promise<boolean>): Promise<boolean> {
+    const name = email.trim().toLowerCase().slice(0, 320);
+    const allowance = this.allowances.get(name) ?? new Allowance(burst, perSecond);
+    if (allowance.wait()) throw new Refusal(429, "These were too many wrong passwords. Try again in a minute.");
+    this.allowances.delete(name);
+    this.allowances.set(name, allowance);
+    const [oldest] = this.allowances.keys();
+    if (this.allowances.size > mostNames && oldest !== undefined) this.allowances.delete(oldest);
+    // Before it is known: of many at once, all would else be allowed.
+    allowance.take();
+    const isRight = await matches();
+    if (isRight) allowance.take(-1);
+    return isRight;
+  }
+}
