@@ -17,7 +17,7 @@ const mallory = { name: `Mallory\u202e${script}`, email: "mallory@test.example",
 const hugePicture =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAA6mAAAB9AAQAAAACZQ1inAAAAHklEQVR4nO3BgQAAAADDoPlTH+AKVQEAAAAAAABwBh1NAAEd3AYOAAAAAElFTkSuQmCC";
 
-/** What a person sends. Each ends in a word of its own, by which it is found. */
+/** What a person sends. Each begins with words of its own, by which it is found: the end of a long one is folded away. */
 const texts: Record<string, string> = {
   markup: `${script}<style>* { display: none }</style><a href="https://evil.example" style="${cover}">x</a>`,
   schemes: "[a](javascript:top.pwned=1) [b](data:text/html,<script>top.pwned=1</script>) [c](file:///etc/passwd)",
@@ -28,6 +28,7 @@ const texts: Record<string, string> = {
   accents: "Z\u0300\u0301\u0302\u0303\u0304\u0305\u0306\u0307\u0308\u0309\u030a\u030b".repeat(40),
   piles: `ก${"ั".repeat(49_000)} 👍${"🏽".repeat(24_000)}`,
   word: "W".repeat(99_000),
+  letters: "\u0f00a ".repeat(30_000),
   code: `\`\`\`\n${"x".repeat(5_000)}\n\`\`\``,
   table: `| a | b |\n|---|---|\n| ${"c".repeat(5_000)} | d |`,
   depth: `${"> ".repeat(500)}deep\n\n${"- ".repeat(500)}deep`,
@@ -115,8 +116,8 @@ const damage = () =>
   });
 
 test.each(Object.keys(texts))("a message with %s does no harm", async (name) => {
-  await askHost(writer, "sendMessage", "frost-alerts", `${texts[name]}\n\n${name} end`);
-  await messageWith(reader, `${name} end`);
+  await askHost(writer, "sendMessage", "frost-alerts", `${name} begins\n\n${texts[name]}`);
+  await messageWith(reader, `${name} begins`);
   expect(await damage()).toEqual([]);
 });
 

@@ -1,4 +1,4 @@
-import { mergeClassNames } from "@core";
+import { cutText, mergeClassNames } from "@core";
 import { memo, useMemo, useState } from "react";
 import { type Artifact, ArtifactCard } from "../artifacts";
 import { type BlockAction, RichBlockView } from "../rich-blocks";
@@ -11,6 +11,8 @@ export interface ChannelMarkdownProps extends Omit<MessageContext, "artifacts"> 
   content: string;
   className?: string;
   onBlockAction?: BlockAction;
+  /** Only so many characters of the text are drawn, beside all cards. */
+  most?: number;
   /** Without the "Save for later" of cards. */
   hideSaveOverlay?: boolean;
 }
@@ -38,16 +40,28 @@ function useReadText(content: string): ReadText {
 
 /** The text of a message: Markdown, with what agents and people may put into it. */
 export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkdownProps) {
-  const { content, className, onBlockAction, hideSaveOverlay, knownChannelSlugs, onOpenArtifact, onTaskOpen } = props;
+  const {
+    content,
+    className,
+    most = Number.POSITIVE_INFINITY,
+    onBlockAction,
+    hideSaveOverlay,
+    knownChannelSlugs,
+    onOpenArtifact,
+    onTaskOpen,
+  } = props;
   const { segments, artifacts } = useReadText(content);
   const context = useMemo(
     () => ({ artifacts, knownChannelSlugs, onOpenArtifact, onTaskOpen }),
     [artifacts, knownChannelSlugs, onOpenArtifact, onTaskOpen],
   );
 
+  let left = most;
   const draw = (segment: MessageSegment, place: number) => {
     if (segment.kind === "text") {
-      return markdownPieces(segment.text).map((piece, index) => <MarkdownText key={`${place}.${index}`} {...piece} />);
+      const text = cutText(segment.text, left);
+      left -= text.length;
+      return markdownPieces(text).map((piece, index) => <MarkdownText key={`${place}.${index}`} {...piece} />);
     }
     if (segment.kind === "block") {
       const { block } = segment;

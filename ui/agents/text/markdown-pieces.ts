@@ -19,6 +19,8 @@ const MAX_EFFORT = 2000 ** 2;
 const PARTS = /[|<>@#&\\]|:\/\/|www\.|TASK-/gi;
 /** Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. */
 const FOREIGN = /[^\x00-\u04ff\u1e00-\u22ff]+/g;
+/** In one paragraph, which is laid out whole however little of it is in view. */
+const MOST_FOREIGN = 500;
 const MAX_PARTS = 10_000;
 const MAX_LENGTH = 200_000;
 const CONTAINER = /^[ \t]*(?:>|[-*+](?=[ \t]|$)|\d{1,9}[.)](?=[ \t]|$))/;
@@ -41,12 +43,14 @@ export function markdownPieces(text: string): MarkdownPiece[] {
   let parts = 0;
   /** In the open paragraph. */
   let marks = 0;
+  let foreign = 0;
   /** In the open piece: what makes the parser go through all of it again. */
   let rounds = 0;
   let isTooHard = false;
   const endParagraph = () => {
     effort += marks ** 2;
     marks = 0;
+    foreign = 0;
   };
   const cut = (end: number) => {
     endParagraph();
@@ -67,7 +71,10 @@ export function markdownPieces(text: string): MarkdownPiece[] {
     const lineEnd = text.indexOf("\n", at);
     const next = lineEnd === -1 ? text.length : lineEnd + 1;
     const line = text.slice(at, next).trimEnd();
-    parts += WEIGHT.foreign * (line.match(FOREIGN)?.length ?? 0);
+    const runs = line.match(FOREIGN)?.length ?? 0;
+    parts += WEIGHT.foreign * runs;
+    foreign += runs;
+    isTooHard ||= foreign > MOST_FOREIGN;
 
     if (openFence) {
       if (isClosing(line, openFence)) openFence = null;

@@ -27,9 +27,10 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
   if (blocks) return <BlockKitView blocks={blocks} onTaskOpen={onTaskOpen} />;
   const text = cleanMessageText(content);
   if (!text) return null;
-  const markdown = (
+  const draw = (most?: number) => (
     <ChannelMarkdown
       content={text}
+      most={most}
       className={authorType === "agent" ? undefined : "written"}
       knownChannelSlugs={knownChannelSlugs}
       onTaskOpen={onTaskOpen}
@@ -37,7 +38,7 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
       onBlockAction={onBlockAction && runBlockAction}
     />
   );
-  return isLongText(text) ? <LongText>{markdown}</LongText> : markdown;
+  return isLongText(text) ? <LongText>{draw}</LongText> : draw();
 });
 
 export interface MessageEditorProps {

@@ -241,3 +241,12 @@ it("shows pictures, but a drawing that could hold the window up only as a file",
   expect(screen.getAllByRole("img").map((picture) => picture.getAttribute("alt"))).toEqual(["row.png"]);
   expect(screen.getByRole("link", { name: /^plan\.svg/ })).toBeTruthy();
 });
+
+it("draws of a long text what shows, with its cards, and the rest when somebody asks for it", async () => {
+  const card = `<antArtifact identifier="a" type="text/plain" title="Table">1</antArtifact>`;
+  const { user } = show({ content: `${"frost ".repeat(10_000)}\n\n${card}\n\nThe end` });
+  expect(article().textContent?.length).toBeLessThan(4_000);
+  expect(screen.getByText("Table")).toBeTruthy();
+  await user.click(screen.getByRole("button", { name: "Show more" }));
+  expect(screen.getByText("The end")).toBeTruthy();
+});
