@@ -1,6 +1,22 @@
 import { expect, test } from "vitest";
 import { openEngine, signIn } from "../test-client";
 
+test("Skarvel takes no token that another tool was given, and none of somebody whose account has ended", async () => {
+  const engine = await openEngine({ tools: { skarvel: 0 } });
+  const [ada, bo] = await Promise.all([signIn(engine, "Ada"), signIn(engine, "Bo")]);
+  const visitWith = async (audience: string, scope: string) => {
+    const { token } = (await bo.post("/api/auth/app-token", { audience, scopes: [scope] })).body;
+    return () =>
+      fetch(engine.tools.skarvel ?? "", { headers: { cookie: `qor_app_token=${token}` } }).then((page) => page.text());
+  };
+  const visit = await visitWith("dev.tamberlyn.skarvel", "claw.control");
+  expect(await visit()).toContain("Signed in as Bo");
+  expect(await (await visitWith("dev.tamberlyn.wiki", "wiki.read"))()).not.toContain("Bo");
+  const { id } = (await bo.get("/api/auth/me")).body.user;
+  await ada.put(`/api/admin/users/${id}`, { status: "disabled" });
+  expect(await visit()).not.toContain("Bo");
+});
+
 test("the wiki learns who its visitor is from the engine, and only for a token that is meant for it", async () => {
   const engine = await openEngine({ tools: { wiki: 0 } });
   const bo = await signIn(engine, "Bo");

@@ -4,6 +4,7 @@ import { Refusal } from "../core/refusal";
 import { Tickets } from "../core/tickets";
 import { isExpired } from "../core/tokens";
 import type { Engine } from "../engine";
+import type { Person } from "../people/people";
 
 const COOKIE = /(?:^|;\s*)qor_app_token=([^;]+)/;
 const CODE_SECONDS = 60;
@@ -23,18 +24,25 @@ export class ToolSignIns {
   }
 }
 
+/** Whom a tool's token stands for. One that was made for another tool is as good as none: that one could pass it on. */
+export function visitorOf({ tokens, people }: Engine, text: string, tool: string): Person | undefined {
+  const token = tokens.read(text);
+  const isMeant = token?.kind === "app" && token.aud === tool && !isExpired(token);
+  const person = isMeant ? people.byId(token.sub) : undefined;
+  return person?.status === "active" ? person : undefined;
+}
+
 /** Tools that sign nobody in by themselves send their visitors here. The client has left word of who they are. */
-export function registerToolSignIn(api: Api, { tokens, people, toolSignIns }: Engine): void {
+export function registerToolSignIn(api: Api, engine: Engine): void {
+  const { toolSignIns } = engine;
   api.open("GET /api/auth/tools/authorize", ({ query, request, reply }) => {
     const { redirect_uri, state } = query({ redirect_uri: z.url().max(2000), state: z.string().max(2000).default("") });
     const back = new URL(redirect_uri);
     const tool = toolSignIns.tools.get(back.origin);
     if (!tool) throw new Refusal(400, "This tool is not known here.");
-    const token = tokens.read(COOKIE.exec(request.headers.cookie ?? "")?.[1] ?? "");
-    const isMeant = token?.kind === "app" && token.aud === tool && !isExpired(token);
-    const person = isMeant ? people.byId(token.sub) : undefined;
+    const person = visitorOf(engine, COOKIE.exec(request.headers.cookie ?? "")?.[1] ?? "", tool);
     back.searchParams.set("state", state);
-    if (person?.status === "active") back.searchParams.set("code", toolSignIns.issue(person.name));
+    if (person) back.searchParams.set("code", toolSignIns.issue(person.name));
     else back.searchParams.set("error", "login_required");
     return reply.redirect(back.href);
   });

@@ -1,7 +1,7 @@
 import { PRODUCTION_MAIL_DOMAIN } from "../../src/shared/origins";
+import { visitorOf } from "../account/tool-sign-in";
 import type { MessengerKey } from "../bridges/bridges";
 import type { Certificate } from "../core/certificate";
-import { isExpired } from "../core/tokens";
 import type { Engine } from "../engine";
 import { guestWords, startGuestAgent } from "./guest-agent";
 import { startMessenger } from "./messenger";
@@ -28,10 +28,7 @@ export type ToolPorts = { [Tool in OutsideTool]?: number };
 /** Starts those that have a port. One that is in use belongs to the real tool, which then serves by itself. */
 export async function startOutsideTools(engine: Engine, ports: ToolPorts, certificate: Certificate) {
   const { password } = engine.secrets;
-  const nameOf = (text: string) => {
-    const token = engine.tokens.read(text);
-    return token?.kind === "app" && !isExpired(token) ? (engine.people.byId(token.sub)?.name ?? null) : null;
-  };
+  const nameOf = (token: string) => visitorOf(engine, token, "dev.tamberlyn.skarvel")?.name ?? null;
   const { bridges } = engine;
   const messenger = (key: MessengerKey) => (port: number) => {
     const { name } = bridges.messengers[key];

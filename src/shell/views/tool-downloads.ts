@@ -9,7 +9,7 @@ const MOST_AT_ONCE = 10;
 const counts = new WeakMap<DevToolsSession, number>();
 
 export function allowDownloads(root: DevToolsSession): void {
-  counts.set(root, 0);
+  if (counts.has(root)) counts.set(root, 0);
 }
 
 /**
@@ -18,7 +18,7 @@ export function allowDownloads(root: DevToolsSession): void {
  */
 export async function takeDownloads(root: DevToolsSession, folder: string): Promise<void> {
   if (counts.has(root)) return;
-  allowDownloads(root);
+  counts.set(root, 0);
   const names = new Map<string, string>();
   root.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) => {
     const count = (counts.get(root) ?? 0) + 1;
