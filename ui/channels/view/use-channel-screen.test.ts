@@ -55,9 +55,6 @@ it("has an open tab loaded anew for every change, and counts only what others ma
   expect(listsAfter("list_deleted", "ines")).toEqual([5, 1]);
   for (const connected of [false, true]) act(() => host.push("onConnectionChange", { slug: "orders", connected }));
   expect(result.current.news.changes).toEqual({ tasks: 1, memory: 1, lists: 6 });
-
-  act(() => result.current.openTab("lists"));
-  expect(listsAfter("list_item_created", "ines")).toEqual([7, 0]);
 });
 
 it("offers the successor of a revoked agent to be mentioned, and not the revoked one", async () => {

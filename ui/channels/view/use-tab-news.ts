@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import type { ChannelCallbacks } from "../realtime";
 
 type NewsTab = "tasks" | "memory" | "lists";
@@ -12,14 +12,11 @@ export function useTabNews() {
   /** Rise with each change, the user's own included: an open tab then loads its data again in place. */
   const [changes, setChanges] = useState(NONE);
 
-  /** What happens in it is seen at once. */
-  const openTab = useRef("");
-
   const callbacks = useMemo((): ChannelCallbacks => {
     const raise = (tab: NewsTab) => (counts: Record<NewsTab, number>) => ({ ...counts, [tab]: counts[tab] + 1 });
     const changed = (tab: NewsTab) => (_: unknown, own: boolean) => {
       setChanges(raise(tab));
-      if (!own && tab !== openTab.current) setBadges(raise(tab));
+      if (!own) setBadges(raise(tab));
     };
     // What is gone or called otherwise is nothing to look at, but an open tab must not go on showing it.
     const renewLists = () => setChanges(raise("lists"));
@@ -37,7 +34,6 @@ export function useTabNews() {
   }, []);
 
   const onTabOpened = useCallback((tab: string) => {
-    openTab.current = tab;
     if (NEWS_TABS.includes(tab)) setBadges((counts) => ({ ...counts, [tab]: 0 }));
   }, []);
 

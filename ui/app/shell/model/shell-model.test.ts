@@ -108,17 +108,6 @@ it("is where it was, with the way back, after another screen has taken its place
   await waitFor(() => expect(shown(again)).toBe("lab"));
 });
 
-it("leads from home to the channel that was open last, and at first to the first one", async () => {
-  const shell = openShell();
-  await waitFor(() => expect(shell.current.known).toHaveLength(3));
-  act(() => shell.current.shell.openChannels());
-  expect(shown(shell)).toBe("lab");
-  if (office) act(() => shell.current.shell.openChannel(office));
-  act(() => shell.current.shell.openHome());
-  act(() => shell.current.shell.openChannels());
-  expect(shown(shell)).toBe("office");
-});
-
 it("brings an agent back with its own conversation", () => {
   rememberConversation("almanac", "conv_a");
   rememberConversation("dispatch", "conv_b");

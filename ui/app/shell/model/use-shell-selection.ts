@@ -1,5 +1,5 @@
 import { type AgentConfig, ORCHESTRATOR_SLUG, pushRecentAgent, useLatest, waitingPlace } from "@core";
-import { useMemo, useRef, useState } from "react";
+import { useMemo, useState } from "react";
 import { type Channel, isDirectMessage, isMember, placeLeftIn } from "../../../channels";
 import { leaveActivityPlace } from "../../../personal";
 import { forgetConversation, lastConversationWith, rememberConversation } from "./agent-conversations";
@@ -88,8 +88,6 @@ export function useShellSelection(context: ShellContext) {
   const [selection, setSelection] = useState(atStart);
   const selections = useSelectionCounter();
   const { activeAgent } = context;
-  /** Of the area of the channels, to which a direct message doesn't belong. */
-  const lastChannel = useRef<string | null>(null);
   const latest = useLatest({ ...context, selection });
   const adoption = useAgentConversationAdoption(selection.conversationId, activeAgent?.slug ?? null);
 
@@ -107,7 +105,6 @@ export function useShellSelection(context: ShellContext) {
 
     const openChannel = (channel: Channel, { messageId = null, threadRootId = null, tab }: ChannelJump = {}) => {
       selections.next();
-      if (!isDirectMessage(channel)) lastChannel.current = channel.slug;
       setSelection((before) => ({
         ...before,
         view: "channels",
@@ -195,12 +192,10 @@ export function useShellSelection(context: ShellContext) {
         leaveActivityPlace();
         select({ activity: tab });
       },
-      /** The channel that was open last, where it was left; else the first one. */
+      /** The first channel, where it was left. */
       openChannels() {
-        const { known } = latest.current;
-        const channels = known.filter((channel) => !isDirectMessage(channel));
-        const last = channels.find(({ slug }) => slug === lastChannel.current);
-        const channel = last ?? channels.find(isMember) ?? channels[0];
+        const channels = latest.current.known.filter((channel) => !isDirectMessage(channel));
+        const channel = channels.find(isMember) ?? channels[0];
         if (channel) openChannel(channel, placeLeftIn(channel.slug));
         else select({ view: "channels", activity: null });
       },
