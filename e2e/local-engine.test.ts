@@ -12,6 +12,8 @@ import { freePort } from "./client";
 const home = mkdtempSync(join(tmpdir(), "tamberlyn-start-"));
 const engines: ChildProcess[] = [];
 let isEnding = false;
+/** When the latest of them has started. */
+let started: Promise<unknown>;
 
 const program = {
   isEnding: () => isEnding,
@@ -23,6 +25,7 @@ const program = {
       once(child, "message").then(([news]): EngineAddresses => news),
       once(child, "exit").then(() => null),
     ]);
+    started = ready;
     return { child, ready };
   },
 };
@@ -53,15 +56,19 @@ test("a crashed engine comes back at its address, and no other program is taken 
   stranger.close();
   expect(await openEngine(home, program)).toEqual({ ...first, wasRunning: true });
 
-  engines[0]?.kill("SIGKILL");
-  await expect.poll(() => isThere(first?.url)).toBe(false);
-  await expect.poll(() => isThere(first?.url)).toBe(true);
+  // However often: a second start finds the client running and brings nothing back.
+  for (const crash of [1, 2, 3, 4]) {
+    engines.at(-1)?.kill("SIGKILL");
+    await expect.poll(() => isThere(first?.url)).toBe(false);
+    await expect.poll(() => isThere(first?.url)).toBe(true);
+    expect(engines).toHaveLength(crash + 1);
+    await started;
+  }
   await expect.poll(() => readFileSync(join(home, "running.json"), "utf8")).toContain(first?.url);
-  expect(engines).toHaveLength(2);
 
   // The next start needn't wait for it: it comes where it was.
   isEnding = true;
-  engines[1]?.kill();
+  engines.at(-1)?.kill();
   await expect.poll(() => isThere(first?.url)).toBe(false);
   isEnding = false;
   expect(await openEngine(home, program)).toEqual(first);

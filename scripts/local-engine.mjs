@@ -3,9 +3,11 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { request } from "node:https";
 import { createServer } from "node:net";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 
-const CRASHES_BORNE = 3;
-const CRASHES_WITHIN_MS = 60_000;
+/** Each crash within a minute doubles the pause before the next start. */
+const FIRST_PAUSE_MS = 100;
+const CRASHES_COUNT_FOR_MS = 60_000;
 
 /** Whether the engine of this folder answers there: any other program may have taken its port, but has not its key. */
 function answersWith(certificate, httpsUrl) {
@@ -67,9 +69,10 @@ export async function openEngine(home, { start, isEnding, failed }) {
   };
   // The client knows the address that it was started with, and no other.
   const runAgain = async (news) => {
-    crashes = [...crashes.filter((at) => performance.now() - at < CRASHES_WITHIN_MS), performance.now()];
-    const isBack = crashes.length <= CRASHES_BORNE && (await run(asArguments(portsOf(news))));
-    if (isBack) console.log("The local engine had ended by itself and runs again.");
+    crashes = [...crashes.filter((at) => performance.now() - at < CRASHES_COUNT_FOR_MS), performance.now()];
+    await delay(FIRST_PAUSE_MS * 2 ** (crashes.length - 1));
+    if (isEnding()) return;
+    if (await run(asArguments(portsOf(news)))) console.log("The local engine had ended by itself and runs again.");
     else if (!isEnding())
       console.log("The local engine has ended. End the client and start it again to bring it back.");
   };
