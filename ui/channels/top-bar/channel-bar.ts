@@ -1,10 +1,10 @@
-import type { Channel, ChannelMember, Skin } from "../record";
+import type { ChannelMember, ListedChannel, Skin } from "../record";
 import type { ChannelDetailsBundle } from "./channel-details";
 import type { ChannelTab, ChannelTabKey, TabBadges } from "./channel-tabs";
 import type { ConnectionStateProps } from "./connection-state";
 
 export interface ChannelHeaderProps extends ConnectionStateProps {
-  channel: Channel;
+  channel: ListedChannel;
   members: ChannelMember[];
   showMembers: boolean;
   onToggleMembers: () => void;

@@ -28,7 +28,7 @@ export function ClassicChannelHeader(props: ChannelBarProps) {
         ) : (
           <span className="grow" />
         )}
-        <MembersButton members={members} pressed={showMembers} onClick={onToggleMembers} />
+        <MembersButton members={members} count={channel.member_count} pressed={showMembers} onClick={onToggleMembers} />
         <ConnectionState {...props} />
         <span className="head-tools">
           {!readOnly && (

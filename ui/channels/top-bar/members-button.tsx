@@ -6,6 +6,8 @@ const MAX_FACES = 4;
 
 export interface MembersButtonProps {
   members: ChannelMember[];
+  /** How many there are by the list of channels: it is known before they are. */
+  count: number | undefined;
   pressed: boolean;
   onClick: () => void;
   /** The classic bar shows the number alone. */
@@ -14,7 +16,7 @@ export interface MembersButtonProps {
   asking?: number;
 }
 
-export function MembersButton({ members, pressed, onClick, faces, asking = 0 }: MembersButtonProps) {
+export function MembersButton({ members, count, pressed, onClick, faces, asking = 0 }: MembersButtonProps) {
   const waiting = asking === 1 ? "1 person asks to join" : `${asking} people ask to join`;
   return (
     <Tooltip label={asking ? `Members · ${waiting}` : "Members"}>
@@ -29,7 +31,7 @@ export function MembersButton({ members, pressed, onClick, faces, asking = 0 }: 
         ) : (
           <Icon icon={Users} />
         )}
-        {members.length}
+        {members.length || count}
         {asking > 0 && <WaitsMark label={waiting} />}
       </button>
     </Tooltip>

@@ -40,7 +40,14 @@ export function NewChannelHeader(props: ChannelBarProps) {
           {topic}
         </span>
         {hasCode && Chip && <Chip channelId={channel.id} slug={channel.slug} always={activeTab === "code"} />}
-        <MembersButton faces members={members} pressed={showMembers} onClick={onToggleMembers} asking={asking} />
+        <MembersButton
+          faces
+          members={members}
+          count={channel.member_count}
+          pressed={showMembers}
+          onClick={onToggleMembers}
+          asking={asking}
+        />
         {readOnly ? (
           <span
             className="link-state"

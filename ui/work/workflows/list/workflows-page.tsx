@@ -64,13 +64,15 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
   return (
     <main ref={page} className="screen workflows">
       <ScreenHead icon={Workflow} title="Workflows">
-        <Select
-          fit
-          aria-label="Agent"
-          options={(agents.value ?? []).map(({ id, name }) => ({ value: id, label: name }))}
-          value={agentId ?? ""}
-          onChange={choose}
-        />
+        {agents.value && (
+          <Select
+            fit
+            aria-label="Agent"
+            options={agents.value.map(({ id, name }) => ({ value: id, label: name }))}
+            value={agentId ?? ""}
+            onChange={choose}
+          />
+        )}
         <Button
           small
           icon={Plus}
