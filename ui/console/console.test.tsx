@@ -105,7 +105,8 @@ describe("home", () => {
 
   it("names a bar's day and value, also where there is only one", async () => {
     render(<BarChart values={[7]} labels={["1/1"]} />);
-    act(() => screen.getByRole("img").focus());
+    const bars = await screen.findByRole("img");
+    act(() => bars.focus());
     expect((await screen.findByRole("status")).textContent).toBe("1/1: 7");
   });
 });

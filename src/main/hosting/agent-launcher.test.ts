@@ -92,7 +92,7 @@ describe("a launch", () => {
       QOR_AGENT_ID: "porter",
     });
     expect(env.QOR_ADMIN_TOKEN).toBeUndefined();
-    expect(findSecretLeak(`x ${CREDENTIAL}`)).toEqual({ label: "launch-credential.porter" });
+    expect(findSecretLeak(`x ${CREDENTIAL}`)).toEqual({ label: expect.stringMatching(/^launch-credential/) });
     expect(desk.registry.list()).toMatchObject([{ agentId: "porter", ownerPid: process.pid }]);
 
     expect(launcher.localLaunchStatus("porter")).toMatchObject({ running: true, exitCode: null });

@@ -10,8 +10,12 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { AddMembersModal, ChannelMembersPanel, loadUserAgentsCached, MemberHoverTrigger, ProfilePaneProvider } =
   await import(".");
+const { clearUserAuth } = await import("@core");
 afterAll(engine.stop);
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  clearUserAuth();
+});
 
 const ALMANAC: ChannelMember = {
   member_id: "a1",

@@ -7,7 +7,7 @@ import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/f
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
-const { setUserData } = await import("@core");
+const { clearUserAuth, setUserData } = await import("@core");
 const { UsersPage } = await import("./users-page");
 
 const admin: UserData = { id: "u", name: "Ada", email: "a@b.example", role: "admin" };
@@ -27,6 +27,7 @@ const agents = [
 
 let answers: Record<string, EngineAnswer> = {};
 beforeEach(() => {
+  clearUserAuth();
   setUserData(admin);
   answers = {
     "GET /api/admin/users": { json: { users: [bo, cy] } },
