@@ -219,6 +219,10 @@ it("lets no page lay question after question over the window, or any from a tool
   await pause();
   expect([await isNew(), asked]).toEqual([false, []]);
   pushy.close();
+  // The next click is for the tool below it.
+  await eventually(async () =>
+    expect(await inPage(window, `document.querySelectorAll("tamberlyn-view").length`)).toBe(1),
+  );
 });
 
 it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {
