@@ -16,7 +16,6 @@ import { ChannelMarkdown } from "../../../agents";
 import type { Skin } from "../../record";
 import { ToolPage } from "../frame";
 import { type Canvas, deleteCanvas } from "./canvas";
-import { dropCanvasDraft } from "./canvas-draft";
 import { type Actor, formatCanvasAge, LastEditor } from "./last-editor";
 import { type CanvasMode, useCanvasText } from "./use-canvas-text";
 
@@ -66,7 +65,7 @@ export function CanvasDetail(props: CanvasDetailProps) {
     const question = { title: "Delete this canvas?", message: "This cannot be undone.", confirmLabel: "Delete" };
     const act = () => deleteCanvas(channelSlug, canvas.id);
     if (!(await askConfirm({ ...question, variant: "destructive", act }))) return;
-    dropCanvasDraft(canvas.id);
+    editor.drop();
     onDelete();
   };
   const discard = async () => {

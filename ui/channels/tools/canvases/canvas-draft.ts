@@ -1,4 +1,5 @@
-import { localStore, recordOf, userStorage, writeStoredJson } from "@core";
+import { localStore, recordOf, userStorage } from "@core";
+import type { TextDraft } from "../frame";
 import { type Canvas, readCanvas } from "./canvas";
 import type { CanvasText } from "./merge-texts";
 
@@ -6,11 +7,9 @@ const PREFIX = "canvas-draft:";
 
 export const CANVAS_DRAFT_KEY = (id: string): string => `${PREFIX}${id}`;
 
-/** A text that is not stored yet. */
-export interface CanvasDraft extends CanvasText {
-  /** The canvas over which it was written. Others may have changed it since. */
+interface StoredDraft extends CanvasText {
+  /** Those of an older version have none. */
   base?: Canvas;
-  /** What was sent to be saved and has no answer yet: the engine may have it. */
   sent?: CanvasText;
   /** The slug of its channel. */
   channel?: string;
@@ -19,7 +18,7 @@ export interface CanvasDraft extends CanvasText {
 const textOf = ({ title, content }: Record<string, unknown>): CanvasText | undefined =>
   typeof title === "string" && typeof content === "string" ? { title, content } : undefined;
 
-function parseDraft(stored: string, title: string): CanvasDraft {
+function parseDraft(stored: string, title: string): StoredDraft {
   try {
     const draft = recordOf(JSON.parse(stored));
     if (typeof draft.content === "string") {
@@ -38,20 +37,19 @@ function parseDraft(stored: string, title: string): CanvasDraft {
   return { title, content: stored };
 }
 
-/** The draft of a canvas; one without a title has the canvas's. */
-export function readCanvasDraft({ id, title }: Pick<Canvas, "id" | "title">): CanvasDraft | null {
-  const stored = localStore.get(CANVAS_DRAFT_KEY(id));
-  return stored === null ? null : parseDraft(stored, title);
-}
-
-export const keepCanvasDraft = (
-  channel: string,
-  base: Canvas,
-  { title, content }: CanvasText,
-  sent?: CanvasText,
-): boolean => writeStoredJson(CANVAS_DRAFT_KEY(base.id), { title, content, channel, base, sent });
-
-export const dropCanvasDraft = (id: string): boolean => localStore.set(CANVAS_DRAFT_KEY(id), null);
+/** What is written in a canvas and not stored yet. A draft without a title has the canvas's. */
+export const canvasDraft = (channel: string, canvas: Canvas): TextDraft<CanvasText, Canvas> => ({
+  read() {
+    const stored = localStore.get(CANVAS_DRAFT_KEY(canvas.id));
+    if (stored === null) return null;
+    const { title, content, base = canvas, sent } = parseDraft(stored, canvas.title);
+    return { text: { title, content }, base, sent };
+  },
+  keep(writing) {
+    const { text, base, sent } = writing ?? {};
+    localStore.set(CANVAS_DRAFT_KEY(canvas.id), text ? JSON.stringify({ ...text, channel, base, sent }) : null);
+  },
+});
 
 /** Canvases of a channel for which the user has a draft, as they were when it was begun. */
 export function draftedCanvases(channel: string): Canvas[] {

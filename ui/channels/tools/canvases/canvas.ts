@@ -1,6 +1,7 @@
 import { RequestError, recordOf, requestJson } from "@core";
 import { z } from "zod";
-import { type CanvasText, mergeTexts } from "./merge-texts";
+import type { TextKeeper } from "../frame";
+import { type CanvasText, isSameText, mergeTexts } from "./merge-texts";
 
 const text = z.string().catch("");
 
@@ -40,7 +41,7 @@ export const createCanvas = (slug: string, title: string): Promise<Canvas> =>
   });
 
 const OPENING = { refused: "Could not open this canvas.", offline: "Network error opening canvas." };
-export const SAVING = {
+const SAVING = {
   refused: "Save failed — your changes are kept locally.",
   offline: "Network error — your changes are kept locally.",
 };
@@ -51,36 +52,28 @@ export const openCanvas = (slug: string, id: string, { refused, offline } = OPEN
 export const deleteCanvas = (slug: string, id: string): Promise<unknown> =>
   requestJson(pathOf(slug, id), { method: "DELETE" });
 
-export interface CanvasSave {
-  /** As the engine has it now. */
-  canvas: Canvas;
-  /** Others changed the same lines: nothing was saved, and a person has to look at both texts together. */
-  clash?: { text: CanvasText; at: number };
-}
-
-/**
- * Stores a text that was written over `base`. What others have stored since then stays: their changes and the user's are
- * put together. An engine that doesn't look at the base keeps the last text.
- */
-export async function saveCanvas(slug: string, base: Canvas, text: CanvasText): Promise<CanvasSave> {
-  try {
-    const { title, content } = text;
-    const canvas = await requestJson(pathOf(slug, base.id), {
-      method: "PUT",
-      json: { title, content, base_updated_at: base.updated_at },
-      refusal: () => SAVING.refused,
-      unanswered: SAVING.offline,
-      parse: canvasOf,
-    });
-    return { canvas };
-  } catch (error) {
-    // The refusal brings what is stored in the meantime.
-    const theirs = error instanceof RequestError && error.status === 409 && readCanvas(recordOf(error.body).canvas);
-    if (!theirs) throw error;
-    const merged = mergeTexts(base, text, theirs);
-    if (merged.clashAt !== null) return { canvas: theirs, clash: { text: merged.text, at: merged.clashAt } };
-    return saveCanvas(slug, theirs, merged.text);
-  }
-}
+/** How a canvas is written by several people. */
+export const canvasKeeper = (slug: string, id: string): TextKeeper<CanvasText, Canvas> => ({
+  isSame: isSameText,
+  merge: mergeTexts,
+  load: () => openCanvas(slug, id, SAVING),
+  async store({ title, content }, { updated_at }) {
+    try {
+      const stored = await requestJson(pathOf(slug, id), {
+        method: "PUT",
+        json: { title, content, base_updated_at: updated_at },
+        refusal: () => SAVING.refused,
+        unanswered: SAVING.offline,
+        parse: canvasOf,
+      });
+      return { stored };
+    } catch (error) {
+      // The refusal brings what is stored in the meantime.
+      const stored = error instanceof RequestError && error.status === 409 && readCanvas(recordOf(error.body).canvas);
+      if (!stored) throw error;
+      return { stored, isRefused: true };
+    }
+  },
+});
 
 export const isGone = (error: unknown): boolean => error instanceof RequestError && error.status === 404;

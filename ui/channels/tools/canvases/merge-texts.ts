@@ -1,4 +1,4 @@
-import { mergeContents } from "../frame";
+import { type Merged, mergeContents } from "../frame";
 
 /** What people write in a canvas. */
 export interface CanvasText {
@@ -9,14 +9,8 @@ export interface CanvasText {
 export const isSameText = (one: CanvasText, other: CanvasText): boolean =>
   one.title === other.title && one.content === other.content;
 
-export interface MergedText {
-  text: CanvasText;
-  /** The place of the first lines that both changed: both versions stand there, one below the other. */
-  clashAt: number | null;
-}
-
 /** What the user made of a text, together with what others have made of it since. */
-export function mergeTexts(base: CanvasText, mine: CanvasText, theirs: CanvasText): MergedText {
+export function mergeTexts(base: CanvasText, mine: CanvasText, theirs: CanvasText): Merged<CanvasText> {
   const { content, clashAt } = mergeContents(base.content, mine.content, theirs.content);
   return { text: { title: mine.title === base.title ? theirs.title : mine.title, content }, clashAt };
 }

@@ -192,8 +192,11 @@ it("lets a number be typed anew", async () => {
 });
 
 it("shows others what holds, and lets them change nothing", async () => {
+  open(() => file("{}"));
+  await userEvent.type(await textOf("CLAUDE.md"), "Written as an admin");
+  cleanup();
   open(() => file("{}"), false);
-  expect(await textOf("CLAUDE.md")).toHaveProperty("readOnly", true);
+  expect(await textOf("CLAUDE.md")).toMatchObject({ readOnly: true, value: "{}" });
   expect(screen.getByText("Read-only. Only channel admins can edit instructions.")).toBeTruthy();
   expect(screen.queryByRole("button", { name: "Save" })).toBeNull();
   await choose("Settings");

@@ -2,9 +2,9 @@ import { invalidate, LOCAL_DATE, TabPanel, Tabs, timeText, useLoaded } from "@co
 import { useEffect, useId, useState } from "react";
 import { HOOK_LOGS } from "../../hooks/channel-hooks";
 import type { ChannelMember } from "../../record";
+import { configDraft } from "./config-draft";
 import { ConfigFilePane } from "./config-file-pane";
 import { CHANNEL_CONFIG_FILES, type ChannelConfigFile, type ConfigTab, loadConfigFile } from "./config-files";
-import { dropLeftText } from "./left-texts";
 import { ChannelScheduledTasks } from "./scheduled/channel-scheduled-tasks";
 import "./config.css";
 
@@ -30,7 +30,7 @@ export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
   const loaded = useLoaded(place, loadConfigFile);
   const id = useId();
   const choose = (next: ConfigTab) => {
-    if (place) dropLeftText(place);
+    if (place) configDraft(place).keep(null);
     setTab(next);
   };
   useEffect(() => () => invalidate(HOOK_LOGS), []);
@@ -43,7 +43,7 @@ export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
       <TabPanel id={id} value={tab} className="config-panel">
         {place ? (
           <ConfigFilePane
-            key={`${slug}/${tab}`}
+            key={`${slug}/${tab}/${canEdit}`}
             place={place}
             loaded={loaded}
             canEdit={canEdit}

@@ -17,7 +17,7 @@ export interface ConfigFilePaneProps {
 
 /** One file with what is being written in it. Another file gets a new one, so that no late answer meets the wrong text. */
 export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFilePaneProps) {
-  const editing = useConfigText(place, loaded, !onUnsaved);
+  const editing = useConfigText(place, loaded, canEdit && !onUnsaved);
   const { text, clashAt, isChanged } = editing;
   const [showsHistory, setHistory] = useState(false);
   const historyButton = useRef<HTMLButtonElement>(null);
@@ -103,7 +103,7 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFile
           )}
         </span>
         {canEdit && (
-          <Button kind="primary" type="submit" busy={editing.isSaving} busyLabel="Saving..." disabled={!isChanged}>
+          <Button kind="primary" type="submit" busy={editing.saving} busyLabel="Saving..." disabled={!isChanged}>
             Save
           </Button>
         )}

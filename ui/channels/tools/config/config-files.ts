@@ -1,5 +1,5 @@
 import { listOf, numberOf, RequestError, recordOf, requestJson, safePath, textOf } from "@core";
-import { mergeContents } from "../frame";
+import { mergeContents, type TextKeeper } from "../frame";
 import { mergeSettings } from "./channel-settings";
 
 /** What steers a channel's agents. A file's key is also its name in the engine's paths. */
@@ -24,8 +24,12 @@ export interface ConfigPlace {
   file: ConfigFileName;
 }
 
-export interface ChannelConfigFile {
+/** What people write in a file. */
+export interface ConfigText {
   content: string;
+}
+
+export interface ChannelConfigFile extends ConfigText {
   /** Absent as long as nobody has saved the file. */
   version?: number;
   updated_at?: string;
@@ -44,67 +48,50 @@ const NOT_THERE: ChannelConfigFile = { content: "" };
 
 const pathOf = ({ slug, file }: ConfigPlace) => safePath`/api/channels/${slug}/configs/${file}`;
 
-function parseFile(answer: unknown): ChannelConfigFile {
-  const config = recordOf(answer)["config"];
-  if (!config) return NOT_THERE;
+export function readConfigFile(config: unknown): ChannelConfigFile {
   const { content, version, updated_at } = recordOf(config);
   return { content: textOf(content) ?? "", version: numberOf(version), updated_at: textOf(updated_at) };
 }
+const parseFile = (answer: unknown) => readConfigFile(recordOf(answer)["config"]);
 
 /** Only the engine's word that there is no such file lets somebody begin a new one. */
-export async function loadConfigFile(place: ConfigPlace): Promise<ChannelConfigFile> {
-  const isMissing = (error: unknown) => recordOf(error)["status"] === 404;
-  try {
-    return await requestJson(pathOf(place), { parse: parseFile });
-  } catch (error) {
-    if (isMissing(error)) return NOT_THERE;
+const fetchFile = (place: ConfigPlace): Promise<ChannelConfigFile> =>
+  requestJson(pathOf(place), { parse: parseFile }).catch((error: unknown) => {
+    if (recordOf(error)["status"] === 404) return NOT_THERE;
+    throw error;
+  });
+
+export const loadConfigFile = (place: ConfigPlace): Promise<ChannelConfigFile> =>
+  fetchFile(place).catch(() => {
     throw new Error("Could not load this file.");
-  }
-}
+  });
 
-export interface ConfigSave {
-  /** As the engine has it now. */
-  file: ChannelConfigFile;
-  /** Somebody else changed the same lines: nothing was saved, and a person has to look at both versions of them. */
-  clash?: { content: string; at: number };
-}
-
-/** What two people made of a file, in one text. Settings stay what can be read as such. */
-export const mergeFiles = (file: ConfigFileName, base: string, mine: string, theirs: string) =>
-  file === "settings.json"
-    ? { content: mergeSettings(base, mine, theirs), clashAt: null }
-    : mergeContents(base, mine, theirs);
-
-/**
- * Stores a text that was written over `base`. What others have saved since then stays: both are put together. An engine
- * that doesn't look at the base keeps the last text. `unanswered` was sent before, and may have arrived: then its words
- * are the user's own.
- */
-export async function saveConfigFile(
-  place: ConfigPlace,
-  base: ChannelConfigFile,
-  content: string,
-  summary: string,
-  unanswered?: string,
-): Promise<ConfigSave> {
-  try {
-    const version = await requestJson(pathOf(place), {
-      method: "PUT",
-      json: { content, ...(summary && { changeSummary: summary }), baseVersion: base.version ?? 0 },
-      parse: (answer) => numberOf(recordOf(answer)["version"]),
-    });
-    return { file: { content, version, updated_at: new Date().toISOString() } };
-  } catch (error) {
-    // The refusal brings what was saved in the meantime.
-    const theirs = error instanceof RequestError && error.status === 409 && parseFile(error.body);
-    if (!theirs || theirs.version === undefined) throw error;
-    const merge = (from: string, mine: string) => mergeFiles(place.file, from, mine, theirs.content);
-    const hasArrived = unanswered !== undefined && merge(base.content, unanswered).content === theirs.content;
-    const merged = merge(hasArrived ? unanswered : base.content, content);
-    if (merged.clashAt !== null) return { file: theirs, clash: { content: merged.content, at: merged.clashAt } };
-    return saveConfigFile(place, theirs, merged.content, summary);
-  }
-}
+/** How a file is written by several people. `summary` says what a save changes. */
+export const configKeeper = (place: ConfigPlace, summary: string): TextKeeper<ConfigText, ChannelConfigFile> => ({
+  isSame: (one, other) => one.content === other.content,
+  merge({ content: base }, { content: mine }, { content: theirs }) {
+    // Settings stay what can be read as such.
+    if (place.file === "settings.json") return { text: { content: mergeSettings(base, mine, theirs) }, clashAt: null };
+    const { content, clashAt } = mergeContents(base, mine, theirs);
+    return { text: { content }, clashAt };
+  },
+  load: () => fetchFile(place),
+  async store({ content }, base) {
+    try {
+      const version = await requestJson(pathOf(place), {
+        method: "PUT",
+        json: { content, ...(summary && { changeSummary: summary }), baseVersion: base.version ?? 0 },
+        parse: (answer) => numberOf(recordOf(answer)["version"]),
+      });
+      return { stored: { content, version, updated_at: new Date().toISOString() } };
+    } catch (error) {
+      // The refusal brings what was saved in the meantime.
+      const stored = error instanceof RequestError && error.status === 409 && parseFile(error.body);
+      if (!stored || stored.version === undefined) throw error;
+      return { stored, isRefused: true };
+    }
+  },
+});
 
 export const loadConfigHistory = (place: ConfigPlace): Promise<ChannelConfigVersion[]> =>
   requestJson(`${pathOf(place)}/history`, {

@@ -16,15 +16,12 @@ import {
 } from "@core";
 import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { mergeContents, ToolPage, useChanges, useToolFocus } from "../frame";
+import { ToolPage, useChanges, useToolFocus } from "../frame";
 import {
-  addMemory,
   type ChannelMemoryEntry,
   deleteMemory,
-  editMemory,
   fetchMemory,
   groupMemory,
-  MemoryClash,
   type MemoryText,
   pruneMemory,
 } from "./memory-entry";
@@ -40,11 +37,7 @@ const NEW_ENTRY: MemoryText = { category: "knowledge", key: "", content: "", imp
 interface OpenForm {
   /** Null for a new entry. */
   id: string | null;
-  text: MemoryText;
-  /** The content over which the text is written. */
-  base: string;
-  /** The content that was sent last: the engine may have it. */
-  sent?: string;
+  entry: MemoryText;
 }
 
 export interface ChannelMemoryTabProps {
@@ -58,40 +51,10 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
   const [category, setCategory] = useState("all");
   const loaded = useLoaded({ slug, category }, fetchMemory, { owner: slug });
   const rows = useWrites();
-  const writing = useWrites();
   const [form, setForm] = useState<OpenForm | null>(null);
   const region = useToolFocus();
   useChanges(changes, () => void loaded.reload({ quiet: true }));
 
-  const open = (next: OpenForm) => {
-    writing.clearError();
-    setForm(next);
-  };
-  const takeBoth = ({ id, text }: OpenForm, { stored, both }: MemoryClash) =>
-    setForm((now) => {
-      if (now?.id !== id) return now;
-      const { content } = mergeContents(text.content, now.text.content, both);
-      return { ...now, base: stored, text: { ...now.text, content } };
-    });
-  const save = () => {
-    if (!form) return;
-    const { id, text, base, sent } = form;
-    setForm({ ...form, sent: text.content });
-    const send = () => (id === null ? addMemory(slug, text, sent) : editMemory(slug, base, text, sent));
-    void writing.write(
-      "save",
-      () =>
-        send().catch((failure: unknown) => {
-          if (failure instanceof MemoryClash) takeBoth(form, failure);
-          throw failure;
-        }),
-      () => {
-        // Something may have been typed meanwhile, or another entry opened.
-        setForm((now) => (now?.text === text ? null : now));
-        void loaded.reload();
-      },
-    );
-  };
   const remove = ({ id }: ChannelMemoryEntry) =>
     void rows.write(
       id,
@@ -120,7 +83,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
           small
           icon={Plus}
           onClick={() => {
-            if (form?.id !== null) open({ id: null, text: NEW_ENTRY, base: "" });
+            if (form?.id !== null) setForm({ id: null, entry: NEW_ENTRY });
           }}
         >
           Add Entry
@@ -129,12 +92,13 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
       {form && (
         <MemoryForm
           key={form.id}
-          text={form.text}
+          slug={slug}
+          entry={form.entry}
           isKnown={form.id !== null}
-          saving={writing.running("save")}
-          error={writing.error}
-          onChange={(part) => setForm({ ...form, text: { ...form.text, ...part } })}
-          onSave={save}
+          onSaved={(isWhole) => {
+            if (isWhole) setForm((now) => (now === form ? null : now));
+            void loaded.reload();
+          }}
           onCancel={() => setForm(null)}
         />
       )}
@@ -170,7 +134,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
                   key={entry.id}
                   entry={entry}
                   busy={rows.running(entry.id)}
-                  onEdit={() => open({ id: entry.id, text: entry, base: entry.content })}
+                  onEdit={() => setForm({ id: entry.id, entry })}
                   onDelete={() => remove(entry)}
                 />
               ))}

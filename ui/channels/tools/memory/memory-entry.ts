@@ -1,6 +1,6 @@
 import { requestJson, safePath } from "@core";
 import { z } from "zod";
-import { mergeContents } from "../frame";
+import { mergeContents, type TextKeeper } from "../frame";
 
 const text = z.string().catch("");
 
@@ -66,13 +66,6 @@ export const fetchMemory = (
 
 export type MemoryText = Pick<ChannelMemoryEntry, "category" | "key" | "content" | "importance">;
 
-/** Writes the entry of this category and key over the one that is there. */
-const saveMemory = (slug: string, { category, key, content, importance }: MemoryText): Promise<unknown> =>
-  requestJson(pathOf(slug), {
-    method: "PUT",
-    json: { category, key: key.trim(), content: content.trim(), importance },
-  });
-
 export const deleteMemory = (slug: string, id: string): Promise<unknown> =>
   requestJson(`${pathOf(slug)}/${encodeURIComponent(id)}`, { method: "DELETE" });
 
@@ -83,37 +76,30 @@ async function findMemory(slug: string, { category, key }: MemoryText): Promise<
   return known.find((entry) => entry.category === category && entry.key === key.trim());
 }
 
-/**
- * The same for an entry that is to be new: what is remembered under its key already stays, unless it is what was `sent`
- * for it before.
- */
-export async function addMemory(slug: string, text: MemoryText, sent?: string): Promise<unknown> {
-  const known = await findMemory(slug, text);
-  if (known && known.content !== sent?.trim())
-    throw new Error(`There is an entry “${text.key.trim()}” already. Edit that one, or choose another key.`);
-  return saveMemory(slug, text);
-}
+const isSame = (one: MemoryText, other: MemoryText): boolean =>
+  one.category === other.category &&
+  one.key.trim() === other.key.trim() &&
+  one.content.trim() === other.content.trim() &&
+  one.importance === other.importance;
 
-/** Somebody else changed the same words of an entry; nothing was saved. */
-export class MemoryClash extends Error {
-  constructor(
-    /** As it is remembered now. */
-    readonly stored: string,
-    /** The words of both. */
-    readonly both: string,
-  ) {
-    super("Somebody has changed this entry meanwhile. Both versions stand here: keep what is right and save again.");
-  }
-}
-
-/**
- * The same for an entry whose content was `base` when it was opened: what others have written since then stays.
- * `sent` is what was sent before, and may have arrived.
- */
-export async function editMemory(slug: string, base: string, text: MemoryText, sent?: string): Promise<unknown> {
-  const stored = (await findMemory(slug, text))?.content ?? base;
-  const from = stored === sent?.trim() ? stored : base;
-  const { content, clashAt } = mergeContents(from, text.content, stored);
-  if (clashAt !== null) throw new MemoryClash(stored, content);
-  return saveMemory(slug, { ...text, content });
-}
+/** How an entry is written by several people and agents. The engine itself keeps the last one under a key. */
+export const memoryKeeper = (slug: string): TextKeeper<MemoryText, MemoryText> => ({
+  isSame,
+  merge(base, mine, theirs) {
+    const { content, clashAt } = mergeContents(base.content, mine.content, theirs.content);
+    const importance = mine.importance === base.importance ? theirs.importance : mine.importance;
+    return { text: { ...mine, content, importance }, clashAt };
+  },
+  load: async (sent) => (await findMemory(slug, sent)) ?? { ...sent, content: "" },
+  async store(text, base) {
+    const { category, content, importance } = text;
+    const key = text.key.trim();
+    const known = await findMemory(slug, text);
+    if (known && (base.key.trim() !== key || base.category !== category))
+      throw new Error(`There is an entry “${key}” already. Edit that one, or choose another key.`);
+    if (known && !isSame(known, base)) return { stored: known, isRefused: true };
+    const stored = { category, key, content: content.trim(), importance };
+    await requestJson(pathOf(slug), { method: "PUT", json: stored });
+    return { stored };
+  },
+});

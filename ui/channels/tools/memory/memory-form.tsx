@@ -1,6 +1,7 @@
 import { Button, Field, FieldNote, Select, Slider, TextArea } from "@core";
 import type { FormEvent } from "react";
-import { MEMORY_CATEGORIES, type MemoryText } from "./memory-entry";
+import { useSavedText } from "../frame";
+import { MEMORY_CATEGORIES, type MemoryText, memoryKeeper } from "./memory-entry";
 
 export const CATEGORY_OPTIONS = MEMORY_CATEGORIES.map(({ key, emoji, label }) => ({
   value: key,
@@ -8,23 +9,30 @@ export const CATEGORY_OPTIONS = MEMORY_CATEGORIES.map(({ key, emoji, label }) =>
 }));
 
 export interface MemoryFormProps {
-  text: MemoryText;
+  slug: string;
+  /** The entry as it was when the form was opened. */
+  entry: MemoryText;
   /** An entry that is there already keeps its category and key. */
   isKnown: boolean;
-  saving: boolean;
-  error: string | null;
-  onChange: (part: Partial<MemoryText>) => void;
-  onSave: () => void;
+  /** Told whether all that was written is stored: something may have been typed meanwhile. */
+  onSaved: (isWhole: boolean) => void;
   onCancel: () => void;
 }
 
 const focusFirst = (form: HTMLFormElement | null) =>
   form?.querySelector<HTMLElement>("input:enabled:not([type=range]), textarea")?.focus();
 
-export function MemoryForm({ text, isKnown, saving, error, onChange, onSave, onCancel }: MemoryFormProps) {
+export function MemoryForm({ slug, entry, isKnown, onSaved, onCancel }: MemoryFormProps) {
+  const editor = useSavedText({ keeper: memoryKeeper(slug), stored: entry });
+  const { text = entry, saving } = editor;
+  const onChange = (part: Partial<MemoryText>) => editor.change({ ...text, ...part });
+  const trouble =
+    editor.clashAt === null
+      ? editor.error
+      : "Somebody has changed this entry meanwhile. Both versions stand here: keep what is right and save again.";
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    onSave();
+    editor.save(() => onSaved(editor.isWhole()));
   };
   // An entry of a category that the menu doesn't hold keeps it.
   const options = CATEGORY_OPTIONS.some(({ value }) => value === text.category)
@@ -64,7 +72,7 @@ export function MemoryForm({ text, isKnown, saving, error, onChange, onSave, onC
         value={text.content}
         onChange={(event) => onChange({ content: event.target.value })}
       />
-      {error && <FieldNote error>{error}</FieldNote>}
+      {trouble && <FieldNote error>{trouble}</FieldNote>}
       <span className="acts">
         <Button onClick={onCancel}>Cancel</Button>
         <Button kind="primary" type="submit" busy={saving} disabled={!text.key.trim() || !text.content.trim()}>
