@@ -119,7 +119,7 @@ it("keeps what was not saved until its writer is back, also when the last save h
   stored = { content: `zero\n${stored.content}`, version: 3 };
 
   open(answer);
-  expect(await textOf("CLAUDE.md")).toHaveProperty("value", "one\ntwo and three");
+  expect(await textOf("CLAUDE.md")).toHaveProperty("value", "zero\none\ntwo and three");
   await press("Save");
   await screen.findByText(/— v4/);
   expect(stored.content).toBe("zero\none\ntwo and three");

@@ -15,6 +15,7 @@ export function useConfigText(place: ConfigPlace, loaded: Loaded<ChannelConfigFi
     keeper: configKeeper(place, summary),
     stored: loaded.value,
     draft: isKept ? configDraft(place) : undefined,
+    catchesUp: true,
   });
   const isChanged = editor.isUnsaved && !loaded.loading && !loaded.error;
 

@@ -49,6 +49,18 @@ export function settle<T, S extends T>(
   return keeper.isSame(text, sent) ? null : { text, base: baseAfter(keeper, base, sent, stored) };
 }
 
+/** An older draft with what others have stored since. Lines that both changed wait for the next save, which shows them. */
+export function catchUp<T, S extends T>(
+  { merge, isSame }: TextKeeper<T, S>,
+  writing: Writing<T, S>,
+  stored: S,
+): Writing<T, S> | null {
+  const { base, sent } = writing;
+  const { text, clashAt } = merge(base, writing.text, stored);
+  if (clashAt !== null) return writing;
+  return isSame(text, stored) ? null : { text, base: stored, sent: sent && merge(base, sent, stored).text };
+}
+
 async function store<T, S extends T>(keeper: TextKeeper<T, S>, text: T, base: S): Promise<[S, Merged<T>?]> {
   const { stored, isRefused } = await keeper.store(text, base);
   if (!isRefused) return [stored];

@@ -48,7 +48,9 @@ function openDesk(comesBack: boolean) {
     },
   };
   const open = () =>
-    renderHook(({ known }) => useSavedText({ keeper, stored: known, draft }), { initialProps: { known: read() } });
+    renderHook(({ known }) => useSavedText({ keeper, stored: known, draft, catchesUp: !comesBack }), {
+      initialProps: { known: read() },
+    });
   let screen = open();
   const desk = {
     type: (content: string) => act(() => screen.result.current.change({ content })),

@@ -1,6 +1,6 @@
 import { useIsShown, useWrites } from "@core";
 import { useLayoutEffect, useRef, useState } from "react";
-import { type SavedText, saveText, settle, type TextKeeper, type Writing } from "./save-text";
+import { catchUp, type SavedText, saveText, settle, type TextKeeper, type Writing } from "./save-text";
 
 /** Where an unsaved text outlasts its screen and a crash. */
 export interface TextDraft<T, S extends T> {
@@ -15,25 +15,32 @@ export interface SavedTextOptions<T, S extends T> {
   /** The engine has it no more: nothing that is written counts as saved. */
   hasGone?: boolean;
   draft?: TextDraft<T, S>;
+  /** Puts an older draft together with what others have stored since as soon as it is opened. */
+  catchesUp?: boolean;
 }
 
 /** A text that others may change as well, from the first word to its saving. */
-export function useSavedText<T, S extends T>({ keeper, stored, hasGone = false, draft }: SavedTextOptions<T, S>) {
+export function useSavedText<T, S extends T>(options: SavedTextOptions<T, S>) {
+  const { keeper, stored, hasGone = false, draft, catchesUp = false } = options;
   const [writing, setWriting] = useState(() => draft?.read() ?? null);
   const [clashAt, setClashAt] = useState<number | null>(null);
   const writes = useWrites();
   const latest = useRef(writing);
   const isShown = useIsShown();
+  const isBehind = useRef(catchesUp);
 
   const take = (next: Writing<T, S> | null, kept = next) => {
     latest.current = next;
     setWriting(next);
     draft?.keep(kept);
   };
-  // A save may have ended after its screen was left, or the program.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what the engine has decides it
   useLayoutEffect(() => {
-    const left = latest.current && stored ? settle(keeper, latest.current, stored) : latest.current;
+    if (!stored) return;
+    // A save may have ended after its screen was left, or the program.
+    let left = latest.current && settle(keeper, latest.current, stored);
+    if (left && isBehind.current) left = catchUp(keeper, left, stored);
+    isBehind.current = false;
     if (left !== latest.current) take(left);
   }, [stored]);
 
