@@ -9,6 +9,7 @@ import {
   SearchField,
   Switch,
   useLatest,
+  useNow,
   usePaneLayout,
 } from "@core";
 import { ArrowLeft, MessageSquare } from "lucide-react";
@@ -41,6 +42,7 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
   const list = useRef<HTMLDivElement>(null);
   const detail = useRef<HTMLElement>(null);
   const layout = usePaneLayout(page);
+  const today = new Date(useNow(60_000)).toDateString();
 
   const rows = visibleDms(dms, unreads, filter);
   const previews = useDmPreviews(rows, userId);
@@ -148,7 +150,7 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
                   selected={dm.id === selectedId}
                   highlighted={dm.id === highlightedId}
                   preview={previews.get(dm.slug)}
-                  today={new Date().toDateString()}
+                  today={today}
                   open={openLatest}
                 />
               ))}

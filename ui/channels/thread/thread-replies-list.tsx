@@ -1,4 +1,4 @@
-import { Bones, EmptyState, FailedState, mergeClassNames } from "@core";
+import { Bones, EmptyState, FailedState, mergeClassNames, useNow } from "@core";
 import { memo } from "react";
 import { dayLabel, type MessageRowContext, startsDay } from "../list";
 import { MessageRow } from "../message-row";
@@ -21,6 +21,8 @@ export interface ThreadRepliesListProps {
 export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRepliesListProps) {
   const { root, replies, loading, error, onRetry, context } = props;
   const { handlers, members: _members, ...common } = context;
+  // "Today" is another day after midnight.
+  const now = useNow(60_000);
   return (
     <>
       <div className="rule">
@@ -41,7 +43,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
         >
           {startsDay(reply, replies[index - 1] ?? root) && (
             <div className="rule">
-              <span>{dayLabel(reply.createdAt)}</span>
+              <span>{dayLabel(reply.createdAt, now)}</span>
             </div>
           )}
           <Reply
