@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { HestomarTunnelDown } from "../../shared/bridge";
+import { RequestRegistry } from "../../shell/requests";
 import { TestDesktop } from "../../shell/test-desktop";
 import { TestKeychain } from "../secrets/secret-store/test-keychain";
 import { normalizeHost, quickAddressIn, saysDurableReady } from "./hestomar-tunnel";
@@ -98,4 +99,16 @@ it("starts nothing more when it is stopped while the durable tunnel starts", asy
   connector.stop();
   await failed;
   expect(children).toHaveLength(1);
+});
+
+it("doesn't call a key forgotten that is still stored", async () => {
+  const main = desk.open();
+  const requests = new RequestRegistry();
+  module.setupHestomarAutoConnect(requests, () => main);
+  const forget = () => requests.answer({ page: main.page, window: null }, "qor:hestomar-autoconnect-disable", []);
+  store.setAuth("hestomar:adminKey", "key");
+  store.getDb().exec("CREATE TRIGGER held BEFORE DELETE ON auth BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+  expect(await forget()).toEqual({ ok: false, error: "disk full" });
+  store.getDb().exec("DROP TRIGGER held");
+  expect(await forget()).toEqual({ ok: true });
 });

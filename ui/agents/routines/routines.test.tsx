@@ -1,6 +1,6 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { fireEvent, render, screen, waitFor } from "@testing-library/react";
-import { afterAll, beforeEach, expect, it } from "vitest";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
@@ -53,7 +53,10 @@ it("keeps times and days in the engine's form", () => {
     "Every 90 min",
     "Every 0 min",
   ]);
-  expect(routineScheduleLabel("once", "2026-03-01T14:05:00Z", 0)).toBe("Once on 2026-03-01 14:05 UTC");
+  vi.stubEnv("TZ", "America/New_York");
+  for (const time of ["2026-03-01T14:05:00Z", "2026-03-01 14:05:00"])
+    expect(routineScheduleLabel("once", time, 0)).toBe("Once on 2026-03-01 14:05 UTC");
+  vi.unstubAllEnvs();
 });
 
 it("offers the hours of delivery as clocks here show them", () => {

@@ -1,3 +1,5 @@
+import { parseEngineTime } from "@core";
+
 /**
  * Offsets are the device's, in minutes, as `Date` has them: UTC minus local time. Daily times of every day are kept in
  * UTC, those of some weekdays as clocks in their zone show them.
@@ -75,9 +77,9 @@ export function routineScheduleLabel(
       return minutes % 60 === 0 ? `Every ${minutes / 60}h` : `Every ${minutes} min`;
     }
     case "once": {
-      const at = new Date(text);
-      if (Number.isNaN(at.getTime())) return `Once (${text})`;
-      return `Once on ${at.toISOString().slice(0, 16).replace("T", " ")} UTC`;
+      const at = parseEngineTime(text);
+      if (at === null) return `Once (${text})`;
+      return `Once on ${new Date(at).toISOString().slice(0, 16).replace("T", " ")} UTC`;
     }
     default:
       return `${kind ?? ""} ${text}`.trim();

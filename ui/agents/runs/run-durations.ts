@@ -1,4 +1,5 @@
-import { dateFormat, formatElapsed } from "@core";
+import { dateFormat, formatElapsed, parseEngineTime } from "@core";
+
 /** How long a step of a plan took: "940 ms", "8.4 s", "2 min 6 s". */
 export function formatPlanStepDuration(ms: number): string {
   if (ms < 1000) return `${Math.round(ms)} ms`;
@@ -9,9 +10,9 @@ export function formatPlanStepDuration(ms: number): string {
 
 /** How long a phase took: "51s", "2m 51s", "3h 4m". Null when one of its ends is not known. */
 export function formatSegmentDuration(startedAt: string | null, endedAt: string | null): string | null {
-  if (!startedAt || !endedAt) return null;
-  const ms = Date.parse(endedAt) - Date.parse(startedAt);
-  if (!(ms >= 0)) return null;
+  const [start, end] = [parseEngineTime(startedAt), parseEngineTime(endedAt)];
+  if (start === null || end === null || end < start) return null;
+  const ms = end - start;
   if (ms < 1000) return "<1s";
   const minutes = Math.floor(ms / 60_000);
   return minutes < 60 ? formatElapsed(ms) : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
@@ -19,4 +20,7 @@ export function formatSegmentDuration(startedAt: string | null, endedAt: string 
 
 const STEP_TIME = dateFormat("en-US", { hour: "2-digit", minute: "2-digit", second: "2-digit" });
 
-export const formatStepTime = (at: string | null): string | null => (at ? STEP_TIME.format(new Date(at)) : null);
+export function formatStepTime(at: string | null): string | null {
+  const time = parseEngineTime(at);
+  return time === null ? null : STEP_TIME.format(time);
+}

@@ -1,4 +1,4 @@
-import { mergeClassNames } from "@core";
+import { mergeClassNames, parseEngineTime } from "@core";
 import { createContext, useContext } from "react";
 
 /** From when to when a run went on, in milliseconds. Where it is given, its parts show when they took place. */
@@ -15,9 +15,9 @@ export function RunSpan({ startedAt, endedAt, tone }: RunSpanProps) {
   const timeline = useContext(RunTimeline);
   if (!timeline) return null;
   const { from, to } = timeline;
-  const start = Date.parse(startedAt ?? "");
-  const end = endedAt ? Date.parse(endedAt) : to;
-  if (!(to > from && end >= start)) return <span className="run-span-none" />;
+  const start = parseEngineTime(startedAt);
+  const end = endedAt ? parseEngineTime(endedAt) : to;
+  if (start === null || end === null || !(to > from && end >= start)) return <span className="run-span-none" />;
   const share = (time: number) => Math.min(1, Math.max(0, (time - from) / (to - from)));
   return (
     <span

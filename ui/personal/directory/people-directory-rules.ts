@@ -1,4 +1,12 @@
-import { buildSafeChatPrompt, ORCHESTRATOR_SLUG, type PromptBlock, quoteUntrustedText, recordOf, textOf } from "@core";
+import {
+  buildSafeChatPrompt,
+  ORCHESTRATOR_SLUG,
+  type PromptBlock,
+  parseEngineTime,
+  quoteUntrustedText,
+  recordOf,
+  textOf,
+} from "@core";
 import { isRecord } from "@shared/is-record";
 import type { DirectoryPerson } from "../../channels";
 
@@ -43,7 +51,7 @@ export function attestationLabel(attestation: unknown, now = Date.now()): string
   if (active !== true) return "Attestation invalid";
   if (expiresAt === undefined || expiresAt === null) return "Attested";
   // What no date can be made of counts as over.
-  return Date.parse(String(expiresAt)) > now ? "Attested" : "Attestation expired";
+  return (parseEngineTime(String(expiresAt)) ?? 0) > now ? "Attested" : "Attestation expired";
 }
 
 export function toDirectoryCard(person: DirectoryPerson): DirectoryCard {

@@ -2,7 +2,7 @@ import type { UserData } from "@shared/bridge";
 import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
-import { type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
+import { type Answering, type EngineAnswer, held, startFakeEngine } from "../../../core/session/testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -21,7 +21,7 @@ const flowOf = (id: string, nodes: object[], status = "active") => ({
   json: { flow: { id, name: id, status, spec_hash: `hash-${id}`, nodes, edges: [] } },
 });
 
-let answers: Record<string, EngineAnswer>;
+let answers: Record<string, ReturnType<Answering>>;
 beforeEach(() => {
   setUserData(admin);
   answers = {
@@ -201,19 +201,25 @@ const trigger = {
 };
 const hook = { consented: false, conditions: {}, message: "", enabled: false, unsupported: false };
 const info = { specHash: "h", disclosure: { writes: [], egress: [] } };
-const lost: EngineAnswer = { status: 500, json: {} };
+const refused: EngineAnswer = { status: 500, json: {} };
+const list = (...ids: string[]) => ({ json: { triggers: ids.map((id) => ({ id })), events: [] } });
 
-it.each<[string, Record<string, EngineAnswer>, string]>([
+it.each<[string, Record<string, ReturnType<Answering>>, string, number?]>([
   ["replaces it", {}, "new"],
   ["takes one that is gone for deleted", { "DELETE old": { status: 404, json: {} } }, "new"],
-  ["undoes the copy when the old one stays", { "DELETE old": lost }, "so nothing was changed"],
-  ["says that two are left", { "DELETE old": lost, "DELETE new": lost }, "Delete one of them"],
-  ["keeps it paused or changes nothing", { "PUT new": lost }, "Could not keep the trigger paused, so nothing"],
-])("gives a trigger consent: %s", async (_, changes, outcome) => {
+  ["undoes the copy when the old one stays", { "DELETE old": refused }, "so nothing was changed"],
+  ["says that two are left", { "DELETE old": refused, "DELETE new": refused }, "Delete one of them"],
+  ["keeps it paused or changes nothing", { "PUT new": refused }, "Could not keep the trigger paused, so nothing"],
+  ["keeps the copy when only the answer was lost", { "DELETE old": "drop", list: list("new") }, "new", 1],
+  ["undoes it when the old one is still listed", { "DELETE old": "drop", list: list("old") }, "nothing was changed", 2],
+  ["leaves both when nobody can tell", { "DELETE old": "drop", list: refused }, "Delete one of them", 1],
+])("gives a trigger consent: %s", async (_, changes, outcome, deletions) => {
   const path = "/api/admin/flows/f/triggers";
   answers[`POST ${path}`] = { json: { trigger: { id: "new" } } };
   answers["PUT /api/channels/frost/hooks/new"] = changes["PUT new"] ?? { json: {} };
   for (const id of ["old", "new"]) answers[`DELETE ${path}/${id}`] = changes[`DELETE ${id}`] ?? { json: {} };
+  if (changes["list"]) answers[`GET ${path}`] = changes["list"];
   const result = await recreateConsentedTrigger("f", trigger, hook, info).catch((error: Error) => error.message);
   expect(result).toContain(outcome);
+  if (deletions) expect(sent("DELETE")).toHaveLength(deletions);
 });

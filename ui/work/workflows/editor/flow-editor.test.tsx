@@ -233,6 +233,12 @@ it("keeps the last arguments that could be read, and shows those that were typed
   expect(screen.getByLabelText("Tool arguments")).toHaveProperty("value", '{"b":2}');
 });
 
+it("shows the test of a branch from before expressions had a name of their own, which still runs", async () => {
+  const branch = { ...node("b", "expression_branch"), data: { condition: "{{last_output}} == yes" } };
+  await open({ ...diamond, nodes: [branch], edges: [] });
+  expect(screen.getByDisplayValue("{{last_output}} == yes")).toBeTruthy();
+});
+
 it("builds a list of steps from the keyboard", async () => {
   await open({ ...chain, nodes: [], edges: [] });
   await press("Add Step");

@@ -7,13 +7,13 @@ const OBJECTS: ReadonlyMap<string, string> = new Map([
   ["tool_args_text", "tool_args"],
 ]);
 
-/** What the fields show: the text as it was typed, else the stored object. */
+/** What the fields show: the text as it was typed, else the stored object. An old branch holds its test as a condition. */
 export function nodeValues(data: FlowNodeData): FieldValues {
   const texts = [...OBJECTS].flatMap(([textKey, key]) => {
     const isTyped = typeof data[textKey] === "string";
     return !isTyped && data[key] !== undefined ? [[textKey, JSON.stringify(data[key])]] : [];
   });
-  return { ...data, ...Object.fromEntries(texts) };
+  return { ...data, expression: data["expression"] ?? data["condition"], ...Object.fromEntries(texts) };
 }
 
 /** What an edit changes in the node. The engine keeps the last object that could be read. */

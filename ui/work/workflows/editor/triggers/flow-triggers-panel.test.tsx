@@ -80,6 +80,21 @@ it("asks for the consent that an old trigger lacks, and keeps it paused", async 
   expect(sent("DELETE")).toEqual(["/api/admin/flows/f/triggers/old"]);
 });
 
+it("shows the copy beside the old trigger when neither could be removed", async () => {
+  triggers = [trigger("old")];
+  answers["GET /api/channels/frost/hooks"] = { json: { hooks: [hook("old", {})] } };
+  answers["POST /api/admin/flows/f/triggers"] = { json: { trigger: trigger("copy") } };
+  for (const id of ["old", "copy"]) answers[`DELETE /api/admin/flows/f/triggers/${id}`] = { status: 500, json: {} };
+  render(<FlowTriggersPanel flowId="f" flowActive />);
+  await press("Review & re-consent");
+  await userEvent.click(await screen.findByRole("checkbox"));
+  triggers = [trigger("old"), trigger("copy")];
+  await press("Consent and re-create");
+  expect(await screen.findByText(/Delete one of them in the trigger list/)).toBeTruthy();
+  await waitFor(() => expect(screen.getAllByText("in #Frost")).toHaveLength(2));
+  expect(screen.getByText(/Delete one of them in the trigger list/)).toBeTruthy();
+});
+
 it("keeps a trigger that the engine doesn't delete, and says why", async () => {
   triggers = [trigger("stays")];
   answers["DELETE /api/admin/flows/f/triggers/stays"] = { status: 500, json: { error: "Not now" } };

@@ -51,7 +51,7 @@ export function FlowTriggersPanel({ flowId, flowActive, onChange }: FlowTriggers
   const [reviewed, setReviewed] = useState<string | null>(null);
   const [followed, setFollowed] = useState<string | null>(null);
   const { triggers, hooks, events = [] } = loaded.value ?? {};
-  const reload = () => void loaded.reload();
+  const reload = (options?: { quiet: boolean }) => void loaded.reload(options);
 
   const tell = useLatest(onChange);
   useEffect(() => {
@@ -85,7 +85,13 @@ export function FlowTriggersPanel({ flowId, flowActive, onChange }: FlowTriggers
               isFollowed={trigger.id === followed}
               onFollow={(isOpen) => setFollowed(isOpen ? trigger.id : null)}
               isDeleting={running(trigger.id)}
-              onDelete={() => void write(trigger.id, () => deleteFlowTrigger(flowId, trigger.id), reload)}
+              onDelete={() =>
+                void write(
+                  trigger.id,
+                  () => deleteFlowTrigger(flowId, trigger.id),
+                  () => reload(),
+                )
+              }
               onChanged={reload}
             />
           ))}
@@ -124,7 +130,7 @@ interface TriggerItemProps {
   onFollow: (isOpen: boolean) => void;
   isDeleting: boolean;
   onDelete: () => void;
-  onChanged: () => void;
+  onChanged: (options?: { quiet: boolean }) => void;
 }
 
 function TriggerItem(props: TriggerItemProps) {
@@ -178,6 +184,7 @@ function TriggerItem(props: TriggerItemProps) {
             onReview(false);
             onChanged();
           }}
+          onFailed={() => onChanged({ quiet: true })}
           onCancel={() => onReview(false)}
         />
       )}
@@ -187,7 +194,7 @@ function TriggerItem(props: TriggerItemProps) {
           hookId={id}
           channelSlug={slug}
           enabled={enabled}
-          onEnabledChange={onChanged}
+          onEnabledChange={() => onChanged()}
           onDeleted={() => {
             onFollow(false);
             onChanged();

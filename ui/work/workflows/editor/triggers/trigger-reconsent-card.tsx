@@ -14,11 +14,13 @@ export interface TriggerReconsentCardProps {
   /** The trigger as its channel keeps it. */
   meta: ParsedChannelHook;
   onDone: () => void;
+  /** There may be two triggers now, of which the user is told to delete one. */
+  onFailed: () => void;
   onCancel: () => void;
 }
 
 /** Asks for the consent that a trigger lacks, and puts one that has it in its place. */
-export function TriggerReconsentCard({ flowId, trigger, meta, onDone, onCancel }: TriggerReconsentCardProps) {
+export function TriggerReconsentCard({ flowId, trigger, meta, onDone, onFailed, onCancel }: TriggerReconsentCardProps) {
   const consent = useLoaded(flowId, readFlowForConsent);
   const { error, running, write } = useWrites();
   /** The version to which the user has agreed: another one has to be agreed to anew. */
@@ -26,6 +28,10 @@ export function TriggerReconsentCard({ flowId, trigger, meta, onDone, onCancel }
   const shown = consent.value;
   const agrees = shown !== undefined && agreedTo === shown.specHash;
   const isRunning = running("recreate");
+  const recreate = async () => {
+    if (!shown || isRunning) return;
+    if (!(await write("recreate", () => recreateConsentedTrigger(flowId, trigger, meta, shown), onDone))) onFailed();
+  };
   const refusal = error ?? consent.error;
   const people = trigger.event === "post_message" ? " that only starts from messages written by people" : "";
   return (
@@ -49,9 +55,7 @@ export function TriggerReconsentCard({ flowId, trigger, meta, onDone, onCancel }
           disabled={!agrees}
           busy={isRunning}
           data-testid="trigger-review-confirm"
-          onClick={() =>
-            shown && void write("recreate", () => recreateConsentedTrigger(flowId, trigger, meta, shown), onDone)
-          }
+          onClick={() => void recreate()}
         >
           Consent and re-create
         </Button>
