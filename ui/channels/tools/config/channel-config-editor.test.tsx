@@ -113,6 +113,8 @@ it("keeps what was not saved until its writer is back, also when the last save h
   await userEvent.type(await textOf("CLAUDE.md"), " and");
   await press("Save");
   await userEvent.type(await textOf("CLAUDE.md"), " three");
+  // Its own tab leads nowhere else.
+  await choose("CLAUDE.md");
   cleanup();
   await waitFor(() => expect(stored.version).toBe(2));
   left.release();

@@ -30,6 +30,7 @@ export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
   const loaded = useLoaded(place, loadConfigFile);
   const id = useId();
   const choose = (next: ConfigTab) => {
+    if (next === tab) return;
     if (place) configDraft(place).keep(null);
     setTab(next);
   };

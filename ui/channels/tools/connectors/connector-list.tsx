@@ -2,12 +2,23 @@ import { Banner, Bones, Button, EmptyState, invalidate, ListStates, ShownOnce, u
 import { Plug, Plus } from "lucide-react";
 import { useState } from "react";
 import { BOARD_ALERTS } from "./board-alerts";
-import type { Connector, CreatedConnector } from "./connector";
+import type { Connector } from "./connector";
 import { ConnectorForm } from "./connector-form";
 import { ConnectorRow } from "./connector-row";
 import { CONNECTORS, createConnector, deleteConnector, type NewConnector, switchConnector } from "./connectors-client";
 
 const CREATE = "create";
+const ADDRESS_TITLE = "Webhook address — copy now, its token is shown only once";
+const SECRET_TITLE = "Signing secret — copy now, shown only once";
+
+interface NewCredential {
+  /** Of its connector, as the name. */
+  id: string | undefined;
+  name: string;
+  text: string;
+  /** The whole address with its token; else it is a signing secret. */
+  isAddress: boolean;
+}
 
 /** The channel's webhooks and interfaces, and the form for more. */
 export function ConnectorList({ slug }: { slug: string }) {
@@ -17,8 +28,8 @@ export function ConnectorList({ slug }: { slug: string }) {
   const [isAdding, setAdding] = useState(false);
   const [openId, setOpenId] = useState<string | null>(null);
   const [testedId, setTestedId] = useState<string | null>(null);
-  /** Nobody can see its secret or its token again; they leave the memory with the tab. */
-  const [created, setCreated] = useState<CreatedConnector | null>(null);
+  /** Nobody can see their secrets and tokens again; they leave the memory with the tab. */
+  const [created, setCreated] = useState<readonly NewCredential[]>([]);
 
   const connectors = loaded.value ?? [];
   const close = () => {
@@ -31,7 +42,9 @@ export function ConnectorList({ slug }: { slug: string }) {
       () => createConnector(slug, connector),
       (answer) => {
         close();
-        setCreated(answer);
+        const { id, secret, address } = answer;
+        const text = address ?? secret;
+        if (text) setCreated((shown) => [...shown, { id, name: connector.name, text, isAddress: text === address }]);
         void loaded.reload();
       },
     );
@@ -47,7 +60,7 @@ export function ConnectorList({ slug }: { slug: string }) {
       () => deleteConnector(slug, id),
       () => {
         loaded.change((before) => before.filter((one) => one.id !== id));
-        setCreated((shown) => (shown?.id === id ? null : shown));
+        setCreated((shown) => shown.filter((one) => one.id !== id));
         invalidate(BOARD_ALERTS);
       },
     );
@@ -60,22 +73,23 @@ export function ConnectorList({ slug }: { slug: string }) {
           New Connector
         </Button>
       </div>
-      {created?.secret && (
+      {created.map((one) => (
         <ShownOnce
-          title="Signing secret — copy now, shown only once"
-          text={created.secret}
-          onDismiss={() => setCreated(null)}
+          key={one.text}
+          title={one.isAddress ? ADDRESS_TITLE : SECRET_TITLE}
+          text={one.text}
+          onDismiss={() => setCreated((shown) => shown.filter((other) => other !== one))}
         >
-          Verify the <code>X-Webhook-Signature</code> header (HMAC-SHA256 of the raw body) on your receiver.
+          {one.isAddress ? (
+            created.length > 1 && one.name
+          ) : (
+            <>
+              {created.length > 1 && `${one.name}: `}
+              Verify the <code>X-Webhook-Signature</code> header (HMAC-SHA256 of the raw body) on your receiver.
+            </>
+          )}
         </ShownOnce>
-      )}
-      {created?.address && (
-        <ShownOnce
-          title="Webhook address — copy now, its token is shown only once"
-          text={created.address}
-          onDismiss={() => setCreated(null)}
-        />
-      )}
+      ))}
       {isAdding && (
         <ConnectorForm
           error={creating.error}
@@ -83,7 +97,7 @@ export function ConnectorList({ slug }: { slug: string }) {
           onCreate={create}
           onCancel={() => {
             close();
-            setCreated(null);
+            setCreated([]);
           }}
         />
       )}

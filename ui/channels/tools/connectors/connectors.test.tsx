@@ -88,6 +88,26 @@ it("keeps the form until the engine agrees, creates once, and shows the address 
   expect(screen.queryByText(/t-k/)).toBeNull();
 });
 
+it("goes on showing a credential that nobody has taken yet when another connector is made", async () => {
+  const user = userEvent.setup();
+  render(<ConnectorList slug="lab" />);
+  const create = async (name: string, json: object) => {
+    answers[`POST ${PATH}`] = { json };
+    await user.click(await screen.findByRole("button", { name: "New Connector" }));
+    await user.keyboard(`${name}{Enter}`);
+    await waitFor(() => expect(screen.queryByRole("button", { name: "Create" })).toBeNull());
+  };
+  const address = (id: string) => ({ id, webhookUrl: `/hook/${id}`, token: `token-${id}` });
+  await create("Hail", address("c3"));
+  await create("Almanac's interface", { id: "c4" });
+  await create("Sleet", address("c5"));
+  const [hail, sleet] = screen.getAllByRole("region", { name: /^Webhook address/ });
+  expect(hail?.textContent).toMatch(/token-c3.*Hail/);
+  expect(sleet?.textContent).toMatch(/token-c5.*Sleet/);
+  await user.click(within(hail ?? document.body).getByRole("button", { name: "Dismiss" }));
+  expect(screen.getByRole("region", { name: /^Webhook address/ }).textContent).toContain("token-c5");
+});
+
 it("offers no outbound webhook that would never send", async () => {
   const user = userEvent.setup();
   render(<ConnectorList slug="lab" />);

@@ -57,6 +57,28 @@ it("puts back only the row whose delete was refused, at its place", async () => 
   expect(screen.getAllByText(/^Do /).map(({ textContent }) => textContent)).toEqual(["Do one", "Do two", "Do three"]);
 });
 
+it.each([
+  { answer: { status: 403 }, left: 1 },
+  { answer: { json: {} }, left: 0 },
+])("has a task $left× that was loaded again during its deletion", async ({ answer, left }) => {
+  const deletion = held();
+  open(({ method }) => {
+    if (method === "DELETE") return { ...answer, after: deletion.until };
+    // Somebody else has deleted it, so the list is loaded again.
+    return method === "PUT" ? { status: 404 } : undefined;
+  });
+  await userEvent.click((await row("one")).getByRole("button", { name: "Delete" }));
+  const question = await screen.findByRole("dialog", { name: "Delete scheduled task for Almanac?" });
+  await userEvent.click(within(question).getByRole("button", { name: "Delete" }));
+  await waitFor(() => expect(screen.queryByText("Do one")).toBeNull());
+  await userEvent.click((await row("two")).getByRole("switch"));
+  await screen.findByText("Do one");
+
+  deletion.release();
+  if (left) await screen.findByText(/^Not allowed/);
+  await waitFor(() => expect(screen.queryAllByText("Do one")).toHaveLength(left));
+});
+
 it("shows a switch at once and takes it back when the engine refuses", async () => {
   const refusal = held();
   open(({ method }) => (method === "PUT" ? { status: 409, after: refusal.until } : undefined));

@@ -82,14 +82,16 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
     if (!(await askConfirm({ ...question, confirmLabel: "Delete" }))) return;
     const place = tasks.indexOf(task);
     const leave = () => changeTasks((known) => known.filter(({ id }) => id !== task.id));
-    const comeBack = () => changeTasks((known) => known.toSpliced(place, 0, task));
-    void write(task.id, () => tryOut(leave, comeBack, () => deleteChannelTask(slug, task.id)));
+    // The list may have been loaded again while the engine still had it.
+    const comeBack = () =>
+      changeTasks((known) => (known.some(({ id }) => id === task.id) ? known : known.toSpliced(place, 0, task)));
+    void write(task.id, () => tryOut(leave, comeBack, () => deleteChannelTask(slug, task.id)), leave);
   };
   const create = (task: NewChannelTask) =>
     write(
       "create",
       () => createChannelTask(slug, task),
-      (made) => changeTasks((known) => [...known, made]),
+      (made) => changeTasks((known) => [...known.filter(({ id }) => id !== made.id), made]),
     );
 
   const viewer = viewerOf();
