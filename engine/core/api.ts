@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { z } from "zod";
 import type { People, Person } from "../people/people";
+import { BodyRoom } from "./body-room";
 import type { Effort } from "./effort";
 import { notAllowed, Refusal, signedOut } from "./refusal";
 import { largestBody } from "./server";
@@ -83,6 +84,7 @@ function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Pers
 
 export function createApi(app: FastifyInstance, tokens: Tokens, people: People, effort: Effort): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
+  const room = new BodyRoom();
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
@@ -96,10 +98,12 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
         url,
         bodyLimit,
         // Before the body is read: a stranger's upload is not worth reading.
-        onRequest: async (request) => {
+        onRequest: async (request, reply) => {
           check?.(request);
           const caller = callers.get(request);
-          if (caller) effort.refuseBusy(caller.id);
+          if (!caller) return;
+          effort.refuseBusy(caller.id);
+          room.hold(caller.id, request.raw, reply.raw, bodyLimit);
         },
         handler: async (request, reply) => {
           const params = z.record(z.string(), z.string()).parse(request.params);

@@ -43,6 +43,23 @@ test("a stranger's body is small, wherever it goes, and a member's has its limit
   expect((await bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture })).status).toBe(200);
 });
 
+test("what one person begins to send and never ends has a limit together, and leaves room again when it is given up", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const begun = Array.from({ length: 16 }, () => {
+    const raw = connect(Number(new URL(engine.url).port), "127.0.0.1");
+    raw.write(
+      `POST /api/uploads HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${bo.token}\r\nContent-Length: ${8 * mebibyte}\r\n\r\n{`,
+    );
+    return raw;
+  });
+  const upload = async (person: TestClient) => (await person.post("/api/uploads", { name: "a", content: "a" })).status;
+  await vi.waitFor(async () => expect(await upload(bo)).toBe(429));
+  expect([await upload(cy), (await bo.get("/api/channels")).status]).toEqual([200, 200]);
+  for (const raw of begun) raw.destroy();
+  await vi.waitFor(async () => expect(await upload(bo)).toBe(200));
+});
+
 test("a body may hold long texts, but not millions of values", async () => {
   const bo = await signIn(await openEngine(), "Bo");
   const values = "{},".repeat(300_000);

@@ -75,6 +75,22 @@ it("shows nobody what another user has kept, also when both use the same page", 
   expect((await openPage()).page.localStore.get("channel-draft:lab")).toBeNull();
 });
 
+it("leaves the next user of the window nothing that waited for a screen, but what came before they signed in", async () => {
+  const { page } = await openPage();
+  await page.loginUser("ada", "secret");
+  page.windowStore.set("qor:chatPrefill:scribe", "Ada's words");
+  await page.logoutUser();
+  expect({ ...sessionStorage }).toEqual({});
+  page.windowStore.set("qor:pendingCwlTask", "from a link");
+  await page.loginUser("ada", "secret");
+  expect({ ...sessionStorage }).toEqual({ "qor:pendingCwlTask": "from a link" });
+  // Her session runs out, and somebody else signs in.
+  page.clearUserAuth();
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  await page.loginUser("ben", "secret");
+  expect({ ...sessionStorage }).toEqual({});
+});
+
 it("follows other windows, but not back behind what is being typed", async () => {
   user = person("ada");
   const { page, host } = await openPage();

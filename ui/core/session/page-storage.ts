@@ -38,8 +38,17 @@ function guarded(storageOf: (key: string) => TextStorage) {
 
 /** Kept on this machine, shared by all windows: what is no matter of the whole machine is kept for the signed-in user. */
 export const localStore = guarded((key) => (isPersonal(key) ? userStorage() : localStorage));
-/** Kept as long as this window; also the way to hand something to a screen that opens later. */
+/** Kept as long as this window's session; also the way to hand something to a screen that opens later. */
 export const windowStore = guarded(() => sessionStorage);
+
+/** The window outlasts the session: the next user's page finds nothing that was left for a screen of the last one. */
+export function emptyWindowStore(): void {
+  try {
+    sessionStorage.clear();
+  } catch {
+    // Storage that is blocked holds nothing.
+  }
+}
 
 /** True when the page has shown somebody else's things and is to begin anew. */
 export const openStorageOf = (userId: string): Promise<boolean> => openUserStorage(userId, isPersonal);

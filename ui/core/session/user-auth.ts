@@ -2,7 +2,7 @@ import type { AuthResult, RefreshResult, RendererAuth, UserData } from "@shared/
 import { listenerSet } from "../listener-set";
 import { clearAuthVerified } from "./auth-verified";
 import { bridge } from "./bridge";
-import { openStorageOf } from "./page-storage";
+import { emptyWindowStore, openStorageOf } from "./page-storage";
 import { decodeTokenRole } from "./token-claims";
 
 /** The host keeps the session; a page holds token and user only as long as it lives. */
@@ -37,7 +37,10 @@ export const onUserSignedIn = signedIn.add;
 
 async function hold(session: RendererAuth): Promise<void> {
   // What this page has read for the user before stays in its memory, so it begins anew.
-  if (session.user && (await openStorageOf(session.user.id))) window.location.reload();
+  if (session.user && (await openStorageOf(session.user.id))) {
+    emptyWindowStore();
+    window.location.reload();
+  }
   token = session.token;
   user = session.user;
   const subscribe = bridge()?.onTokenRefreshed;
@@ -133,5 +136,6 @@ export async function logoutUser(): Promise<void> {
     await bridge()?.logout?.();
   } finally {
     clearUserAuth();
+    emptyWindowStore();
   }
 }

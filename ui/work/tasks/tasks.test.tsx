@@ -7,7 +7,7 @@ import { installFakeHost } from "../../core/session/testing/fake-host";
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const host = installFakeHost({});
-const { clearUserAuth, setUserData } = await import("@core");
+const { clearUserAuth, localStore, setUserData } = await import("@core");
 const { parseCrewlineTask } = await import("../../crewline");
 const { getViewContextIds } = await import("../../agents/view-context");
 const { TaskInspector } = await import(".");
@@ -40,6 +40,7 @@ function serve(refuse: (method: string, path: string) => number | "drop" | undef
 beforeEach(() => {
   clearUserAuth();
   sessionStorage.clear();
+  localStorage.clear();
   setUserData({ id: "usr_me", name: "Jonas", email: "jonas@weather.example", role: "user" });
   held = { comments: [comment("c1")], agents: [], plans: [], questions: [], todos: [], checkpoints: [], task: TASK };
   serve();
@@ -66,19 +67,8 @@ it("keeps what is typed while a comment is on its way, and a draft for the next 
   type("Second");
   expect(await screen.findByText("First")).toBeTruthy();
   expect(box().value).toBe("Second");
-  expect(sessionStorage.getItem("qor:cwl-comment-draft:task_0001")).toBe("Second");
-});
-
-it("shows nobody what another user of the window has begun to write", async () => {
-  const { unmount } = render(<TaskInspector task={parseCrewlineTask(TASK)} onClose={vi.fn()} />);
-  await screen.findByText("Words of c1");
-  type("Between us");
-  unmount();
-  clearUserAuth();
-  setUserData({ id: "usr_leila", name: "Leila", email: "leila@weather.example", role: "user" });
-  open();
-  await screen.findByText("Words of c1");
-  expect(box().value).toBe("");
+  // Where each user finds only their own.
+  expect(localStore.get("qor:cwl-comment-draft:task_0001")).toBe("Second");
 });
 
 it("is what the next question to an agent is about, also once the pane no longer covers the chat", async () => {

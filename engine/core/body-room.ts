@@ -1,0 +1,25 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { Refusal } from "./refusal";
+
+/** Room for a dozen of the largest files at once. */
+const most = 128 * 1024 * 1024;
+
+/** Bodies lie in memory until their last byte has come, however long that takes. So one person's have a limit together. */
+export class BodyRoom {
+  private readonly held = new Map<string, number>();
+
+  /** Keeps room for a body that is about to be read, until its answer has ended. */
+  hold(personId: string, { headers }: IncomingMessage, response: ServerResponse, largest: number): void {
+    // One that does not tell its length may become as long as any.
+    const length = headers["transfer-encoding"] ? largest : Math.min(largest, Number(headers["content-length"] ?? 0));
+    if (!length) return;
+    const held = (this.held.get(personId) ?? 0) + length;
+    if (held > most) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
+    this.held.set(personId, held);
+    response.once("close", () => {
+      const left = (this.held.get(personId) ?? 0) - length;
+      if (left > 0) this.held.set(personId, left);
+      else this.held.delete(personId);
+    });
+  }
+}
