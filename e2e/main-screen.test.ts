@@ -87,7 +87,7 @@ test("signing in leads to the main screen, which the keyboard alone can use", as
 test("the choice between the looks is kept", async () => {
   const { page } = client;
   await page.click('[aria-label="Theme"]');
-  await page.click("button::-p-text(Back to Classic)");
+  await page.locator("button::-p-text(Back to Classic)").click();
   await seesText(page, "Agent Platform");
   await page.reload();
   await seesText(page, "Agent Platform");
