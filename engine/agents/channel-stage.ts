@@ -79,9 +79,15 @@ export class ChannelStage implements Stage {
     this.blocks = blocks;
   }
 
+  private tellCall(toolName: string, args: Record<string, unknown>): void {
+    // It may take long, with nothing written meanwhile.
+    this.engine.turns.open.keepWords(this.run.id, this.text);
+    this.tell("agent_tool_call", { toolName, args });
+  }
+
   reportTool(toolName: string, args: Record<string, unknown>) {
     const end = this.run.beginCall(toolName, args);
-    this.tell("agent_tool_call", { toolName, args });
+    this.tellCall(toolName, args);
     return (result: unknown, isError = false) => {
       end(result, isError);
       if (!this.signal.aborted) this.tell("agent_tool_result", { toolName, result, isError });
@@ -90,7 +96,7 @@ export class ChannelStage implements Stage {
 
   async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolOutcome> {
     this.signal.throwIfAborted();
-    this.tell("agent_tool_call", { toolName, args });
+    this.tellCall(toolName, args);
     const outcome = await this.run.callTool(toolName, args, newId("call"), { aside: this.stepAside });
     this.tell("agent_tool_result", { toolName, result: outcome.result, isError: outcome.isError });
     return outcome;

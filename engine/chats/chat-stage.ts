@@ -9,11 +9,14 @@ import {
 import type { Approval } from "../agents/approvals";
 import type { LiveRun } from "../agents/live-run";
 import type { OpenQuestion } from "../agents/questions";
+import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
 import type { HostFailure } from "../hosting/host-failure";
 import type { ChatReply } from "./chat-reply";
+
+const KEPT_EVERY_MS = 500;
 
 /**
  * A conversation as the stage of one turn. A question ends the reply; the mind waits for the person's next message and
@@ -21,6 +24,7 @@ import type { ChatReply } from "./chat-reply";
  */
 export class ChatStage implements Stage {
   readonly signal: AbortSignal;
+  private keptAt = 0;
 
   constructor(
     private readonly engine: Engine,
@@ -30,6 +34,8 @@ export class ChatStage implements Stage {
       isReadOnly: boolean;
       /** Told when the reply ends with a question. */
       onQuestion(question: OpenQuestion): void;
+      /** Told now and then while it writes, so that a killed engine leaves the words behind. */
+      onWords(): void;
     },
   ) {
     this.signal = run.signal;
@@ -48,6 +54,9 @@ export class ChatStage implements Stage {
   write(text: string): void {
     this.signal.throwIfAborted();
     this.reply.write(text);
+    if (elapsed() - this.keptAt < KEPT_EVERY_MS) return;
+    this.keptAt = elapsed();
+    this.options.onWords();
   }
 
   note(report: { kind: string }): void {
@@ -58,10 +67,16 @@ export class ChatStage implements Stage {
   /** The text stands for itself here. */
   show(): void {}
 
+  private showCall(callId: string, toolName: string, args: Record<string, unknown>): void {
+    // It may take long, with nothing written meanwhile.
+    this.options.onWords();
+    this.reply.beginCall(callId, toolName, args);
+  }
+
   reportTool(toolName: string, args: Record<string, unknown>) {
     const callId = newId("call");
     const end = this.run.beginCall(toolName, args, callId);
-    this.reply.beginCall(callId, toolName, args);
+    this.showCall(callId, toolName, args);
     return (result: unknown, isError = false) => {
       end(result, isError);
       this.reply.endCall(callId, result, isError);
@@ -71,7 +86,7 @@ export class ChatStage implements Stage {
   async callTool(toolName: string, args: Record<string, unknown>): Promise<ToolOutcome> {
     this.signal.throwIfAborted();
     const callId = newId("call");
-    this.reply.beginCall(callId, toolName, args);
+    this.showCall(callId, toolName, args);
     const outcome = await this.run.callTool(toolName, args, callId, {
       onApproval: (approval) => this.reply.endCall(callId, cardOf(approval)),
       keepsWaiting: true,

@@ -5,6 +5,7 @@ import { LiveRun } from "../agents/live-run";
 import type { OpenQuestion } from "../agents/questions";
 import { reportOn } from "../agents/report";
 import { newId } from "../core/ids";
+import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import { HostFailure } from "../hosting/host-failure";
 import type { Run } from "../runs/run";
@@ -37,7 +38,12 @@ export class Chats {
   private readonly waiting = new Map<string, ChatStage>();
   private readonly running = new Set<Promise<void>>();
 
-  constructor(private readonly engine: Engine) {}
+  /** What replies hold so far, by their runs. */
+  private readonly words: Records<{ id: string; text: string }>;
+
+  constructor(private readonly engine: Engine) {
+    this.words = recordsOf(engine.store, "chat_words");
+  }
 
   /** Answers in the given reply; done when it has ended. */
   async answer(turn: ChatTurn, reply: ChatReply): Promise<void> {
@@ -55,6 +61,7 @@ export class Chats {
         this.waiting.set(question.id, stage);
         this.endReply(stage, turn, question.payload.title);
       },
+      onWords: () => this.keepWords(stage, turn),
     });
     this.stages.add(stage);
     const work = this.perform(stage, turn);
@@ -70,7 +77,10 @@ export class Chats {
       if (!stage.signal.aborted) failure = error;
     }
     this.stages.delete(stage);
-    if (this.engine.closing.aborted) return stage.reply.cutOff();
+    if (this.engine.closing.aborted) {
+      if (stage.reply.isOpen) this.keepWords(stage, turn);
+      return stage.reply.cutOff();
+    }
     try {
       stage.run.end(stage.reply.text, turn.history.map(({ text }) => text).join(" "), failure);
       this.endReply(stage, turn, "", failure);
@@ -80,10 +90,15 @@ export class Chats {
     }
   }
 
+  private keepWords({ run, reply }: ChatStage, { conversation }: ChatTurn): void {
+    if (conversation && reply.text) this.words.put(conversation.id, { id: run.id, text: reply.text });
+  }
+
   /** Keeps what was written, in the place of what it replaces, and lets the page go on. */
   private endReply(stage: ChatStage, turn: ChatTurn, fallback: string, failure?: unknown): void {
     const { reply } = stage;
     const { conversations, store } = this.engine;
+    this.words.remove(stage.run.id);
     // Somebody who went on without the reply finds no error of it on the page.
     const isLate = !reply.isOpen && failure instanceof HostFailure;
     if (isLate) reply.text += `I could not finish this: ${failure.message}`;
@@ -150,11 +165,13 @@ export class Chats {
   }
 
   /** Without a word the person would wait for a reply that never comes. */
-  tellOfInterrupted({ conversation_id }: Run): void {
+  tellOfInterrupted({ id, conversation_id }: Run): void {
     const { conversations } = this.engine;
+    const { text = "" } = this.words.get(id) ?? {};
+    this.words.remove(id);
     const conversation = conversations.get(conversation_id ?? "");
     if (!conversation) return;
-    const content = "I could not finish this: the engine was stopped.";
+    const content = `${text}${text && "\n\n"}I could not finish this: the engine was stopped.`;
     conversations.keep(conversation.id, { id: newId("msg"), role: "assistant", content });
     conversations.change(conversation.id, "unread", 1);
   }
