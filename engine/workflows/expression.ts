@@ -35,7 +35,7 @@ const operatorIn = (expression: string) => [...expression.matchAll(operator)].fi
 
 /** A single value may stand for itself. Several without an operator between them would hold whatever they are. */
 export const isTest = (expression: string): boolean =>
-  operatorIn(expression) !== undefined || /^\s*(\{\{[^{}]*\}\}|"[^"]*"|'[^']*'|\S+)\s*$/.test(expression);
+  operatorIn(expression) !== undefined || /^\s*(\{\{[^{}]*\}\}|"[^"]*"|'[^']*'|[^\s{}]+)\s*$/.test(expression);
 
 /**
  * Whether an expression such as `{{last_output}} contains "yes"` holds. It is taken apart before its variables are

@@ -54,6 +54,7 @@ test.each([
 
 test.each([
   ["{{last_output}} = yes", false],
+  ["{{last_output}}=yes", false],
   ["{{last_output}} contain yes", false],
   ["{{last_output}} contains yes", true],
   ["{{ last_output }}", true],
