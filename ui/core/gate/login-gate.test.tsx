@@ -56,6 +56,16 @@ describe("a kept session", () => {
     expect(getGateUser()).toBeNull();
   });
 
+  it("opens no screen when it was dead at the start, though the host still holds it", async () => {
+    engine.answer(() => ({ status: 401 }));
+    const getAuth = vi.fn(async () => ({ token: "dead", user }));
+    await openWindow({ getAuth, refreshToken: async () => ({ ok: false, invalid: true }) });
+    await screen.findByRole("textbox", { name: "Email" });
+    await waitFor(() => expect(getAuth).toHaveBeenCalledTimes(2));
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    expect(screen.queryByText("The screen")).toBeNull();
+  });
+
   it("is looked at again when there is reason to, but not at every focus", async () => {
     const { host } = await openWindow(holding(tokenFor(7200)), HOUR);
     await waitFor(() => expect(checks()).toBe(1));

@@ -8,6 +8,8 @@ import { decodeTokenRole } from "./token-claims";
 /** The host keeps the session; a page holds token and user only as long as it lives. */
 let token: string | null = null;
 let user: UserData | null = null;
+/** Of the session that ended last. The host may hold it for longer, since only a new sign-in replaces a dead one. */
+let endedToken: string | null = null;
 let refreshing: Promise<RefreshResult> | null = null;
 let followsRenewals = false;
 
@@ -53,12 +55,12 @@ async function hold(session: RendererAuth): Promise<void> {
   });
 }
 
-/** Takes over the session that the host holds. */
-export async function initAuth(): Promise<boolean> {
+/** Takes over the session that the host holds, unless its token is the one that is not wanted. */
+export async function initAuth(unwanted: string | null = null): Promise<boolean> {
   const session = await bridge()
     ?.getAuth?.()
     .catch(() => null);
-  if (!session?.token) return false;
+  if (!session?.token || session.token === unwanted) return false;
   await hold(session);
   return true;
 }
@@ -115,7 +117,7 @@ let joining = Promise.resolve(false);
 /** Takes over a sign-in that ended after the page which had begun it was gone; once, however many tell of it. */
 export function joinSignIn(): Promise<boolean> {
   const join = async () => {
-    if (token || !(await initAuth())) return false;
+    if (token || !(await initAuth(endedToken))) return false;
     signedIn.tell();
     return true;
   };
@@ -124,6 +126,7 @@ export function joinSignIn(): Promise<boolean> {
 }
 
 export function clearUserAuth(): void {
+  endedToken = token ?? endedToken;
   token = null;
   user = null;
   clearAuthVerified();
