@@ -1,30 +1,36 @@
 import { Button, Icon, mergeClassNames, useVisibleInterval } from "@core";
 import { Archive, Lock, MailCheck } from "lucide-react";
 import { useState } from "react";
-import type { Channel, Skin } from "../record";
+import { type Channel, isArchived, type Skin } from "../record";
 import { joinChannel, tellIfLetIn } from "./join-channel";
 import "./join.css";
 
 const LOOK_AGAIN_MS = 15_000;
 
 export interface JoinChannelPromptProps {
-  channel: Pick<Channel, "slug" | "name" | "is_private">;
+  channel: Pick<Channel, "slug" | "name" | "is_private" | "status">;
   skin?: Skin;
 }
-
-/** Stands where members wrote until the channel was deleted. */
-export const ArchivedChannelNote = ({ name, skin }: { name: string; skin?: Skin }) => (
-  <div className={mergeClassNames("join", skin === "classic" && "apart")}>
-    <Icon icon={Archive} />
-    <span className="grow">
-      <b>#{name}</b> was archived. Its history is kept.
-    </span>
-  </div>
-);
 
 /** Stands where a member would write. */
 export function JoinChannelPrompt({ channel, skin = "classic" }: JoinChannelPromptProps) {
   const className = mergeClassNames("join", skin === "classic" && "apart");
+  if (!isArchived(channel)) return <JoinPrompt channel={channel} className={className} />;
+  return (
+    <div className={className}>
+      <Icon icon={Archive} />
+      <span className="grow">
+        <b>#{channel.name}</b> was archived. Its history is kept.
+      </span>
+    </div>
+  );
+}
+
+interface JoinPromptProps extends Pick<JoinChannelPromptProps, "channel"> {
+  className: string;
+}
+
+function JoinPrompt({ channel, className }: JoinPromptProps) {
   const [state, setState] = useState<"open" | "busy" | "requested" | "failed">("open");
   const join = async () => {
     setState("busy");

@@ -59,7 +59,7 @@ export interface ChannelUser {
 
 export const isMember = (channel: Channel): boolean => channel.is_member !== 0;
 /** A deleted channel: its history can still be read, where something leads to it. */
-export const isArchived = (channel: Channel): boolean => channel.status === "archived";
+export const isArchived = (channel: Pick<Channel, "status">): boolean => channel.status === "archived";
 /** Whether the user can write in the channel and hears at once what happens there. */
 export const takesPart = (channel: Channel): boolean => isMember(channel) && !isArchived(channel);
 /** A private channel that the user has not joined, or has left: they may read nothing of it. */

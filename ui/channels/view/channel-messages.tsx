@@ -2,9 +2,9 @@ import { EmptyState, takeLostFocus } from "@core";
 import { Lock } from "lucide-react";
 import { memo } from "react";
 import { MessageComposer } from "../composer";
-import { ArchivedChannelNote, JoinChannelPrompt } from "../join";
+import { JoinChannelPrompt } from "../join";
 import { MessageList } from "../list";
-import { isArchived, isClosedToUser, isDirectMessage } from "../record";
+import { isClosedToUser, isDirectMessage } from "../record";
 import { AgentSessionCards } from "../tools/sessions";
 import type { ChannelScreen } from "./use-channel-screen";
 
@@ -64,8 +64,6 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
       )}
       {joined ? (
         <Composer {...screen.composer} skin={skin} draftKey={slug} onSend={screen.sendMessage} focusOnOpen />
-      ) : isArchived(channel) ? (
-        <ArchivedChannelNote name={channel.name} skin={skin} />
       ) : (
         <JoinChannelPrompt channel={channel} skin={skin} />
       )}

@@ -35,11 +35,16 @@ it("shows nothing of a private channel any more to somebody who was removed from
   expect(document.activeElement?.textContent).toBe("Only its members can read this channel.");
 });
 
-it("lets a deleted channel be read where something leads to it, and offers nobody to write there", async () => {
-  engine.answer(() => ({ json: { messages: [], members: [] } }));
+it("lets a deleted channel be read where something leads to it, and offers nobody to write or join there", async () => {
+  const root = { id: "m1", author_id: "ines", author_name: "Ines", author_type: "user", content: "It has run dry" };
+  engine.answer(() => ({ json: { messages: [{ ...root, created_at: "2026-01-02T10:00:00Z" }], members: [] } }));
   const channel = { id: "ch_2", slug: "spring", name: "spring", is_member: 1, status: "archived" };
-  render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
-  await screen.findByText(/was archived\. Its history is kept\./);
+  render(
+    <ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} jumpToThreadRootId="m1" />,
+  );
+  await screen.findByRole("complementary", { name: /Thread/ });
+  expect(screen.getAllByText(/was archived\. Its history is kept\./)).toHaveLength(2);
+  expect(screen.queryByRole("button", { name: /join/i })).toBeNull();
   expect(screen.queryByRole("textbox")).toBeNull();
   expect(screen.queryByText("Connecting...")).toBeNull();
 });

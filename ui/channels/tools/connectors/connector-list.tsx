@@ -2,23 +2,12 @@ import { Banner, Bones, Button, EmptyState, invalidate, ListStates, ShownOnce, u
 import { Plug, Plus } from "lucide-react";
 import { useState } from "react";
 import { BOARD_ALERTS } from "./board-alerts";
-import type { Connector } from "./connector";
+import type { Connector, CreatedConnector } from "./connector";
 import { ConnectorForm } from "./connector-form";
 import { ConnectorRow } from "./connector-row";
 import { CONNECTORS, createConnector, deleteConnector, type NewConnector, switchConnector } from "./connectors-client";
 
 const CREATE = "create";
-const ADDRESS_TITLE = "Webhook address — copy now, its token is shown only once";
-const SECRET_TITLE = "Signing secret — copy now, shown only once";
-
-interface NewCredential {
-  /** Of its connector, as the name. */
-  id: string | undefined;
-  name: string;
-  text: string;
-  /** The whole address with its token; else it is a signing secret. */
-  isAddress: boolean;
-}
 
 /** The channel's webhooks and interfaces, and the form for more. */
 export function ConnectorList({ slug }: { slug: string }) {
@@ -28,8 +17,8 @@ export function ConnectorList({ slug }: { slug: string }) {
   const [isAdding, setAdding] = useState(false);
   const [openId, setOpenId] = useState<string | null>(null);
   const [testedId, setTestedId] = useState<string | null>(null);
-  /** Nobody can see their secrets and tokens again; they leave the memory with the tab. */
-  const [created, setCreated] = useState<readonly NewCredential[]>([]);
+  /** Nobody can see its secret or its token again; they leave the memory with the tab. */
+  const [created, setCreated] = useState<CreatedConnector | null>(null);
 
   const connectors = loaded.value ?? [];
   const close = () => {
@@ -42,9 +31,7 @@ export function ConnectorList({ slug }: { slug: string }) {
       () => createConnector(slug, connector),
       (answer) => {
         close();
-        const { id, secret, address } = answer;
-        const text = address ?? secret;
-        if (text) setCreated((shown) => [...shown, { id, name: connector.name, text, isAddress: text === address }]);
+        setCreated(answer);
         void loaded.reload();
       },
     );
@@ -60,7 +47,6 @@ export function ConnectorList({ slug }: { slug: string }) {
       () => deleteConnector(slug, id),
       () => {
         loaded.change((before) => before.filter((one) => one.id !== id));
-        setCreated((shown) => shown.filter((one) => one.id !== id));
         invalidate(BOARD_ALERTS);
       },
     );
@@ -73,23 +59,22 @@ export function ConnectorList({ slug }: { slug: string }) {
           New Connector
         </Button>
       </div>
-      {created.map((one) => (
+      {created?.secret && (
         <ShownOnce
-          key={one.text}
-          title={one.isAddress ? ADDRESS_TITLE : SECRET_TITLE}
-          text={one.text}
-          onDismiss={() => setCreated((shown) => shown.filter((other) => other !== one))}
+          title="Signing secret — copy now, shown only once"
+          text={created.secret}
+          onDismiss={() => setCreated(null)}
         >
-          {one.isAddress ? (
-            created.length > 1 && one.name
-          ) : (
-            <>
-              {created.length > 1 && `${one.name}: `}
-              Verify the <code>X-Webhook-Signature</code> header (HMAC-SHA256 of the raw body) on your receiver.
-            </>
-          )}
+          Verify the <code>X-Webhook-Signature</code> header (HMAC-SHA256 of the raw body) on your receiver.
         </ShownOnce>
-      ))}
+      )}
+      {created?.address && (
+        <ShownOnce
+          title="Webhook address — copy now, its token is shown only once"
+          text={created.address}
+          onDismiss={() => setCreated(null)}
+        />
+      )}
       {isAdding && (
         <ConnectorForm
           error={creating.error}
@@ -97,7 +82,7 @@ export function ConnectorList({ slug }: { slug: string }) {
           onCreate={create}
           onCancel={() => {
             close();
-            setCreated([]);
+            setCreated(null);
           }}
         />
       )}

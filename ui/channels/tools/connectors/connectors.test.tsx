@@ -88,7 +88,7 @@ it("keeps the form until the engine agrees, creates once, and shows the address 
   expect(screen.queryByText(/t-k/)).toBeNull();
 });
 
-it("goes on showing a credential that nobody has taken yet when another connector is made", async () => {
+it("shows the credential of the newest connector only, and none once that has none", async () => {
   const user = userEvent.setup();
   render(<ConnectorList slug="lab" />);
   const create = async (name: string, json: object) => {
@@ -99,13 +99,10 @@ it("goes on showing a credential that nobody has taken yet when another connecto
   };
   const address = (id: string) => ({ id, webhookUrl: `/hook/${id}`, token: `token-${id}` });
   await create("Hail", address("c3"));
-  await create("Almanac's interface", { id: "c4" });
   await create("Sleet", address("c5"));
-  const [hail, sleet] = screen.getAllByRole("region", { name: /^Webhook address/ });
-  expect(hail?.textContent).toMatch(/token-c3.*Hail/);
-  expect(sleet?.textContent).toMatch(/token-c5.*Sleet/);
-  await user.click(within(hail ?? document.body).getByRole("button", { name: "Dismiss" }));
   expect(screen.getByRole("region", { name: /^Webhook address/ }).textContent).toContain("token-c5");
+  await create("Almanac's interface", { id: "c4" });
+  expect(screen.queryByRole("region", { name: /^Webhook address/ })).toBeNull();
 });
 
 it("offers no outbound webhook that would never send", async () => {
