@@ -272,8 +272,12 @@ it("leads to the runs that wait for an answer, whatever has started them", async
     { id: "run-2", status: "awaiting_input" },
     { id: "run-1", status: "completed" },
   ];
-  answers["GET /api/admin/executions?flow_id=f&limit=100"] = { json: { executions } };
+  const path = "GET /api/admin/executions?flow_id=f&limit=100";
+  answers[path] = { status: 500, json: {} };
   await open(diamond);
+  await screen.findByText("Could not load run history.");
+  answers[path] = { json: { executions } };
+  await press("Retry");
   await screen.findByText("Runs that wait for somebody");
   expect(screen.getAllByTitle("Open run").map(({ textContent }) => textContent)).toEqual(["Waiting for input"]);
 });

@@ -12,6 +12,7 @@ import {
 import { type FormEvent, useState } from "react";
 import { listWaitingRuns, RunList } from "../../automation";
 import { runFlow } from "../../model";
+import { PanelFailure } from "../fields/panel-failure";
 
 const DURABLE_TEXT = `This flow pauses at its "Ask user" / "Claude Code" step. Watch it in Console → Monitoring → Runs (amber "Awaiting input" badge) — answer there, or reply in the step's channel (Claude Code's reply resumes it automatically).`;
 
@@ -92,6 +93,7 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
           <RunList runs={waiting.value} />
         </>
       )}
+      <PanelFailure error={null} loaded={waiting} />
     </section>
   );
 }
