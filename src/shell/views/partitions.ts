@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Protocol } from "puppeteer-core";
@@ -16,6 +17,8 @@ export class Partitions {
   browserOf(partition: string): BrowserProcess {
     const known = this.running.get(partition);
     if (known) return known;
+    // Only these outlast the program, also when it ended without clearing up: somebody else may use the name next.
+    if (!partition.startsWith("persist:")) rmSync(this.folderOf(partition), { recursive: true, force: true });
     const browser = new BrowserProcess({
       ...this.options,
       profile: this.folderOf(partition),

@@ -4,7 +4,7 @@ import type { DevToolsSession } from "../browser/devtools";
 import { letFail } from "../browser/live-page";
 
 /** What a partition's tools may hand over before their user does something there again. */
-const MOST_AT_ONCE = 10;
+const MOST_AT_ONCE = 30;
 /** How many came since then, by the browser's own session. */
 const counts = new WeakMap<DevToolsSession, number>();
 

@@ -169,7 +169,7 @@ it("does not fill its user's folder by itself", async () => {
     }
   })()`);
   await delay(4000);
-  expect(readdirSync(folder).length - before).toBeLessThanOrEqual(10);
+  expect(readdirSync(folder).length - before).toBeLessThanOrEqual(30);
 });
 
 it("lets its user hand it a file that they choose, and no other", async () => {
