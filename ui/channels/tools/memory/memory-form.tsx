@@ -1,5 +1,5 @@
 import { Button, Field, FieldNote, Select, Slider, TextArea } from "@core";
-import type { FormEvent } from "react";
+import { type FormEvent, useState } from "react";
 import { useSavedText } from "../frame";
 import { MEMORY_CATEGORIES, type MemoryText, memoryKeeper } from "./memory-entry";
 
@@ -23,8 +23,9 @@ const focusFirst = (form: HTMLFormElement | null) =>
   form?.querySelector<HTMLElement>("input:enabled:not([type=range]), textarea")?.focus();
 
 export function MemoryForm({ slug, entry, isKnown, onSaved, onCancel }: MemoryFormProps) {
-  const editor = useSavedText({ keeper: memoryKeeper(slug), stored: entry });
-  const { text = entry, saving } = editor;
+  const [stored, setStored] = useState(entry);
+  const editor = useSavedText({ keeper: memoryKeeper(slug), stored });
+  const { text = stored, saving } = editor;
   const onChange = (part: Partial<MemoryText>) => editor.change({ ...text, ...part });
   const trouble =
     editor.clashAt === null
@@ -32,7 +33,10 @@ export function MemoryForm({ slug, entry, isKnown, onSaved, onCancel }: MemoryFo
       : "Somebody has changed this entry meanwhile. Both versions stand here: keep what is right and save again.";
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    editor.save(() => onSaved(editor.isWhole()));
+    editor.save((saved) => {
+      setStored(saved.stored);
+      onSaved(editor.isWhole());
+    });
   };
   // An entry of a category that the menu doesn't hold keeps it.
   const options = CATEGORY_OPTIONS.some(({ value }) => value === text.category)

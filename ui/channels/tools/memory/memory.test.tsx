@@ -100,8 +100,11 @@ it("buries nobody's words under an edit", async () => {
   expect((await screen.findByRole("alert")).textContent).toMatch(/^Somebody has changed this entry meanwhile/);
   expect(sent("PUT")).toEqual([]);
   expect(screen.getByRole("textbox", { name: "Content" })).toHaveProperty("value", "Locked at six\nAbout doors!");
+  // Looked at, the words as they were before are a choice like any other.
+  await user.clear(screen.getByRole("textbox", { name: "Content" }));
+  await user.type(screen.getByRole("textbox", { name: "Content" }), "About doors");
   await press("Save");
-  await waitFor(() => expect(sent("PUT")[0]?.[1]).toMatchObject({ content: "Locked at six\nAbout doors!" }));
+  await waitFor(() => expect(sent("PUT")[0]?.[1]).toMatchObject({ content: "About doors" }));
 });
 
 it.each([
