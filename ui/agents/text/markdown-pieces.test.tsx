@@ -37,3 +37,11 @@ it("reads a long change log as Markdown, though its notes need it whole", () => 
   const pieces = markdownPieces(`${release.repeat(60)}\n[t]: https://weather.example`);
   expect(pieces.map(({ plain }) => plain)).toEqual([false]);
 });
+
+it.each([
+  ["table", `| 이름 | 결정 |\n|---|---|\n${"| 김 민수 | 오늘 회의에서 결정된 사항 ✅ |\n".repeat(150)}`],
+  ["list", "- 오늘 회의에서 결정된 사항은 다음과 같습니다\n".repeat(150)],
+  ["tree of folders", `\`\`\`\n${"│   │   ├── notes.md\n".repeat(300)}\`\`\``],
+])("reads a long %s as Markdown, though the own font lacks its letters", (_, text) => {
+  expect(markdownPieces(text).map(({ plain }) => plain)).toEqual([false]);
+});

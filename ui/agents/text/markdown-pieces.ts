@@ -73,7 +73,9 @@ export function markdownPieces(text: string): MarkdownPiece[] {
     const line = text.slice(at, next).trimEnd();
     const runs = line.match(FOREIGN)?.length ?? 0;
     parts += WEIGHT.foreign * runs;
-    foreign += runs;
+    // Lists, tables and code can hardly be read as they were written, and each of their rows is laid out for itself.
+    const isRow = openFence !== null || line.startsWith("|") || CONTAINER.test(line);
+    foreign = isRow ? runs : foreign + runs;
     isTooHard ||= foreign > MOST_FOREIGN;
 
     if (openFence) {
