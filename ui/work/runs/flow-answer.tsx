@@ -12,6 +12,7 @@ import {
   stripControlChars,
   TextArea,
   textOf,
+  useKeptText,
   useLoaded,
   useWrites,
 } from "@core";
@@ -52,8 +53,8 @@ const sendAnswer = (runId: string, value: string): Promise<unknown> =>
   });
 
 /** Lets an administrator answer a workflow that waits for a person. */
-export function FlowAnswerForm({ runId, onSent }: { runId: string; onSent: () => void }) {
-  const [text, setText] = useState("");
+function FlowAnswerForm({ runId, stepId, onSent }: { runId: string; stepId: string; onSent: () => void }) {
+  const [text, setText] = useKeptText(`answer:${runId}:${stepId}`);
   const [sent, setSent] = useState(false);
   const { error, running, write } = useWrites();
   const value = cutText(stripControlChars(text), ANSWER_MAX).trim();
@@ -63,6 +64,7 @@ export function FlowAnswerForm({ runId, onSent }: { runId: string; onSent: () =>
       "answer",
       () => sendAnswer(runId, value),
       () => {
+        setText("");
         setSent(true);
         onSent();
       },
@@ -116,7 +118,7 @@ export function FlowAnswer({ run, onSent }: { run: RunRecord; onSent: () => void
     <section className="run-question" aria-label="Question">
       <h3 className="tone-attention">Flow is asking for input</h3>
       <p>{question.text || "This run is paused, waiting for your input."}</p>
-      <FlowAnswerForm key={question.stepId} runId={run.id} onSent={onSent} />
+      <FlowAnswerForm key={question.stepId} runId={run.id} stepId={question.stepId} onSent={onSent} />
     </section>
   );
 }

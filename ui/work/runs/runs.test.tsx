@@ -180,14 +180,17 @@ it("lets an administrator answer what a workflow asks, and says when somebody wa
     "/executions/A": () => (isDown ? { status: 500 } : { steps }),
     "/flows/runs/A/answer": () => (isAnswered ? { status: 409 } : {}),
   });
-  render(<RunRecordLoader runId="A" />);
+  const { unmount } = render(<RunRecordLoader runId="A" />);
   await screen.findByText("Could not load what the flow asks.");
   isDown = false;
   fireEvent.click(screen.getByRole("button", { name: "Retry" }));
+  fireEvent.change(await screen.findByRole("textbox", { name: "Answer" }), { target: { value: " yes\u0007 " } });
+  // Looks something up first.
+  unmount();
+  render(<RunRecordLoader runId="A" />);
   const question = within(await screen.findByRole("region", { name: "Question" }));
   question.getByText("Shall I text them?");
   const box = question.getByRole("textbox", { name: "Answer" });
-  fireEvent.change(box, { target: { value: " yes\u0007 " } });
   fireEvent.click(question.getByRole("button", { name: "Send answer" }));
   await question.findByText("Already answered (or no longer awaiting input).");
   isAnswered = false;

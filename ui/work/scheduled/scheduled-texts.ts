@@ -1,5 +1,4 @@
-import type { Tone } from "@core";
-import { parseEngineTime } from "@core";
+import { parseEngineTime, type Tone } from "@core";
 import { scheduleLabel } from "../../agents";
 import type { ScheduledRun, ScheduledTask, ScheduledTaskPreview } from "./scheduled-records";
 

@@ -1,5 +1,4 @@
-import type { CueKind } from "@core";
-import { countText } from "@core";
+import { type CueKind, countText } from "@core";
 import { boardColumnsForTasks, type CrewlineBoardColumn, type CrewlineTask, colorCue } from "../../../crewline";
 
 /** A lane of the board, with what it holds. */

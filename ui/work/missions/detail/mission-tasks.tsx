@@ -1,5 +1,4 @@
-import type { Tone } from "@core";
-import { countText } from "@core";
+import { countText, type Tone } from "@core";
 import {
   Circle,
   CircleCheck,
