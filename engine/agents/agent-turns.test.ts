@@ -229,3 +229,18 @@ test("an agent that is taken out of a channel does nothing more of what it was s
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(socket.frames.filter(({ type }) => type === "agent_complete")).toHaveLength(1);
 });
+
+test("an approved run ends with its agent's place in the channel, also before the agent has come back to it", async () => {
+  const engine = await openSample({ agentSpeed: 20 });
+  const jonas = await signIn(engine, "Jonas");
+  const { approvals } = (await jonas.get("/api/admin/approvals?status=pending")).body;
+  const held = approvals.find((one: Frame) => one.tool_name === "deploy_firmware" && one.channel_id);
+  const socket = await jonas.socket("firmware");
+  ask(socket, "@solder take your time");
+  await socket.next("agent_token");
+  expect((await jonas.post(`/api/admin/approvals/${held.id}/approve`)).status).toBe(200);
+  await jonas.send("DELETE", `/api/channels/firmware/members/${held.agent_id}`);
+  const tomasz = await signIn(engine, "Tomasz");
+  const state = async () => (await tomasz.get(`/api/user/runs/${held.trace_id}`)).body.run?.status;
+  await expect.poll(state).toBe("canceled");
+});

@@ -179,7 +179,7 @@ export class AgentTurns {
     try {
       if (this.engine.closing.aborted) return;
       this.open.end(id);
-      if (queued.isCalledOff) return this.engine.channelTaskWork.end(continues ?? "", "", "stopped");
+      if (queued.isCalledOff) return this.stopRun(id);
       const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
       // The channel may have been closed while the agent was busy.
       const isOpen = this.engine.channels.byId(channel.id)?.status === "active";

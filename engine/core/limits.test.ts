@@ -71,10 +71,10 @@ test("a body may hold long texts, but not millions of values", async () => {
 test("no message holds the engine up, whatever its agents make of it", async () => {
   const socket = await (await signIn(await openSample(), "Jonas")).socket("frost-alerts");
   for (const nearly of [`call the connector ${" ".repeat(70_000)}\nx`, `${"\n\n---\n\n---\n: ".repeat(1_200)}\n`]) {
-    const started = performance.now();
+    const started = workedMs();
     socket.send({ type: "message", content: `@almanac ${nearly}` });
     await socket.next("agent_complete");
-    expect(performance.now() - started).toBeLessThan(2000);
+    expect(workedMs() - started).toBeLessThan(2000);
   }
 });
 
