@@ -48,7 +48,7 @@ it("fills the registry with what the workspace has enabled, in order; the next u
   await refreshEnabledApps();
   expect([AppRegistry.list().length, listAppRailItems().length]).toEqual([1, 0]);
   clearUserAuth();
-  expect(AppRegistry.list()).toEqual([]);
+  expect([AppRegistry.list(), AppRegistry.isKnown()]).toEqual([[], false]);
 });
 
 it("has its own apps without an answer, and none when the user has signed out meanwhile", async () => {

@@ -114,7 +114,7 @@ export const disableHestomar = (): Promise<OkOrError> => endBy(bridge()?.hestoma
 /** The apps of the workspace come after the page. */
 function isInstalled(): Promise<boolean> {
   const isThere = () => listActiveApps().some(({ id }) => id === HESTOMAR.id);
-  if (AppRegistry.getVersion() > 0) return Promise.resolve(isThere());
+  if (AppRegistry.isKnown()) return Promise.resolve(isThere());
   return new Promise((resolve) => {
     const answer = () => {
       clearTimeout(timer);

@@ -97,6 +97,15 @@ it("connects again when the host asks for it, and says when nothing will happen 
   stop();
 });
 
+it("connects for whoever signs in again, once their apps are known", async () => {
+  openHost(true);
+  AppRegistry.forget();
+  const outcome = hestomarAutoReconnect();
+  await new Promise((resolve) => setTimeout(resolve));
+  AppRegistry.fill([HESTOMAR]);
+  expect(await outcome).toBe("reconnected");
+});
+
 it("never connects by itself for others than administrators, or without the app", async () => {
   const { hestomarAutoConnect } = openHost(true);
   AppRegistry.fill([]);

@@ -13,6 +13,7 @@ export interface ConversationResult {
 
 let apps: readonly AppManifest[] = [];
 let version = 0;
+let isKnown = false;
 const changes = listenerSet();
 
 const byOrder = (one: AppRailItem, other: AppRailItem) =>
@@ -27,22 +28,33 @@ const railEntry = ({ id, path, title, icon, badge, section }: AppRailItem): AppR
   ...(section && { section }),
 });
 
+function hold(active: readonly AppManifest[]): void {
+  apps = active;
+  version++;
+  setAppRailItems([...AppRegistry.rail()].sort(byOrder).map(railEntry));
+  changes.tell();
+}
+
 /** The apps that are at work in this workspace. */
 export const AppRegistry = {
   list: (): readonly AppManifest[] => apps,
   rail: (): readonly AppRailItem[] => apps.flatMap(({ rail }) => rail),
   commands: (): readonly AppCommand[] => apps.flatMap(({ commands }) => commands),
-  /** None until it is known which apps there are. */
   getVersion: (): number => version,
+  /** Whether it is known which apps the user has. */
+  isKnown: (): boolean => isKnown,
   subscribe: changes.add,
   /** Takes the place of all that were there. */
   fill(active: readonly AppManifest[]): void {
     // Each sync brings the same apps again: whoever shows them need not be drawn anew.
-    if (version > 0 && JSON.stringify(active) === JSON.stringify(apps)) return;
-    apps = active;
-    version++;
-    setAppRailItems([...AppRegistry.rail()].sort(byOrder).map(railEntry));
-    changes.tell();
+    if (isKnown && JSON.stringify(active) === JSON.stringify(apps)) return;
+    isKnown = true;
+    hold(active);
+  },
+  /** The next user may have others. */
+  forget(): void {
+    isKnown = false;
+    hold([]);
   },
   bringsBlockType: (type: string): boolean => apps.some(({ blockTypes }) => blockTypes.includes(type)),
 };

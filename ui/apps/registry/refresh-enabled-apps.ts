@@ -95,5 +95,5 @@ export async function refreshEnabledApps(): Promise<boolean> {
 
 onUserAuthCleared(() => {
   latest++;
-  AppRegistry.fill([]);
+  AppRegistry.forget();
 });

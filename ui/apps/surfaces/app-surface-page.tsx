@@ -34,7 +34,7 @@ export function AppSurfacePage(props: AppSurfacePageProps) {
 
 function AppScreen({ appId, onOpenChat }: AppSurfacePageProps) {
   const app = useActiveApps().find(({ id }) => id === appId);
-  if (!app && AppRegistry.getVersion() === 0) {
+  if (!app && !AppRegistry.isKnown()) {
     return (
       <main className="screen">
         <Bones />
