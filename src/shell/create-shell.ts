@@ -228,7 +228,7 @@ export function createShell(options: ShellOptions): Shell {
           panels.converse(over, (ask) => askOpenPath(ask, `A file for ${viewOptions.label}`, app.folder("home"))),
         engineUrl: settings.engineUrl,
         answer: ({ page }, request) => void answer({ page, window: null }, request),
-        adoptTheme: (live) => theme.adopt(live),
+        adoptTheme: (live, onChosen) => theme.adopt(live, onChosen),
         async answerBox(type, message, over) {
           const buttons = type === "alert" ? ["OK"] : ["Cancel", "OK"];
           const box = { title: viewOptions.label, message, buttons, defaultId: buttons.length - 1, cancelId: 0 };

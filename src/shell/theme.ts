@@ -5,13 +5,14 @@ import type { Shell, Unsubscribe } from "./types";
 /** What pages see as the user's preferred colours, and what the system itself prefers. */
 export class Theme implements NonNullable<Shell["theme"]> {
   private readonly events = new Emitter<{ change: undefined }>();
-  private readonly pages = new Set<LivePage>();
+  private readonly pages = new Map<LivePage, () => void>();
   private mode: "light" | "dark" | "system" = "system";
   private isSystemDark = false;
 
   setSource(mode: "light" | "dark" | "system"): void {
     this.mode = mode;
     this.applyAll();
+    for (const onChosen of this.pages.values()) onChosen();
   }
 
   prefersDark(): boolean {
@@ -33,14 +34,15 @@ export class Theme implements NonNullable<Shell["theme"]> {
     this.events.emit("change", undefined);
   }
 
-  async adopt(page: LivePage): Promise<void> {
-    this.pages.add(page);
+  /** `onChosen` hears each choice of colours, also one that leaves dark and light as they were. */
+  async adopt(page: LivePage, onChosen = () => {}): Promise<void> {
+    this.pages.set(page, onChosen);
     page.events.on("ended", () => this.pages.delete(page));
     await this.apply(page);
   }
 
   private applyAll(): void {
-    for (const page of this.pages) letFail(this.apply(page));
+    for (const page of this.pages.keys()) letFail(this.apply(page));
   }
 
   /** Always one of the two: the browser itself was started in the colours of its first window. */

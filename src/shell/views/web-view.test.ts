@@ -272,6 +272,10 @@ it("gives a page of the client's own the bridge and the window's settings, above
   await inPage(window, "localStorage.setItem('size', 'small')");
   chat.attach(window);
   await eventually(async () => expect(await chat.evaluate("told")).toBe("small"));
+  // Other colours are chosen while it is shown.
+  await inPage(window, "localStorage.setItem('size', 'middling')");
+  test.shell.theme.setSource("light");
+  await eventually(async () => expect(await chat.evaluate("told")).toBe("middling"));
   chat.close();
 });
 

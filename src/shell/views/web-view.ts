@@ -34,7 +34,7 @@ export interface ViewSurroundings {
   /** For the client's own pages. */
   engineUrl: string | null;
   answer(view: WebView, request: BridgeRequest): void;
-  adoptTheme(live: LivePage): Promise<void>;
+  adoptTheme(live: LivePage, onChosen: () => void): Promise<void>;
   /** A box that the page itself put up. */
   answerBox(type: string, message: string, over: DesktopWindow | null): Promise<boolean>;
 }
@@ -106,7 +106,7 @@ export class WebView implements ShellView {
       session.send("Network.enable"),
       session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       this.writeStartScript(session),
-      hasBridge && this.around.adoptTheme(live),
+      hasBridge && this.around.adoptTheme(live, () => letFail(this.shareSettings(session))),
       hasBridge && this.shareSettings(session),
       css && session.send("Page.addScriptToEvaluateOnNewDocument", { source: styled(css), worldName: "Tamberlyn" }),
       live.start(),

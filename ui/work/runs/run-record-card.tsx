@@ -1,4 +1,4 @@
-import { AgentRing, Button, Icon, IconButton, openPlace } from "@core";
+import { AgentRing, Button, Icon, IconButton, isRunWaiting, openPlace } from "@core";
 import {
   Ban,
   Check,
@@ -57,6 +57,7 @@ export function RunRecordCard({ run, loading, onRefresh, recheckRun }: RunRecord
   const [canControl, setCanControl] = useState<boolean | null>(null);
   const outcome = useRef<HTMLParagraphElement>(null);
   const isActive = isRunActive(run);
+  const activeState = isRunWaiting(run) ? "waits" : "working";
   const { tone, label } = runOutcomeLabel(run);
   const { icon, className } = OUTCOMES[tone];
   const agent = run.agentName ?? "Agent";
@@ -68,7 +69,7 @@ export function RunRecordCard({ run, loading, onRefresh, recheckRun }: RunRecord
   return (
     <article className="run-record">
       <header className="on-edge">
-        <AgentRing id={run.agentId} name={agent} state={isActive ? "working" : "idle"} />
+        <AgentRing id={run.agentId} name={agent} state={isActive ? activeState : "idle"} />
         <p className="meta grow">
           <span className="bot">{agent}</span>
           {createdAt && ` · ${createdAt}`}
