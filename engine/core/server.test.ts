@@ -1,5 +1,6 @@
+import { connect, type Socket } from "node:net";
 import { gunzipSync } from "node:zlib";
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { createApp } from "./server";
 
 const rows = Array.from({ length: 2000 }, (_, number) => ({
@@ -23,4 +24,32 @@ it.each([
   const text = isCompressed ? gunzipSync(answer.rawPayload) : answer.rawPayload;
   expect(JSON.parse(text.toString())).toEqual(url === "/long" ? rows : rows.slice(0, 2));
   if (isCompressed) expect(answer.rawPayload.length).toBeLessThan(JSON.stringify(rows).length / 4);
+});
+
+it("ends the connection that is longest behind when answers that nobody reads fill the memory", async () => {
+  const file = Buffer.alloc(30_000_000);
+  const app = createApp(2 * file.length);
+  app.get("/file", () => file);
+  const connections: Socket[] = [];
+  app.server.on("connection", (socket) => connections.push(socket));
+  const address = await app.listen({ port: 0, host: "127.0.0.1" });
+  const readNothing = async () => {
+    const begun = new Promise((resolve) => app.server.once("request", resolve));
+    const socket = connect(Number(new URL(address).port), "127.0.0.1").pause();
+    socket.write("GET /file HTTP/1.1\r\nHost: a\r\n\r\n");
+    await begun;
+    return socket;
+  };
+  const read = async () => (await (await fetch(`${address}/file`)).arrayBuffer()).byteLength;
+  const idle = [await readNothing(), await readNothing()];
+  onTestFinished(() => {
+    for (const socket of idle) socket.destroy();
+    app.server.closeAllConnections();
+    return app.close();
+  });
+  expect(await read()).toBe(file.length);
+  await vi.waitFor(() => expect(connections.map(({ destroyed }) => destroyed)).toEqual([true, false, false]));
+  // What was read leaves its room again.
+  for (let times = 0; times < 3; times++) expect(await read()).toBe(file.length);
+  expect(connections[1]?.destroyed).toBe(false);
 });

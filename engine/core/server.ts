@@ -5,6 +5,7 @@ import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { Refusal } from "./refusal";
+import { UnreadAnswers } from "./unread-answers";
 
 /** Pages come from another origin, from a file even, and see of an answer only what these lines allow. */
 export const crossOriginHeaders = {
@@ -23,6 +24,9 @@ export const crossOriginHeaders = {
 
 /** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
 export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
+
+/** Room for the largest files of a hundred slow readers. */
+const usuallyUnread = 512 * 1024 * 1024;
 
 /** How many values one may hold: to read and check each takes far longer than its few letters tell. */
 const mostValues = 100_000;
@@ -59,7 +63,7 @@ const longText = 16 * 1024;
 const compress = promisify(gzip);
 const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
-export function createApp(): FastifyInstance {
+export function createApp(mostUnread = usuallyUnread): FastifyInstance {
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
     bodyLimit: largestBody.ofStranger,
@@ -84,6 +88,7 @@ export function createApp(): FastifyInstance {
       .send();
   });
 
+  const unread = new UnreadAnswers(mostUnread);
   app.addHook("onSend", async (request, reply, payload) => {
     if (typeof payload !== "string" || payload.length < longText) return payload;
     reply.header("Vary", "Accept-Encoding");
@@ -91,6 +96,11 @@ export function createApp(): FastifyInstance {
     const compressed = await compress(payload, { level: constants.Z_BEST_SPEED });
     reply.header("Content-Encoding", "gzip");
     return compressed;
+  });
+  app.addHook("onSend", async (request, reply, payload) => {
+    if (typeof payload === "string" || Buffer.isBuffer(payload))
+      unread.hold(request.raw.socket, reply.raw, payload.length);
+    return payload;
   });
 
   // JSON whatever its content type says, and an empty body is an empty record.
