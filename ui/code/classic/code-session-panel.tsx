@@ -20,6 +20,7 @@ export function CodeSessionPanel({ ctl, projectId, rootId, label, flags, onFlags
   const { phase, mode } = useCodeSessionState(ctl);
   return (
     <CodeSessionView
+      place={rootId}
       ctl={ctl}
       onStart={(text) => ctl.start(projectId, rootId, text)}
       head={

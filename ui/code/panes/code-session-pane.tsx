@@ -56,6 +56,7 @@ export function CodeSessionPane({ projectId, entry, root }: CodeSessionPaneProps
   };
   return (
     <CodeSessionView
+      place={`${rootId}/${key}`}
       ctl={ctl}
       onStart={start}
       intro={

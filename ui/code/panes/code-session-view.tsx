@@ -1,6 +1,14 @@
-import { Button, isComposingKeyEvent, StateLabel, takeLostFocus, useFollowEnd, useImeComposition } from "@core";
+import {
+  Button,
+  isComposingKeyEvent,
+  StateLabel,
+  takeLostFocus,
+  useFollowEnd,
+  useImeComposition,
+  useKeptText,
+} from "@core";
 import { CircleAlert } from "lucide-react";
-import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import type { CodeSessionController } from "../session/session-controller";
 import { lastPendingRequestId } from "../session/session-state";
 import { useCodeSessionState } from "../session/use-code-sessions";
@@ -14,6 +22,8 @@ const NEAR_END_PX = 48;
 const ignore = () => undefined;
 
 export interface CodeSessionViewProps {
+  /** Where it runs: what is half typed there stays. */
+  place: string;
   ctl: CodeSessionController;
   /** Starts a session with its first prompt. */
   onStart: (text: string) => Promise<void>;
@@ -32,10 +42,10 @@ export interface CodeSessionViewProps {
 
 /** A session as both looks show it: what was said and done, and the box to say more. */
 export function CodeSessionView(props: CodeSessionViewProps) {
-  const { ctl, onStart, intro, first, livePlaceholder, ended, head, mode } = props;
+  const { place, ctl, onStart, intro, first, livePlaceholder, ended, head, mode } = props;
   const state = useCodeSessionState(ctl);
   const { phase, items, notice } = state;
-  const [text, setText] = useState("");
+  const [text, setText] = useKeptText(`code:${place}`);
   const [readiness, checkAgain] = useHostReadiness();
   const follow = useFollowEnd(items.length, 0, ignore, NEAR_END_PX);
   const isLive = phase === "live";

@@ -20,7 +20,7 @@ export const canJump = ({ kind, ref }: SavedItem): boolean =>
   kind === "message" && Boolean(ref.channelSlug && ref.messageId);
 
 export function LaterItemDetail({ item, ...does }: LaterItemDetailProps) {
-  const { kind, source, savedAt, preview, ref, note, status } = item;
+  const { id, kind, source, savedAt, preview, ref, note, status } = item;
   return (
     <>
       {kind === "approval" ? (
@@ -58,7 +58,7 @@ export function LaterItemDetail({ item, ...does }: LaterItemDetailProps) {
         </Button>
       </div>
       <div className="words">
-        <LaterNote note={note} onNote={does.onNote} />
+        <LaterNote itemId={id} note={note} onNote={does.onNote} />
       </div>
     </>
   );

@@ -37,8 +37,11 @@ export function useSavedText<T, S extends T>(options: SavedTextOptions<T, S>) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what the engine has decides it
   useLayoutEffect(() => {
     if (!stored) return;
+    const written = latest.current;
+    // Only blanks, say: nothing that would have to be put together with what the engine has now.
+    const isNothing = written && !written.sent && keeper.isSame(written.text, written.base);
     // A save may have ended after its screen was left, or the program.
-    let left = latest.current && settle(keeper, latest.current, stored);
+    let left = written && !isNothing ? settle(keeper, written, stored) : null;
     if (left && isBehind.current) left = catchUp(keeper, left, stored);
     isBehind.current = false;
     if (left !== latest.current) take(left);
@@ -50,8 +53,8 @@ export function useSavedText<T, S extends T>(options: SavedTextOptions<T, S>) {
     if (!before) return;
     const next = { ...before, text };
     const isStored = stored !== undefined && !hasGone && keeper.isSame(text, stored);
-    // A save without an answer may arrive all the same, also when its words were taken back.
-    take(isStored && !next.sent ? null : next, isStored ? null : next);
+    // What counts as the same is still as it was typed: a word may follow the blank.
+    take(next, isStored ? null : next);
   };
   /** `explain` is told of a failure, also after the screen was left, and gives what to say of it. */
   const save = (onSaved: (saved: SavedText<S>) => void, explain = (failure: unknown) => failure) => {

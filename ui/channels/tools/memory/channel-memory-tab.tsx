@@ -17,6 +17,7 @@ import {
 import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { ToolPage, useChanges, useToolFocus } from "../frame";
+import { draftedMemory } from "./memory-draft";
 import {
   type ChannelMemoryEntry,
   deleteMemory,
@@ -34,12 +35,6 @@ const MOST_SHOWN = 1000;
 
 const NEW_ENTRY: MemoryText = { category: "knowledge", key: "", content: "", importance: 5 };
 
-interface OpenForm {
-  /** Null for a new entry. */
-  id: string | null;
-  entry: MemoryText;
-}
-
 export interface ChannelMemoryTabProps {
   channelSlug: string;
   /** Rises with each change of the memory. */
@@ -51,7 +46,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
   const [category, setCategory] = useState("all");
   const loaded = useLoaded({ slug, category }, fetchMemory, { owner: slug });
   const rows = useWrites();
-  const [form, setForm] = useState<OpenForm | null>(null);
+  const [form, setForm] = useState(() => draftedMemory(slug));
   const region = useToolFocus();
   useChanges(changes, () => void loaded.reload({ quiet: true }));
 
@@ -93,8 +88,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
         <MemoryForm
           key={form.id}
           slug={slug}
-          entry={form.entry}
-          isKnown={form.id !== null}
+          open={form}
           onSaved={(isWhole) => {
             if (isWhole) setForm((now) => (now === form ? null : now));
             void loaded.reload();

@@ -64,7 +64,9 @@ export const fetchMemory = (
         .entries.flatMap((value) => memoryEntry.safeParse(value).data ?? []),
   });
 
-export type MemoryText = Pick<ChannelMemoryEntry, "category" | "key" | "content" | "importance">;
+const memoryText = memoryEntry.pick({ category: true, key: true, content: true, importance: true });
+export type MemoryText = z.infer<typeof memoryText>;
+export const readMemoryText = (value: unknown): MemoryText | undefined => memoryText.safeParse(value).data;
 
 export const deleteMemory = (slug: string, id: string): Promise<unknown> =>
   requestJson(`${pathOf(slug)}/${encodeURIComponent(id)}`, { method: "DELETE" });

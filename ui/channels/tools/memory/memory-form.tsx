@@ -1,6 +1,7 @@
 import { Button, Field, FieldNote, Select, Slider, TextArea } from "@core";
 import { type FormEvent, useState } from "react";
 import { useSavedText } from "../frame";
+import { memoryDraft, type OpenMemory } from "./memory-draft";
 import { MEMORY_CATEGORIES, type MemoryText, memoryKeeper } from "./memory-entry";
 
 export const CATEGORY_OPTIONS = MEMORY_CATEGORIES.map(({ key, emoji, label }) => ({
@@ -10,10 +11,7 @@ export const CATEGORY_OPTIONS = MEMORY_CATEGORIES.map(({ key, emoji, label }) =>
 
 export interface MemoryFormProps {
   slug: string;
-  /** The entry as it was when the form was opened. */
-  entry: MemoryText;
-  /** An entry that is there already keeps its category and key. */
-  isKnown: boolean;
+  open: OpenMemory;
   /** Told whether all that was written is stored: something may have been typed meanwhile. */
   onSaved: (isWhole: boolean) => void;
   onCancel: () => void;
@@ -22,9 +20,11 @@ export interface MemoryFormProps {
 const focusFirst = (form: HTMLFormElement | null) =>
   form?.querySelector<HTMLElement>("input:enabled:not([type=range]), textarea")?.focus();
 
-export function MemoryForm({ slug, entry, isKnown, onSaved, onCancel }: MemoryFormProps) {
-  const [stored, setStored] = useState(entry);
-  const editor = useSavedText({ keeper: memoryKeeper(slug), stored });
+export function MemoryForm({ slug, open, onSaved, onCancel }: MemoryFormProps) {
+  // An entry that is there already keeps its category and key.
+  const isKnown = open.id !== null;
+  const [stored, setStored] = useState(open.entry);
+  const editor = useSavedText({ keeper: memoryKeeper(slug), stored, draft: memoryDraft(slug, open) });
   const { text = stored, saving } = editor;
   const onChange = (part: Partial<MemoryText>) => editor.change({ ...text, ...part });
   const trouble =
@@ -78,7 +78,14 @@ export function MemoryForm({ slug, entry, isKnown, onSaved, onCancel }: MemoryFo
       />
       {trouble && <FieldNote error>{trouble}</FieldNote>}
       <span className="acts">
-        <Button onClick={onCancel}>Cancel</Button>
+        <Button
+          onClick={() => {
+            editor.discard();
+            onCancel();
+          }}
+        >
+          Cancel
+        </Button>
         <Button kind="primary" type="submit" busy={saving} disabled={!text.key.trim() || !text.content.trim()}>
           Save
         </Button>

@@ -144,3 +144,25 @@ it("draws the beginning of a long entry, and gives all of it to whoever edits it
   await press("Edit");
   expect(screen.getByRole("textbox", { name: "Content" })).toHaveProperty("value", content);
 });
+
+it("has what was being written again after a look at another tab, until it is stored or cancelled", async () => {
+  const content = () => screen.getByRole("textbox", { name: "Content" });
+  const { unmount } = render(<ChannelMemoryTab channelSlug="lab" />);
+  const [card] = await screen.findAllByRole("article");
+  await user.click(within(card as HTMLElement).getByRole("button", { name: "Edit" }));
+  await user.type(content(), " and windows");
+  unmount();
+  entries = entries.map((known) => (known.id === "doors" ? { ...known, importance: 3 } : known));
+  const back = render(<ChannelMemoryTab channelSlug="lab" />);
+  expect(content()).toHaveProperty("value", "About doors and windows");
+  await press("Save");
+  await waitFor(() => expect(sent("PUT")[0]?.[1]).toMatchObject({ content: "About doors and windows", importance: 3 }));
+  await waitFor(() => expect(screen.queryByRole("form")).toBeNull());
+  await press("Add Entry");
+  await user.type(content(), "Never mind");
+  await press("Cancel");
+  back.unmount();
+  render(<ChannelMemoryTab channelSlug="lab" />);
+  await screen.findByText("3 entries");
+  expect(screen.queryByRole("form")).toBeNull();
+});

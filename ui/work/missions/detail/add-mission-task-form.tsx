@@ -22,7 +22,7 @@ export function AddMissionTaskForm({ missionId, queued, onChanged, onClose }: Ad
   const [note, setNote] = useState<MissionNote | null>(null);
   /** Nobody knows whether the last task was made: the same one is not sent again. */
   const [isLocked, setLocked] = useState(false);
-  const { texts, field, clear } = useTypedTexts(EMPTY, () => {
+  const { texts, field, clear } = useTypedTexts(`mission-task:${missionId}`, EMPTY, () => {
     setNote(null);
     setLocked(false);
   });

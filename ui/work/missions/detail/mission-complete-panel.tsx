@@ -21,6 +21,8 @@ export interface MissionCompletePanelProps {
   onClose: () => void;
 }
 
+const NO_WORDS = { summary: "", evidence: "" };
+
 /** What is left to do, as long as somebody wants to know; null while it is being found out. */
 function useDoneCheck(missionId: string) {
   const [asked, setAsked] = useState(0);
@@ -41,7 +43,7 @@ export function MissionCompletePanel({ missionId, revision, onChanged, onClose }
   const [note, setNote] = useState<MissionNote | null>(null);
   const [unmet, setUnmet] = useState<UnmetItem[] | null>(null);
   useFocusBack(isBusy);
-  const { texts, field } = useTypedTexts({ summary: "", evidence: "" }, () => setNote(null));
+  const { texts, field } = useTypedTexts(`mission-end:${missionId}`, NO_WORDS, () => setNote(null));
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();

@@ -1,6 +1,5 @@
 import {
   Button,
-  createUserStore,
   deviceTimeZone,
   ensureHomeConversation,
   Field,
@@ -43,7 +42,6 @@ export interface NewMissionFormProps {
 
 const DAYS = WEEKDAYS.map((label, day) => ({ value: String(day), label }));
 const EMPTY = { goal: "", title: "", criteria: "", constraints: "" };
-const draft = createUserStore(() => EMPTY);
 const NO_CHAT = "Could not find your Bot Chat to link the mission to. Open Bot Chat and try again.";
 
 /** Who can run it, as long as that is a question. Without an answer the engine chooses. */
@@ -67,7 +65,7 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
   const [timezone] = useState(deviceTimeZone);
   const { running, run } = useOneAtATime();
   const [note, setNote] = useState<MissionNote | null>(null);
-  const { texts, field, clear } = useTypedTexts(EMPTY, () => setNote(null), draft);
+  const { texts, field, clear } = useTypedTexts("mission", EMPTY, () => setNote(null));
   const isBusy = running !== null;
   useFocusBack(isBusy);
   const isOpen = useIsShown();

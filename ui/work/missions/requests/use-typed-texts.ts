@@ -1,29 +1,29 @@
-import { type ChangeEvent, useEffect, useState } from "react";
-import type { StoreApi } from "zustand/vanilla";
+import { recordOf, textOf, useKeptText } from "@core";
+import type { ChangeEvent } from "react";
+
+function readTexts(kept: string): Record<string, string> {
+  const entries = Object.entries(recordOf(kept ? JSON.parse(kept) : null));
+  return Object.fromEntries(entries.map(([name, text]) => [name, textOf(text) ?? ""]));
+}
 
 /**
- * The texts of a form. `field` gives each one's field what it needs; `onTyping` hears of every change. With `kept` they
- * are there again when somebody leaves the screen and comes back.
+ * The texts of a form, which are there again when somebody leaves the screen and comes back. `field` gives each one's
+ * field what it needs; `onTyping` hears of every change.
  */
 export function useTypedTexts<Texts extends Record<string, string>>(
+  purpose: string,
   empty: Texts,
   onTyping: () => void,
-  kept?: StoreApi<Texts>,
 ) {
-  const [texts, setTexts] = useState(() => kept?.getState() ?? empty);
-  useEffect(() => kept?.setState(texts, true), [kept, texts]);
+  const [kept, keep] = useKeptText(purpose);
+  const texts = { ...empty, ...readTexts(kept) };
   const field = (name: keyof Texts, disabled: boolean) => ({
     value: texts[name],
     disabled,
     onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
-      setTexts((before) => ({ ...before, [name]: target.value }));
+      keep(JSON.stringify({ ...texts, [name]: target.value }));
       onTyping();
     },
   });
-  const clear = () => {
-    setTexts(empty);
-    // The answer may come when the form has gone.
-    kept?.setState(empty, true);
-  };
-  return { texts, field, clear };
+  return { texts, field, clear: () => keep("") };
 }

@@ -1,4 +1,4 @@
-import { Button, FieldNote, IconButton, LinkButton, useEscape } from "@core";
+import { Button, FieldNote, IconButton, LinkButton, useEscape, useKeptText } from "@core";
 import { Pencil } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
@@ -8,25 +8,32 @@ import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
 const MOST_HEIGHT = 134;
 
 export interface TaskDescriptionProps {
+  taskId: string;
   text: string;
   readOnly: boolean;
   /** False when it was refused: the editor then stays open. */
   onSave: (text: string) => Promise<boolean>;
 }
 
-export function TaskDescription({ text, readOnly, onSave }: TaskDescriptionProps) {
-  const [draft, setDraft] = useState<string | null>(null);
+export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescriptionProps) {
+  const [written, keepWritten] = useKeptText(`description:${taskId}`);
+  const [draft, setDraft] = useState(readOnly ? null : written || null);
   /** The text that the draft began with. */
-  const [start, setStart] = useState(text);
+  const [start, setStart] = useKeptText(`description-before:${taskId}`);
   const [isSaving, setSaving] = useState(false);
-  useEscape(draft !== null, () => setDraft(null));
+  const write = (next: string | null) => {
+    setDraft(next);
+    keepWritten(next ?? "");
+    if (next === null) setStart("");
+  };
+  useEscape(draft !== null, () => write(null));
 
   if (draft !== null) {
     const save = async () => {
       setSaving(true);
       const isSaved = await onSave(draft);
       setSaving(false);
-      if (isSaved) setDraft(null);
+      if (isSaved) write(null);
     };
     return (
       <div className="task-words task-about">
@@ -36,7 +43,7 @@ export function TaskDescription({ text, readOnly, onSave }: TaskDescriptionProps
           autoFocus
           placeholder="Task description… (markdown supported)"
           value={draft}
-          onChange={setDraft}
+          onChange={write}
         />
         {text !== start && !isSaving && (
           <FieldNote error>Somebody has changed the description meanwhile. Saving replaces what they wrote.</FieldNote>
@@ -45,7 +52,7 @@ export function TaskDescription({ text, readOnly, onSave }: TaskDescriptionProps
           <Button small busy={isSaving} onClick={() => void save()}>
             Save
           </Button>
-          <Button small kind="quiet" onClick={() => setDraft(null)}>
+          <Button small kind="quiet" onClick={() => write(null)}>
             Cancel
           </Button>
         </div>

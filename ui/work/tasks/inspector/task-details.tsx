@@ -42,7 +42,12 @@ export function TaskDetails({ inspected, agents, readOnly, onClose }: TaskDetail
         />
         <TaskOriginLink description={description} onOpen={onClose} />
       </div>
-      <TaskDescription text={description} readOnly={readOnly || task.isDescriptionCut} onSave={describe} />
+      <TaskDescription
+        taskId={task.id}
+        text={description}
+        readOnly={readOnly || task.isDescriptionCut}
+        onSave={describe}
+      />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { Button, Chip, Field, Labelled, type Loaded, Segmented, Select, TextArea } from "@core";
+import { Button, Chip, Field, Labelled, type Loaded, Segmented, Select, TextArea, useKeptText } from "@core";
 import { type FormEvent, useState } from "react";
 import {
   normaliseWeekdays,
@@ -64,8 +64,13 @@ export function NewTaskForm(props: NewTaskFormProps) {
 
 function TaskFields(props: NewTaskFormProps) {
   const { channelSlug, agents, skills, onWantSkills, hasWeekdays, device, isCreating, onCreate } = props;
-  const [form, setForm] = useState(FRESH_FORM);
-  const change = (changes: Partial<TaskForm>) => setForm((before) => ({ ...before, ...changes }));
+  const [choices, setChoices] = useState(FRESH_FORM);
+  const [prompt, setPrompt] = useKeptText(`channel-task:${channelSlug}`);
+  const form = { ...choices, prompt };
+  const change = (changes: Partial<TaskForm>) => {
+    setChoices((before) => ({ ...before, ...changes }));
+    if (changes.prompt !== undefined) setPrompt(changes.prompt);
+  };
   const time = plannedTime(form, hasWeekdays, device, Date.now());
   // It may have left the channel since it was chosen.
   const agent = agents.find(({ member_id }) => member_id === form.agentId);
@@ -89,7 +94,7 @@ function TaskFields(props: NewTaskFormProps) {
               type="button"
               className="chip"
               data-testid="schedule-quickstart"
-              onClick={() => setForm((before) => withTemplate(before, template))}
+              onClick={() => change(withTemplate(form, template))}
             >
               {template.label}
             </button>
