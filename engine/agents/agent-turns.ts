@@ -156,24 +156,32 @@ export class AgentTurns {
   }
 
   /**
-   * Runs a turn in the background. `cause` is the message that set it off, or `continues` the run that goes on with it.
+   * Runs a turn in the background, once what calls for it is stored. `cause` is the message that set it off, or
+   * `continues` the run that goes on with it.
    */
   private start(place: Place, occasion: Occasion, beginning: Beginning): Promise<void> {
-    const turn = this.take(place, occasion, beginning).catch((error: unknown) => {
-      if (!this.engine.closing.aborted) console.error(`The turn of ${place.agent.slug} failed:`, error);
+    // Whoever called the agent hears of it also when the engine ends before its turn comes.
+    const id = beginning.continues ?? newId("turn");
+    this.open.begin(id, place);
+    return this.engine.store.begin(() => {
+      const turn = this.take(id, place, occasion, beginning).catch((error: unknown) => {
+        if (!this.engine.closing.aborted) console.error(`The turn of ${place.agent.slug} failed:`, error);
+      });
+      this.running.add(turn);
+      turn.finally(() => this.running.delete(turn));
+      return turn;
     });
-    this.running.add(turn);
-    turn.finally(() => this.running.delete(turn));
-    return turn;
   }
 
-  private async take(place: Place, occasion: Occasion, { cause, continues, isWanted }: Beginning): Promise<void> {
+  private async take(
+    id: string,
+    place: Place,
+    occasion: Occasion,
+    { cause, continues, isWanted }: Beginning,
+  ): Promise<void> {
     const key = `${place.agent.id} ${place.channel.id}`;
     const queued = { place, isCalledOff: false };
     this.queued.add(queued);
-    // Whoever called the agent hears of it also when the engine ends before its turn comes.
-    const id = continues ?? newId("turn");
-    this.open.begin(id, place);
     let giveBack = await this.floor.take(key);
     this.queued.delete(queued);
     try {
@@ -293,7 +301,7 @@ export class AgentTurns {
   }
 
   submitForm(place: Place, occasion: Extract<Occasion, { kind: "form" }>): void {
-    this.engine.store.after(() => this.start(place, occasion, {}));
+    void this.start(place, occasion, {});
   }
 
   /** Ends what an earlier start of the engine left open. */

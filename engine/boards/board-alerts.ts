@@ -122,7 +122,7 @@ export function registerBoardAlerts(api: Api, engine: Engine): void {
       if (!connector?.enabled || told.has(connector.channel_id)) continue;
       told.add(connector.channel_id);
       // A channel that takes no message must not undo what was done on the board.
-      store.after(() => tell(connector, task, text));
+      store.along(() => tell(connector, task, text));
     }
   });
 }

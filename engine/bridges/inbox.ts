@@ -89,12 +89,12 @@ function postOrDrop(
 
 /** Lets the bot's agent answer whoever names the bot or it. A person of this workspace calls agents by themselves. */
 function callAgent(engine: Engine, bot: Bot, room: Room, channel: Channel, written: Update, message: Message): void {
-  const { store, turns, bridges } = engine;
+  const { turns, bridges } = engine;
   const agent = bridges.agentOf(bot, room);
   if (agent?.status !== "active") return;
   const names = mentionedNames(written.text);
   const isNamed = names.has(bot.account.toLowerCase()) || (message.author_type === "system" && names.has(agent.slug));
   if (!isNamed || !turns.answers(channel, agent, message.author_id)) return;
   const text = `${written.author.name || "Somebody"} wrote this in ${bridges.messengerOf(bot).name}:\n\n${quotedText(written.text)}`;
-  store.after(() => turns.call(channel, agent, message, text));
+  turns.call(channel, agent, message, text);
 }

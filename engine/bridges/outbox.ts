@@ -37,7 +37,7 @@ export class Outbox {
       const bot = bridges.bots.get(room.bot_id);
       if (room.direction === "in" || !bot || !bridges.messengerOf(bot).address) continue;
       this.waiting.put(room.id, { id: `${room.id}:${message.id}`, message_id: message.id }, message.created_at);
-      void this.empty(room.id);
+      this.engine.store.after(() => void this.empty(room.id));
     }
   }
 

@@ -42,14 +42,15 @@ export class ChannelEvents {
 
   constructor(private readonly store: Store) {}
 
-  /** Called once the event is stored. */
+  /**
+   * Called in the write that stores the event: what the listener owes to others because of it is then kept with it, and
+   * a crash loses neither. Work begins after that write (`store.after`, `store.begin`).
+   */
   listen(listener: Listener): void {
     this.listeners.push(listener);
   }
 
   tell(channel: Channel, event: ChannelEvent): void {
-    this.store.after(() => {
-      for (const listener of this.listeners) listener(channel, event);
-    });
+    for (const listener of this.listeners) this.store.along(() => listener(channel, event));
   }
 }

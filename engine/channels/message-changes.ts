@@ -107,7 +107,7 @@ export function react(
         summary: emoji,
         message,
       });
-      store.after(() => sendByReaction(engine, channel, person, message, emoji));
+      store.along(() => sendByReaction(engine, channel, person, message, emoji));
     }
     const reactions = reactionsOf(store, [messageId]).get(messageId) ?? [];
     hub.publish(channel.id, { type: "reaction_update", messageId, reactions });

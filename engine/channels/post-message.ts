@@ -121,8 +121,8 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
     tellOfMessage(engine, channel, stored);
     // Workflows send agents to work by steps of their own.
     if (!automation) {
-      store.after(() => engine.turns.hear(channel, stored));
-      store.after(() => engine.externalAgents.hear(channel, stored));
+      store.along(() => engine.turns.hear(channel, stored));
+      store.along(() => engine.externalAgents.hear(channel, stored));
     }
     return stored;
   });

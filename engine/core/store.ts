@@ -109,6 +109,24 @@ export class Store {
     else task();
   }
 
+  /** Begins work once the change under way is stored, and gives what comes of it. */
+  begin<T>(work: () => Promise<T>): Promise<T> {
+    return new Promise((resolve) => this.after(() => resolve(work())));
+  }
+
+  /** Writes down what follows from the change under way together with it. When that fails, only what follows is lost. */
+  along(work: () => void): void {
+    this.write(() => {
+      const known = this.afterCommit.length;
+      try {
+        this.db.transaction(work)();
+      } catch (error) {
+        this.afterCommit.length = known;
+        console.error("What follows from a change failed:", error);
+      }
+    });
+  }
+
   close(): void {
     this.db.close();
   }

@@ -97,25 +97,48 @@ export class Deliveries {
     });
   }
 
-  /** Sends a mention. The agent gets this message and the one that its thread begins with, and nothing else. */
-  async deliver(agent: ExternalAgent, channel: Channel, message: Message): Promise<void> {
-    const root = message.parent_id ? messageById(this.engine.store, message.parent_id) : undefined;
-    const now = this.engine.scheduler.now();
+  private times(): Pick<ExternalRun, "at" | "updated_at" | "expires_at"> {
+    const at = this.now();
+    return { at, updated_at: at, expires_at: new Date(this.engine.scheduler.now() + patienceMs).toISOString() };
+  }
+
+  /** Keeps a mention for an agent, in the write that stores its message, and sends it after that. */
+  add(agent: ExternalAgent, message: Message): void {
     const run: ExternalRun = {
-      id: newId("xrun"),
-      agent_id: agent.id,
-      channel_id: channel.id,
-      thread_id: root?.id ?? message.id,
-      status: "dispatching",
-      at: new Date(now).toISOString(),
-      updated_at: new Date(now).toISOString(),
-      expires_at: new Date(now + patienceMs).toISOString(),
-      answer_hash: null,
+      ...{ id: newId("xrun"), agent_id: agent.id, channel_id: message.channel_id, message_id: message.id },
+      ...{ thread_id: message.parent_id ?? message.id, status: "dispatching", answer_hash: null, ...this.times() },
     };
     this.engine.store.write(() => {
       this.runs.put(agent.id, run);
       for (const old of this.runs.list(agent.id).slice(0, -keptRuns)) if (!isOpen(old)) this.runs.remove(old.id);
+      this.engine.store.after(() => this.begin(run));
     });
+  }
+
+  /** Sends what was on its way when an earlier start of the engine ended. Nobody knows whether it had arrived. */
+  resume(): void {
+    for (const run of this.runs.list())
+      if (run.status === "dispatching" && run.message_id) {
+        const renewed = { ...run, ...this.times() };
+        this.runs.put(run.agent_id, renewed);
+        this.begin(renewed);
+      }
+  }
+
+  private begin(run: ExternalRun): void {
+    this.carry(run).catch((error: unknown) => {
+      if (!this.engine.closing.aborted) console.error(`The mention ${run.id} was not delivered:`, error);
+    });
+  }
+
+  /** Sends a mention. The agent gets this message and the one that its thread begins with, and nothing else. */
+  private async carry(run: ExternalRun): Promise<void> {
+    const { store, channels, externalAgents } = this.engine;
+    const agent = externalAgents.all.get(run.agent_id);
+    const channel = channels.byId(run.channel_id);
+    const message = messageById(store, run.message_id ?? "");
+    if (!agent || !channel || !message) return void this.change(run, "expired");
+    const root = message.parent_id ? messageById(store, message.parent_id) : undefined;
     const said = {
       agent: this.nameOf(agent),
       channel: { id: channel.id, slug: channel.slug, name: channel.name },

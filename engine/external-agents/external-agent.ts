@@ -36,6 +36,8 @@ export interface ExternalRun {
   channel_id: string;
   /** The message that begins the thread in which the answer belongs. */
   thread_id: string;
+  /** The mention itself; missing in runs of a time before it was kept. */
+  message_id?: string;
   status: "dispatching" | "accepted" | "acceptance_unknown" | "rejected" | "completed" | "failed" | "expired";
   at: string;
   updated_at: string;

@@ -249,9 +249,7 @@ export class ExternalAgents {
     for (const external of this.inChannel(channel)) {
       const slug = this.engine.agents.find(external.id)?.slug ?? "";
       if (external.status !== "active" || !mentioned.has(slug)) continue;
-      this.deliveries.deliver(external, channel, message).catch((error: unknown) => {
-        if (!this.engine.closing.aborted) console.error(`The mention of ${slug} was not delivered:`, error);
-      });
+      this.deliveries.add(external, message);
     }
   }
 }

@@ -66,6 +66,13 @@ export interface Delivery {
   created_at: string;
 }
 
+/** Something that a connector has still to tell the outside. */
+interface Owed {
+  id: string;
+  connector_id: string;
+  payload: object;
+}
+
 const keptDeliveries = 100;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
 const arriving = { burst: 100, perSecond: 1 };
@@ -74,10 +81,12 @@ const arriving = { burst: 100, perSecond: 1 };
 export class Connectors {
   readonly all: Records<Connector>;
   readonly deliveries: Records<Delivery>;
+  private readonly owed: Records<Owed>;
   private readonly arrivals = new Map<string, Allowance>();
 
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "connector");
+    this.owed = recordsOf(engine.store, "connector_owed");
     this.deliveries = recordsOf(engine.store, "connector_delivery");
     engine.channelEvents.listen((channel, event) => this.tell(channel, event));
   }
@@ -157,12 +166,30 @@ export class Connectors {
       for (const slug of config.triggerAgents.filter(Boolean)) {
         const agent = agents.findUsable(slug);
         if (agent && turns.answers(channel, agent, connector.id))
-          store.after(() =>
-            turns.call(channel, agent, message, `This came in from outside:\n\n${quotedText(`${source}: ${text}`)}`),
-          );
+          turns.call(channel, agent, message, `This came in from outside:\n\n${quotedText(`${source}: ${text}`)}`);
       }
       return message;
     });
+  }
+
+  /** Tells what an earlier start of the engine has not got rid of. */
+  resume(): void {
+    for (const owed of this.owed.list()) this.begin(owed);
+  }
+
+  private begin(owed: Owed): void {
+    this.settle(owed).catch((error: unknown) => {
+      if (!this.engine.closing.aborted) console.error("The outside was not told of an event:", error);
+    });
+  }
+
+  private async settle({ id, connector_id, payload }: Owed): Promise<void> {
+    const connector = this.all.get(connector_id);
+    if (connector?.enabled && connector.config.type === "outbound_webhook") {
+      const tries = Math.min(5, Math.max(0, connector.config.retryCount)) + 1;
+      await this.deliver(connector, payload, tries);
+    }
+    if (!this.engine.closing.aborted) this.owed.remove(id);
   }
 
   /** Tells the outside of an event in a channel, in the background. */
@@ -173,8 +200,10 @@ export class Connectors {
     for (const connector of this.all.list(channel.id)) {
       const { config, enabled } = connector;
       if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
-      const tries = Math.min(5, Math.max(0, config.retryCount)) + 1;
-      void this.deliver(connector, { event, channel: { id, slug, name }, data }, tries);
+      const payload = { event, channel: { id, slug, name }, data };
+      const owed: Owed = { id: newId("owed"), connector_id: connector.id, payload };
+      this.owed.put(connector.id, owed);
+      this.engine.store.after(() => this.begin(owed));
     }
   }
 

@@ -103,7 +103,7 @@ export class Lists {
       this.items.putBounded(list.id, item);
       this.tell(list, frame, by);
       this.tellOfChange(list, item, by);
-      this.engine.store.after(() => callListAgent(this.engine, { list, item, changes, by }));
+      this.engine.store.along(() => callListAgent(this.engine, { list, item, changes, by }));
     });
     return item;
   }

@@ -20,8 +20,6 @@ export interface Start {
   flow: Flow;
   /** What its steps know as `{{user_message}}`. */
   input: string;
-  /** The run's record tells more of what set it off. */
-  inputText?: string;
   startedBy?: string | null;
   source?: FlowRun["source"];
   isDurable: boolean;
@@ -54,7 +52,7 @@ export class FlowRuns {
   }
 
   /** Begins a run; `ended` gives its record and what its last step left. */
-  begin({ flow, input, inputText = input, startedBy = null, source = null, isDurable, runId }: Start) {
+  begin({ flow, input, startedBy = null, source = null, isDurable, runId }: Start) {
     if (flow.status !== "active") throw new Refusal(409, "This workflow is not active. Activate it first.");
     const agent = this.engine.agents.findUsable(flow.agent_id);
     if (!agent) throw new Refusal(409, "The workflow's agent is switched off or gone.");
@@ -65,7 +63,8 @@ export class FlowRuns {
       ...{ source, is_durable: isDurable, progress: beginning(courseOf(body), input), values: {} },
     };
     this.records.add(run);
-    return { id: run.id, ended: this.go(run, agent, inputText) };
+    const ended = this.engine.store.begin(() => this.go(run, agent));
+    return { id: run.id, ended };
   }
 
   /** Goes on with what an earlier start of the engine has left. */
@@ -88,17 +87,29 @@ export class FlowRuns {
         }
         runs.endSteps(run.id, "The engine was stopped.", true, kept);
       });
-      void this.go(run, agent, runs.get(run.id)?.input_text ?? run.input);
+      void this.go(run, agent);
     }
   }
 
-  private go(run: FlowRun, agent: Agent, inputText: string): Promise<Ended> {
+  /** What the run's record tells of its beginning. Pages open the thread of the message that set it off. */
+  private inputTextOf({ id, input, source }: FlowRun): string {
+    const { runs, channels, store } = this.engine;
+    const known = runs.get(id);
+    if (known) return known.input_text;
+    const channel = source && channels.byId(source.channel_id);
+    const message = source && messageById(store, source.message_id);
+    return channel && message ? `${input}\n\n[source:#${channel.slug}/${message.parent_id ?? message.id}]` : input;
+  }
+
+  private go(run: FlowRun, agent: Agent): Promise<Ended> {
     const place = { channelId: null, parentId: null, conversationId: null };
     const asksIn = run.source?.channel_id;
     const origin = { agent, startedBy: run.started_by, flowId: run.flow_id, asksIn, ...place };
-    const live = new LiveRun(this.engine, origin, inputText, run.id);
-    this.underWay.set(run.id, { run, live });
-    const work = asAutomation(run.id, () => this.walk(run, agent, live)).catch((error: unknown): Ended => {
+    const work = asAutomation(run.id, async () => {
+      const live = new LiveRun(this.engine, origin, this.inputTextOf(run), run.id);
+      this.underWay.set(run.id, { run, live });
+      return this.walk(run, agent, live);
+    }).catch((error: unknown): Ended => {
       if (!this.engine.closing.aborted) console.error(`The run ${run.id} of a workflow failed:`, error);
       return { status: "failed", error: messageOf(error), output: "" };
     });
@@ -197,10 +208,17 @@ export class FlowRuns {
   }
 
   private take(run: FlowRun, step: StepState, value: string): void {
+    const { progress } = run;
+    const steps = Object.entries(progress.steps).map(([id, one]) => [
+      id,
+      one === step ? { ...one, answer: value } : one,
+    ]);
     this.engine.store.write(() => {
-      step.answer = value;
-      this.records.save(run);
-      this.engine.store.after(() => this.answers.settle(step.id, value));
+      this.records.save({ ...run, progress: { ...progress, steps: Object.fromEntries(steps) } });
+      this.engine.store.after(() => {
+        step.answer = value;
+        this.answers.settle(step.id, value);
+      });
     });
   }
 

@@ -29,13 +29,9 @@ export function keepFlowSchedules(engine: Engine): void {
     fire(schedule) {
       const flow = runnable(schedule);
       if (!flow) return Promise.resolve();
-      return new Promise<void>((resolve) => {
-        engine.store.after(() => {
-          const { id, ended } = engine.flowRuns.begin({ flow, input: schedule.input_message ?? "", isDurable: true });
-          // Whoever has to answer may take days.
-          void engine.flowRuns.standstill(id, ended).then(resolve);
-        });
-      });
+      const { id, ended } = engine.flowRuns.begin({ flow, input: schedule.input_message ?? "", isDurable: true });
+      // Whoever has to answer may take days.
+      return engine.flowRuns.standstill(id, ended);
     },
   });
 }

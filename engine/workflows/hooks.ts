@@ -38,7 +38,7 @@ export class Hooks {
         if (channel?.status !== "active") return;
         const text = `Nothing has been said in #${channel.name} for a while.`;
         const event = { name: "on_idle", id: `idle-${since}`, text, by: "system", data: {} } as const;
-        engine.store.after(() => this.start({ ...hook, idle_since: since }, channel, event));
+        this.start({ ...hook, idle_since: since }, channel, event);
       },
     });
   }
@@ -97,12 +97,9 @@ export class Hooks {
       return;
     }
     const input = [hook.message, event.text].filter(Boolean).join("\n\n");
-    // Pages open the thread of this message.
-    const root = event.parentId ?? event.messageId;
-    const tag = root && `[source:#${channel.slug}/${root}]`;
     const source = event.messageId ? { channel_id: channel.id, message_id: event.messageId } : null;
     this.save({ ...hook, last_event, dispatched_count: hook.dispatched_count + 1 });
-    flowRuns.begin({ flow, input, inputText: tag ? `${input}\n\n${tag}` : input, isDurable: true, runId, source });
+    flowRuns.begin({ flow, input, isDurable: true, runId, source });
     const actor = { id: flow.agent_id, type: "agent", name: agents.find(flow.agent_id)?.name ?? flow.name } as const;
     logActivity(this.engine, channel, { type: "hook_executed", actor, summary: hook.name });
   }

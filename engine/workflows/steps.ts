@@ -149,7 +149,7 @@ export const stepKinds: { [type: string]: StepKind } = {
           .usable()
           .find(({ id, turn_host }) => turn_host === "local" && members.some(({ member_id }) => member_id === id));
         const posted = postMessage(engine, { channel, author: authorOf(agent), content: task, metadata: asking });
-        engine.store.after(() => engine.turns.call(channel, coder ?? agent, posted, task));
+        engine.turns.call(channel, coder ?? agent, posted, task);
         return posted.id;
       };
       return { output: await context.waitForAnswer(task, post) };
