@@ -1,6 +1,6 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { createShell, installDesktop } from "../src/shell";
+import { installDesktop, startShell } from "../src/shell";
 
 export interface GuardSettings {
   secret: string;
@@ -15,7 +15,7 @@ export interface GuardSettings {
 /** Tries the host's ways out, one after the other, with each text; built as the host is, with a real window. */
 const { secret, texts, outside, childScript }: GuardSettings = JSON.parse(process.argv[2] ?? "");
 const appRoot = fileURLToPath(new URL("../..", import.meta.url));
-const shell = createShell({ appRoot, isPackaged: false, version: "0.0.0" });
+const shell = await startShell({ appRoot, isPackaged: false, version: "0.0.0" });
 installDesktop(shell);
 process.on("SIGTERM", () => shell.app.quit());
 

@@ -3,6 +3,7 @@ import { join, resolve } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { diskTrouble } from "../shared/disk-trouble";
 import { messageOf } from "../shared/message-of";
+import { type Begun, browserSettings, NOTHING_BEGUN } from "./begin";
 import { Push } from "./bridge/push";
 import { BrowserProcess } from "./browser/browser-process";
 import { type BridgeRequest, letFail } from "./browser/live-page";
@@ -13,7 +14,7 @@ import { createKeychain, fileKeyStore, systemKeyStore } from "./keychain";
 import { PageMenus } from "./page-menus";
 import { takePicture } from "./picture";
 import { RequestRegistry } from "./requests";
-import { DesktopApp } from "./shell-app";
+import { type AppParts, DesktopApp } from "./shell-app";
 import { PRODUCT_NAME, readSettings, type ShellOptions } from "./shell-settings";
 import { writeSystemClipboard } from "./system/clipboard";
 import { absentDesktop, type DesktopServices } from "./system/desktop-services";
@@ -37,8 +38,8 @@ const THEME_PATIENCE_MS = 500;
 const FAREWELL_MS = 1_000;
 const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
 
-/** The desktop that the host runs on. Nothing is shown, and no browser runs, before the first window is. */
-export function createShell(options: ShellOptions): Shell {
+/** The desktop that the host runs on. Nothing is shown before the first window is. */
+export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN): Shell {
   const settings = readSettings(options);
   const open = new Set<DesktopWindow>();
   /** Of the client's own pages. */
@@ -57,25 +58,23 @@ export function createShell(options: ShellOptions): Shell {
   const focused = () => [...open].find((window) => window.isFocused()) ?? null;
   const front = () => focused() ?? [...open].find((window) => window.isVisible()) ?? null;
 
-  const browser = new BrowserProcess({
-    profile: join(settings.userData, "browser"),
-    isHeadless: settings.isHeadless,
-    debugPort: settings.debugPort,
-    hasDiskCache: true,
-    browserPath: settings.browserPath,
-    engineKey: settings.engineKey,
-    isDark: () => theme.isDark(),
-    onPopup: (openerId, url) => [...open].find(({ opened }) => opened?.targetId === openerId)?.popupAsked(url),
-    // The Dock shows the browser's icon, and a click on it asks for a window.
-    onBlankWindow: () => process.platform === "darwin" && app.activate(),
-  });
+  const browser = new BrowserProcess(
+    {
+      ...browserSettings(settings),
+      isDark: () => theme.isDark(),
+      onPopup: (openerId, url) => [...open].find(({ opened }) => opened?.targetId === openerId)?.popupAsked(url),
+      // The Dock shows the browser's icon, and a click on it asks for a window.
+      onBlankWindow: () => process.platform === "darwin" && app.activate(),
+    },
+    begun.browser,
+  );
   const partitions = new Partitions(join(settings.userData, "partitions"), {
     browserPath: settings.browserPath,
     engineKey: settings.engineKey,
     isDark: () => theme.isDark(),
     pixelRatio: () => Math.max(1, ...[...open].map((window) => window.pixelRatio)),
   });
-  const app = new DesktopApp(options, settings, {
+  const appParts: AppParts = {
     browserVersion: () => browser.version,
     registerScheme: (scheme, program) => registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png")),
     // The first window is already in the system's colours.
@@ -85,7 +84,8 @@ export function createShell(options: ShellOptions): Shell {
       await Promise.all([browser.close(), partitions.close()]);
       updates.installAtQuit();
     },
-  });
+  };
+  const app = new DesktopApp(options, settings, appParts, begun.lock);
   const updates = createUpdateClient({
     version: options.version,
     feed: settings.updateFeed ?? options.updateFeed ?? null,

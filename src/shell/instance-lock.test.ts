@@ -18,7 +18,7 @@ afterAll(() => {
 
 const program = `
   import { runnerImport } from "vite";
-  const { module } = await runnerImport(${JSON.stringify(fileURLToPath(new URL("index.ts", import.meta.url)))}, { logLevel: "error" });
+  const { module } = await runnerImport(${JSON.stringify(fileURLToPath(new URL("create-shell.ts", import.meta.url)))}, { logLevel: "error" });
   const { app } = module.createShell({ isPackaged: false, appRoot: ".", version: "1" });
   app.on("second-instance", (argv) => console.log("launched again with " + argv.at(-1)));
   console.log(await app.requestSingleInstanceLock() ? "first" : "second");

@@ -8,6 +8,8 @@ import Database from "better-sqlite3";
 
 const HAND_OVER_MS = 5_000;
 
+export type HeldLock = Database.Database;
+
 export interface InstanceLock {
   /** From now on another launch waits for the lock instead of handing its arguments over. */
   stopListening(): void;
@@ -53,7 +55,7 @@ function removeSocket(folder: string): void {
  * An open transaction holds the lock, because the operating system ends it with the process, however that ends: a crash
  * leaves nothing stale behind, and of two simultaneous starts exactly one gets it.
  */
-function takeLock(folder: string): Database.Database | null {
+export function takeLock(folder: string): HeldLock | null {
   const path = join(folder, "instance.lock");
   const file = new Database(path, { timeout: 0 });
   try {
@@ -123,15 +125,19 @@ function sendLaunch(folder: string, argv: string[]): Promise<boolean> {
   });
 }
 
-/** Null when another instance runs on this folder; that one has then been given `argv`. */
+/**
+ * Null when another instance runs on this folder; that one has then been given `argv`. `held` is the folder's lock where
+ * this process has it already.
+ */
 export async function lockInstance(
   folder: string,
   argv: string[],
   onLaunch: (argv: string[]) => void,
+  held: HeldLock | null = null,
 ): Promise<InstanceLock | null> {
   const end = Date.now() + HAND_OVER_MS;
   for (;;) {
-    const file = takeLock(folder);
+    const file = held ?? takeLock(folder);
     if (file) {
       const server = listen(folder, onLaunch);
       return {

@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Emitter } from "./emitter";
-import { type InstanceLock, lockInstance } from "./instance-lock";
+import { type HeldLock, type InstanceLock, lockInstance } from "./instance-lock";
 import { appDataFolder, homeFolder, type ShellOptions, type ShellSettings, USER_DATA_ARGUMENT } from "./shell-settings";
 import type { FolderName, ShellApp, Unsubscribe } from "./types";
 
@@ -39,6 +39,7 @@ export class DesktopApp implements ShellApp {
     private readonly options: ShellOptions,
     settings: ShellSettings,
     private readonly parts: AppParts,
+    private readonly heldLock: HeldLock | null = null,
   ) {
     this.isPackaged = options.isPackaged;
     this.version = options.version;
@@ -69,9 +70,10 @@ export class DesktopApp implements ShellApp {
   }
 
   async requestSingleInstanceLock(): Promise<boolean> {
-    this.lock ??= await lockInstance(this.folder("userData"), process.argv, (argv) => {
+    const onLaunch = (argv: string[]) => {
       if (!this.takeLaunch(argv)) this.events.emit("second-instance", argv);
-    });
+    };
+    this.lock ??= await lockInstance(this.folder("userData"), process.argv, onLaunch, this.heldLock);
     return this.lock !== null;
   }
 

@@ -2,28 +2,20 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
 import type { Protocol } from "puppeteer-core";
-import { findBrowser } from "../find-browser";
 import { childEnvironment } from "../system/child-environment";
 import { DevTools, type DevToolsSession } from "./devtools";
-import { launchEnvironment, launchFlags, sandboxFlags } from "./launch-flags";
+import { endHeadStart, type HeadStart, rememberLook, takeHeadStart } from "./head-start";
+import { type BrowserSettings, sandboxFlags } from "./launch-flags";
 import { placeholderKey, placeholderUrl } from "./placeholder";
-import { type FirstWindow, forgetOtherComputer, forgetPlaces, forgetTypedTexts, writePreferences } from "./preferences";
+import { type FirstWindow, forgetPlaces, forgetTypedTexts } from "./preferences";
+import { pathOf, prepareProfile, startBrowser } from "./start-browser";
 
 const OPEN_TRIES = 2;
 const START_TIMEOUT_MS = 30_000;
 const CLOSE_TIMEOUT_MS = 3_000;
 
-export interface BrowserOptions {
-  profile: string;
-  isHeadless: boolean;
-  debugPort: number | null;
-  /** Null: the first installed one. */
-  browserPath: string | null;
-  engineKey: string | null;
-  hasDiskCache: boolean;
+export interface BrowserOptions extends BrowserSettings {
   isDark(): boolean;
-  /** Of the screen on which its pictures are shown; asked when it starts. */
-  pixelRatio?(): number;
   /** A page asked for a window of its own, which is closed again. */
   onPopup(openerId: string, url: string): void;
   /** Its user asked the browser itself for a window, which is closed again. */
@@ -59,7 +51,10 @@ export class BrowserProcess {
   private readonly expected = new Map<string, (page: OpenedPage | null) => void>();
   private readonly endings = new Map<string, (how: "closed" | "lost") => void>();
 
-  constructor(private readonly options: BrowserOptions) {}
+  constructor(
+    private readonly options: BrowserOptions,
+    private headStart: HeadStart | null = null,
+  ) {}
 
   get isHeadless(): boolean {
     return this.options.isHeadless;
@@ -75,7 +70,7 @@ export class BrowserProcess {
 
   /** Null when the browser that was asked has ended instead. */
   private async tryToOpen(window: FirstWindow): Promise<OpenedPage | null> {
-    const key = randomUUID();
+    const key = this.headStart?.key ?? randomUUID();
     const url = placeholderUrl(window, key);
     let give: (page: OpenedPage | null) => void = () => {};
     const opened = new Promise<OpenedPage | null>((resolve) => {
@@ -107,24 +102,13 @@ export class BrowserProcess {
    */
   private handOver(flag: string, onNobody: () => void): void {
     const args = [`--user-data-dir=${this.options.profile}`, "--remote-debugging-pipe", ...sandboxFlags(), flag];
-    const child = spawn(this.path(), args, {
+    const child = spawn(pathOf(this.options), args, {
       env: childEnvironment(),
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     });
     for (const end of child.stdio) end?.destroy();
     child.on("error", onNobody);
     child.on("exit", (code) => code !== 0 && onNobody());
-  }
-
-  private path(): string {
-    const { browserPath } = this.options;
-    const path = findBrowser({ ...process.env, QOR_BROWSER: browserPath ?? undefined });
-    if (path) return path;
-    throw new Error(
-      browserPath
-        ? `There is no browser at ${browserPath}.`
-        : "Tamberlyn needs Chromium, Chrome, Edge or Brave. Install one of them and start Tamberlyn again.",
-    );
   }
 
   private start(window: FirstWindow, flags: string[]): Promise<Running> {
@@ -138,23 +122,17 @@ export class BrowserProcess {
   }
 
   private async launch(window: FirstWindow, flags: string[]): Promise<Running> {
+    const { headStart, options } = this;
+    this.headStart = null;
     await this.closing;
     const own = this.running;
     this.deaths = this.deaths.filter((at) => performance.now() - at < DEATHS_WITHIN_MS);
-    const trouble = this.prepareProfile(window);
-    if (this.deaths.length > DEATHS_BORNE) throw trouble ?? new Error("The browser keeps ending by itself");
-    const isDark = this.options.isDark();
-    const path = this.path();
-    const child = spawn(
-      path,
-      [...launchFlags({ ...this.options, isDark, pixelRatio: this.options.pixelRatio?.() }), ...flags],
-      {
-        env: launchEnvironment(isDark),
-        // A Ctrl+C meant for the host must not end it under the open windows.
-        detached: process.platform !== "win32",
-        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-      },
-    );
+    if (this.deaths.length > DEATHS_BORNE)
+      throw prepareProfile(options, window) ?? new Error("The browser keeps ending by itself");
+    const look = { ...window, isDark: options.isDark() };
+    const ahead = headStart && (await takeHeadStart(headStart, look));
+    const { path, child, trouble } = ahead ?? startBrowser(options, look, flags);
+    if (!ahead && window.kind === "main") rememberLook(options, look);
     const devTools = new DevTools(child);
     const root = devTools.browser;
     root.on("Target.attachedToTarget", (event) => this.attached(root, event));
@@ -180,19 +158,6 @@ export class BrowserProcess {
       for (const give of this.expected.values()) give(null);
     });
     return { child, root };
-  }
-
-  /** A browser that has run before may start without it, so what went wrong is only told if it does not. */
-  private prepareProfile(window: FirstWindow): unknown {
-    forgetOtherComputer(this.options.profile);
-    try {
-      forgetTypedTexts(this.options.profile);
-      forgetPlaces(this.options.profile);
-      writePreferences(this.options.profile, window, !this.options.isHeadless);
-      return null;
-    } catch (error) {
-      return error;
-    }
   }
 
   /** What it is told waits in the pipe until it listens. */
@@ -248,9 +213,11 @@ export class BrowserProcess {
   }
 
   close(): Promise<void> {
-    const running = this.running;
+    const { running, headStart } = this;
     this.running = null;
+    this.headStart = null;
     if (running) this.closing = this.end(running);
+    else if (headStart) this.closing = endHeadStart(headStart);
     return this.closing;
   }
 

@@ -37,15 +37,21 @@ const AWAKE = [
   "--disable-hang-monitor",
 ];
 
-export interface LaunchOptions {
+export interface BrowserSettings {
   profile: string;
   isHeadless: boolean;
   debugPort: number | null;
+  /** Null: the first installed one. */
+  browserPath: string | null;
   engineKey: string | null;
-  isDark: boolean;
   /** Whether answers may lie on the disk, under the addresses that they came from. */
   hasDiskCache: boolean;
-  pixelRatio?: number;
+  /** Of the screen on which its pictures are shown; asked when it starts. */
+  pixelRatio?(): number;
+}
+
+interface LaunchOptions extends BrowserSettings {
+  isDark: boolean;
 }
 
 /**
@@ -74,7 +80,7 @@ export function launchFlags(options: LaunchOptions): string[] {
     // A window shows the browser's own colours before it shows any page.
     ...(isDark ? ["--force-dark-mode"] : []),
     // Without a display it would paint for a coarse one.
-    ...(pixelRatio ? [`--force-device-scale-factor=${pixelRatio}`] : []),
+    ...(pixelRatio ? [`--force-device-scale-factor=${pixelRatio()}`] : []),
     ...QUIET,
     ...AWAKE,
     ...KEYLESS,

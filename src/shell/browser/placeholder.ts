@@ -14,11 +14,11 @@ export const windowName = (kind: string) => `_${pageOf(kind)}`;
  * A window starts on this page of one colour, so nothing flashes before the real page has painted, and the key in its
  * address tells which of the windows being opened it is.
  */
-export function placeholderUrl({ kind, backgroundColor }: FirstLook, key: string): string {
+export function placeholderUrl({ kind, backgroundColor }: Placeholder, key: string): string {
   return `data:${pageOf(kind)}${backgroundColor.slice(0, 7)}${MARK}${key}`;
 }
 
-export interface FirstLook {
+export interface Placeholder {
   kind: string;
   /** "#RRGGBB" */
   backgroundColor: string;

@@ -1,9 +1,10 @@
 import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
-import { z } from "zod";
+import { isRecord, type UnknownRecord } from "../../shared/is-record";
+import { anyRecord, number, orElse } from "../../shared/readers";
 import type { Rect } from "../types";
-import { type FirstLook, windowName } from "./placeholder";
+import { type Placeholder, windowName } from "./placeholder";
 
 /** What no flag turns off. */
 const FIRST = {
@@ -27,12 +28,7 @@ const QUIET_NETWORK = {
 /** Where a window that has never stood anywhere opens, before it is moved to its place. */
 const CORNER = { x: 10, y: 10, width: 360, height: 480 };
 
-const placeShape = z.looseObject({ left: z.number().catch(CORNER.x), top: z.number().catch(CORNER.y) });
-const fileShape = z.looseObject({
-  browser: z.looseObject({ app_window_placement: z.record(z.string(), placeShape).default({}) }).prefault({}),
-});
-
-export interface FirstWindow extends FirstLook {
+export interface FirstWindow extends Placeholder {
   bounds: Partial<Rect>;
 }
 
@@ -44,12 +40,12 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
   const path = join(profile, "Default", "Preferences");
   const preferences = readPreferences(path) ?? {
     ...FIRST,
-    ...fileShape.parse({}),
     // Where nobody can be asked, nobody expects files in the own folder either.
     download: asksWhereToSave ? { prompt_for_download: true } : { default_directory: join(profile, "Downloads") },
   };
-  Object.assign(preferences, QUIET_NETWORK);
-  const places = preferences.browser.app_window_placement;
+  const browser = isRecord(preferences.browser) ? preferences.browser : {};
+  const places = isRecord(browser.app_window_placement) ? browser.app_window_placement : {};
+  Object.assign(preferences, QUIET_NETWORK, { browser: { ...browser, app_window_placement: places } });
   const place = ({ x: left, y: top, width, height }: Rect) => ({
     left,
     top,
@@ -58,8 +54,10 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
     maximized: false,
   });
   places[windowName("popover")] ??= place(CORNER);
-  const { left: x, top: y } = places[windowName(kind)] ?? { left: CORNER.x, top: CORNER.y };
-  places[windowName(kind)] = place({ ...CORNER, x, y, ...bounds });
+  const last = places[windowName(kind)];
+  const { left, top } = isRecord(last) ? last : {};
+  const corner = { x: orElse(number, CORNER.x)(left), y: orElse(number, CORNER.y)(top) };
+  places[windowName(kind)] = place({ ...CORNER, ...corner, ...bounds });
   mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
   // Whole or not at all: on a full disk the old ones stay.
   writeFileSync(`${path}.new`, JSON.stringify(preferences));
@@ -67,9 +65,9 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
 }
 
 /** Null before the first run, and for a file that the browser itself would begin anew. */
-function readPreferences(path: string): z.infer<typeof fileShape> | null {
+function readPreferences(path: string): UnknownRecord | null {
   try {
-    return fileShape.parse(JSON.parse(readFileSync(path, "utf8")));
+    return anyRecord(JSON.parse(readFileSync(path, "utf8")));
   } catch {
     return null;
   }
