@@ -186,12 +186,14 @@ export class AgentTurns {
     this.queued.delete(queued);
     try {
       if (this.engine.closing.aborted) return;
-      this.open.end(id);
-      if (queued.isCalledOff) return this.stopRun(id);
       const { agent, startedBy, channel, parentId, scheduledTaskId } = place;
       // The channel may have been closed while the agent was busy.
       const isOpen = this.engine.channels.byId(channel.id)?.status === "active";
-      if (!isOpen || isWanted?.() === false) return;
+      if (queued.isCalledOff || !isOpen || isWanted?.() === false) {
+        this.open.end(id);
+        if (queued.isCalledOff) this.stopRun(id);
+        return;
+      }
       const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null, scheduledTaskId };
       const run = new LiveRun(this.engine, origin, inWords(occasion), continues);
       const stage = new ChannelStage(this.engine, place, run, async (wait) => {
@@ -202,6 +204,10 @@ export class AgentTurns {
           giveBack = await this.floor.take(key);
         }
       });
+      this.engine.store.write(() => {
+        this.open.end(id);
+        this.open.begin(run.id, place);
+      });
       await this.perform(stage, occasion, cause);
     } finally {
       giveBack();
@@ -211,7 +217,6 @@ export class AgentTurns {
   private async perform(stage: ChannelStage, occasion: Occasion, cause?: string): Promise<void> {
     const { run } = stage;
     const { channel, agent, parentId } = stage.place;
-    this.open.begin(run.id, stage.place);
     this.stages.add(stage);
     stage.begin();
     const history = this.history(channel, parentId, cause);

@@ -1,6 +1,9 @@
 import { cpSync } from "node:fs";
 import { expect, test } from "vitest";
+import { postMessage } from "../channels/post-message";
+import { Engine } from "../engine";
 import { openSample, signIn, temporaryFolder, wordsOf } from "../test-client";
+import { builtInMind } from "./built-in-mind";
 
 test("an agent that was cut off keeps its words and says that it could not finish, also what it had not begun", async () => {
   const dataDir = temporaryFolder();
@@ -47,4 +50,27 @@ test("an agent that was cut off in its chat keeps what it had written there", as
     expect(content.startsWith(begun)).toBe(true);
     expect(content).toMatch(/\n\nI could not finish this: the engine was stopped\.$/);
   }
+});
+
+test("an agent that was called in the very moment in which the engine was killed says so", async () => {
+  const dataDir = temporaryFolder();
+  await (await openSample({ dataDir })).close();
+  const killed = temporaryFolder();
+  const engine = new Engine(dataDir, builtInMind, 1000);
+  engine.store.write(() => {
+    // The first thing that happens once the message is stored.
+    engine.store.after(() => cpSync(dataDir, killed, { recursive: true }));
+    const channel = engine.channels.bySlug("frost-alerts");
+    if (!channel) throw new Error("the sample has no such channel");
+    const author = { id: "usr_jonas", type: "user", name: "Jonas Ekdahl" } as const;
+    postMessage(engine, { channel, author, content: "@almanac who is on call?" });
+  });
+  await engine.close();
+
+  const jonas = await signIn(await openSample({ dataDir: killed }), "Jonas");
+  const { messages } = (await jonas.get("/api/channels/frost-alerts/messages")).body;
+  expect(messages.slice(-2)).toMatchObject([
+    { content: "@almanac who is on call?" },
+    { author_name: "Almanac", content: "I could not finish this: the engine was stopped." },
+  ]);
 });

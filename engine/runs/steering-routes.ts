@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { Allowance } from "../core/allowance";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { notFound } from "../core/refusal";
@@ -18,10 +19,16 @@ interface Frame {
 const minute = 60_000;
 const mostInAMinute = 20;
 
+/** The latest pictures of one run, and how soon there may be more. */
+class Pictures {
+  readonly allowance = new Allowance(mostInAMinute, mostInAMinute / 60);
+  frames: Frame[] = [];
+}
+
 /** Taking over a run, and seeing what its agent has on the screen. */
 export function registerSteering(api: Api, { runs, agentControl }: Engine): void {
-  /** The latest pictures; none outlives the engine. */
-  const frames = new Map<string, Frame[]>();
+  /** By their runs; none outlives the engine. */
+  const pictures = new Map<string, Pictures>();
 
   const readable = (person: Person, id: string): Run => {
     const run = runs.get(id);
@@ -54,9 +61,11 @@ export function registerSteering(api: Api, { runs, agentControl }: Engine): void
   const capture = (run: Run) => {
     if (hasEnded(run)) return { state: "run_not_active" };
     if (!runs.steps(run.id).some(({ phase }) => phase === "browser")) return { state: "no_browser_yet" };
+    const own = pictures.get(run.id) ?? new Pictures();
+    pictures.set(run.id, own);
+    if (own.allowance.wait()) return { state: "rate_limited", retry_after_s: 30 };
+    own.allowance.take();
     const now = Date.now();
-    const recent = (frames.get(run.id) ?? []).filter(({ created_at }) => now - Date.parse(created_at) < minute);
-    if (recent.length >= mostInAMinute) return { state: "rate_limited", retry_after_s: 30 };
     const frame: Frame = {
       id: newId("frame"),
       created_at: new Date(now).toISOString(),
@@ -64,20 +73,20 @@ export function registerSteering(api: Api, { runs, agentControl }: Engine): void
       size_bytes: nightPicture.content.length,
       mime: "image/png",
     };
-    frames.set(run.id, [...recent, frame]);
+    own.frames = [...own.frames, frame].slice(-mostInAMinute);
     return { state: "ready", frame };
   };
 
   api.user("POST /api/user/runs/:id/frames", ({ person, params }) => capture(steerable(person, params.id)));
 
   api.user("GET /api/user/runs/:id/frames/latest", ({ person, params }) => {
-    const frame = frames.get(steerable(person, params.id).id)?.at(-1);
+    const frame = pictures.get(steerable(person, params.id).id)?.frames.at(-1);
     return frame ? { state: "ready", frame } : { state: "none" };
   });
 
   api.user("GET /api/user/runs/:id/frames/:frame/content", ({ person, params, reply }) => {
     const { id } = steerable(person, params.id);
-    const frame = frames.get(id)?.find((known) => known.id === params.frame);
+    const frame = pictures.get(id)?.frames.find((known) => known.id === params.frame);
     if (!frame) throw notFound("frame");
     return reply.type(frame.mime).header("Cache-Control", "no-store").send(nightPicture.content);
   });

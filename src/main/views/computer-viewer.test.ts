@@ -148,6 +148,8 @@ it("shows the newest of the pictures that come too fast", async () => {
   await vi.advanceTimersByTimeAsync(40);
   expect(pushes).toMatchObject([{ ts: 1 }, { ts: 500 }]);
   await vi.advanceTimersByTimeAsync(200);
+  // Whatever the time of day does.
+  vi.setSystemTime(0);
   socket().emit("message", frame(9000, 9000), true);
   socket().emit("message", frame(10, 10, 501), true);
   expect(pushes).toHaveLength(3);
@@ -184,6 +186,7 @@ it("passes input on only while the person holds control, with that epoch, and no
   ]);
   for (let turn = 0; turn < 89; turn++) press(4);
   expect(press(4)).toEqual({ ok: false, error: "rate limited" });
+  vi.setSystemTime(0);
   await vi.advanceTimersByTimeAsync(1001);
   expect(press(4)).toEqual({ ok: true });
 });

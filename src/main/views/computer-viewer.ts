@@ -109,7 +109,15 @@ export function createComputerViewer(needs: ViewerNeeds) {
       return { ok: false, error: "open failed" };
     }
     const inputs = { since: 0, count: 0 };
-    const lease: Lease = { id, ws, page, inputs, control: null, lastFrameAt: 0, pendingFrame: null };
+    const lease: Lease = {
+      id,
+      ws,
+      page,
+      inputs,
+      control: null,
+      lastFrameAt: Number.NEGATIVE_INFINITY,
+      pendingFrame: null,
+    };
     leases.set(id, lease);
     listen(lease);
     return { ok: true };
@@ -185,7 +193,7 @@ export function createComputerViewer(needs: ViewerNeeds) {
 
   /** At most some thirty a second; of those that come faster, the newest waits for its turn. */
   function offerFrame(lease: Lease, frame: Frame): void {
-    const wait = lease.lastFrameAt + MIN_FRAME_INTERVAL_MS - Date.now();
+    const wait = lease.lastFrameAt + MIN_FRAME_INTERVAL_MS - performance.now();
     if (wait <= 0 && !lease.pendingTimer) {
       showFrame(lease, frame);
       return;
@@ -203,7 +211,7 @@ export function createComputerViewer(needs: ViewerNeeds) {
   }
 
   function showFrame(lease: Lease, frame: Frame): void {
-    lease.lastFrameAt = Date.now();
+    lease.lastFrameAt = performance.now();
     push(lease, onComputerFrame, frame);
   }
 
@@ -226,8 +234,8 @@ export function createComputerViewer(needs: ViewerNeeds) {
     if (lease.control?.owner !== "human") return refuse("control not granted");
     if (message.epoch !== lease.control.epoch) return refuse("stale epoch");
     const { inputs } = lease;
-    if (Date.now() - inputs.since > INPUT_WINDOW_MS) {
-      inputs.since = Date.now();
+    if (performance.now() - inputs.since > INPUT_WINDOW_MS) {
+      inputs.since = performance.now();
       inputs.count = 0;
     }
     inputs.count++;

@@ -127,8 +127,11 @@ export class BrowserProcess {
     await this.closing;
     const own = this.running;
     this.deaths = this.deaths.filter((at) => performance.now() - at < DEATHS_WITHIN_MS);
-    if (this.deaths.length > DEATHS_BORNE)
+    if (this.deaths.length > DEATHS_BORNE) {
+      // Nothing comes back by itself now. Whoever asks for a window may have mended what ended it.
+      this.deaths = [];
       throw prepareProfile(options, window) ?? new Error("The browser keeps ending by itself");
+    }
     const look = { ...window, isDark: options.isDark() };
     const ahead = headStart && (await takeHeadStart(headStart, look));
     const { path, child, trouble } = ahead ?? startBrowser(options, look, flags);

@@ -102,6 +102,23 @@ test("a browser that is killed comes back with its windows and their bridge, and
   expect(hidden.isVisible()).toBe(false);
 });
 
+test("a window whose browser kept ending opens when its user asks again", async () => {
+  const window = await desk.open(entry);
+  const hidden = new Promise<void>((resolve) => window.on("hidden", resolve));
+  let isHidden = false;
+  void hidden.then(() => {
+    isHidden = true;
+  });
+  while (!isHidden) {
+    const ended = new Promise<void>((resolve) => window.on("ended", resolve));
+    process.kill(browserPid(), "SIGKILL");
+    await ended;
+    await Promise.race([hidden, eventually(async () => expect(await inPage(window, "1")).toBe(1))]);
+  }
+  window.show();
+  await eventually(async () => expect(await inPage(window, "document.body.textContent.trim()")).toBe("entry"));
+});
+
 test.skipIf(process.platform === "win32")(
   "a computer that crashed and has another name since opens its windows",
   async () => {

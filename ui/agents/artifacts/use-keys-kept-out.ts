@@ -30,7 +30,7 @@ export function useKeysKeptOut(frame: RefObject<HTMLIFrameElement | null>, docum
       if (!element || page.activeElement !== element || hasTabbed || isPointed) return;
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
       else element.blur();
-      const now = Date.now();
+      const now = performance.now();
       thefts = [...thefts.filter((at) => now - at < WITHIN_MS), now];
       if (thefts.length > MOST_THEFTS) setThief(document);
     };

@@ -64,12 +64,12 @@ export function usePendingInteractionResync({
     const load = async () => {
       if (!loads.isDue || !channelId || loads.running || shown.current !== channelId) return;
       // A question that came since the last load would have nobody see it, so what is due too soon is done later.
-      const early = loads.lastAt + MIN_SPACING_MS - Date.now();
+      const early = loads.lastAt + MIN_SPACING_MS - performance.now();
       if (early > 0) {
         timer = setTimeout(load, early);
         return;
       }
-      Object.assign(loads, { isDue: false, running: true, lastAt: Date.now() });
+      Object.assign(loads, { isDue: false, running: true, lastAt: performance.now() });
       const pending = await fetchPendingInteractions({ channelId });
       loads.running = false;
       void load();

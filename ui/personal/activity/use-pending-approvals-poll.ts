@@ -26,10 +26,10 @@ export function usePendingApprovalsPoll(enabled: boolean, decided: ReadonlySet<s
     if (!enabled) return setApprovals(NONE);
     const leave = new AbortController();
     const { signal } = leave;
-    let askedAt = 0;
+    let askedAt = Number.NEGATIVE_INFINITY;
     const poll = async () => {
-      if (!canActAsAdmin() || Date.now() - askedAt < SHORTEST_PAUSE_MS) return;
-      askedAt = Date.now();
+      if (!canActAsAdmin() || performance.now() - askedAt < SHORTEST_PAUSE_MS) return;
+      askedAt = performance.now();
       // A poll that fails leaves the list as it is; the next one comes soon.
       const listed = await requestJson(PATH, { headers: adminHeaders(), signal, parse: parseApprovals }).catch(
         () => null,

@@ -156,6 +156,8 @@ it("waits longer after each failed capture, and follows one under way only while
     return capture.mock.calls.length;
   };
   await driver.refresh();
+  // The clock of the computer is put right, which lets nobody wait for an hour.
+  vi.setSystemTime(Date.now() - 3_600_000);
   expect([await capturesWithin(6), await capturesWithin(1), await capturesWithin(13), await capturesWithin(1)]).toEqual(
     [0, 1, 0, 1],
   );

@@ -61,7 +61,7 @@ export function createCaptureDriver(options: CaptureDriverOptions) {
 
   function settle({ failure, retryAfterMs, followUp: isFollowed, stop }: CaptureStep): void {
     failures = failure ? failures + 1 : 0;
-    nextAt = Date.now() + Math.max(failure ? captureBackoffMs(failures) : 0, retryAfterMs ?? 0);
+    nextAt = performance.now() + Math.max(failure ? captureBackoffMs(failures) : 0, retryAfterMs ?? 0);
     clearTimeout(followUp);
     if (isFollowed && retryAfterMs && !stop)
       followUp = setTimeout(() => {
@@ -73,7 +73,7 @@ export function createCaptureDriver(options: CaptureDriverOptions) {
     async tick(): Promise<void> {
       if (isStopped) return;
       ticks += 1;
-      if (open === 0 && Date.now() >= nextAt) await run();
+      if (open === 0 && performance.now() >= nextAt) await run();
       if (!isStopped && ticks % RUN_RECHECK_EVERY === 0) await recheck();
     },
     async refresh(): Promise<void> {
