@@ -65,11 +65,16 @@ describe("a hostile message", () => {
     ["emphasis", "a**b".repeat(50_000)],
     ["brackets", "[a](".repeat(50_000)],
     ["cells", `|a|b|\n|-|-|\n${"|c|d|\n".repeat(50_000)}`],
+    ["cells that no row names", `${"|a".repeat(375)}|\n${"|-".repeat(375)}|\n${"a\n".repeat(740)}`],
     ["open artifacts", "<antArtifact ".repeat(150_000)],
     ["underlined headings", "a\n=\n".repeat(20_000)],
+    ["underlined headings of another system", "a\r=\r".repeat(20_000)],
     ["quotes that end", `[x]: y\n\n${"> a\n\n".repeat(12_000)}`],
     ["paragraphs", "a\n\n".repeat(30_000)],
     ["addresses", "a@b.c ".repeat(15_000)],
+    ["words after an open bracket", `[a](]) [${"b ".repeat(49_000)}`],
+    ["text after open comments", `${"x<!--".repeat(1_900)}${"a ".repeat(44_000)}`],
+    ["addresses of one word", `${"_www.a".repeat(1_900)}${"a".repeat(85_000)}_`],
     ["marks after an address", `http://a${"!".repeat(60_000)}a`],
   ])("with endless %s does not hold up the page", (_, content) => {
     const start = workedMs();

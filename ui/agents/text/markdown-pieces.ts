@@ -1,3 +1,5 @@
+import { count, ParagraphEffort } from "./paragraph-effort";
+
 /** A piece that reads the same alone as in its text. */
 export interface MarkdownPiece {
   text: string;
@@ -14,9 +16,7 @@ const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
 
 // The parser's work grows with the square of the marks in a paragraph, of the quotes and lists that end and of the
 // headings that are underlined, and worse with the depth of quotes and lists. All else costs something for each piece.
-const MARKS = /[*_~`[\]]|<[!?]/g;
 const MAX_EFFORT = 2000 ** 2;
-const PARTS = /[|<>@#&\\]|:\/\/|www\.|TASK-/gi;
 /** Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. */
 const FOREIGN = /[^\x00-\u04ff\u1e00-\u22ff]+/g;
 /** In one paragraph, which is laid out whole however little of it is in view. */
@@ -35,21 +35,22 @@ const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){20}|^[ \t]{60,
  * Cuts Markdown between its paragraphs, lists and code. Text that is added at the end changes the last piece only, so
  * that a long reply is not read again with every word.
  */
-export function markdownPieces(text: string): MarkdownPiece[] {
+export function markdownPieces(written: string): MarkdownPiece[] {
+  // To the parser each of these ends a line.
+  const text = written.replace(/\r\n?/g, "\n");
   const pieces: MarkdownPiece[] = [];
   const isWhole = text.length < MIN_PIECE || FAR_REACHING.test(text);
   let start = 0;
   let effort = 0;
   let parts = 0;
-  /** In the open paragraph. */
-  let marks = 0;
+  let paragraph = new ParagraphEffort();
   let foreign = 0;
   /** In the open piece: what makes the parser go through all of it again. */
   let rounds = 0;
   let isTooHard = false;
   const endParagraph = () => {
-    effort += marks ** 2;
-    marks = 0;
+    effort += paragraph.total;
+    paragraph = new ParagraphEffort();
     foreign = 0;
   };
   const cut = (end: number) => {
@@ -71,7 +72,7 @@ export function markdownPieces(text: string): MarkdownPiece[] {
     const lineEnd = text.indexOf("\n", at);
     const next = lineEnd === -1 ? text.length : lineEnd + 1;
     const line = text.slice(at, next).trimEnd();
-    const runs = line.match(FOREIGN)?.length ?? 0;
+    const runs = count(line, FOREIGN);
     parts += WEIGHT.foreign * runs;
     // Lists, tables and code can hardly be read as they were written, and each of their rows is laid out for itself.
     const isRow = openFence !== null || line.startsWith("|") || CONTAINER.test(line);
@@ -95,9 +96,7 @@ export function markdownPieces(text: string): MarkdownPiece[] {
       if (opened !== container) rounds += WEIGHT.container;
       container = opened;
       if (UNDERLINE.test(line)) rounds += WEIGHT.underline;
-      const inLine = line.match(MARKS)?.length ?? 0;
-      marks += inLine;
-      parts += 1 + inLine + (line.match(PARTS)?.length ?? 0);
+      parts += paragraph.read(line);
       if (opened || (line === "" && !afterBlank)) parts += WEIGHT.block;
       if (line === "") endParagraph();
       isTooHard ||= TOO_DEEP.test(line) || MANY_ENDS.test(line);

@@ -1,0 +1,47 @@
+const MARKS = /[*_~`[\]]|<[!?]/g;
+const PARTS = /[|<>@#&\\]|:\/\/|www\.|TASK-/gi;
+/** Here the parser looks for an address. Each time it goes back to the last bracket that is still open. */
+const LOOKS = /(?<![\w+.-])[\w+.-]|(?<=[\d_+.-])h/gi;
+/** A bracket beside one of these may close nothing: it can be escaped, code, or part of an address. */
+const HIDING = /[\\`<(]/;
+/** From each of these the parser may read on to the end of the paragraph, and find nothing. */
+const SEARCHES = /<[!?]|www\./gi;
+const BARS = /\|/g;
+/** The line under the head of a table. */
+const COLUMNS = /^(?=.*-)(?=.*\|)[\s|:\-+*>\d.)]+$/;
+/** How much less than a mark these cost. */
+const SHARE = { look: 1 / 6, searched: 1 / 10 };
+
+export const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
+
+/** What the lines of one paragraph cost the parser: where many wait for their end, each that follows costs more. */
+export class ParagraphEffort {
+  private marks = 0;
+  private brackets = 0;
+  private looks = 0;
+  private searches = 0;
+  private length = 0;
+  private columns = 0;
+
+  get total(): number {
+    return this.marks ** 2 + (SHARE.look * this.looks) ** 2 + SHARE.searched * this.searches * this.length;
+  }
+
+  /** Gives how many parts the line will be drawn with. */
+  read(line: string): number {
+    const marks = count(line, MARKS);
+    this.marks += marks;
+    this.searches += count(line, SEARCHES);
+    this.length += line.length;
+    for (const part of line.split(/(?=[[\]])/)) {
+      if (part.startsWith("[")) this.brackets++;
+      else if (part.startsWith("]") && this.brackets > 0 && !HIDING.test(line)) this.brackets--;
+      if (this.brackets > 0) this.looks += count(part, LOOKS);
+    }
+    const bars = count(line, BARS);
+    if (COLUMNS.test(line)) this.columns = Math.max(this.columns, bars);
+    // Every row of a table gets all cells, however few it names.
+    const added = Math.max(0, this.columns - bars);
+    return 1 + marks + count(line, PARTS) + added;
+  }
+}
