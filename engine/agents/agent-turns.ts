@@ -234,7 +234,8 @@ export class AgentTurns {
     } finally {
       this.stages.delete(stage);
     }
-    this.complete(stage, history.map(({ text }) => text).join(" "), failure);
+    const read = history.map(({ text }) => text).join(" ");
+    await this.engine.store.writeInTime(() => this.complete(stage, read, failure), this.engine.closing);
   }
 
   private complete(stage: ChannelStage, read: string, failure: unknown): void {

@@ -1,9 +1,10 @@
 import { cpSync } from "node:fs";
-import { expect, test } from "vitest";
+import { setTimeout as sleep } from "node:timers/promises";
+import { expect, onTestFinished, test } from "vitest";
 import { postMessage } from "../channels/post-message";
 import { Engine } from "../engine";
 import { openSample, signIn, temporaryFolder, wordsOf } from "../test-client";
-import { builtInMind } from "./built-in-mind";
+import type { AgentMind } from "./agent-mind";
 
 test("an agent that was cut off keeps its words and says that it could not finish, also what it had not begun", async () => {
   const dataDir = temporaryFolder();
@@ -52,25 +53,33 @@ test("an agent that was cut off in its chat keeps what it had written there", as
   }
 });
 
-test("an agent that was called in the very moment in which the engine was killed says so", async () => {
+test("an agent whose work ends on a full disk says so as soon as there is room, without a restart", async () => {
   const dataDir = temporaryFolder();
   await (await openSample({ dataDir })).close();
-  const killed = temporaryFolder();
-  const engine = new Engine(dataDir, builtInMind, 1000);
-  engine.store.write(() => {
-    // The first thing that happens once the message is stored.
-    engine.store.after(() => cpSync(dataDir, killed, { recursive: true }));
-    const channel = engine.channels.bySlug("frost-alerts");
-    if (!channel) throw new Error("the sample has no such channel");
-    const author = { id: "usr_jonas", type: "user", name: "Jonas Ekdahl" } as const;
-    postMessage(engine, { channel, author, content: "@almanac who is on call?" });
-  });
-  await engine.close();
-
-  const jonas = await signIn(await openSample({ dataDir: killed }), "Jonas");
-  const { messages } = (await jonas.get("/api/channels/frost-alerts/messages")).body;
-  expect(messages.slice(-2)).toMatchObject([
-    { content: "@almanac who is on call?" },
-    { author_name: "Almanac", content: "I could not finish this: the engine was stopped." },
+  const room = (pages: number) => engine.store.all(`PRAGMA max_page_count = ${pages}`);
+  const mind: AgentMind = {
+    async answer(_turn, stage) {
+      room(1);
+      stage.write("word ".repeat(19_000));
+    },
+  };
+  const engine = new Engine(dataDir, mind, 1000);
+  onTestFinished(() => engine.close());
+  const channel = engine.channels.bySlug("frost-alerts");
+  if (!channel) throw new Error("the sample has no such channel");
+  const author = { id: "usr_jonas", type: "user", name: "Jonas Ekdahl" } as const;
+  const { id } = postMessage(engine, { channel, author, content: "@almanac who is on call?" });
+  const answers = () =>
+    engine.store.all<{ content: string }>(
+      "SELECT content FROM messages WHERE n > (SELECT n FROM messages WHERE id = ?)",
+      id,
+    );
+  await sleep(300);
+  expect([answers(), engine.runs.underWay().some(({ input_text }) => input_text.includes("on call"))]).toEqual([
+    [],
+    true,
   ]);
+  room(2 ** 30);
+  await expect.poll(answers, { timeout: 5000 }).toMatchObject([{ content: expect.stringContaining("disk is full") }]);
+  expect(engine.runs.underWay().some(({ input_text }) => input_text.includes("on call"))).toBe(false);
 });

@@ -322,10 +322,12 @@ export class LiveRun {
     const now = new Date().toISOString();
     const tokens = { input: tokensIn(read), output: tokensIn(text) };
     this.engine.store.write(() => {
+      // As it is stored: this may be tried again.
+      const { tokens_input, tokens_output } = this.engine.runs.get(this.id) ?? this.record;
       this.save({
         completed_at: now,
-        tokens_input: this.record.tokens_input + tokens.input,
-        tokens_output: this.record.tokens_output + tokens.output,
+        tokens_input: tokens_input + tokens.input,
+        tokens_output: tokens_output + tokens.output,
         ...(this.signal.aborted
           ? { status: "canceled", end_reason: this.record.conversation_id ? "client_aborted" : "user_cancelled" }
           : error === undefined

@@ -124,8 +124,9 @@ export class QuietWork {
       }
       this.runs.delete(run);
       if (this.engine.closing.aborted) return;
-      run.end(stage.text, text, failure);
-      onEnd?.(stage.text.trim(), failure);
+      const { store, closing } = this.engine;
+      await store.writeInTime(() => run.end(stage.text, text, failure), closing);
+      await store.writeInTime(() => onEnd?.(stage.text.trim(), failure), closing);
     } finally {
       giveBack();
     }

@@ -4,6 +4,7 @@ import { parse } from "../core/api";
 import { newId } from "../core/ids";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import { fingerprint, isRequestKey } from "../core/request-keys";
+import { faultText } from "../core/server";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { isChannelAdmin, refuseClosed } from "./channel-access";
@@ -219,7 +220,7 @@ export function runCommand(command: Command): void {
     } else {
       // Not acknowledged: the host keeps a message that met a fault, and sends it again.
       console.error(`The frame ${frame.type} failed:`, error);
-      send(connection, { type: "error", error: "The engine could not do this because of a fault of its own." });
+      send(connection, { type: "error", error: faultText(error) });
     }
   }
 }

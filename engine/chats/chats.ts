@@ -87,6 +87,12 @@ export class Chats {
     } catch (error) {
       console.error(`The reply of ${turn.agent.slug} could not be kept:`, error);
       stage.reply.end("The reply could not be stored.");
+      const { store, runs, closing } = this.engine;
+      const close = () => {
+        this.words.remove(stage.run.id);
+        runs.close(stage.run.id, "canceled", "interrupted");
+      };
+      await store.writeInTime(close, closing).catch(() => {});
     }
   }
 

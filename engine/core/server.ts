@@ -145,7 +145,7 @@ function statusOf(error: unknown): number {
   return typeof status === "number" && status >= 400 ? status : 500;
 }
 
-const faultText = (error: unknown) =>
+export const faultText = (error: unknown) =>
   error instanceof Error && "code" in error && error.code === "SQLITE_FULL"
     ? "The engine's disk is full."
     : "The engine could not do this because of a fault of its own.";

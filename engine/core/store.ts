@@ -1,5 +1,7 @@
 import { closeSync, existsSync, openSync, statSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
+import { diskTrouble } from "../../src/shared/disk-trouble";
 import { migrations } from "./schema";
 
 type Value = string | number | bigint | Buffer | null;
@@ -8,6 +10,7 @@ type Values = Value[] | [Record<string, Value>];
 /** More than the engine has texts of; only those with a list of values in them are ever new. */
 const mostPrepared = 1000;
 const quicklyRead = 64 * 1024 * 1024;
+const tryAgainMs = 1000;
 
 /** The engine's one SQLite file. Whoever changes something does it inside `write`. */
 export class Store {
@@ -101,6 +104,21 @@ export class Store {
       }
     }
     return result;
+  }
+
+  /**
+   * As `write`, for what has happened already and must not be lost, such as the end of an agent's work: on a full disk it
+   * waits until there is room.
+   */
+  async writeInTime<T>(work: () => T, signal: AbortSignal): Promise<T> {
+    for (;;) {
+      try {
+        return this.write(work);
+      } catch (error) {
+        if (diskTrouble(error) !== "full") throw error;
+      }
+      await sleep(tryAgainMs, undefined, { signal });
+    }
   }
 
   /** Runs the task once the change under way is stored; at once when there is none. */

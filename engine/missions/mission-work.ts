@@ -145,7 +145,7 @@ export class MissionWork {
       failure = error;
     }
     if (this.engine.closing.aborted) return;
-    this.engine.store.write(() => {
+    await this.engine.store.writeInTime(() => {
       run.end(stage.text, description, failure);
       const content = stage.text.trim();
       const by = { authorId: agent.id, authorName: agent.name, authorType: "agent" } as const;
@@ -155,7 +155,7 @@ export class MissionWork {
       if (failure !== undefined) return this.block(missionId, taskId, "run_failed", messageOf(failure));
       boards.change(taskId, { status: "done" }, false, actorOf(agent));
       this.missions.changeTask(missionId, taskId, () => ({ state: "done" }));
-    });
+    }, this.engine.closing);
   }
 
   private block(missionId: string, taskId: string, code: string, reason: string): void {

@@ -133,7 +133,7 @@ export class FlowRuns {
     }
     this.underWay.delete(run.id);
     if (!engine.closing.aborted)
-      engine.store.write(() => {
+      await engine.store.writeInTime(() => {
         records.remove(run.id);
         for (const step of waitingSteps(run)) this.closeQuestion(step, agent, ending.error);
         // A step that is not taken up again after a restart was never begun anew.
@@ -141,7 +141,7 @@ export class FlowRuns {
         live.end(walk.lastOutput, run.input, undefined, ending);
         const record = engine.runs.get(run.id);
         if (record) engine.hooks.hearEnd(record);
-      });
+      }, engine.closing);
     return { status: ending.status ?? "completed", error: ending.error, output: walk.lastOutput };
   }
 

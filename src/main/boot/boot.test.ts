@@ -1,3 +1,5 @@
+import { mkdirSync, rmdirSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { RequestHandler } from "../../shell";
 import type { TestDesktop } from "../../shell/test-desktop";
@@ -70,6 +72,19 @@ it("keeps the link of a launch that comes while the key ring is still locked", a
   await booted;
   for (const drained of [true, false]) expect(await ask("qor:deep-link-ready", null)).toEqual({ ok: true, drained });
   expect(desk.windows[0]?.pushes).toEqual([["qor:navigate-channel", "general", null]]);
+});
+
+it("keeps what its user does once it is started again with room for it", async () => {
+  const { DATABASE_FILE } = await import("../store/local-store-database");
+  const { getDb } = await import("../store/local-store");
+  const obstacle = join(desk.folder, DATABASE_FILE);
+  mkdirSync(obstacle);
+  unlockKeychain();
+  await start();
+  expect(getDb).toThrow("Database not initialized");
+  rmdirSync(obstacle);
+  desk.app.emit("second-instance", ["host.js"]);
+  expect(getDb().open).toBe(true);
 });
 
 it("a second launch quits and leaves the machine as it was", async () => {

@@ -30,7 +30,7 @@ import { createPhase2, type Phase2 } from "./boot-sequencer";
 import { resolveCanaryProfile } from "./canary-profile";
 import { runIpcSelfCheck } from "./ipc-selfcheck";
 import { endAllAtQuit, endsAtQuit } from "./lifetimes";
-import { openStoreAtBoot } from "./open-store";
+import { isStoreOpen, openStoreAtBoot } from "./open-store";
 import { registerFirstPaintRequests, registerShellRequests } from "./shell-requests";
 import { ensureStartMenuShortcut } from "./start-menu-shortcut";
 import { createRealtimeStart } from "./stored-session";
@@ -88,6 +88,8 @@ export async function boot(): Promise<void> {
   const bootReady = app.whenReady().then(prepareHost);
   app.on("second-instance", (argv) => {
     holdEarlyLink(argv);
+    // Its user was asked to start it again once there is room for what it keeps.
+    if (storeTrouble && !isStoreOpen()) storeTrouble = openStoreAtBoot();
     showMainWindow();
   });
   app.on("activate", async () => {

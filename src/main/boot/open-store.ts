@@ -2,7 +2,15 @@ import { messageOf } from "../../shared/message-of";
 import { desktop, type MessageBoxOptions } from "../../shell";
 import { failureSentence } from "../egress/failure-sentence";
 import { log } from "../egress/log";
-import { openLocalStore } from "../store/local-store";
+import { getDb, openLocalStore } from "../store/local-store";
+
+export function isStoreOpen(): boolean {
+  try {
+    return getDb().open;
+  } catch {
+    return false;
+  }
+}
 
 /** Opens the store. Gives what its user has to be told once there is a window; the program starts in any case. */
 export function openStoreAtBoot(): MessageBoxOptions | null {
