@@ -1,16 +1,23 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:http";
+import { createServer, type Server } from "node:http";
+import { createServer as createSecureServer } from "node:https";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { afterAll, expect, test } from "vitest";
-import { type EngineAddresses, openEngine } from "../scripts/local-engine.mjs";
-import { freePort } from "./client";
+import { readCertificate } from "../engine/core/certificate";
+import { clientEnvironment, type EngineAddresses, openEngine } from "../scripts/local-engine.mjs";
+import { forget, freePort, seesText, signIn, startClient } from "./client";
+import { openChannel, write } from "./together-window";
 
 const home = mkdtempSync(join(tmpdir(), "tamberlyn-start-"));
+/** Not the usual ones: another engine of this machine would take them as soon as this one crashes. */
+const ports = ["--port", String(await freePort()), "--https-port", String(await freePort())];
 const engines: ChildProcess[] = [];
+/** What they have printed. */
+let output = "";
 let isEnding = false;
 /** When the latest of them has started. */
 let started: Promise<unknown>;
@@ -19,8 +26,10 @@ const program = {
   isEnding: () => isEnding,
   failed: () => {},
   start(args: string[]) {
-    const child = fork(fileURLToPath(new URL("../dist/node/engine.js", import.meta.url)), args, { silent: true });
+    const all = args.includes("--port") ? args : [...args, ...ports];
+    const child = fork(fileURLToPath(new URL("../dist/node/engine.js", import.meta.url)), all, { silent: true });
     engines.push(child);
+    child.stdout?.on("data", (chunk) => (output += chunk));
     const ready = Promise.race([
       once(child, "message").then(([news]): EngineAddresses => news),
       once(child, "exit").then(() => null),
@@ -74,4 +83,51 @@ test("a crashed engine comes back at its address, and no other program is taken 
   expect(await openEngine(home, program)).toEqual(first);
   expect(await isThere(first?.url)).toBe(false);
   await expect.poll(() => isThere(first?.url)).toBe(true);
+});
+
+test("whoever takes the ports of a crashed engine hears nothing from its client, which finds the engine again", async () => {
+  const engine = await openEngine(home, program);
+  if (!engine) throw new Error(output);
+  const [, email = "", password = ""] = /Sign in as (\S+) with the password (\S+)/.exec(output) ?? [];
+  const env = clientEnvironment(home, engine);
+  const client = await startClient({ engineUrl: engine.url, env });
+  await signIn(client.page, email, password);
+  await openChannel(client.page, "frost-alerts");
+
+  isEnding = true;
+  for (const one of engines) one.kill("SIGKILL");
+  await expect.poll(() => isThere(engine.url)).toBe(false);
+  const heard: string[] = [];
+  let attempts = 0;
+  const other = mkdtempSync(join(tmpdir(), "tamberlyn-other-"));
+  const secure = createSecureServer(readCertificate(other));
+  secure.on("tlsClientError", () => attempts++);
+  const strangers: [Server | typeof secure, string][] = [
+    [createServer(), engine.url],
+    [secure, engine.httpsUrl],
+  ];
+  for (const [stranger, address] of strangers) {
+    for (const event of ["request", "upgrade"])
+      stranger.on(event, ({ url, headers }, answer) => {
+        heard.push(`${url} ${headers.authorization}`);
+        answer.end();
+      });
+    await once(stranger.listen(Number(new URL(address).port), "127.0.0.1"), "listening");
+  }
+  await client.page.reload();
+  await expect.poll(() => attempts + heard.length, { timeout: 20_000 }).toBeGreaterThan(3);
+  expect(heard).toEqual([]);
+
+  for (const [stranger] of strangers) {
+    stranger.close();
+    stranger.closeAllConnections();
+  }
+  isEnding = false;
+  await openEngine(home, program);
+  await openChannel(client.page, "frost-alerts");
+  await write(client.page, "Here again");
+  await seesText(client.page, "Here again");
+  await client.stop();
+  forget(client);
+  rmSync(other, { recursive: true });
 });

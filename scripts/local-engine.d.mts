@@ -5,6 +5,12 @@ export interface EngineAddresses {
   httpsUrl: string;
 }
 
+export function clientEnvironment(
+  home: string,
+  engine: EngineAddresses,
+  env?: NodeJS.ProcessEnv,
+): Record<"QOR_ENGINE_URL" | "QOR_ENGINE_PLAIN_URL" | "NODE_EXTRA_CA_CERTS", string>;
+
 export function openEngine(
   home: string,
   program: {

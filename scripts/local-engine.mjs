@@ -1,5 +1,5 @@
 // The local engine under `npm start`: one for each folder, and started again when it crashes.
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { request } from "node:https";
 import { createServer } from "node:net";
 import { join } from "node:path";
@@ -32,12 +32,17 @@ const isFree = (port) =>
 const portsOf = ({ url, httpsUrl }) => [url, httpsUrl].map((address) => new URL(address).port);
 const asArguments = ([http, https]) => ["--port", http, "--https-port", https];
 
-/** The certificate in a file of its own, as programs want it that are to trust the engine. */
-export function certificateFileOf(home) {
+/**
+ * What a client needs to speak with the engine of this folder. It knows that by its key, so whoever listens at the port of
+ * an engine that has crashed gets no credential.
+ */
+export function clientEnvironment(home, { url, httpsUrl }, { NODE_EXTRA_CA_CERTS: others } = process.env) {
   const { cert } = JSON.parse(readFileSync(join(home, "engine", "certificate.json"), "utf8"));
   const file = join(home, "engine-certificate.pem");
-  writeFileSync(file, cert);
-  return file;
+  // The first is the engine's. Its user may have to trust a company's as well.
+  const isOther = others && others !== file && existsSync(others);
+  writeFileSync(file, isOther ? `${cert}\n${readFileSync(others, "utf8")}` : cert);
+  return { QOR_ENGINE_URL: httpsUrl, QOR_ENGINE_PLAIN_URL: url, NODE_EXTRA_CA_CERTS: file };
 }
 
 /**

@@ -4,14 +4,12 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { buildAll } from "./build.mjs";
 import { standInEnvironment } from "./claude-stand-in/environment.mjs";
-import { certificateFileOf, openEngine } from "./local-engine.mjs";
+import { clientEnvironment, openEngine } from "./local-engine.mjs";
 import { ensureBrowser, ensurePackages, root } from "./setup.mjs";
 import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
 const hasStandIn = process.argv.includes("--claude-stand-in");
-// Programs that host agents accept no other.
-const isSecure = hasStandIn || process.argv.includes("--https");
 await ensurePackages();
 await buildAll({ pages: !isDev });
 process.env.QOR_BROWSER = await ensureBrowser();
@@ -41,8 +39,8 @@ function startProgram(name, args, env) {
   return { child, ready };
 }
 
-let engineUrl = process.env.QOR_ENGINE_URL;
-if (!engineUrl) {
+let engineEnvironment = {};
+if (!process.env.QOR_ENGINE_URL) {
   const start = (args) => startProgram("engine", args);
   const failed = () => {
     if (ending) return;
@@ -52,12 +50,11 @@ if (!engineUrl) {
   const engine = await openEngine(home, { start, isEnding: () => ending, failed });
   if (!engine) process.exit(1);
   if (engine.wasRunning) console.log("Tamberlyn runs already; its window comes to the front.");
-  engineUrl = isSecure ? engine.httpsUrl : engine.url;
-  if (isSecure) process.env.NODE_EXTRA_CA_CERTS = certificateFileOf(home);
+  engineEnvironment = clientEnvironment(home, engine);
 }
 
 const env = {
-  QOR_ENGINE_URL: engineUrl,
+  ...engineEnvironment,
   QOR_USER_DATA: process.env.QOR_USER_DATA ?? join(home, "client"),
   QOR_KEYRING_FILE: process.env.QOR_KEYRING_FILE ?? join(home, "keyring"),
 };
@@ -80,7 +77,7 @@ if (isHeadless) {
 
 const client = startProgram(
   "host",
-  process.argv.slice(2).filter((arg) => !["--dev", "--https", "--claude-stand-in"].includes(arg)),
+  process.argv.slice(2).filter((arg) => !["--dev", "--claude-stand-in"].includes(arg)),
   env,
 );
 client.child.on("exit", (code) => {

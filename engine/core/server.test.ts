@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { connect, type Socket } from "node:net";
 import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -24,6 +25,24 @@ it.each([
   const text = isCompressed ? gunzipSync(answer.rawPayload) : answer.rawPayload;
   expect(JSON.parse(text.toString())).toEqual(url === "/long" ? rows : rows.slice(0, 2));
   if (isCompressed) expect(answer.rawPayload.length).toBeLessThan(JSON.stringify(rows).length / 4);
+});
+
+it("a connection that is kept alive gathers nothing with each of its answers", async () => {
+  const app = createApp();
+  app.get("/short", () => rows.slice(0, 2));
+  const connections: Socket[] = [];
+  app.server.on("connection", (socket) => connections.push(socket));
+  const address = await app.listen({ port: 0, host: "127.0.0.1" });
+  onTestFinished(() => void app.close());
+  const socket = connect(Number(new URL(address).port), "127.0.0.1");
+  onTestFinished(() => void socket.destroy());
+  const listeners = new Set();
+  for (let asked = 0; asked < 3; asked++) {
+    socket.write("GET /short HTTP/1.1\r\nHost: a\r\n\r\n");
+    await once(socket, "data");
+    listeners.add(connections[0]?.listenerCount("close"));
+  }
+  expect(listeners.size).toBe(1);
 });
 
 it("ends the connection that is longest behind when answers that nobody reads fill the memory", async () => {

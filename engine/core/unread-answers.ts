@@ -5,6 +5,7 @@ import type { Socket } from "node:net";
 export class UnreadAnswers {
   /** In the order in which the connections fell behind. */
   private readonly held = new Map<Socket, number>();
+  private readonly watched = new WeakSet<Socket>();
   private total = 0;
 
   constructor(private readonly most: number) {}
@@ -12,7 +13,9 @@ export class UnreadAnswers {
   /** Counts an answer that is about to be sent. When there is no more room, the connections that are longest behind end. */
   hold(socket: Socket, response: ServerResponse, length: number): void {
     if (socket.destroyed) return;
-    if (!this.held.has(socket)) socket.once("close", () => this.release(socket));
+    // A connection that is kept alive may be behind and catch up many times.
+    if (!this.watched.has(socket)) socket.once("close", () => this.release(socket));
+    this.watched.add(socket);
     this.held.set(socket, (this.held.get(socket) ?? 0) + length);
     this.total += length;
     response.once("finish", () => this.release(socket, length));

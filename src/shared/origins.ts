@@ -24,3 +24,9 @@ export const PRODUCTION_UPDATE_FEED = `${PRODUCTION_RELEASES_URL}/feed`;
  * such constant and use the built-in origin.
  */
 export const ENGINE_URL_GLOBAL = "qorEngineUrl";
+
+/**
+ * Likewise where programs outside reach an engine on this machine. The client speaks with that by its certificate, so that
+ * nobody who takes its port gets a credential; others don't know the certificate.
+ */
+export const ENGINE_PLAIN_URL_GLOBAL = "qorEnginePlainUrl";

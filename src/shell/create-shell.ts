@@ -169,7 +169,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
 
   const around: WindowSurroundings = {
     browser,
-    engineUrl: settings.engineUrl,
+    pageConstants: settings.pageConstants,
     isQuitting: () => app.isQuitting,
     answer: (window, request) => void answer({ page: window.page, window }, request),
     async prepare(window, live, world) {
@@ -226,7 +226,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
         downloads: () => app.folder("downloads"),
         askFile: (over) =>
           panels.converse(over, (ask) => askOpenPath(ask, `A file for ${viewOptions.label}`, app.folder("home"))),
-        engineUrl: settings.engineUrl,
+        pageConstants: settings.pageConstants,
         answer: ({ page }, request) => void answer({ page, window: null }, request),
         adoptTheme: (live, onChosen) => theme.adopt(live, onChosen),
         async answerBox(type, message, over) {

@@ -2,6 +2,7 @@ import { createHash, X509Certificate } from "node:crypto";
 import { mkdirSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { ENGINE_PLAIN_URL_GLOBAL, ENGINE_URL_GLOBAL } from "../shared/origins";
 
 export const PRODUCT_NAME = "Tamberlyn";
 
@@ -22,12 +23,15 @@ export interface ShellOptions {
   exit?: (code: number) => void;
 }
 
+export type PageConstants = Readonly<Record<string, string>>;
+
 export interface ShellSettings {
   userData: string;
   isHeadless: boolean;
   browserPath: string | null;
   debugPort: number | null;
-  engineUrl: string | null;
+  /** What pages with a bridge find beside it. */
+  pageConstants: PageConstants;
   keyringFile: string | null;
   updateFeed: string | null;
   desktopBus: string | null;
@@ -70,7 +74,10 @@ export function readSettings(options: ShellOptions): ShellSettings {
     isHeadless: env.QOR_HEADLESS === "1" || hasNoDisplay,
     browserPath: env.QOR_BROWSER || null,
     debugPort: Number(env.QOR_DEBUG_PORT) || null,
-    engineUrl: env.QOR_ENGINE_URL || null,
+    pageConstants: {
+      ...(env.QOR_ENGINE_URL && { [ENGINE_URL_GLOBAL]: env.QOR_ENGINE_URL }),
+      ...(env.QOR_ENGINE_PLAIN_URL && { [ENGINE_PLAIN_URL_GLOBAL]: env.QOR_ENGINE_PLAIN_URL }),
+    },
     keyringFile: env.QOR_KEYRING_FILE || null,
     updateFeed: env.QOR_UPDATE_FEED || null,
     engineKey: engineKeyOf(env),

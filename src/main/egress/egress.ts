@@ -11,6 +11,7 @@ import type { Environment } from "../../shared/reserved-env-keys";
 import { desktop, type HandlerRegistry, type ShellPage } from "../../shell";
 import { assertNoSecret, assertNoSecretFields, assertScannableBody } from "./egress-guard";
 import { buildSpawnEnv, type SpawnCapability } from "./egress-spawn-env";
+import { addressForBrowser } from "./engine-url";
 import { log } from "./log";
 
 export { buildSpawnEnv, SPAWN_ENV_GRANTS, type SpawnCapability } from "./egress-spawn-env";
@@ -181,5 +182,5 @@ export function downloadUrl(target: PageTarget<Pick<ShellPage, "downloadUrl">>, 
 /** No rule about addresses here: whoever opens one decides what may be opened. */
 export function openExternalUrl(url: string): Promise<void> {
   assertNoSecret(url, "openExternal url");
-  return desktop().openExternal(url);
+  return desktop().openExternal(addressForBrowser(url));
 }

@@ -38,3 +38,11 @@ export function isPackagedApp(): boolean {
 /** Fixed when this module loads, so the desktop must be installed before any host module is imported. */
 export const ENGINE_URL = resolveEngineUrl(process.env, isPackagedApp());
 export const ENGINE_WS_URL = toWsUrl(ENGINE_URL);
+
+/** The same address as the system's browser can open it: it knows no certificate of an engine on this machine. */
+export function addressForBrowser(url: string): string {
+  const plainUrl = isPackagedApp() ? null : validateEngineUrl(process.env.QOR_ENGINE_PLAIN_URL);
+  if (!plainUrl || !URL.canParse(url)) return url;
+  const { origin, pathname, search, hash } = new URL(url);
+  return origin === ENGINE_URL ? plainUrl + pathname + search + hash : url;
+}

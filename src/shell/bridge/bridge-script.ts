@@ -1,6 +1,6 @@
 import { BRIDGE_SUBSCRIPTIONS, WHOLE_RECORD_MEMBERS } from "../../shared/bridge-channels";
 import { REQUEST_CHANNELS } from "../../shared/bridge-requests";
-import { ENGINE_URL_GLOBAL } from "../../shared/origins";
+import type { PageConstants } from "../shell-settings";
 import { type Codec, makeCodec } from "./codec";
 import { type BridgeSetup, installBridge } from "./page-bridge";
 
@@ -13,13 +13,13 @@ export const codec: Codec = makeCodec(
  * The script that gives a document its bridge. `receiver` becomes a name of the document's script scope, which the page
  * cannot list, and no property of its global object.
  */
-export function bridgeScript(names: { binding: string; receiver: string }, engineUrl: string | null): string {
+export function bridgeScript(names: { binding: string; receiver: string }, constants: PageConstants): string {
   const setup: BridgeSetup = {
     binding: names.binding,
     requests: Object.fromEntries(REQUEST_CHANNELS),
     subscriptions: BRIDGE_SUBSCRIPTIONS,
     wholeRecordMembers: WHOLE_RECORD_MEMBERS,
-    constants: engineUrl ? { [ENGINE_URL_GLOBAL]: engineUrl } : {},
+    constants,
   };
   return `const ${names.receiver} = (${installBridge})(globalThis, ${JSON.stringify(setup)}, ${makeCodec});`;
 }

@@ -68,7 +68,8 @@ export function launchFlags(options: LaunchOptions): string[] {
     `--user-data-dir=${profile}`,
     "--remote-debugging-pipe",
     ...(debugPort ? [`--remote-debugging-port=${debugPort}`, "--remote-debugging-address=127.0.0.1"] : []),
-    ...(engineKey ? [`--ignore-certificate-errors-spki-list=${engineKey}`] : []),
+    // The second flag spares its user a warning about the first above every page.
+    ...(engineKey ? [`--ignore-certificate-errors-spki-list=${engineKey}`, "--test-type"] : []),
     // The built pages are files whose modules and frames are files too.
     "--allow-file-access-from-files",
     // No switch turns the cache off; where it cannot write, the browser goes on without.

@@ -4,6 +4,7 @@ import { bridgeScript, codec } from "../bridge/bridge-script";
 import { Outbox } from "../bridge/outbox";
 import type { ToHost, ToPage } from "../bridge/page-bridge";
 import { Emitter } from "../emitter";
+import type { PageConstants } from "../shell-settings";
 import type { ConsoleEntry } from "../types";
 import { consoleEntry, exceptionEntry } from "./console-entry";
 import type { DevToolsSession } from "./devtools";
@@ -34,7 +35,7 @@ interface LivePageEvents {
 export interface LivePageOptions {
   /** The page gets `qor`. */
   hasBridge: boolean;
-  engineUrl: string | null;
+  pageConstants: PageConstants;
   backgroundColor: string;
   /** Asked when the window is to close, not when the page goes elsewhere or loads anew. */
   mayClose(): boolean;
@@ -189,7 +190,7 @@ export class LivePage {
 
   async start(): Promise<void> {
     const { session } = this;
-    const { hasBridge, engineUrl, backgroundColor } = this.options;
+    const { hasBridge, pageConstants, backgroundColor } = this.options;
     const names = { binding: this.binding, receiver: this.receiver };
     await Promise.all([
       this.adopt(session),
@@ -197,7 +198,7 @@ export class LivePage {
       ...(hasBridge
         ? [
             session.send("Runtime.addBinding", { name: this.binding }),
-            session.send("Page.addScriptToEvaluateOnNewDocument", { source: bridgeScript(names, engineUrl) }),
+            session.send("Page.addScriptToEvaluateOnNewDocument", { source: bridgeScript(names, pageConstants) }),
           ]
         : []),
       this.setBackgroundColor(backgroundColor),

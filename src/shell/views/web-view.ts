@@ -5,6 +5,7 @@ import type { DevToolsSession } from "../browser/devtools";
 import { type BridgeRequest, LivePage, letFail, type SessionSetup } from "../browser/live-page";
 import type { PageWorld } from "../drawn/page-world";
 import { Emitter } from "../emitter";
+import type { PageConstants } from "../shell-settings";
 import type { Rect, ShellView, ShellWindow, Unsubscribe, ViewEvents, ViewOptions } from "../types";
 import { DesktopPage } from "../windows/desktop-page";
 import type { DesktopWindow } from "../windows/desktop-window";
@@ -32,7 +33,7 @@ export interface ViewSurroundings {
   /** A file that its user hands to the tool; null when they decline. */
   askFile(over: DesktopWindow | null): Promise<string | null>;
   /** For the client's own pages. */
-  engineUrl: string | null;
+  pageConstants: PageConstants;
   answer(view: WebView, request: BridgeRequest): void;
   adoptTheme(live: LivePage, onChosen: () => void): Promise<void>;
   /** A box that the page itself put up. */
@@ -82,7 +83,7 @@ export class WebView implements ShellView {
     const { session, targetId, ended } = await this.around.browser.openPage({ kind: "view", backgroundColor, bounds });
     const guard = new PageGuard(targetId, policy, () => this.page.address(), null);
     const hasBridge = this.options.bridge === true;
-    const look = { hasBridge, engineUrl: hasBridge ? this.around.engineUrl : null, backgroundColor };
+    const look = { hasBridge, pageConstants: this.around.pageConstants, backgroundColor };
     const allowsWorker = (url: string) => (hasBridge ? guard.mayRead(url) : !url.startsWith("file:"));
     const mayAll = { mayClose: () => true, allowsWorker };
     const live = new LivePage(session, targetId, { ...look, ...mayAll }, [guard.adopt, this.takeFiles]);

@@ -3,6 +3,7 @@ import { type BridgeRequest, LivePage, LoadError, letFail } from "../browser/liv
 import { ShellWorld } from "../drawn/shell-world";
 import type { WindowReport } from "../drawn/watch-page";
 import { Emitter } from "../emitter";
+import type { PageConstants } from "../shell-settings";
 import type { ConsoleEntry, RawImage, Rect, ShellWindow, TitleBarOverlay, Unsubscribe, WindowOptions } from "../types";
 import { DesktopPage } from "./desktop-page";
 import { type PageBearer, PageGuard } from "./page-guard";
@@ -27,7 +28,7 @@ interface WindowEvents {
 /** What a window needs of the shell around it. */
 export interface WindowSurroundings {
   browser: BrowserProcess;
-  engineUrl: string | null;
+  pageConstants: PageConstants;
   isQuitting(): boolean;
   answer(window: DesktopWindow, request: BridgeRequest): void;
   /** Sets a page up that has just come to life, before it loads anything. */
@@ -130,7 +131,7 @@ export class DesktopWindow implements ShellWindow {
   }
 
   private async openPage(): Promise<void> {
-    const { browser, engineUrl } = this.around;
+    const { browser, pageConstants } = this.around;
     const { kind, bridge: hasBridge, policy } = this.options;
     const { backgroundColor } = this;
     const page = await browser.openPage({ kind, backgroundColor, bounds: this.place });
@@ -144,7 +145,7 @@ export class DesktopWindow implements ShellWindow {
     const world = new ShellWorld(session, targetId, refusedSchemes);
     const allowsWorker = (url: string) => guard.mayRead(url);
     const mayClose = () => this.isGone || this.around.isQuitting();
-    const options = { hasBridge, engineUrl, backgroundColor, allowsWorker, mayClose };
+    const options = { hasBridge, pageConstants, backgroundColor, allowsWorker, mayClose };
     const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
     this.opened = { live, world, guard, frame, targetId };
     this.watch(this.opened, page);

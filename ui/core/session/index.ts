@@ -1,6 +1,6 @@
 export { ADMIN_PROXY_HEADER } from "./admin-proxy";
 export * from "./admin-session";
-export { API_BASE, IS_DEVELOPMENT } from "./api-base";
+export { API_BASE, API_BASE_FOR_OTHERS, IS_DEVELOPMENT } from "./api-base";
 export * from "./auth-verified";
 export * from "./boot-marks";
 export { bridge } from "./bridge";

@@ -1,4 +1,4 @@
-import { API_BASE, listOf, recordOf, textOf } from "@core";
+import { API_BASE_FOR_OTHERS, listOf, recordOf, textOf } from "@core";
 import { ArrowDownLeft, ArrowUpRight, Cable } from "lucide-react";
 import { z } from "zod";
 
@@ -50,7 +50,7 @@ export const parseConnectors = (answer: unknown): Connector[] =>
 
 /** Where outside systems send to, without the token that they need besides. */
 export const inboundAddress = ({ channel_id, id }: Connector): string =>
-  `${API_BASE}/api/channels/webhook/${channel_id}/${id}`;
+  `${API_BASE_FOR_OTHERS}/api/channels/webhook/${channel_id}/${id}`;
 
 const count = z.number().catch(0);
 const logEntry = z.object({
@@ -90,7 +90,7 @@ export function parseCreatedConnector(answer: unknown) {
     id: textOf(created["id"]) ?? textOf(recordOf(created["connector"])["id"]),
     secret: textOf(created["secret"]),
     /** The whole address for outside systems, with its token. */
-    address: path && token ? `${API_BASE}${path}?token=${encodeURIComponent(token)}` : undefined,
+    address: path && token ? `${API_BASE_FOR_OTHERS}${path}?token=${encodeURIComponent(token)}` : undefined,
   };
 }
 export type CreatedConnector = ReturnType<typeof parseCreatedConnector>;

@@ -1,4 +1,4 @@
-import { API_BASE, mergeClassNames, OneTimeCredential } from "@core";
+import { API_BASE_FOR_OTHERS, mergeClassNames, OneTimeCredential } from "@core";
 import { LABEL_LOOK } from "./agent-badges";
 import { connectorUrlFor, GROK_CONNECT_STEPS, GROK_ROUTINE_INSTRUCTION } from "./agent-texts";
 import { CopyField } from "./copy-field";
@@ -23,7 +23,7 @@ export function DoneStep({ state: { created, check }, channelSlug }: StepProps) 
         </OneTimeCredential>
         <div>
           <p className="guest-name">Connector URL</p>
-          <CopyField value={connectorUrlFor(API_BASE)} testId="grok-connector-url" label="connector URL" />
+          <CopyField value={connectorUrlFor(API_BASE_FOR_OTHERS)} testId="grok-connector-url" label="connector URL" />
         </div>
         <div>
           <p className="guest-name">Routine instruction</p>

@@ -1,4 +1,4 @@
-import { API_BASE, Button, FieldNote, mergeClassNames, useKeptFocus, useWrites } from "@core";
+import { API_BASE_FOR_OTHERS, Button, FieldNote, mergeClassNames, useKeptFocus, useWrites } from "@core";
 import { useState } from "react";
 import type { RoutineUpdate } from "./agent-rules";
 import { connectorUrlFor } from "./agent-texts";
@@ -103,7 +103,7 @@ export function GrokRoutineCredentials(props: GrokRoutineCredentialsProps) {
       {mode === "rotated" && token !== null && (
         <RotatedTokenPanel
           token={token}
-          connector={connectorUrlFor(API_BASE)}
+          connector={connectorUrlFor(API_BASE_FOR_OTHERS)}
           onDone={() => {
             setToken(null);
             go("idle");
