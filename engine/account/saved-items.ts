@@ -112,10 +112,18 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     return item;
   };
 
+  /** Whoever was taken out of a private channel finds what they saved there when they are let in again. */
+  const isHidden = (person: Person, { kind, source }: SavedItem): boolean => {
+    const channel = kind === "message" ? engine.channels.bySlug(source.channelSlug ?? "") : undefined;
+    return channel !== undefined && !mayRead(engine, person, channel);
+  };
+
   api.user("GET /api/me/saved-items", ({ person, query }) => {
     const wanted = query({ status: statuses.optional(), limit: limit(50, 100), cursor: z.string().optional() });
     const { page, nextCursor } = pageOf(
-      items.list(person.id).filter(({ status }) => !wanted.status || status === wanted.status),
+      items
+        .list(person.id)
+        .filter((item) => (!wanted.status || item.status === wanted.status) && !isHidden(person, item)),
       ({ savedAt, id }) => [savedAt, id],
       { direction: "down", count: wanted.limit, cursor: wanted.cursor },
     );

@@ -36,6 +36,24 @@ test("a list carries the beginning of a long description and says so, the task i
   expect(listed.filter(({ isDescriptionCut }: { isDescriptionCut?: boolean }) => isDescriptionCut)).toHaveLength(1);
   const whole = (await boards(jonas, "GET", `/tasks/${id}`)).body.data;
   expect([whole.description === description, whole.isDescriptionCut]).toEqual([true, undefined]);
+  // What somebody else changes leaves the description as it was, and a shorter one leaves nothing of it behind.
+  const moved = (await boards(jonas, "PUT", `/tasks/${id}`, { status: "done" })).body.data;
+  expect(moved.description === description).toBe(true);
+  await boards(jonas, "PUT", `/tasks/${id}`, { description: "Done." });
+  expect((await boards(jonas, "GET", `/tasks/key/${moved.taskKey}`)).body.data.description).toBe("Done.");
+});
+
+test("long descriptions keep nobody waiting who looks at all tasks", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const description = "Oil ".repeat(25_000);
+  const read = vi.spyOn(JSON, "parse");
+  for (let number = 0; number < 5; number++) await boards(jonas, "POST", "/tasks", { title: "Oil", description });
+  read.mockClear();
+  await boards(jonas, "GET", "/tasks");
+  const tasks = read.mock.calls.map(([text]) => text).filter((text) => text.startsWith('{"id":"task_'));
+  read.mockRestore();
+  expect(tasks.length).toBeGreaterThan(5);
+  expect(Math.max(...tasks.map(({ length }) => length))).toBeLessThan(10_000);
 });
 
 test("status and column move together, a closed task opens only when asked, and who acted is not told", async () => {

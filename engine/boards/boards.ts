@@ -7,6 +7,7 @@ import {
   type Comment,
   type HistoryEvent,
   isClosed,
+  longestListed,
   type Notification,
   placeTask,
   type ReviewRequest,
@@ -32,6 +33,9 @@ export type TaskFields = Partial<
   >
 >;
 
+/** One letter more than lists show: they say when there is more to read. */
+const longestBeginning = longestListed + 1;
+
 /** What else than notifications can tell of. */
 export type BoardEvent = "create" | "status" | "comment";
 
@@ -41,7 +45,10 @@ export class Boards {
   readonly comments: Records<Comment>;
   readonly notifications: Records<Notification>;
   readonly listeners = new Set<(task: Task, event: BoardEvent, text: string) => void>();
+  /** Of a long description only the beginning: whoever looks at all tasks would else read every word of them. */
   private readonly tasks: Records<Task>;
+  /** How long descriptions go on. */
+  private readonly endings: Records<{ id: string; text: string }>;
   private readonly history: Records<HistoryEvent>;
   private readonly watchers: Records<{ id: string; userId: string }>;
 
@@ -49,6 +56,7 @@ export class Boards {
     const { store } = engine;
     this.boards = recordsOf(store, "board");
     this.tasks = recordsOf(store, "board_task");
+    this.endings = recordsOf(store, "board_task_ending");
     this.comments = recordsOf(store, "board_comment");
     this.history = recordsOf(store, "board_history");
     this.notifications = recordsOf(store, "board_notification");
@@ -57,9 +65,21 @@ export class Boards {
 
   /** By its id or its key, in any letter case. */
   task(idOrKey: string): Task | undefined {
-    return /^TASK-\d+$/i.test(idOrKey)
+    const task = /^TASK-\d+$/i.test(idOrKey)
       ? this.tasks.list().find(({ taskKey }) => taskKey === idOrKey.toUpperCase())
       : this.tasks.get(idOrKey);
+    const ending = task && this.endings.get(task.id);
+    return ending ? { ...task, description: task.description + ending.text } : task;
+  }
+
+  private keep(task: Task, position?: string): void {
+    const { id, description } = task;
+    const text = description.slice(longestBeginning);
+    this.engine.store.write(() => {
+      this.tasks.put("", { ...task, description: description.slice(0, longestBeginning) }, position);
+      if (text) this.endings.put("", { id, text });
+      else this.endings.remove(id);
+    });
   }
 
   taskOrRefuse(idOrKey: string): Task {
@@ -68,7 +88,7 @@ export class Boards {
     return task;
   }
 
-  /** In the order in which they were made. */
+  /** In the order in which they were made, with the beginnings of long descriptions. */
   allTasks(): Task[] {
     return this.tasks.list();
   }
@@ -114,7 +134,7 @@ export class Boards {
     };
     const placed = placeTask(task, fields, this.columnsOf(boardId));
     return this.engine.store.write(() => {
-      this.tasks.put("", placed, placed.createdAt);
+      this.keep(placed, placed.createdAt);
       this.note(placed, "created", by, undefined, placed.createdAt);
       if (placed.assignedAgentId) this.notify(placed, by, "assigned", this.givenTo(placed, by));
       this.tellOfChange(placed);
@@ -135,7 +155,7 @@ export class Boards {
       updatedAt: new Date().toISOString(),
     };
     return this.engine.store.write(() => {
-      this.tasks.put("", changed);
+      this.keep(changed);
       if (changed.status !== task.status) {
         this.note(changed, "status_changed", by, `${task.status} → ${changed.status}`);
         this.notify(changed, by, "status_change", `${by?.name ?? "Crewline"} moved it.`, { to: changed.status });
@@ -152,7 +172,7 @@ export class Boards {
   }
 
   keepPullRequests(id: string, prLinks: NonNullable<Task["prLinks"]>): void {
-    this.tasks.put("", { ...this.taskOrRefuse(id), prLinks });
+    this.keep({ ...this.taskOrRefuse(id), prLinks });
   }
 
   private columnsOf(boardId: string | null) {
@@ -174,7 +194,8 @@ export class Boards {
       ...comment,
     };
     return this.engine.store.write(() => {
-      this.comments.put(task.id, stored, stored.createdAt);
+      if (createdAt) this.comments.put(task.id, stored, createdAt);
+      else this.comments.putBounded(task.id, stored);
       const by = comment.authorId ? { id: comment.authorId, name: comment.authorName } : null;
       if (!createdAt) {
         this.notify(task, by, "comment", `${comment.authorName}: ${comment.content.slice(0, 200)}`);
@@ -192,7 +213,7 @@ export class Boards {
   requestReview(id: string, reviewRequest: ReviewRequest, by: Actor): Task {
     const task = { ...this.taskOrRefuse(id), provenance: { reviewRequest }, updatedAt: new Date().toISOString() };
     return this.engine.store.write(() => {
-      this.tasks.put("", task);
+      this.keep(task);
       this.note(task, "review_requested", by, `from ${this.memberName(reviewRequest.reviewerAgentId)}`);
       this.watch(task, reviewRequest.reviewerAgentId);
       this.notify(task, by, "approval_request", `${by?.name ?? "Somebody"} asks for a review.`);
@@ -206,7 +227,7 @@ export class Boards {
     if (!reviewed?.reviewRequest) throw new Refusal(409, "Nobody is asked for a review of this task any more.");
     const changed = { ...task, updatedAt: new Date().toISOString() };
     return this.engine.store.write(() => {
-      this.tasks.put("", changed);
+      this.keep(changed);
       this.note(changed, `review_${resolution}`, by);
       this.notify(changed, by, "review", `${by?.name ?? "Somebody"}: review ${resolution}.`);
       this.tellOfChange(changed);

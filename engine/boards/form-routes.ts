@@ -86,10 +86,10 @@ export function registerForms(api: Api, engine: Engine): void {
     if (!form) throw notFound("form");
     return form;
   };
-  const view = (form: Form) => ({ ...form, submissionCount: submissions.list(form.id).length });
+  const view = (form: Form) => ({ ...form, submissionCount: submissions.count(form.id) });
   const change = (id: string, changes: Partial<Form>) => {
     const form = { ...find(id), ...changes, updatedAt: new Date().toISOString() };
-    forms.put("", form);
+    forms.putBounded("", form);
     return view(form);
   };
 
@@ -97,7 +97,7 @@ export function registerForms(api: Api, engine: Engine): void {
   on("POST /api/crewline/forms", ({ body }) => {
     const now = new Date().toISOString();
     const form: Form = { id: newId("form"), isPublished: false, createdAt: now, updatedAt: now, ...body(shape) };
-    forms.put("", form);
+    forms.putBounded("", form);
     return view(form);
   });
   on("PUT /api/crewline/forms/:id", ({ params, body, request }) => {

@@ -2,7 +2,7 @@ import { recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import type { Run } from "../runs/run";
 import { checkoutsOf } from "./members";
-import type { Task } from "./task";
+import { longestListed, type Task } from "./task";
 
 const statuses: Record<string, string> = {
   waiting: "waiting_for_human",
@@ -84,13 +84,11 @@ function taskViews(engine: Engine, tasks: readonly Task[]) {
   });
 }
 
-const mostListed = 2000;
-
 /** Tasks as a list carries them: of a long description its beginning, and that there is more to read in the task. */
 export const listedTasks = (engine: Engine, tasks: readonly Task[]) =>
   taskViews(engine, tasks).map((task) =>
-    task.description.length > mostListed
-      ? { ...task, description: task.description.slice(0, mostListed), isDescriptionCut: true }
+    task.description.length > longestListed
+      ? { ...task, description: task.description.slice(0, longestListed), isDescriptionCut: true }
       : task,
   );
 

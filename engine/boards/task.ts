@@ -23,6 +23,8 @@ export interface ReviewRequest {
 }
 
 export const longestTitle = 300;
+/** Of a description in a list. */
+export const longestListed = 2000;
 
 export interface Task {
   id: string;

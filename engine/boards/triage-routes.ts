@@ -32,6 +32,7 @@ export interface TriageItem {
   createdAt: string;
 }
 
+/** Under the name of who asked: everybody reads all of them, so those of one person have a limit together. */
 export const triageOf = ({ store }: Engine) => recordsOf<TriageItem>(store, "board_triage");
 
 const words = z.string().trim().max(20_000);
@@ -101,7 +102,7 @@ export function registerTriage(api: Api, engine: Engine): void {
       ...{ id: newId("triage"), status: "pending", suggestionsGenerated: false, submittedBy: person.name, ...fields },
       createdAt: new Date().toISOString(),
     };
-    items.put("", item);
+    items.putBounded(item.submittedBy ?? "", item);
     return item;
   });
 
@@ -151,7 +152,7 @@ export function registerTriage(api: Api, engine: Engine): void {
         .slice(0, 3)
         .map(({ task, similarity }) => ({ taskId: task.id, title: task.title, similarity })),
     };
-    items.put("", { ...item, aiSuggestions, suggestionsGenerated: true });
+    items.put(item.submittedBy ?? "", { ...item, aiSuggestions, suggestionsGenerated: true });
     return aiSuggestions;
   });
 
@@ -193,7 +194,7 @@ export function registerTriage(api: Api, engine: Engine): void {
             snoozeReason: choice.snoozeReason,
           });
       }
-      items.put("", processed);
+      items.put(item.submittedBy ?? "", processed);
       return processed;
     });
   });

@@ -42,9 +42,17 @@ test("a channel's own affairs are its admins'", async () => {
   const [request] = (await ada.get("/api/channels/vault/join-requests")).body.requests;
   await ada.post(`/api/channels/vault/join-requests/${request.id}/approve`);
   const socket = await dee.socket("vault");
+  socket.send({ type: "message", content: "the quince is ill" });
+  const { id } = await socket.next("message");
+  await dee.post(`/api/channels/vault/messages/${id}/bookmark`);
+  const saved = async () => (await dee.get("/api/me/saved-items")).body.items.length;
+  expect(await saved()).toBe(1);
 
   const me = (await dee.get("/api/auth/me")).body.user.id;
   await ada.send("DELETE", `/api/channels/vault/members/${me}`);
   expect(await socket.closed).toBe(1000);
   expect((await dee.post("/api/channels/vault/ws-ticket")).status).toBe(403);
+  expect(await saved()).toBe(0);
+  await ada.post("/api/channels/vault/members", { memberId: me, memberType: "user" });
+  expect(await saved()).toBe(1);
 });

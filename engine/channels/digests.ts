@@ -32,15 +32,21 @@ const fillers = new Set(
    very want were what when where which while will with without would your yesterday before`.split(/\s+/),
 );
 
-/** How many messages are read for topics: enough to know them, and no busy week holds the engine up. */
+/** How many messages are read, and how far: enough to know what they are about, and no busy week holds the engine up. */
 const mostRead = 5000;
+const longestRead = 2000;
+
+interface Read extends Pick<Message, "author_name" | "content"> {
+  /** Replies and reactions. */
+  weight: number;
+}
 
 /** Words that come up in several messages. */
-function topicsOf(messages: Message[]): { word: string; count: number }[] {
+function topicsOf(messages: Read[]): { word: string; count: number }[] {
   const counts = new Map<string, number>();
-  for (const { content } of messages.slice(-mostRead))
+  for (const { content } of messages)
     for (const word of new Set(
-      excerpt(content, 5000)
+      excerpt(content, longestRead)
         .toLowerCase()
         .match(/\p{L}{4,}/gu) ?? [],
     ))
@@ -59,17 +65,23 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
   const { store, hub } = engine;
   const end = new Date();
   const start = new Date(end.getTime() - hours * 60 * 60 * 1000).toISOString();
-  const messages = store.all<Message & { weight: number }>(
-    `SELECT m.*, (SELECT count(*) FROM messages r WHERE r.parent_id = m.id)
-       + (SELECT count(*) FROM reactions r WHERE r.message_id = m.id) AS weight
-     FROM messages m WHERE channel_id = ? AND created_at >= ? AND author_type <> 'system' ORDER BY created_at`,
+  const said = `FROM messages m WHERE channel_id = ? AND created_at >= ? AND author_type <> 'system'`;
+  const all = store.get<{ messages: number; people: number }>(
+    `SELECT count(*) AS messages, count(DISTINCT iif(author_type = 'user', author_id, NULL)) AS people ${said}`,
     channel.id,
     start,
-  );
-  const people = new Set(
-    messages.filter(({ author_type }) => author_type === "user").map(({ author_id }) => author_id),
-  );
-  const tell = ({ author_name, content }: Message) => `${author_name}: ${excerpt(content, 160)}`;
+  ) ?? { messages: 0, people: 0 };
+  const messages = store
+    .all<Read>(
+      `SELECT author_name, substr(content, 1, ${longestRead}) AS content,
+         (SELECT count(*) FROM messages r WHERE r.parent_id = m.id)
+         + (SELECT count(*) FROM reactions r WHERE r.message_id = m.id) AS weight
+       ${said} ORDER BY created_at DESC LIMIT ${mostRead}`,
+      channel.id,
+      start,
+    )
+    .reverse();
+  const tell = ({ author_name, content }: Read) => `${author_name}: ${excerpt(content, 160)}`;
   const highlights = messages
     .filter(({ weight }) => weight > 0)
     .sort((one, other) => other.weight - one.weight)
@@ -91,10 +103,10 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
     period_start: start,
     period_end: end.toISOString(),
     summary: first
-      ? `${plural(messages.length, "message")} from ${plural(people.size, "person").replace("persons", "people")}. Most talked about: “${excerpt(first.content, 120)}”`
+      ? `${plural(all.messages, "message")} from ${plural(all.people, "person").replace("persons", "people")}. Most talked about: “${excerpt(first.content, 120)}”`
       : "Nothing was said in this time.",
-    message_count: messages.length,
-    active_users: people.size,
+    message_count: all.messages,
+    active_users: all.people,
     tasks_completed: tasks?.completed ?? 0,
     tasks_created: tasks?.created ?? 0,
     highlights: JSON.stringify(highlights.map(tell)),

@@ -23,6 +23,9 @@ interface Listed extends Message {
   bookmarked_at: string;
 }
 
+/** What such a list holds together. It stands there whole, except where somebody put hundreds of the longest texts into it. */
+const longestList = 20_000_000;
+
 export function registerMessages(api: Api, engine: Engine): void {
   const { store } = engine;
 
@@ -109,8 +112,11 @@ export function registerMessages(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug/pins", ({ person, params }) => ({
     pins: store
       .all<Listed>(
-        `SELECT m.*, p.pinned_by_name FROM pins p JOIN messages m ON m.id = p.message_id
-         WHERE p.channel_id = ? ORDER BY p.pinned_at DESC`,
+        `SELECT m.*, best.pinned_by_name FROM (
+           SELECT p.*, sum(octet_length(m.content)) OVER (ORDER BY p.pinned_at DESC, m.n) AS size
+           FROM pins p JOIN messages m ON m.id = p.message_id WHERE p.channel_id = ?
+         ) best JOIN messages m ON m.id = best.message_id
+         WHERE best.size <= ${longestList} ORDER BY best.pinned_at DESC`,
         readableChannel(engine, person, params.slug).id,
       )
       .map((message) => ({
@@ -136,8 +142,11 @@ export function registerMessages(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug/bookmarks", ({ person, params }) => ({
     bookmarks: store
       .all<Listed>(
-        `SELECT m.*, b.bookmarked_at FROM bookmarks b JOIN messages m ON m.id = b.message_id
-         WHERE b.user_id = ? AND m.channel_id = ? ORDER BY b.bookmarked_at DESC`,
+        `SELECT m.*, best.bookmarked_at FROM (
+           SELECT b.*, sum(octet_length(m.content)) OVER (ORDER BY b.bookmarked_at DESC, m.n) AS size
+           FROM bookmarks b JOIN messages m ON m.id = b.message_id WHERE b.user_id = ? AND m.channel_id = ?
+         ) best JOIN messages m ON m.id = best.message_id
+         WHERE best.size <= ${longestList} ORDER BY best.bookmarked_at DESC`,
         person.id,
         readableChannel(engine, person, params.slug).id,
       )

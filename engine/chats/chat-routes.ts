@@ -46,6 +46,9 @@ const turnBody = {
 /** The names that pages make up for conversations. Any other could be that of something else, such as a channel. */
 const isNewName = (id: string): boolean => /^(conv_|open-|lib-)[\w-]{1,64}$/.test(id);
 
+/** How many files one message may bring: the agent reads all of them at once. */
+const mostFiles = 50;
+
 /** How many other agents one message may bring in. */
 const mostNamed = 5;
 
@@ -126,6 +129,7 @@ export function registerChat(api: Api, engine: Engine): void {
     if (last?.role !== "user") throw new Refusal(400, "There is no message to answer.");
     const text = textOf(last);
     if (text.length > longestMessage) throw new Refusal(400, "This message is too long.");
+    if ((body.attachments?.length ?? 0) > mostFiles) throw new Refusal(400, `A message can bring ${mostFiles} files.`);
     const place = body.conversationId ?? body.id ?? null;
     const claim = claimKey(engine.keys, call, person.id, [agent.id, place, last.id]);
     if ("applied" in claim)

@@ -153,7 +153,7 @@ export function registerProjects(api: Api, { store, agents, chats, conversations
       created_at: new Date().toISOString(),
       content,
     };
-    files.put(project.id, file);
+    files.putBounded(project.id, file);
     change(project);
     return shownFile(file);
   });

@@ -9,8 +9,20 @@ import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import type { Connector, ConnectorConfig } from "./connectors";
 
-const texts = z.array(z.string().max(200)).default([]);
-const headers = z.record(z.string().regex(/^[\w-]+$/), z.string().max(2000)).default({});
+const texts = z.array(z.string().max(200)).max(200).default([]);
+const mostHeaders = 50;
+const headers = z
+  .record(
+    z
+      .string()
+      .regex(/^[\w-]+$/)
+      .max(200),
+    z.string().max(2000),
+  )
+  .refine((given) => Object.keys(given).length <= mostHeaders)
+  .default({});
+/** Each message of a channel looks through all of them. */
+const mostConnectors = 100;
 
 const config = z.discriminatedUnion("type", [
   z.object({
@@ -88,6 +100,8 @@ export function registerConnectors(api: Api, engine: Engine): void {
         .pipe(config),
       sign: z.boolean().default(false),
     });
+    if (connectors.all.count(channel.id) >= mostConnectors)
+      throw new Refusal(400, `A channel can have ${mostConnectors} connectors.`);
     refuseNoAddress(wanted.config);
     refuseNoHeader(wanted.config);
     const token = wanted.config.type === "inbound_webhook" ? newSecret() : null;

@@ -86,9 +86,14 @@ export function registerTopics(api: Api, engine: Engine): void {
     return {
       conversations: threadsOf(store, channel.id, source, count).map((root) => {
         const { title, isClosed, pinned = false, tags = [] } = notes.get(root.id) ?? { id: root.id };
-        const written = store.all<Pick<Message, "author_name" | "content">>(
-          "SELECT author_name, content FROM messages WHERE parent_id = ? ORDER BY created_at DESC, n DESC LIMIT 100",
+        const writers = store.all<Pick<Message, "n" | "author_name">>(
+          "SELECT n, author_name FROM messages WHERE parent_id = ? ORDER BY created_at DESC, n DESC LIMIT 100",
           root.id,
+        );
+        // Only of this one the words, too: the others may be long.
+        const last = store.get<Pick<Message, "content">>(
+          "SELECT content FROM messages WHERE n = ?",
+          writers[0]?.n ?? null,
         );
         return {
           id: root.id,
@@ -103,9 +108,9 @@ export function registerTopics(api: Api, engine: Engine): void {
           content: root.content,
           createdAt: root.created_at,
           lastReplyAt: root.last_reply_at ?? undefined,
-          lastReplyContent: written[0]?.content,
+          lastReplyContent: last?.content,
           replyCount: root.replies,
-          participants: [...new Set([root.author_name, ...written.reverse().map(({ author_name }) => author_name)])],
+          participants: [...new Set([root.author_name, ...writers.reverse().map(({ author_name }) => author_name)])],
         };
       }),
     };
