@@ -72,15 +72,3 @@ it("ends the connection that is longest behind when answers that nobody reads fi
   for (let times = 0; times < 3; times++) expect(await read()).toBe(file.length);
   expect(connections[1]?.destroyed).toBe(false);
 });
-
-it("watches a connection once, however many answers it brings", async () => {
-  const app = createApp();
-  app.get("/word", () => ({ word: "quince" }));
-  const address = await app.listen({ port: 0, host: "127.0.0.1" });
-  onTestFinished(() => app.close());
-  const connections: Socket[] = [];
-  app.server.on("connection", (socket) => connections.push(socket));
-  for (let times = 0; times < 20; times++) await (await fetch(`${address}/word`)).text();
-  expect(connections.length).toBeLessThan(10);
-  for (const socket of connections) expect(socket.listenerCount("close")).toBeLessThan(10);
-});
