@@ -13,8 +13,8 @@ const TIMEOUT_MS = 15_000;
 const MOST_READ = 20;
 
 /**
- * Channels that somebody has added the user to, and first direct messages: no socket tells of them. Theirs is opened, and
- * the last word that was written before is announced as if it had come on it.
+ * Channels that somebody has added the user to, and first direct messages: no socket tells of them. Theirs is opened,
+ * unless a page was quicker, and the last word that was written before is announced as if it had come on it.
  */
 export async function joinNewChannels(
   pool: SocketPool,
@@ -23,13 +23,14 @@ export async function joinNewChannels(
   reader: FrameReader,
   unreads: UnreadCounts,
 ): Promise<void> {
-  const strangers = Object.entries(unreads).filter(([slug]) => !pool.entries.has(slug));
   const { session, generation } = pool;
-  if (!strangers.length || !session.token) return;
-  await sync.refresh(session.token, session.base, session.getMainWindow, { force: true });
-  for (const [slug, count] of strangers) {
+  if (!session.token) return;
+  if (Object.keys(unreads).some((slug) => !pool.entries.has(slug)))
+    await sync.refresh(session.token, session.base, session.getMainWindow, { force: true });
+  for (const [slug, count] of Object.entries(unreads)) {
     const entry = pool.entries.get(slug);
-    if (!entry || !count) continue;
+    // Once something has come on the socket, the user has heard of the channel.
+    if (!entry || !count || entry.unreadCount) continue;
     const effects = (await messageFrames(session, slug, pool.clock)).map((frame) =>
       effectOfFrame(frame, entry.isDm, reader),
     );

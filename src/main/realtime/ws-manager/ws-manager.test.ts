@@ -576,7 +576,9 @@ describe("what the user hears of", () => {
   const titles = () => desk.notifications.map(({ title }) => title);
 
   it("hears of channels that somebody has added the user to, and of what was written there before", async () => {
-    await connect("news");
+    await connect("heard", "opened-by-a-page");
+    server.latest("heard").tell(from("ada"));
+    await clock.pass(0);
     const row = (author_id: string, content: string) => ({
       author_id,
       author_name: "Ada",
@@ -587,10 +589,14 @@ describe("what the user hears of", () => {
     server.dms.push({ slug: "dm-ada", peer_name: "Ada" });
     const messages = [row("ada", "long ago"), row("ada", "Are you there?"), row("me", "Yes")];
     server.answerList = () => ({ body: { channels: server.channels, dms: server.dms, messages } });
-    await pool.meetChannels({ news: 3, quiet: 0, "dm-ada": 2 });
+    await pool.meetChannels({ heard: 3, "opened-by-a-page": 2, quiet: 0, "dm-ada": 2 });
     await clock.pass(0);
-    expect(Object.keys(pool.getConnectionStates())).toEqual(["news", "quiet", "dm-ada"]);
-    expect(desk.notifications).toMatchObject([{ title: "Ada", body: "Are you there?", tag: "channel-dm-ada" }]);
+    expect(Object.keys(pool.getConnectionStates())).toEqual(["heard", "opened-by-a-page", "quiet", "dm-ada"]);
+    expect(desk.notifications).toMatchObject([
+      { title: "Ada in #heard", body: "Hi" },
+      { title: "Ada in #opened-by-a-page", body: "Are you there?" },
+      { title: "Ada", body: "Are you there?", tag: "channel-dm-ada" },
+    ]);
   });
 
   it("counts messages of others, and is quiet about what was missed", async () => {
