@@ -6,6 +6,7 @@ import type { Artifact } from "../artifacts";
 import { AgentChatComposer, type AgentChatComposerProps } from "../chat-composer";
 import { messageText, useThreadState } from "../chat-thread";
 import type { ChatMode } from "../models";
+import { AwaitedReply } from "./awaited-reply";
 import {
   ChatAgentContext,
   ChatConversationIdContext,
@@ -17,7 +18,6 @@ import { FollowUps } from "./follow-ups";
 import { LiveTurnLine } from "./live-turn-line";
 import { groupMessagesByTaskKey } from "./task-groups";
 import { TaskRail } from "./task-rail";
-import { useLateReply } from "./use-host-reply";
 import { usePendingChatScroll } from "./use-pending-chat-scroll";
 import { UserMessage } from "./user-message";
 import { WelcomeHero } from "./welcome-hero";
@@ -97,7 +97,7 @@ function Messages({ agent, mode, conversationId, isOssen }: MessagesProps) {
   const drawn = isWhole ? messages : messages.slice(-SHOWN_AT_ONCE);
   usePendingChatScroll(conversationId, follow.release);
   const last = messages.at(-1);
-  useLateReply(last?.role === "user" && last.stored === true);
+  const followUps = <FollowUps isOssen={isOssen} />;
   return (
     <div className="message-list">
       <div ref={follow.scroller} className="scroll" onScroll={follow.onScroll} onScrollEnd={follow.onScrollEnd}>
@@ -114,7 +114,13 @@ function Messages({ agent, mode, conversationId, isOssen }: MessagesProps) {
           ))}
           <DedicatedHostProgress />
           <LiveTurnLine />
-          <FollowUps isOssen={isOssen} />
+          {last?.role === "user" && last.stored === true ? (
+            <AwaitedReply key={last.key} message={last}>
+              {followUps}
+            </AwaitedReply>
+          ) : (
+            followUps
+          )}
         </div>
       </div>
       <Button className="latest" icon={ArrowDown} disabled={!follow.away} onClick={follow.scrollToEnd}>

@@ -216,10 +216,24 @@ it("finds a reply that was still being written when the page was closed", async 
   const messages = [{ id: "m1", role: "user", content: "How cold was it?" }];
   engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
   open({ conversationId: "conv_1" });
-  await screen.findByText("How cold was it?");
+  await screen.findByText("Waiting for Almanac’s answer…");
+  expect(screen.queryByRole("button", { name: "Explain more" })).toBeNull();
+  await user.click(screen.getByRole("button", { name: "Stop" }));
+  expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
   messages.push({ id: "m2", role: "assistant", content: "Minus four." });
   window.dispatchEvent(new Event("focus"));
   await screen.findByText("Minus four.");
+});
+
+it("shows what an agent waits for since before the page was loaded anew", async () => {
+  const messages = [{ id: "m1", role: "user", content: "Tell the growers" }];
+  const approvals = [{ id: "apr_1", conversation_id: "conv_1", tool_name: "send_sms", status: "pending" }];
+  engine.answer(({ path }) => {
+    if (path.includes("/messages")) return { json: { messages } };
+    return path.includes("/api/user/pending") ? { json: { asks: [], approvals } } : {};
+  });
+  open({ conversationId: "conv_1" });
+  await screen.findByText(/send_sms/);
 });
 
 const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;

@@ -1,4 +1,4 @@
-import { API_BASE, userHeaders } from "@core";
+import { userHeaders } from "@core";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
@@ -11,21 +11,12 @@ import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
 import { keepWhileRunning } from "./live-threads";
 import { newConversationId } from "./new-conversation-id";
+import { chatUrl, stopTurn } from "./stop-turn";
 
 export interface TurnChoices {
   model: string;
   /** Read when a turn is sent, since a command may turn it on and send in one step. */
   planMode: { current: boolean };
-}
-
-/** A reply goes on when its reader leaves, so the agent has to hear of "Stop" by itself. */
-function stopTurn(url: string, messageId: string | undefined): void {
-  const headers = userHeaders();
-  // Whoever signs out wants the answer when they are back.
-  if (!("Authorization" in headers)) return;
-  const init = { method: "POST", headers: { ...headers, "Content-Type": "application/json" } };
-  // The engine that knows no such request takes the closed connection for it.
-  fetch(`${url}/stop`, { ...init, body: JSON.stringify({ messageId }) }).catch(() => undefined);
 }
 
 /** Joins a thread to the engine for as long as its chat is on screen. */
@@ -61,9 +52,8 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       threadId: thread.id,
     });
     noteSent(viewContext);
-    const url = `${API_BASE}/api/chat/${encodeURIComponent(config.slug)}`;
-    turn.signal.addEventListener("abort", () => stopTurn(url, turn.messages.at(-1)?.id));
-    return fetchImpl(url, {
+    turn.signal.addEventListener("abort", () => stopTurn(config.slug, turn.messages.at(-1)?.id));
+    return fetchImpl(chatUrl(config.slug), {
       method: "POST",
       headers: { ...userHeaders(), "Content-Type": "application/json" },
       body: JSON.stringify(body),

@@ -1,5 +1,7 @@
-import { ApprovalContainer } from "../approvals";
+import { canActAsAdmin, useLoaded } from "@core";
+import { ApprovalContainer, readApproval } from "../approvals";
 import { AskUserCard } from "../ask-user";
+import type { PendingApproval } from "./pending-interactions";
 import { askPayloadOf, pendingApprovalRecord } from "./select-pending";
 import type { PendingConversationItems } from "./use-pending-conversation-items";
 
@@ -8,6 +10,13 @@ export interface RestoredPendingItemsProps extends Pick<PendingConversationItems
   onAnswer?: PendingConversationItems["answerAsk"];
   /** The conversation was opened again; no reply has just broken off. */
   reopened?: boolean;
+}
+
+/** Whoever decides sees what is to run and where it goes, which the list of what waits doesn't say. */
+function RestoredApproval({ approval }: { approval: PendingApproval }) {
+  const { value: whole, loading } = useLoaded(canActAsAdmin() ? approval.id : null, readApproval);
+  if (loading && !whole) return null;
+  return <ApprovalContainer record={whole ?? pendingApprovalRecord(approval)} notify={false} />;
 }
 
 const DROPPED = "The connection dropped. Restored from the server — ";
@@ -24,7 +33,7 @@ export function RestoredPendingItems(props: RestoredPendingItemsProps) {
         {reopened ? waits.charAt(0).toUpperCase() + waits.slice(1) : DROPPED + waits}
       </p>
       {approvals.map((approval) => (
-        <ApprovalContainer key={approval.id} record={pendingApprovalRecord(approval)} notify={false} />
+        <RestoredApproval key={approval.id} approval={approval} />
       ))}
       {asks.map((ask) => (
         <AskUserCard
