@@ -30,7 +30,8 @@ const pages = (codeSplitting?: CodeSplitting): UserConfig => ({
     ],
   },
   plugins: [react(), styleLayers(), preloadMainScreen(), slimEmojiFont(), refuseReservedPageEnv()],
-  server: { host: "127.0.0.1", strictPort: false, fs: { allow: [at(".")] } },
+  // Whoever uses this computer can ask the server, and beside the pages lie keys and databases of the one who runs it.
+  server: { host: "127.0.0.1", strictPort: false, fs: { allow: ["ui", "src/shared", "node_modules"].map(at) } },
   build: {
     outDir: at("dist/pages"),
     emptyOutDir: true,

@@ -1,7 +1,6 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { deflateSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { builtInMind } from "../engine/agents/built-in-mind";
@@ -27,13 +26,17 @@ const ENDLESS = DOCUMENT.replace("3 0 R 4 0 R] /Count 2", "7 0 R 3 0 R] /Count 1
   "7 0 obj <</Type /Pages /Parent 2 0 R /Kids [4 0 R] /Count 999999>> endobj\n5 0 obj",
 );
 
-/** One shape with a million corners, packed into a few kilobytes. */
-function crowded(): Buffer {
-  const drawing = deflateSync(`0 0 m ${"9 9 l 0 5 l ".repeat(500_000)}f`);
-  const [before = "", after = ""] = DOCUMENT.split(/<<\/Length 18>> stream.*?endstream/s);
-  const head = `${before}<</Length ${drawing.length} /Filter /FlateDecode>> stream\n`;
-  return Buffer.concat([Buffer.from(head), drawing, Buffer.from(`\nendstream${after}`)]);
-}
+/** A pattern whose tiles lie so close that they are never all painted. */
+const CROWDED = DOCUMENT.replace("/Contents 5 0 R>>", "/Contents 5 0 R /Resources <</Pattern <</P 7 0 R>>>>>>")
+  .replace("<</Length 18>> stream", "<</Length 37>> stream\n/Pattern cs /P scn")
+  .replace(
+    "trailer",
+    `7 0 obj <</Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 1 1] /XStep 0.00001 /YStep 0.00001
+  /Resources <<>> /Length 12>> stream
+0 0 1 1 re f
+endstream endobj
+trailer`,
+  );
 
 let engine: RunningEngine;
 let engineFolder: string;
@@ -51,7 +54,7 @@ beforeAll(async () => {
   const file = { kind: "pdf", agentId: null, traceId: null, ownerId } as const;
   store.artifacts.add({ ...file, id: "art_two_pages", title: "Readings", content: Buffer.from(DOCUMENT) });
   store.artifacts.add({ ...file, id: "art_endless", title: "Endless", content: Buffer.from(ENDLESS) });
-  store.artifacts.add({ ...file, id: "art_crowded", title: "Crowded", content: crowded() });
+  store.artifacts.add({ ...file, id: "art_crowded", title: "Crowded", content: Buffer.from(CROWDED) });
   store.artifacts.add({ ...file, id: "art_damaged", title: "Damaged", content: Buffer.from("%PDF-1.4 and no more") });
   await store.close();
   engine = await startEngine(options);
@@ -73,18 +76,21 @@ const open = (id: string) =>
     id,
   );
 
+/** Both pages. Runs in the window. */
+function areBlack(): boolean {
+  const isBlack = (paper: HTMLCanvasElement) =>
+    paper
+      .getContext("2d")
+      ?.getImageData(paper.width / 2, paper.height / 2, 1, 1)
+      .data.join() === "0,0,0,255";
+  const pages = [...document.querySelectorAll<HTMLCanvasElement>("[role=dialog] canvas")];
+  return pages.length === 2 && pages.every(isBlack);
+}
+
 test("a document's pages are drawn; one that cannot be drawn says so and can still be saved", async () => {
   const { page } = client;
   await open("art_two_pages");
-  await page.waitForFunction(() => {
-    const isBlack = (paper: HTMLCanvasElement) =>
-      paper
-        .getContext("2d")
-        ?.getImageData(paper.width / 2, paper.height / 2, 1, 1)
-        .data.join() === "0,0,0,255";
-    const pages = [...document.querySelectorAll<HTMLCanvasElement>("[role=dialog] canvas")];
-    return pages.length === 2 && pages.every(isBlack);
-  });
+  await page.waitForFunction(areBlack);
 
   await open("art_damaged");
   await seesText(page, "Invalid PDF structure.");
@@ -106,7 +112,13 @@ test("of a million pages only those exist that can be seen, also further down", 
   expect(drawn).toBeLessThan(20);
 });
 
-test("a page that would hold the window up for seconds is not drawn", async () => {
+test("a page that is never done leaves the window free, and the next document is drawn", async () => {
+  const { page } = client;
   await open("art_crowded");
-  await seesText(client.page, "Page 1 cannot be shown.");
+  await page.waitForSelector('[aria-label="Page 1 of 2"]');
+  // Long enough for the painting to have begun.
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  await open("art_two_pages");
+  await seesText(page, "Readings");
+  await page.waitForFunction(areBlack);
 });
