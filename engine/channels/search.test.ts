@@ -36,3 +36,27 @@ test("a search goes through all hits that a person may read, page by page", asyn
   const { results, total } = await socket.next("search_results");
   expect([total, (results as { content: string }[])[0]?.content]).toEqual([35, expect.stringContaining("number 4")]);
 });
+
+test("a whole sentence finds the newest messages that hold it, page by page, and by who wrote them", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const socket = await bo.socket("lab");
+  const sent: unknown[] = [];
+  // By weight the shorter ones would come first.
+  for (const more of ["", " and more", "", " and much more of it", " again"]) {
+    socket.send({ type: "message", content: `the sensor at the gate was cleaned today${more}` });
+    sent.unshift((await socket.next("message")).id);
+  }
+  const found: string[] = [];
+  for (let cursor = ""; cursor !== "end"; ) {
+    const query = `q=the+sensor+at+the+gate+was+clean&author_type=user&limit=2${cursor}`;
+    const { body } = await bo.get(`/api/me/search/messages?${query}`);
+    for (const { messageId, snippet } of body.results) {
+      expect(snippet).toContain("«cleaned»");
+      found.push(messageId);
+    }
+    cursor = body.nextCursor ? `&cursor=${body.nextCursor}` : "end";
+  }
+  expect(found).toEqual(sent);
+  const others = await bo.get("/api/me/search/messages?q=sensor&author_type=agent");
+  expect(others.body).toEqual({ results: [], nextCursor: null });
+});

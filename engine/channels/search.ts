@@ -8,8 +8,14 @@ import { canBeReached, excerpt, type Message } from "./messages";
 /** Among so many of the best hits nearly always enough are for the eyes of whoever asks; if not, all are looked at. */
 const usualCandidates = 1000;
 const longestQuery = 500;
-/** Each word costs a pass through the index. */
-const mostWords = 32;
+/** Each word costs a pass through the index, and so many tell any message from the others. */
+const mostWords = 12;
+
+/**
+ * Up to so many words the best hits come first. To weigh each word in each message takes a pass through the index a word,
+ * and whoever types a whole sentence knows what they look for: they get the newest.
+ */
+const mostWeighed = 3;
 
 /** What a person typed as a search of the text index: every word must occur, the last letters may be missing. */
 function searchTerms(query: string): string {
@@ -75,19 +81,25 @@ export function registerSearch(api: Api, { store }: Engine): void {
     const terms = searchTerms(wanted.q);
     if (!terms) return { results: [], nextCursor: null };
     const [rank = null, n = null] = readCursor(wanted.cursor) ?? [];
+    // People write most messages: only those of others are worth being picked out before.
+    const writers = wanted.author_type === "user" ? null : (wanted.author_type ?? null);
+    const matches = `WHERE message_texts MATCH :terms
+      AND (:channel IS NULL OR +rowid IN (
+        SELECT n FROM messages WHERE channel_id = (SELECT id FROM channels WHERE slug = :channel)))
+      AND (:writers IS NULL OR +rowid IN (SELECT n FROM messages WHERE author_type = :writers))`;
+    const isWeighed = terms.split(" ").length <= mostWeighed;
     // First the best ones and only then what is shown of them: a common word stands in most messages.
     // The newest are looked at first: among equals they win, and each later one would push another out again.
+    const hits = isWeighed
+      ? `SELECT * FROM (
+           SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts ${matches} ORDER BY rowid DESC LIMIT -1)
+         WHERE :rank IS NULL OR rank > :rank OR (rank = :rank AND n < :n)
+         ORDER BY rank, n DESC LIMIT :candidates`
+      : `SELECT rowid AS n, 0 AS rank FROM message_texts ${matches} AND rowid < coalesce(:n, 9e15)
+         ORDER BY rowid DESC LIMIT :candidates`;
     const pick = (candidates: number) =>
       store.all<{ n: number; rank: number }>(
-        `SELECT best.* FROM (
-           SELECT * FROM (
-             SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts
-             WHERE message_texts MATCH :terms AND (:channel IS NULL OR +rowid IN (
-               SELECT n FROM messages WHERE channel_id = (SELECT id FROM channels WHERE slug = :channel)))
-             ORDER BY rowid DESC LIMIT -1)
-           WHERE :rank IS NULL OR rank > :rank OR (rank = :rank AND n < :n)
-           ORDER BY rank, n DESC LIMIT :candidates
-         ) best JOIN messages m ON m.n = best.n
+        `SELECT best.* FROM (${hits}) best CROSS JOIN messages m ON m.n = best.n
          WHERE m.channel_id IN (
              SELECT c.id FROM channels c LEFT JOIN members own ON own.channel_id = c.id AND own.member_id = :me
              WHERE c.status = 'active' AND (c.is_private = 0 OR own.member_id IS NOT NULL))
@@ -97,6 +109,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
           me: person.id,
           terms,
           channel: wanted.channel ?? null,
+          writers,
           author: wanted.author_type ?? null,
           rank,
           n,
@@ -106,6 +119,8 @@ export function registerSearch(api: Api, { store }: Engine): void {
       );
     const first = pick(usualCandidates);
     const best = first.length > wanted.limit ? first : pick(-1);
+    if (best.length === 0) return { results: [], nextCursor: null };
+    const places = best.map((hit) => hit.n);
     // "+" keeps it to one pass through the index in place of one for each message.
     const texts = store.all<Hit>(
       `SELECT m.*, c.slug, c.type, coalesce(u.name, c.name) AS channel_name,
@@ -113,17 +128,24 @@ export function registerSearch(api: Api, { store }: Engine): void {
        FROM message_texts JOIN messages m ON m.n = message_texts.rowid JOIN channels c ON c.id = m.channel_id
        LEFT JOIN members peer ON c.type = 'dm' AND peer.channel_id = c.id AND peer.member_id <> :me
        LEFT JOIN users u ON u.id = peer.member_id
-       WHERE message_texts MATCH :terms AND +message_texts.rowid IN (SELECT value FROM json_each(:best))`,
-      { me: person.id, terms, best: JSON.stringify(best.map((hit) => hit.n)) },
+       WHERE message_texts MATCH :terms AND +message_texts.rowid IN (SELECT value FROM json_each(:best))
+         AND message_texts.rowid BETWEEN :oldest AND :newest`,
+      {
+        me: person.id,
+        terms,
+        best: JSON.stringify(places),
+        oldest: Math.min(...places),
+        newest: Math.max(...places),
+      },
     );
     const textOf = new Map(texts.map((hit) => [hit.n, hit]));
-    const hits = best.flatMap(({ n, rank }) => {
+    const found = best.flatMap(({ n, rank }) => {
       const text = textOf.get(n);
       return text ? { ...text, rank } : [];
     });
-    const last = hits.length > wanted.limit ? hits[wanted.limit - 1] : undefined;
+    const last = found.length > wanted.limit ? found[wanted.limit - 1] : undefined;
     return {
-      results: hits.slice(0, wanted.limit).map((hit) => ({
+      results: found.slice(0, wanted.limit).map((hit) => ({
         sourceType: "message",
         messageId: hit.id,
         channelId: hit.channel_id,

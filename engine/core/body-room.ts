@@ -4,14 +4,17 @@ import { Refusal } from "./refusal";
 /** Room for a dozen of the largest files at once. */
 const most = 128 * 1024 * 1024;
 
+/** How long a body is that begins to come in; one that does not tell may become as long as any. */
+export const lengthOf = ({ headers }: IncomingMessage, largest: number): number =>
+  headers["transfer-encoding"] ? largest : Math.min(largest, Number(headers["content-length"] ?? 0));
+
 /** Bodies lie in memory until their last byte has come, however long that takes. So one person's have a limit together. */
 export class BodyRoom {
   private readonly held = new Map<string, number>();
 
   /** Keeps room for a body that is about to be read, until its answer has ended. */
-  hold(personId: string, { headers }: IncomingMessage, response: ServerResponse, largest: number): void {
-    // One that does not tell its length may become as long as any.
-    const length = headers["transfer-encoding"] ? largest : Math.min(largest, Number(headers["content-length"] ?? 0));
+  hold(personId: string, request: IncomingMessage, response: ServerResponse, largest: number): void {
+    const length = lengthOf(request, largest);
     if (!length) return;
     const held = (this.held.get(personId) ?? 0) + length;
     if (held > most) throw new Refusal(429, "That was a lot at once. Try again in a moment.");

@@ -72,3 +72,27 @@ it("ends the connection that is longest behind when answers that nobody reads fi
   for (let times = 0; times < 3; times++) expect(await read()).toBe(file.length);
   expect(connections[1]?.destroyed).toBe(false);
 });
+
+it("ends the connection that is longest behind when bodies that never end fill the memory", async () => {
+  const app = createApp(100_000);
+  app.post("/word", () => ({ word: "quince" }));
+  const address = await app.listen({ port: 0, host: "127.0.0.1" });
+  const begin = async () => {
+    const begun = new Promise((resolve) => app.server.once("request", resolve));
+    const socket = connect(Number(new URL(address).port), "127.0.0.1").on("error", () => undefined);
+    socket.write("POST /word HTTP/1.1\r\nHost: a\r\nContent-Length: 40000\r\n\r\n{");
+    await begun;
+    return socket;
+  };
+  const begun = [await begin(), await begin()];
+  onTestFinished(() => {
+    for (const socket of begun) socket.destroy();
+    return app.close();
+  });
+  const ended = new Promise((resolve) => begun[0]?.once("close", resolve));
+  const body = `"${"a".repeat(30_000)}"`;
+  for (let times = 0; times < 5; times++)
+    expect((await fetch(`${address}/word`, { method: "POST", body })).status).toBe(200);
+  await ended;
+  expect(begun[1]?.destroyed).toBe(false);
+});

@@ -4,8 +4,9 @@ import type { Duplex } from "node:stream";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
+import { lengthOf } from "./body-room";
 import { Refusal } from "./refusal";
-import { UnreadAnswers } from "./unread-answers";
+import { SlowConnections } from "./slow-connections";
 
 /** Pages come from another origin, from a file even, and see of an answer only what these lines allow. */
 export const crossOriginHeaders = {
@@ -26,7 +27,7 @@ export const crossOriginHeaders = {
 export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
 
 /** Room for the largest files of a hundred slow readers. */
-const usuallyUnread = 512 * 1024 * 1024;
+const usuallyUnderWay = 512 * 1024 * 1024;
 
 /** How many values one may hold: to read and check each takes far longer than its few letters tell. */
 const mostValues = 100_000;
@@ -63,7 +64,7 @@ const longText = 16 * 1024;
 const compress = promisify(gzip);
 const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
-export function createApp(mostUnread = usuallyUnread): FastifyInstance {
+export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
     bodyLimit: largestBody.ofStranger,
@@ -74,7 +75,10 @@ export function createApp(mostUnread = usuallyUnread): FastifyInstance {
       reply.headers(crossOriginHeaders).code(statusOf(error)).send({ error: "This address could not be read." }),
   });
 
+  const slow = new SlowConnections(mostUnderWay);
   app.addHook("onRequest", async (request, reply) => {
+    const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
+    slow.hold(request.raw.socket, request.raw, lengthOf(request.raw, bodyLimit));
     reply.headers(crossOriginHeaders);
     if (request.method !== "OPTIONS") return;
     const wanted = request.headers["access-control-request-headers"];
@@ -88,7 +92,6 @@ export function createApp(mostUnread = usuallyUnread): FastifyInstance {
       .send();
   });
 
-  const unread = new UnreadAnswers(mostUnread);
   app.addHook("onSend", async (request, reply, payload) => {
     if (typeof payload !== "string" || payload.length < longText) return payload;
     reply.header("Vary", "Accept-Encoding");
@@ -99,7 +102,7 @@ export function createApp(mostUnread = usuallyUnread): FastifyInstance {
   });
   app.addHook("onSend", async (request, reply, payload) => {
     if (typeof payload === "string" || Buffer.isBuffer(payload))
-      unread.hold(request.raw.socket, reply.raw, payload.length);
+      slow.hold(request.raw.socket, reply.raw, payload.length);
     return payload;
   });
 

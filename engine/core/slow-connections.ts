@@ -1,0 +1,39 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { Socket } from "node:net";
+
+/**
+ * A body lies in memory until its last byte has come, and an answer until it is read. Whoever is at the other end may
+ * never get that far, and need not even sign in. So all of these have a limit together.
+ */
+export class SlowConnections {
+  /** In the order in which they fell behind. */
+  private readonly held = new Map<Socket, number>();
+  /** A connection brings many messages, one after the other. */
+  private readonly watched = new WeakSet<Socket>();
+  private total = 0;
+
+  constructor(private readonly most: number) {}
+
+  /** Counts a message that is on its way. When there is no more room, the connections that are longest behind end. */
+  hold(socket: Socket, message: IncomingMessage | ServerResponse, length: number): void {
+    if (socket.destroyed || !length) return;
+    if (!this.watched.has(socket)) socket.once("close", () => this.release(socket));
+    this.watched.add(socket);
+    this.held.set(socket, (this.held.get(socket) ?? 0) + length);
+    this.total += length;
+    message.once("close", () => this.release(socket, length));
+    for (const behind of this.held.keys()) {
+      if (this.total <= this.most) return;
+      this.release(behind);
+      behind.destroy();
+    }
+  }
+
+  private release(socket: Socket, length = Number.POSITIVE_INFINITY): void {
+    const held = this.held.get(socket) ?? 0;
+    const done = Math.min(held, length);
+    this.total -= done;
+    if (held > done) this.held.set(socket, held - done);
+    else this.held.delete(socket);
+  }
+}
