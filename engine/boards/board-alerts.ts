@@ -43,7 +43,7 @@ const cardOf = (title: string, url: string, { status }: Task, text: string) => [
 /** Boards tell channels of their tasks, through a connector of the channel. */
 export function registerBoardAlerts(api: Api, engine: Engine): void {
   const { boards, channels, connectors, store } = engine;
-  const on = boardRoutes(api);
+  const on = boardRoutes(api, engine.keys);
   const links = boardAlertLinks(store);
   /** The message of each task in a channel, under which its later alerts stand. */
   const threads = recordsOf<{ id: string; messageId: string }>(store, "board_alert_thread");

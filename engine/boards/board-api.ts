@@ -1,5 +1,7 @@
 import type { Api, PersonCall } from "../core/api";
+import { makesOne } from "../core/once";
 import { Refusal } from "../core/refusal";
+import type { RequestKeys } from "../core/request-keys";
 
 /** One workspace for all who sign in here; the pages refuse an answer that names another one than before. */
 const workspaceId = "8f2c41aa-6d3e-4b1f-9a57-20e4d1b7c6b4";
@@ -26,7 +28,7 @@ type BoardRoute = <Path extends string>(
 
 /** Registers requests to the task boards: what a handler returns is the answer's `data`, in the form the pages check. */
 export const boardRoutes =
-  (api: Api): BoardRoute =>
+  (api: Api, keys: RequestKeys): BoardRoute =>
   (route, answer) =>
     api.user(route, async (call) => {
       call.reply.headers({
@@ -36,9 +38,12 @@ export const boardRoutes =
         "X-Crewline-Schema-Version": "crewline.v1",
         "X-Crewline-As-Of": new Date().toISOString(),
       });
-      try {
+      const work = async () => {
         const data = await answer(call);
         return data instanceof WithMeta ? { data: data.data, meta: data.meta } : { data: data ?? {} };
+      };
+      try {
+        return await (route.startsWith("POST") ? makesOne(keys, work)(call) : work());
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         throw new BoardRefusal(error.status, error.message, error.fields);

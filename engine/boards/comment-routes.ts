@@ -13,7 +13,7 @@ const shown = (comment: Comment) => ({ ...comment, reactions: [], attachments: [
 
 export function registerTaskTalk(api: Api, engine: Engine): void {
   const { boards, store, taskWork } = engine;
-  const on = boardRoutes(api);
+  const on = boardRoutes(api, engine.keys);
 
   on("GET /api/crewline/comments/task/:id", ({ params }) =>
     boards.comments.list(boards.taskOrRefuse(params.id).id).map(shown),

@@ -11,7 +11,7 @@ const words = z.string().trim().max(20_000).default("");
 /** Plans, questions, steps and checkpoints of a task, and whom it was given to for a review. */
 export function registerTaskDecisions(api: Api, engine: Engine): void {
   const { boards, decisions, taskWork } = engine;
-  const on = boardRoutes(api);
+  const on = boardRoutes(api, engine.keys);
 
   function find<T extends { id: string }>(records: Records<T>, id: string, what: string): T {
     const record = records.get(id);

@@ -77,7 +77,7 @@ const asText = ({ fields }: Form, data: Submission["data"]): string =>
 
 export function registerForms(api: Api, engine: Engine): void {
   const { boards, store } = engine;
-  const on = boardRoutes(api);
+  const on = boardRoutes(api, engine.keys);
   const forms = formsOf(engine);
   const submissions = submissionsOf(engine);
 

@@ -37,7 +37,7 @@ function bucketOf(task: Task, isWaiting: boolean, today: string, minutesEast: nu
 export function registerMyWork(api: Api, engine: Engine): void {
   const { boards, runs } = engine;
 
-  boardRoutes(api)("GET /api/crewline/me/work", ({ person, query }) => {
+  boardRoutes(api, engine.keys)("GET /api/crewline/me/work", ({ person, query }) => {
     const { tzOffsetMinutes } = query({ tzOffsetMinutes: z.coerce.number().min(-1440).max(1440).catch(0) });
     const today = dayAt(Date.now(), tzOffsetMinutes);
     const relation = (task: Task): string | null => {

@@ -68,7 +68,7 @@ function metricsOf({ boards }: Engine, sprint: Sprint) {
 }
 
 export function registerSprints(api: Api, engine: Engine): void {
-  const on = boardRoutes(api);
+  const on = boardRoutes(api, engine.keys);
   const sprints = sprintsOf(engine);
 
   on("GET /api/crewline/sprints", () => sprints.list().map(shown));

@@ -34,7 +34,7 @@ const usualColumns: Omit<Board["columns"][number], "id" | "position">[] = [
 
 export function registerBoards(api: Api, engine: Engine): void {
   const { boards, runs } = engine;
-  const on = boardRoutes(api);
+  const on = boardRoutes(api, engine.keys);
   const view = (task: Parameters<typeof taskView>[1]) => taskView(engine, task);
 
   on("GET /api/crewline/boards", () => boards.boards.list());

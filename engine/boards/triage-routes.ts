@@ -70,7 +70,7 @@ function likeness(one: string, other: string): number {
 /** Requests from anywhere, until somebody makes them tasks or turns them away. */
 export function registerTriage(api: Api, engine: Engine): void {
   const { boards, store } = engine;
-  const on = boardRoutes(api);
+  const on = boardRoutes(api, engine.keys);
   const items = triageOf(engine);
 
   /** A snoozed one comes back by itself. */

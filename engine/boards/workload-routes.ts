@@ -11,7 +11,7 @@ const text = z.string().max(200).optional();
 
 /** Who has how much to do. */
 export function registerWorkload(api: Api, engine: Engine): void {
-  boardRoutes(api)("GET /api/crewline/workload/overview", ({ query }) => {
+  boardRoutes(api, engine.keys)("GET /api/crewline/workload/overview", ({ query }) => {
     const wanted = query({
       ...{ startDate: text, endDate: text, includeOffline: text, agentSearch: text, taskStatus: text, priority: text },
       limitAgents: limit(2000, 2000),

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { makesOne } from "../core/once";
 import { limit } from "../core/paging";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -65,25 +66,28 @@ export function registerChannels(api: Api, engine: Engine): void {
     };
   });
 
-  api.user("POST /api/channels", ({ person, body }) => {
-    const wanted = body({
-      name: z.string().trim().min(1).max(80),
-      description: z.string().max(250).nullish(),
-      is_private: z.boolean().default(false),
-    });
-    return store.write(() => {
-      const channel = channels.create({
-        name: wanted.name,
-        description: wanted.description ?? "",
-        isPrivate: wanted.is_private,
-        createdBy: person.id,
+  api.user(
+    "POST /api/channels",
+    makesOne(engine.keys, ({ person, body }) => {
+      const wanted = body({
+        name: z.string().trim().min(1).max(80),
+        description: z.string().max(250).nullish(),
+        is_private: z.boolean().default(false),
       });
-      channels.addMember(channel.id, { id: person.id, type: "user", role: "admin" });
-      // On the person's other computers it shall appear as well.
-      tellPersonOfMembership(engine, channel, person.id, true);
-      return { channel: channelFor(store, person.id, channel.id) };
-    });
-  });
+      return store.write(() => {
+        const channel = channels.create({
+          name: wanted.name,
+          description: wanted.description ?? "",
+          isPrivate: wanted.is_private,
+          createdBy: person.id,
+        });
+        channels.addMember(channel.id, { id: person.id, type: "user", role: "admin" });
+        // On the person's other computers it shall appear as well.
+        tellPersonOfMembership(engine, channel, person.id, true);
+        return { channel: channelFor(store, person.id, channel.id) };
+      });
+    }),
+  );
 
   api.user("GET /api/channels/:slug", ({ person, params }) => {
     const channel = channels.bySlug(params.slug);

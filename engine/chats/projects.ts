@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { type Api, isAdmin } from "../core/api";
 import { newId } from "../core/ids";
+import { makesOne } from "../core/once";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
@@ -61,7 +62,7 @@ const shown = ({ user_id: _, settings, ...project }: Project) => ({
   settings: settings && JSON.stringify(settings),
 });
 
-export function registerProjects(api: Api, { store, agents, chats, conversations }: Engine): void {
+export function registerProjects(api: Api, { store, keys, agents, chats, conversations }: Engine): void {
   const projects = projectRecords(store);
   const files = projectFiles(store);
 
@@ -81,24 +82,27 @@ export function registerProjects(api: Api, { store, agents, chats, conversations
     return { projects: agent ? projects.list(`${person.id}.${agent.id}`).map(shown) : [] };
   });
 
-  api.user("POST /api/projects", ({ person, body }) => {
-    const { name, agentId } = body({ name: z.string().trim().min(1).max(200), agentId: z.string() });
-    const agent = agents.find(agentId);
-    if (!agent) throw notFound("agent");
-    return shown(
-      change({
-        id: newId("prj"),
-        user_id: person.id,
-        agent_id: agent.id,
-        name,
-        description: null,
-        instructions: null,
-        settings: null,
-        status: "active",
-        updated_at: "",
-      }),
-    );
-  });
+  api.user(
+    "POST /api/projects",
+    makesOne(keys, ({ person, body }) => {
+      const { name, agentId } = body({ name: z.string().trim().min(1).max(200), agentId: z.string() });
+      const agent = agents.find(agentId);
+      if (!agent) throw notFound("agent");
+      return shown(
+        change({
+          id: newId("prj"),
+          user_id: person.id,
+          agent_id: agent.id,
+          name,
+          description: null,
+          instructions: null,
+          settings: null,
+          status: "active",
+          updated_at: "",
+        }),
+      );
+    }),
+  );
 
   api.anyCaller("GET /api/projects/:id", ({ person, params }) => ({
     project: shown(readable(person, params.id)),

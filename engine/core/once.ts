@@ -1,4 +1,4 @@
-import type { Call } from "./api";
+import type { Call, PersonCall } from "./api";
 import { Refusal } from "./refusal";
 import { type AppliedRequest, fingerprint, isRequestKey, type RequestKeys } from "./request-keys";
 
@@ -64,3 +64,11 @@ export async function once(
     claim.claimed.release();
   }
 }
+
+type Answer = Record<string, unknown>;
+
+/** For a request that makes something new: only one of it for each key. */
+export const makesOne =
+  <Made extends PersonCall>(keys: RequestKeys, make: (call: Made) => Answer | Promise<Answer>) =>
+  (call: Made): Promise<Answer> =>
+    once(keys, call, call.person.id, call.request.body ?? null, async () => make(call));

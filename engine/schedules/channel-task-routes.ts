@@ -2,6 +2,7 @@ import { z } from "zod";
 import { joinedChannel, readableChannel, refuseClosed } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { makesOne } from "../core/once";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -39,41 +40,44 @@ export function registerChannelScheduledTasks(api: Api, engine: Engine): void {
     };
   });
 
-  api.user("POST /api/channels/:slug/scheduled-tasks", ({ person, params, body }) => {
-    const channel = joinedChannel(engine, person, params.slug);
-    const wanted = body({
-      agent_id: z.string(),
-      prompt: z.string().trim().min(1).max(2000).optional(),
-      skill_id: z.string().optional(),
-      schedule_kind: z.enum(["once", "interval", "daily"]),
-      schedule_value: z.string().trim(),
-      timezone: z.string().trim().refine(isTimeZone).default("UTC"),
-      weekdays: z.array(z.number().int().min(0).max(6)).min(1).optional(),
-    });
-    const { prompt, skill_id, weekdays, ...schedule } = wanted;
-    const agent = engine.agents.findUsable(wanted.agent_id);
-    if (!agent) throw notFound("agent");
-    if (!engine.turns.answers(channel, agent, person.id)) throw notAllowed("Ask for access to this agent first.");
-    if (skill_id ? !skillLibrary(store).get(skill_id) : !prompt)
-      throw new Refusal(400, "Say what the agent shall do, or choose a skill.");
-    const fault = faultOf(schedule, scheduler.now());
-    if (fault) throw new Refusal(400, fault);
-    changes.checkCap(person);
-    const days = new Set(wanted.schedule_kind === "daily" ? weekdays : []);
-    const task = scheduler.plan<ScheduledTask>({
-      ...{ id: newId("sched"), scope: "channel", mode: "agent", enabled: true, next_run_at: null, last_run_at: null },
-      ...{ agent_id: agent.id, agent_name: agent.name, agent_slug: agent.slug },
-      ...{ schedule_kind: schedule.schedule_kind, schedule_value: schedule.schedule_value },
-      timezone: schedule.timezone,
-      weekdays: days.size % 7 ? [...days].sort((one, other) => one - other).join(",") : null,
-      ...(skill_id ? { prompt: null, skill_id } : { prompt: prompt ?? null }),
-      ...{ channel_id: channel.id, channel_slug: channel.slug, channel_name: channel.name },
-      ...{ created_by: person.id, created_at: new Date(scheduler.now()).toISOString() },
-      ...{ disabled_reason: null, last_error: null },
-    });
-    store.write(() => scheduledTasks.save(task));
-    return { task };
-  });
+  api.user(
+    "POST /api/channels/:slug/scheduled-tasks",
+    makesOne(engine.keys, ({ person, params, body }) => {
+      const channel = joinedChannel(engine, person, params.slug);
+      const wanted = body({
+        agent_id: z.string(),
+        prompt: z.string().trim().min(1).max(2000).optional(),
+        skill_id: z.string().optional(),
+        schedule_kind: z.enum(["once", "interval", "daily"]),
+        schedule_value: z.string().trim(),
+        timezone: z.string().trim().refine(isTimeZone).default("UTC"),
+        weekdays: z.array(z.number().int().min(0).max(6)).min(1).optional(),
+      });
+      const { prompt, skill_id, weekdays, ...schedule } = wanted;
+      const agent = engine.agents.findUsable(wanted.agent_id);
+      if (!agent) throw notFound("agent");
+      if (!engine.turns.answers(channel, agent, person.id)) throw notAllowed("Ask for access to this agent first.");
+      if (skill_id ? !skillLibrary(store).get(skill_id) : !prompt)
+        throw new Refusal(400, "Say what the agent shall do, or choose a skill.");
+      const fault = faultOf(schedule, scheduler.now());
+      if (fault) throw new Refusal(400, fault);
+      changes.checkCap(person);
+      const days = new Set(wanted.schedule_kind === "daily" ? weekdays : []);
+      const task = scheduler.plan<ScheduledTask>({
+        ...{ id: newId("sched"), scope: "channel", mode: "agent", enabled: true, next_run_at: null, last_run_at: null },
+        ...{ agent_id: agent.id, agent_name: agent.name, agent_slug: agent.slug },
+        ...{ schedule_kind: schedule.schedule_kind, schedule_value: schedule.schedule_value },
+        timezone: schedule.timezone,
+        weekdays: days.size % 7 ? [...days].sort((one, other) => one - other).join(",") : null,
+        ...(skill_id ? { prompt: null, skill_id } : { prompt: prompt ?? null }),
+        ...{ channel_id: channel.id, channel_slug: channel.slug, channel_name: channel.name },
+        ...{ created_by: person.id, created_at: new Date(scheduler.now()).toISOString() },
+        ...{ disabled_reason: null, last_error: null },
+      });
+      store.write(() => scheduledTasks.save(task));
+      return { task };
+    }),
+  );
 
   api.user("PUT /api/channels/:slug/scheduled-tasks/:id", ({ person, params, body }) => {
     open(person, params.slug, params.id);

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { joinedChannel, readableChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { makesOne } from "../core/once";
 import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
@@ -55,11 +56,14 @@ export function registerCanvases(api: Api, engine: Engine): void {
       .sort((one, other) => other.updated_at.localeCompare(one.updated_at) || one.id.localeCompare(other.id)),
   }));
 
-  api.user("POST /api/channels/:slug/canvases", ({ person, params, body }) =>
-    save(
-      joinedChannel(engine, person, params.slug).id,
-      { id: newId("canvas"), title: body({ title: z.string().max(200) }).title, content: "" },
-      person.id,
+  api.user(
+    "POST /api/channels/:slug/canvases",
+    makesOne(engine.keys, ({ person, params, body }) =>
+      save(
+        joinedChannel(engine, person, params.slug).id,
+        { id: newId("canvas"), title: body({ title: z.string().max(200) }).title, content: "" },
+        person.id,
+      ),
     ),
   );
 

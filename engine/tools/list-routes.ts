@@ -4,6 +4,7 @@ import { joinedChannel, readableChannel } from "../channels/channel-access";
 import { messageById } from "../channels/messages";
 import type { Api, PersonCall } from "../core/api";
 import { newId } from "../core/ids";
+import { makesOne } from "../core/once";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Column, List } from "./list";
@@ -54,11 +55,14 @@ export function registerLists(api: Api, engine: Engine): void {
     lists: lists.lists.list(readableChannel(engine, person, params.slug).id).map(shown),
   }));
 
-  api.user("POST /api/channels/:slug/lists", ({ person, params, body }) => {
-    const wanted = body({ name, template: z.enum(["todo", "bug_tracker", "sprint", "content"]).nullish() });
-    const channel = joinedChannel(engine, person, params.slug);
-    return { list: shown(lists.create(channel.id, wanted.name, wanted.template ?? null, person.id)) };
-  });
+  api.user(
+    "POST /api/channels/:slug/lists",
+    makesOne(engine.keys, ({ person, params, body }) => {
+      const wanted = body({ name, template: z.enum(["todo", "bug_tracker", "sprint", "content"]).nullish() });
+      const channel = joinedChannel(engine, person, params.slug);
+      return { list: shown(lists.create(channel.id, wanted.name, wanted.template ?? null, person.id)) };
+    }),
+  );
 
   api.user("GET /api/channels/:slug/lists/:list", (call) => {
     const list = readable(call);
@@ -77,22 +81,25 @@ export function registerLists(api: Api, engine: Engine): void {
     return {};
   });
 
-  api.user("POST /api/channels/:slug/lists/:list/columns", (call) => {
-    const list = changeable(call);
-    const wanted = call.body({ name, columnType: columnTypes, options });
-    if (list.columns.length >= most.columns) throw new Refusal(400, `A list can have ${most.columns} columns.`);
-    if (Array.isArray(wanted.options) && wanted.options.length > most.options)
-      throw new Refusal(400, `A column can have ${most.options} options.`);
-    const column: Column = {
-      id: newId("col"),
-      name: wanted.name,
-      type: wanted.columnType,
-      ...(wanted.options !== undefined && wanted.options !== null && { options: wanted.options }),
-      isPrimary: false,
-    };
-    save(call, list, { columns: [...list.columns, column] });
-    return { column };
-  });
+  api.user(
+    "POST /api/channels/:slug/lists/:list/columns",
+    makesOne(engine.keys, (call) => {
+      const list = changeable(call);
+      const wanted = call.body({ name, columnType: columnTypes, options });
+      if (list.columns.length >= most.columns) throw new Refusal(400, `A list can have ${most.columns} columns.`);
+      if (Array.isArray(wanted.options) && wanted.options.length > most.options)
+        throw new Refusal(400, `A column can have ${most.options} options.`);
+      const column: Column = {
+        id: newId("col"),
+        name: wanted.name,
+        type: wanted.columnType,
+        ...(wanted.options !== undefined && wanted.options !== null && { options: wanted.options }),
+        isPrimary: false,
+      };
+      save(call, list, { columns: [...list.columns, column] });
+      return { column };
+    }),
+  );
 
   const findColumn = ({ columns }: List, id: string): Column => {
     const column = columns.find((known) => known.id === id);
@@ -123,17 +130,23 @@ export function registerLists(api: Api, engine: Engine): void {
 
   api.user("GET /api/channels/:slug/lists/:list/items", (call) => ({ items: lists.items.list(readable(call).id) }));
 
-  api.user("POST /api/channels/:slug/lists/:list/items", (call) => ({
-    item: lists.addItem(changeable(call), call.body({ fieldValues: values }).fieldValues, call.person.id),
-  }));
+  api.user(
+    "POST /api/channels/:slug/lists/:list/items",
+    makesOne(engine.keys, (call) => ({
+      item: lists.addItem(changeable(call), call.body({ fieldValues: values }).fieldValues, call.person.id),
+    })),
+  );
 
-  api.user("POST /api/channels/:slug/lists/:list/items/from-message", (call) => {
-    const list = changeable(call);
-    const { messageId, messageContent } = call.body({ messageId: z.string(), messageContent: z.string().max(500) });
-    if (messageById(store, messageId)?.channel_id !== list.channelId) throw notFound("message");
-    const primary = list.columns.find(({ isPrimary }) => isPrimary);
-    return { item: lists.addItem(list, primary ? { [primary.id]: messageContent } : {}, call.person.id) };
-  });
+  api.user(
+    "POST /api/channels/:slug/lists/:list/items/from-message",
+    makesOne(engine.keys, (call) => {
+      const list = changeable(call);
+      const { messageId, messageContent } = call.body({ messageId: z.string(), messageContent: z.string().max(500) });
+      if (messageById(store, messageId)?.channel_id !== list.channelId) throw notFound("message");
+      const primary = list.columns.find(({ isPrimary }) => isPrimary);
+      return { item: lists.addItem(list, primary ? { [primary.id]: messageContent } : {}, call.person.id) };
+    }),
+  );
 
   api.user("PUT /api/channels/:slug/lists/:list/items/:id", (call) => {
     const { before, ...changes } = call.body({
@@ -158,24 +171,27 @@ export function registerLists(api: Api, engine: Engine): void {
 
   api.user("GET /api/channels/:slug/lists/:list/views", (call) => ({ views: readable(call).views }));
 
-  api.user("POST /api/channels/:slug/lists/:list/views", (call) => {
-    const list = changeable(call);
-    const direction = z.enum(["asc", "desc"]);
-    const wanted = call.body({
-      name,
-      isDefault: z.boolean().default(false),
-      layout: z.literal("table").default("table"),
-      filters: z
-        .array(z.object({ columnId: z.string(), operator: z.string(), value: z.unknown().optional() }))
-        .default([]),
-      sortBy: z.array(z.object({ columnId: z.string(), direction })).default([]),
-      groupBy: z.string().nullable().default(null),
-      visibleColumns: z.array(z.string()).default([]),
-    });
-    const view = { id: newId("view"), ...wanted };
-    save(call, list, { views: [...(wanted.isDefault ? withoutDefault(list) : list.views), view] });
-    return { view };
-  });
+  api.user(
+    "POST /api/channels/:slug/lists/:list/views",
+    makesOne(engine.keys, (call) => {
+      const list = changeable(call);
+      const direction = z.enum(["asc", "desc"]);
+      const wanted = call.body({
+        name,
+        isDefault: z.boolean().default(false),
+        layout: z.literal("table").default("table"),
+        filters: z
+          .array(z.object({ columnId: z.string(), operator: z.string(), value: z.unknown().optional() }))
+          .default([]),
+        sortBy: z.array(z.object({ columnId: z.string(), direction })).default([]),
+        groupBy: z.string().nullable().default(null),
+        visibleColumns: z.array(z.string()).default([]),
+      });
+      const view = { id: newId("view"), ...wanted };
+      save(call, list, { views: [...(wanted.isDefault ? withoutDefault(list) : list.views), view] });
+      return { view };
+    }),
+  );
 
   api.user("PUT /api/channels/:slug/lists/:list/views/:id", (call) => {
     const list = changeable(call);

@@ -5,6 +5,7 @@ import type { ChannelEventName } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { makesOne } from "../core/once";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
@@ -104,18 +105,21 @@ export function registerChannelTasks(api: Api, engine: Engine): void {
     return { tasks: openFirst.slice(0, query({ limit: limit(100, 500) }).limit) };
   });
 
-  api.user("POST /api/channels/:slug/tasks", ({ person, params, body }) => {
-    const channel = joinedChannel(engine, person, params.slug);
-    const wanted = body({
-      title: z.string().trim().min(1).max(300),
-      description: z.string().max(10_000).nullable().default(null),
-      priority: z.enum(["low", "medium", "high", "urgent"]).default("medium"),
-      assignedTo: z.string().nullish(),
-    });
-    const { id, name } = person;
-    const task = addChannelTask(engine, channel, wanted, { id, type: "user", name });
-    return { task };
-  });
+  api.user(
+    "POST /api/channels/:slug/tasks",
+    makesOne(engine.keys, ({ person, params, body }) => {
+      const channel = joinedChannel(engine, person, params.slug);
+      const wanted = body({
+        title: z.string().trim().min(1).max(300),
+        description: z.string().max(10_000).nullable().default(null),
+        priority: z.enum(["low", "medium", "high", "urgent"]).default("medium"),
+        assignedTo: z.string().nullish(),
+      });
+      const { id, name } = person;
+      const task = addChannelTask(engine, channel, wanted, { id, type: "user", name });
+      return { task };
+    }),
+  );
 
   api.user("PUT /api/channels/:slug/tasks/:id", ({ person, params, body }) => {
     const channel = joinedChannel(engine, person, params.slug);

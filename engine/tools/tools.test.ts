@@ -320,3 +320,21 @@ test("a list's name reaches its agent as data, too", async () => {
   await jonas.post(`${path}/items`, { fieldValues: { [id]: "Row 3" } });
   await expect.poll(() => heard.find((text) => text.includes("Row 3"))).toContain(JSON.stringify(name));
 });
+
+test("what is made has its maker's key, and is there once when the request comes again", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const { list } = (await bo.post("/api/channels/lab/lists", { name: "Plants" })).body;
+  const board = (await bo.post("/api/crewline/boards", { name: "Beds" })).body.data;
+  const items = `/api/channels/lab/lists/${list.id}/items`;
+  const again = async (path: string, body: object) => {
+    const [one, other] = [1, 2].map(() => bo.post(path, body, { "X-Client-Request-Id": "qor.1" }));
+    return [(await one)?.body, (await other)?.body];
+  };
+  const [item, sameItem] = await again(items, { fieldValues: {} });
+  expect(sameItem.item.id).toBe(item.item.id);
+  const [task, sameTask] = await again("/api/crewline/tasks", { title: "Water", boardId: board.id });
+  expect(sameTask.data.id).toBe(task.data.id);
+  await bo.post(items, { fieldValues: {} });
+  expect((await bo.get(items)).body.items).toHaveLength(2);
+});

@@ -1,5 +1,6 @@
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
+import { takeMakingKey } from "./making-keys";
 import { acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
@@ -8,6 +9,8 @@ export interface RequestOptions extends RequestInit {
   timeout?: number;
   /** A 401 is given back as it is, without another try. */
   _noAuthRetry?: boolean;
+  /** Makes something new, and only one of it, whatever becomes of the connection. */
+  makesOne?: boolean;
 }
 
 type Send = (headers: Record<string, string>) => Promise<Response>;
@@ -64,7 +67,7 @@ export async function fetchWithTimeout(
   options: RequestOptions = {},
   defaultTimeout = 30_000,
 ): Promise<Response> {
-  const { timeout = defaultTimeout, _noAuthRetry = false, signal: callerSignal, ...init } = options;
+  const { timeout = defaultTimeout, _noAuthRetry = false, makesOne, signal: callerSignal, ...init } = options;
   const method = (init.method ?? "GET").toUpperCase();
   const url = path.startsWith("/") ? API_BASE + path : path;
   const headers = buildRequestHeaders(getUserToken(), init.headers);
@@ -72,6 +75,9 @@ export async function fetchWithTimeout(
   if (proxied) takeHeader(headers, "authorization");
   const acquired = acquireRequestKey(method, url, init.body);
   if (acquired) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= acquired.key;
+
+  const making = makesOne ? takeMakingKey(url, init.body) : null;
+  if (making) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= making.key;
 
   const send: Send = async (sent) => {
     const controller = new AbortController();
@@ -88,6 +94,7 @@ export async function fetchWithTimeout(
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);
       await releaseRequestKey(acquired, { error });
+      making?.keep();
       throw readableError(error, timeout);
     } finally {
       clearTimeout(timer);

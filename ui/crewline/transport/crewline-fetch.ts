@@ -112,7 +112,7 @@ export async function crewlineFetch(path: string, options: CrewlineRequest = {})
   };
   try {
     const response = await (isProxied
-      ? fetchWithTimeout(`/api/crewline${path}`, { ...init, timeout })
+      ? fetchWithTimeout(`/api/crewline${path}`, { ...init, timeout, makesOne: method === "POST" })
       : fetch(baseUrl + path, init));
     return await checkCrewlineResponse(response, path, method, asking);
   } catch (error) {

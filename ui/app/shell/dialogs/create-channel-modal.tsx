@@ -49,7 +49,8 @@ function ChannelForm({ onClose, onCreated }: CreateChannelModalProps) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!channel.name) return;
-    const create = () => requestJson("/api/channels", { method: "POST", json: channel, parse: parseCreated });
+    const create = () =>
+      requestJson("/api/channels", { method: "POST", makesOne: true, json: channel, parse: parseCreated });
     void write("create", create, (created) => {
       // The new channel's message box takes the focus, not the button that opened this.
       layer.close(false);

@@ -27,7 +27,13 @@ export function useAgentProjects(agentId: string | null) {
         if (!id) throw new Error("The engine made no project");
         return { id, name: textOf(recordOf(answer)["name"]) ?? name };
       };
-      const request = { method: "POST", json: { name, agentId }, failure: "Could not create the project.", parse };
+      const request = {
+        method: "POST",
+        makesOne: true,
+        json: { name, agentId },
+        failure: "Could not create the project.",
+        parse,
+      };
       void writes.write(
         "create",
         () => requestJson("/api/projects", request),

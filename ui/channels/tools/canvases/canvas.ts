@@ -34,6 +34,7 @@ export const fetchCanvases = (slug: string, signal?: AbortSignal): Promise<Canva
 export const createCanvas = (slug: string, title: string): Promise<Canvas> =>
   requestJson(pathOf(slug), {
     method: "POST",
+    makesOne: true,
     json: { title },
     refusal: (status) => `Could not create canvas (${status}).`,
     unanswered: "Network error creating canvas.",

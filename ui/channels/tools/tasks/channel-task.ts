@@ -47,6 +47,7 @@ export const createChannelTask = (slug: string, task: NewChannelTask): Promise<u
   const { title, description, priority, assignee } = task;
   return requestJson(tasksPath(slug), {
     method: "POST",
+    makesOne: true,
     json: {
       title: title.trim(),
       description: description.trim() || undefined,

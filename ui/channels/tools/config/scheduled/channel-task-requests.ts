@@ -71,13 +71,13 @@ export class Refused extends Error {
 /** Sends a request and reads its answer. What it fails with is for the user. */
 async function ask<T>(
   path: string,
-  { json, method = "GET" }: { method?: string; json?: object },
+  { json, method = "GET", makesOne }: { method?: string; makesOne?: boolean; json?: object },
   { refused, unanswered }: Words,
   read: (answer: Record<string, unknown>) => T,
 ): Promise<T> {
   try {
     const body = json && { headers: { "Content-Type": "application/json" }, body: JSON.stringify(json) };
-    const response = await fetchWithTimeout(path, { method, ...body });
+    const response = await fetchWithTimeout(path, { method, makesOne, ...body });
     if (!response.ok) throw new Refused(await refused(response), response.status);
     // Of a deletion nobody reads the answer.
     return read(method === "DELETE" ? {} : recordOf(await response.json()));
@@ -146,7 +146,7 @@ export interface NewChannelTask {
 export const createChannelTask = (slug: string, task: NewChannelTask): Promise<ScheduledTask> =>
   ask(
     tasksUrl(slug),
-    { method: "POST", json: task },
+    { method: "POST", makesOne: true, json: task },
     { refused: withStatus("Failed to create"), unanswered: "Network error creating task" },
     taskIn,
   );

@@ -77,6 +77,7 @@ const unanswered = "Network error";
 export const createList = (slug: string, name: string, template: string | null): Promise<unknown> =>
   requestJson(listsPath(slug), {
     method: "POST",
+    makesOne: true,
     json: { name, template },
     otherwise: "Failed to create list",
     unanswered,
@@ -96,6 +97,7 @@ export const setListTrigger = (place: ListPlace, agentId: string | null): Promis
 export const addColumn = (place: ListPlace, name: string, columnType: string, options?: unknown): Promise<ListColumn> =>
   requestJson(listPath(place, "columns"), {
     method: "POST",
+    makesOne: true,
     json: { name, columnType, ...(options !== undefined && { options: JSON.stringify(options) }) },
     parse: parseColumn,
   });
@@ -107,11 +109,12 @@ export const deleteColumn = (place: ListPlace, columnId: string): Promise<unknow
   requestJson(listPath(place, "columns", columnId), { method: "DELETE" });
 
 export const addItem = (place: ListPlace, fieldValues: ListItem["fieldValues"]): Promise<unknown> =>
-  requestJson(listPath(place, "items"), { method: "POST", json: { fieldValues } });
+  requestJson(listPath(place, "items"), { method: "POST", makesOne: true, json: { fieldValues } });
 
 export const addItemFromMessage = (place: ListPlace, messageId: string, messageContent: string): Promise<unknown> =>
   requestJson(listPath(place, "items", "from-message"), {
     method: "POST",
+    makesOne: true,
     json: { messageId, messageContent },
     otherwise: "Failed to save",
     unanswered,
@@ -137,7 +140,12 @@ export const deleteItem = (place: ListPlace, itemId: string): Promise<unknown> =
   requestJson(listPath(place, "items", itemId), { method: "DELETE" });
 
 export const saveView = (place: ListPlace, view: Omit<ListView, "id">): Promise<ListView> =>
-  requestJson(listPath(place, "views"), { method: "POST", json: { layout: "table", ...view }, parse: parseView });
+  requestJson(listPath(place, "views"), {
+    method: "POST",
+    makesOne: true,
+    json: { layout: "table", ...view },
+    parse: parseView,
+  });
 
 export const setDefaultView = (place: ListPlace, viewId: string): Promise<unknown> =>
   requestJson(listPath(place, "views", viewId), { method: "PUT", json: { isDefault: true } });
