@@ -1,6 +1,6 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import { tmpdir } from "node:os";
@@ -130,4 +130,22 @@ test("whoever takes the ports of a crashed engine hears nothing from its client,
   await client.stop();
   forget(client);
   rmSync(other, { recursive: true });
+});
+
+test("an engine that runs is used, also when its address cannot be written down", async () => {
+  isEnding = true;
+  engines.at(-1)?.kill("SIGKILL");
+  await once(engines.at(-1) ?? process, "exit");
+  isEnding = false;
+  const place = join(home, "full");
+  mkdirSync(join(place, "running.json"), { recursive: true });
+  const engine = await openEngine(place, program);
+  expect(await isThere(engine?.url)).toBe(true);
+  if (!engine) return;
+
+  // Nor is anything written that stands there already.
+  const { NODE_EXTRA_CA_CERTS: file } = clientEnvironment(place, engine, {});
+  const before = statSync(file).mtimeMs;
+  clientEnvironment(place, engine, {});
+  expect(statSync(file).mtimeMs).toBe(before);
 });

@@ -41,7 +41,9 @@ export function clientEnvironment(home, { url, httpsUrl }, { NODE_EXTRA_CA_CERTS
   const file = join(home, "engine-certificate.pem");
   // The first is the engine's. Its user may have to trust a company's as well.
   const isOther = others && others !== file && existsSync(others);
-  writeFileSync(file, isOther ? `${cert}\n${readFileSync(others, "utf8")}` : cert);
+  const trusted = isOther ? `${cert}\n${readFileSync(others, "utf8")}` : cert;
+  // Usually it stands there already, and then the folder may be one that can only be read.
+  if (!existsSync(file) || readFileSync(file, "utf8") !== trusted) writeFileSync(file, trusted);
   return { QOR_ENGINE_URL: httpsUrl, QOR_ENGINE_PLAIN_URL: url, NODE_EXTRA_CA_CERTS: file };
 }
 
@@ -68,7 +70,11 @@ export async function openEngine(home, { start, isEnding, failed }) {
     const { child, ready } = start(["--data", data, ...ports]);
     const news = await ready;
     if (!news) return null;
-    writeFileSync(noteFile, JSON.stringify(news), { mode: 0o600 });
+    try {
+      writeFileSync(noteFile, JSON.stringify(news), { mode: 0o600 });
+    } catch {
+      // On a full disk only the next start misses it.
+    }
     child.once("exit", () => !isEnding() && void runAgain(news));
     return news;
   };
