@@ -26,8 +26,10 @@ test("each save of a channel's instructions is a new version, and an old one can
     await dee.get("/api/channels/vault/configs/CLAUDE.md"),
     await ada.post(`${files}/CLAUDE.md/rollback/9`),
     await ada.put(`${files}/secret.txt`, { content: "" }),
+    // Every reader's page would stand still for a while.
+    await ada.put(`${files}/CLAUDE.md`, { content: "\n".repeat(100_000) }),
   ];
-  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 404, 404]);
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 404, 404, 413]);
 });
 
 test("who wrote over an older version gets the newer one in place of burying it", async () => {

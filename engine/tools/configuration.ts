@@ -21,6 +21,8 @@ export interface ConfigVersion {
 }
 
 const largestFile = 200_000;
+/** Every reader's page draws all of them. A hundred thousand hold it up for many seconds. */
+const mostLines = 10_000;
 
 const versionsOf = (store: Store): Records<ConfigVersion> => recordsOf(store, "config_version");
 const scopeOf = (channelId: string, file: ConfigFile) => `${channelId}/${file}`;
@@ -87,7 +89,8 @@ export function keepVersion(
 /** Saves a file as a new version. Whoever may do that is checked before. */
 export function saveConfig(engine: Engine, channel: Channel, file: ConfigFile, next: NewVersion): ConfigVersion {
   const { content, summary, author } = next;
-  if (content.length > largestFile) throw new Refusal(413, "This text is too long for a channel's configuration.");
+  if (content.length > largestFile || content.split(/\r\n?|\n/).length > mostLines)
+    throw new Refusal(413, "This text is too long for a channel's configuration.");
   if (file === "settings.json" && !settingsObject(content))
     throw new Refusal(400, "The settings must be one JSON object.");
   return engine.store.write(() => {
