@@ -1,6 +1,8 @@
 import type { MessagePicture, UnsentMessage } from "../../shared/bridge";
+import { threadDraftKey } from "../../shared/draft-names";
 import { getDb, storeKeychain } from "./local-store-database";
 import { decryptValue, encryptValue } from "./local-store-encryption";
+import { endDraft } from "./local-store-texts";
 import { storedUserId } from "./local-store-user";
 
 export interface OfflineQueueRow {
@@ -39,12 +41,13 @@ export function queueMessage(
   parentId?: string | null,
   { also_send, pictures }: QueueExtras = {},
 ): void {
-  getDb()
-    .prepare(
-      `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures)
+  const keep = getDb().prepare(
+    `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures)
        VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET refused = 0`,
-    )
-    .run(
+  );
+  // Together: a crash in between would leave the text in the box as well, to be sent once more.
+  getDb().transaction(() => {
+    keep.run(
       id,
       slug,
       sealed(content),
@@ -53,6 +56,8 @@ export function queueMessage(
       also_send ? 1 : 0,
       pictures?.length ? sealed(JSON.stringify(pictures)) : null,
     );
+    endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content);
+  })();
 }
 
 /** In the order of writing, which the clock need not have followed. */

@@ -1,4 +1,5 @@
 import type { KeptText, OkOrError } from "../../shared/bridge";
+import { DRAFT_KEY_PREFIX } from "../../shared/draft-names";
 import { getDb, storeKeychain } from "./local-store-database";
 import { decryptValue, encryptValue } from "./local-store-encryption";
 import { storedUserId } from "./local-store-user";
@@ -36,4 +37,17 @@ export function keepText(user: string, name: string, value: string | null): OkOr
     .prepare("INSERT OR REPLACE INTO kept_texts (user_id, name, value) VALUES (?, ?, ?)")
     .run(user, name, encrypted);
   return { ok: true };
+}
+
+/** Forgets a draft that has become this message. One that says something else is the next one. */
+export function endDraft(key: string, message: string): void {
+  const place = [storedUserId(), DRAFT_KEY_PREFIX + key];
+  const kept = getDb()
+    .prepare<(string | null)[], string>("SELECT value FROM kept_texts WHERE user_id = ? AND name = ?")
+    .pluck()
+    .get(...place);
+  if (kept === undefined || decryptValue(kept, storeKeychain())?.trim() !== message.trim()) return;
+  getDb()
+    .prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?")
+    .run(...place);
 }

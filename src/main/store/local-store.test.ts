@@ -140,6 +140,18 @@ it("keeps what each user has written from the next one, and unreadable on the di
   expect(readFileSync(join(folder, "qor-desktop.db")).includes("Ada's")).toBe(false);
 });
 
+it("ends a draft with the write that keeps its message, and leaves what was written since", () => {
+  open();
+  store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+  const drafts = { "channel-draft:lab": "Look ", "channel-draft:thread:lab:m1": "Yes", "channel-draft:vault": "Look" };
+  for (const [name, text] of Object.entries(drafts)) store.keepText("ada", name, text);
+  store.queueMessage("m2", "lab", "Look");
+  store.queueMessage("m3", "lab", "No", "m1");
+  expect(store.getKeptTexts().map(({ name }) => name)).toEqual(["channel-draft:thread:lab:m1", "channel-draft:vault"]);
+  store.queueMessage("m4", "lab", "Yes", "m1");
+  expect(store.getKeptTexts().map(({ name }) => name)).toEqual(["channel-draft:vault"]);
+});
+
 it("keeps no more texts than a disk can bear, and still changes those that it has", () => {
   open();
   store.setAuth("user_data", JSON.stringify({ id: "ada" }));

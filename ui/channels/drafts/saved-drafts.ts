@@ -1,7 +1,9 @@
 import type { TextStorage } from "@core";
+import { DRAFT_KEY_PREFIX } from "@shared/draft-names";
 import { type DraftTarget, parseDraftKey } from "./draft-key";
 
-export const DRAFT_KEY_PREFIX = "channel-draft:";
+export { DRAFT_KEY_PREFIX };
+
 export const DRAFT_TIME_KEY_PREFIX = "channel-draft-at:";
 /** Tells the window's other screens that a draft was saved or cleared. */
 export const DRAFTS_CHANGED_EVENT = "qor:drafts-changed";
