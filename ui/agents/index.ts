@@ -3,7 +3,7 @@ export * from "./activity";
 export * from "./agent-replies";
 export * from "./app-slot";
 export * from "./approvals";
-export { ArtifactPanel } from "./artifact-panel";
+export { ArtifactPanel, SandboxedPreviewFrame } from "./artifact-panel";
 export * from "./artifacts";
 export { askAgentOnce } from "./ask-agent-once";
 export * from "./ask-user";
@@ -27,6 +27,7 @@ export { type AgentExecutionStep, AgentRightPanel, type AgentRightPanelProps, ty
 export * from "./routines";
 export * from "./runs";
 export * from "./text";
+export { PlainText } from "./text/plain-text";
 export {
   forgetViewedChannel,
   viewContextForChannel,

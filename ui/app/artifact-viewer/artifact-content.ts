@@ -6,7 +6,7 @@ const MOST_CHARACTERS = 200_000;
 const SAVING_MS = 10_000;
 
 export type ArtifactPreview =
-  { mode: "markdown" | "text"; text: string; truncated: boolean } | { mode: "image" | "pdf"; file: Blob };
+  { mode: "markdown" | "text" | "svg"; text: string; truncated: boolean } | { mode: "image" | "pdf"; file: Blob };
 
 async function fetchContent(id: string, failure: string, signal?: AbortSignal): Promise<Response> {
   const answer = await fetchWithTimeout(safePath`/api/artifacts/${id}/content`, { signal });
@@ -21,6 +21,9 @@ export async function loadPreview(
   signal: AbortSignal,
 ): Promise<ArtifactPreview> {
   const answer = await fetchContent(id, "content unavailable", signal);
+  // A drawing of a kilobyte can keep the window busy for ever, so it gets a frame of its own.
+  if (mode === "image" && /^image\/svg/i.test(answer.headers.get("content-type") ?? ""))
+    return { mode: "svg", text: await answer.text(), truncated: false };
   if (mode === "image" || mode === "pdf") return { mode, file: await answer.blob() };
   const text = await answer.text();
   return { mode, text: sanitizeText(text, MOST_CHARACTERS), truncated: text.length > MOST_CHARACTERS };

@@ -1,6 +1,6 @@
 import { useLoaded } from "@core";
 import { lazy, Suspense, useEffect, useState } from "react";
-import { type ArtifactViewMode, ChannelMarkdown } from "../../agents";
+import { type ArtifactViewMode, ChannelMarkdown, PlainText, SandboxedPreviewFrame } from "../../agents";
 import { loadPreview } from "./artifact-content";
 import { ArtifactFailure } from "./artifact-failure";
 
@@ -24,13 +24,17 @@ export function ArtifactPreview({ id, title, mode }: ArtifactPreviewProps) {
       </Suspense>
     );
   }
+  if (preview.mode === "svg")
+    return <SandboxedPreviewFrame artifact={{ id, title, type: "svg", content: preview.text }} />;
   return (
     <>
       {preview.truncated && <p className="meta">Preview truncated — download for the full artifact.</p>}
       {preview.mode === "markdown" ? (
         <ChannelMarkdown content={preview.text} hideSaveOverlay />
       ) : (
-        <pre className="artifact-text">{preview.text}</pre>
+        <div className="text artifact-text">
+          <PlainText text={preview.text} />
+        </div>
       )}
     </>
   );

@@ -14,7 +14,7 @@ const CONTENTS: Record<string, string> = {
   over: "x".repeat(MOST + 1),
   noisy: `\0${"x".repeat(MOST)}`,
 };
-const KINDS: Record<string, string> = { page: "html", night: "image" };
+const KINDS: Record<string, string> = { page: "html", night: "image", drawing: "image" };
 
 let contentStatus = 200;
 beforeEach(() => {
@@ -23,6 +23,7 @@ beforeEach(() => {
     const [, id = "", content] = /^\/api\/artifacts\/(\w+)(\/content)?$/.exec(path) ?? [];
     if (id === "gone") return { status: 404 };
     if (id === "empty") return { json: {} };
+    if (id === "drawing" && content) return { text: "<svg/>", headers: { "content-type": "image/svg+xml" } };
     if (content) return { status: contentStatus, json: CONTENTS[id] ?? id };
     return { json: { artifact: { id, title: `The \u0007${id}`, kind: KINDS[id] ?? "text", size_bytes: 2048 } } };
   });
@@ -79,9 +80,13 @@ it.each([
 ])("says whether the text %s is whole", async (id, truncated) => {
   render(<ArtifactViewerHost />);
   open(id);
-  await waitFor(() => expect(document.querySelector("pre")).toBeTruthy());
+  await waitFor(() => expect(document.querySelector(".artifact-text")).toBeTruthy());
   expect(screen.queryByText("Preview truncated — download for the full artifact.") !== null).toBe(truncated);
-  expect(document.querySelector("pre")?.textContent?.length).toBeLessThanOrEqual(MOST);
+  expect(document.querySelector(".artifact-text")?.textContent?.length).toBeLessThanOrEqual(MOST);
+  // Some letters take the browser the square of their number, so that only what is in view may be laid out.
+  const parts = [...document.querySelectorAll(".artifact-text .written-part")];
+  expect(parts.length > 0).toBe(truncated);
+  expect(parts.every(({ textContent }) => textContent.length <= 1000)).toBe(true);
 });
 
 it("never asks for a page's content before the download, and says why that failed", async () => {
@@ -107,4 +112,12 @@ it("keeps no picture in memory that nobody sees", async () => {
   fireEvent.keyDown(document.body, { key: "Escape" });
   expect(screen.queryByRole("dialog")).toBeNull();
   expect(revoked).toHaveBeenCalledWith("blob:night");
+});
+
+it("shows a drawing only in a frame of its own, since a small one can keep the window busy for ever", async () => {
+  render(<ArtifactViewerHost />);
+  open("drawing");
+  const frame = await screen.findByTitle("The drawing");
+  expect(frame.getAttribute("sandbox")).toBe("allow-scripts");
+  expect(document.querySelector("img")).toBeNull();
 });

@@ -1,4 +1,4 @@
-import displayAddress from "pdfjs-dist/legacy/build/pdf.min.mjs?url&no-inline";
+import library from "pdfjs-dist/legacy/build/pdf.min.mjs?raw";
 import { SANDBOX_FRAME_SRC } from "../../agents";
 import { type Answer, type FileQuestion, type PdfFacts, type PdfQuestion, paintPdf } from "./paint-pdf";
 
@@ -43,9 +43,7 @@ async function answerFile({ data, ports: [answer] }: MessageEvent<FileQuestion>)
 }
 
 /** The ports of a new frame that paints; the frame ends with the signal. */
-async function openFrame(signal: AbortSignal): Promise<readonly MessagePort[]> {
-  const library = new TextDecoder().decode(await readFile(displayAddress));
-  signal.throwIfAborted();
+function openFrame(signal: AbortSignal): Promise<readonly MessagePort[]> {
   const frame = document.createElement("iframe");
   frame.hidden = true;
   frame.setAttribute("sandbox", "allow-scripts");
