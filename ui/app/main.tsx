@@ -3,6 +3,7 @@ import {
   fetchLateParts,
   getAuthVerifiedAt,
   keepEarlyChannelEvents,
+  loadSession,
   markFirstPaint,
   restCaret,
   runWhenVisibleAfter,
@@ -35,6 +36,8 @@ if (WINDOW_KIND === "main") {
   // The host may still hold the channel that the document before this one showed.
   void bridge()?.setActiveChannel?.(null);
   keepEarlyChannelEvents();
+  // The host answers while the first screen is being drawn.
+  void loadSession();
   // The main screen loads while the session is looked up. Before the first sign-in the card comes alone.
   if (getAuthVerifiedAt()) ChatPage.fetch().catch(() => undefined);
   runWhenVisibleAfter(fetchLateParts, SETTLED_MS, document);

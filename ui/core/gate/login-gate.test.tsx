@@ -15,11 +15,12 @@ const tokenFor = (seconds: number) => tokenOf({ exp: Math.floor(Date.now() / 100
 const checks = () => engine.requests.filter((request) => request.path === "/api/auth/me").length;
 
 /** A window with a screen behind the gate, whose host holds the session. */
-async function openWindow(members: Partial<QorBridge>, verifiedMsAgo?: number) {
+async function openWindow(members: Partial<QorBridge>, verifiedMsAgo?: number, isLoaded = false) {
   vi.resetModules();
   const host = installFakeHost(members);
   if (verifiedMsAgo !== undefined) localStorage.setItem("qor:auth-verified-at", String(Date.now() - verifiedMsAgo));
   const { LoginGate, getGateUser } = await import("./index");
+  if (isLoaded) await (await import("../session")).loadSession();
   render(<LoginGate>The screen</LoginGate>);
   return { host, getGateUser };
 }
@@ -33,6 +34,14 @@ describe("a kept session", () => {
     engine.answer(() => "hang");
     await openWindow(holding(tokenFor(120)), 23 * HOUR);
     expect(await screen.findByText("The screen")).toBeTruthy();
+    await waitFor(() => expect(checks()).toBe(1));
+  });
+
+  it("shows the screen and nothing before it once the host has given the session", async () => {
+    engine.answer(() => "hang");
+    const { getGateUser } = await openWindow(holding(tokenFor(7200)), HOUR, true);
+    expect(screen.getByText("The screen")).toBeTruthy();
+    expect(getGateUser()).toEqual(user);
     await waitFor(() => expect(checks()).toBe(1));
   });
 

@@ -24,9 +24,16 @@ const isFresh = () =>
     nowMs: Date.now(),
   });
 
+/** Whose session needs no answer of the engine first finds the screen in place, not a spinner for a moment. */
+function firstGate(): SessionGate {
+  if (!isFresh()) return "checking";
+  setGateUser(getUserData());
+  return "open";
+}
+
 /** Lets in whoever has a session, and looks again whenever there is reason to doubt it. */
 export function useSessionGate(): { gate: SessionGate; letIn: () => void } {
-  const [gate, setGate] = useState<SessionGate>("checking");
+  const [gate, setGate] = useState(firstGate);
   const rechecking = useRef(false);
 
   const letIn = useCallback(() => {
