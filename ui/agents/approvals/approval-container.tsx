@@ -1,6 +1,7 @@
-import { bridge, canActAsAdmin, takeAnswer, useLatest } from "@core";
+import { canActAsAdmin, takeAnswer, useLatest } from "@core";
 import { useEffect, useState } from "react";
 import { ClassGrantFlow, grantsAvailable, isClassGrantCandidate } from "../grants";
+import { announceApproval } from "./announce-approval";
 import { type ApprovalAction, ApprovalCard, type ApprovalCardProps } from "./approval-card";
 import type { ApprovalRecord, DecisionScope } from "./approval-record";
 import { type ApprovalRequiredResult, approvalRecordFromProps, stableJson } from "./parse-approval-record";
@@ -36,18 +37,6 @@ function useUnchanged(record: ApprovalRecord): ApprovalRecord {
   return record;
 }
 
-/** Each approval breaks through once, however many cards show it. */
-const notifiedApprovalKeys = new Set<string>();
-
-function announceOnce({ id, idempotencyKey, toolName, description }: ApprovalRecord): void {
-  if (notifiedApprovalKeys.has(idempotencyKey)) return;
-  notifiedApprovalKeys.add(idempotencyKey);
-  // The card is there whatever the host makes of it.
-  void bridge()
-    ?.notifyApprovalGate?.({ approvalId: id, toolName, message: description })
-    .catch(() => undefined);
-}
-
 type Attempt = Pick<ApprovalCardProps, "acting" | "error" | "resolvedElsewhere" | "invalidated" | "paused">;
 
 function HeldApproval({ given, notify = true, onResolved }: ContainerOptions & { given: ApprovalRecord }) {
@@ -70,7 +59,7 @@ function HeldApproval({ given, notify = true, onResolved }: ContainerOptions & {
     if (held.status !== "pending") resolved.current?.(held);
   }, [held]);
   useEffect(() => {
-    if (notify) announceOnce(held);
+    if (notify) announceApproval(held);
   }, [notify, held]);
 
   const decide = async (action: ApprovalAction, scope?: DecisionScope) => {

@@ -1,4 +1,5 @@
 export * from "./actor-badge";
+export * from "./announce-approval";
 export * from "./approval-card";
 export * from "./approval-container";
 export * from "./approval-labels";

@@ -3,7 +3,8 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, onTestFinished, vi } from "vitest";
-import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { type Answering, type EngineAnswer, held, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
@@ -234,6 +235,26 @@ it("shows what an agent waits for since before the page was loaded anew", async 
   });
   open({ conversationId: "conv_1" });
   await screen.findByText(/send_sms/);
+});
+
+it("tells of an approval that an agent needs after its chat was left", async () => {
+  const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
+  installFakeHost({ notifyApprovalGate });
+  const { until, release } = held();
+  const call = { toolCallId: "c1", toolName: "send_sms" };
+  const asking = stream(
+    { type: "tool-input-available", ...call, input: {} },
+    { type: "tool-output-available", ...call, output: { approval_required: true, approval_id: "apr_9" } },
+    { type: "finish" },
+  );
+  answerTurns({ ...asking, after: until });
+  open();
+  await say("Tell the growers");
+  cleanup();
+  release();
+  await waitFor(() =>
+    expect(notifyApprovalGate).toHaveBeenCalledWith(expect.objectContaining({ approvalId: "apr_9" })),
+  );
 });
 
 const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;

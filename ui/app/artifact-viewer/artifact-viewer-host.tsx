@@ -1,4 +1,13 @@
-import { fetchWithTimeout, latePart, OverlayPortal, safePath, Toast, useNewest, usePlaceTaker } from "@core";
+import {
+  fetchWithTimeout,
+  latePart,
+  OverlayPortal,
+  onPlaceLeft,
+  safePath,
+  Toast,
+  useNewest,
+  usePlaceTaker,
+} from "@core";
 import { useEffect, useState } from "react";
 import { type ArtifactRecord, parseArtifactRecord } from "../../agents";
 
@@ -41,8 +50,12 @@ export function ArtifactViewerHost() {
       begin();
       setArtifact(null);
     };
+    const stop = onPlaceLeft(close);
     window.addEventListener("hashchange", close);
-    return () => window.removeEventListener("hashchange", close);
+    return () => {
+      stop();
+      window.removeEventListener("hashchange", close);
+    };
   }, [begin]);
 
   useEffect(() => {

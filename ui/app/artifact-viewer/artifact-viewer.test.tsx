@@ -6,6 +6,7 @@ import { startFakeEngine } from "../../core/session/testing/fake-engine";
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
+const { openPlace } = await import("@core");
 const { ArtifactViewerHost } = await import("./index");
 
 const MOST = 200_000;
@@ -53,11 +54,16 @@ it("shows the newest artifact that was asked for, whatever answer comes last", a
   expect(screen.getByText("TEXT · 2.0 KB")).toBeTruthy();
 });
 
-it("makes way for another place that is opened meanwhile", async () => {
+it.each([
+  ["on another screen", () => location.assign("#/missions")],
+  ["on the same screen", () => void openPlace({ kind: "channel", slug: "firmware" })],
+])("makes way for another place that is opened %s", async (_where, go) => {
+  location.hash = "/chat";
+  await new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
   render(<ArtifactViewerHost />);
   open("short");
   await screen.findByRole("dialog");
-  location.hash = "/channel/firmware";
+  act(go);
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
 });
 

@@ -5,6 +5,7 @@ export {
   agentChat,
   isPlace,
   leavePlace,
+  onPlaceLeft,
   openPlace,
   openPlacesElsewhere,
   placeAddress,

@@ -1,3 +1,4 @@
+import { listenerSet } from "../listener-set";
 import { afterSessionLoad, canActAsAdmin, goTo, windowStore } from "../session";
 import type { Place, PlaceKind, PlaceOf } from "./place";
 import { PLACE_LINKS, PLACES } from "./place-table";
@@ -14,6 +15,11 @@ export function leavePlace<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolea
   return keepPlace(place.kind, place);
 }
 
+const left = listenerSet();
+
+/** For what lies over the screens: another place comes into view, be it on the same screen. */
+export const onPlaceLeft = left.add;
+
 function open<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
   const { handOff } = PLACES[place.kind];
   const address = placeAddress(place);
@@ -21,6 +27,7 @@ function open<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
   if (address !== undefined) {
     if (!leavePlace(place) && !hasTaker(place.kind)) return false;
     goTo(address);
+    left.tell();
   }
   if (handOff) {
     const { kind: _, ...fields } = place;
