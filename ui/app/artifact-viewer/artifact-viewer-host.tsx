@@ -50,12 +50,7 @@ export function ArtifactViewerHost() {
       begin();
       setArtifact(null);
     };
-    const stop = onPlaceLeft(close);
-    window.addEventListener("hashchange", close);
-    return () => {
-      stop();
-      window.removeEventListener("hashchange", close);
-    };
+    return onPlaceLeft(close);
   }, [begin]);
 
   useEffect(() => {

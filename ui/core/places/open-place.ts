@@ -18,7 +18,14 @@ export function leavePlace<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolea
 const left = listenerSet();
 
 /** For what lies over the screens: another place comes into view, be it on the same screen. */
-export const onPlaceLeft = left.add;
+export function onPlaceLeft(listener: () => void): () => void {
+  const stop = left.add(listener);
+  window.addEventListener("hashchange", listener);
+  return () => {
+    stop();
+    window.removeEventListener("hashchange", listener);
+  };
+}
 
 function open<Kind extends PlaceKind>(place: PlaceOf<Kind>): boolean {
   const { handOff } = PLACES[place.kind];

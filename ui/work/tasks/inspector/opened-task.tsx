@@ -1,4 +1,4 @@
-import { Busy, OverlayLayer, takeAnswer } from "@core";
+import { Busy, OverlayLayer, onPlaceLeft, takeAnswer } from "@core";
 import { useEffect, useState } from "react";
 import {
   type CrewlineTask,
@@ -26,10 +26,7 @@ async function find(task: string): Promise<CrewlineTask | string> {
 /** A task that is known by its key or its id only, over whatever is on screen. */
 export function OpenedTask({ task }: { task: string }) {
   // Whoever opens another place, such as by a notification, wants to see that.
-  useEffect(() => {
-    window.addEventListener("hashchange", hideTask);
-    return () => window.removeEventListener("hashchange", hideTask);
-  }, []);
+  useEffect(() => onPlaceLeft(hideTask), []);
 
   const [found, setFound] = useState<CrewlineTask | string | null>(null);
   useEffect(() => takeAnswer(find(task), setFound), [task]);
