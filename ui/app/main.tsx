@@ -1,9 +1,9 @@
 import {
+  beginSession,
   bridge,
   fetchLateParts,
   getAuthVerifiedAt,
   keepEarlyChannelEvents,
-  loadSession,
   markFirstPaint,
   restCaret,
   runWhenVisibleAfter,
@@ -37,7 +37,7 @@ if (WINDOW_KIND === "main") {
   void bridge()?.setActiveChannel?.(null);
   keepEarlyChannelEvents();
   // The host answers while the first screen is being drawn.
-  void loadSession();
+  beginSession();
   // The main screen loads while the session is looked up. Before the first sign-in the card comes alone.
   if (getAuthVerifiedAt()) ChatPage.fetch().catch(() => undefined);
   runWhenVisibleAfter(fetchLateParts, SETTLED_MS, document);

@@ -1,7 +1,7 @@
 import { initAdminSession } from "./admin-session";
 import { initAuth } from "./user-auth";
 
-let loading: Promise<void> | null = null;
+let begun: Promise<void> | null = null;
 let isLoading = false;
 const waiting: (() => void)[] = [];
 
@@ -12,9 +12,15 @@ async function load(): Promise<void> {
   for (const action of waiting.splice(0)) action();
 }
 
-/** Fetches the admin session and the user's session from the host, once, and goes on whatever comes of it. */
+/** For a page that has something else to do before its screens load the session: the host answers meanwhile. */
+export function beginSession(): void {
+  begun = load();
+}
+
+/** Fetches the admin session and the user's session from the host, and goes on whatever comes of it. */
 export function loadSession(): Promise<void> {
-  loading ??= load();
+  const loading = begun ?? load();
+  begun = null;
   return loading;
 }
 
