@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { workedMs } from "../../src/shared/worked-ms";
 import { openEngine, signIn } from "../test-client";
 
 test("a search goes through all hits that a person may read, page by page", async () => {
@@ -59,4 +60,28 @@ test("a whole sentence finds the newest messages that hold it, page by page, and
   expect(found).toEqual(sent);
   const others = await bo.get("/api/me/search/messages?q=sensor&author_type=agent");
   expect(others.body).toEqual({ results: [], nextCursor: null });
+});
+
+test("whoever may read little waits no longer for a common word than those who may read all", async () => {
+  const people = ["Bo", "Dee"].map((name) => ({ name, email: `${name}@test.example`, password: "correct horse" }));
+  const engine = await openEngine({
+    extra: {
+      people,
+      channels: [
+        { name: "open", messages: 30 },
+        { name: "closed", isPrivate: true, members: ["Bo@test.example"], messages: 20_000 },
+      ],
+    },
+  });
+  const leastWork = async (name: string) => {
+    const client = await signIn(engine, name);
+    const times: number[] = [];
+    for (let time = 0; time < 5; time++) {
+      const started = workedMs();
+      expect((await client.get("/api/me/search/messages?q=row")).body.results).toHaveLength(20);
+      times.push(workedMs() - started);
+    }
+    return Math.min(...times);
+  };
+  expect(await leastWork("Dee")).toBeLessThan(await leastWork("Bo"));
 });

@@ -4,9 +4,12 @@ import { limit, readCursor, writeCursor } from "../core/paging";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { canBeReached, excerpt, type Message } from "./messages";
+import { folded, snippetOf } from "./snippet";
 
 /** Among so many of the best hits nearly always enough are for the eyes of whoever asks; if not, all are looked at. */
 const usualCandidates = 1000;
+/** Whoever may read no more messages than that has these looked at alone: most hits are for others' eyes. */
+const fewMessages = 100_000;
 const longestQuery = 500;
 /** Each word costs a pass through the index, and so many tell any message from the others. */
 const mostWords = 12;
@@ -17,19 +20,16 @@ const mostWords = 12;
  */
 const mostWeighed = 3;
 
-/** What a person typed as a search of the text index: every word must occur, the last letters may be missing. */
-function searchTerms(query: string): string {
-  const words = new Set(
-    query
-      .slice(0, longestQuery)
-      .toLowerCase()
-      .match(/[\p{L}\p{N}]+/gu),
-  );
-  return [...words]
-    .slice(0, mostWords)
-    .map((word) => `"${word}"*`)
-    .join(" ");
+function wordsOf(query: string): string[] {
+  const words = query
+    .slice(0, longestQuery)
+    .toLowerCase()
+    .match(/[\p{L}\p{N}]+/gu);
+  return [...new Set(words)].slice(0, mostWords);
 }
+
+/** A search of the text index: every word must occur, the last letters may be missing. */
+const termsOf = (words: string[]): string => words.map((word) => `"${word}"*`).join(" ");
 
 /** The newest messages of one channel that hold the words. */
 export function searchChannel(
@@ -39,7 +39,7 @@ export function searchChannel(
   count: number,
   authorType?: "user" | "agent",
 ) {
-  const terms = searchTerms(query);
+  const terms = termsOf(wordsOf(query));
   if (!terms) return { results: [], total: 0 };
   const found = store.all<Message & { total: number }>(
     `WITH hits AS MATERIALIZED (
@@ -62,11 +62,14 @@ export function searchChannel(
   return { results, total: found[0]?.total ?? 0 };
 }
 
+/** The channels whose messages `:me` may read. */
+const readable = `SELECT c.id FROM channels c LEFT JOIN members own ON own.channel_id = c.id AND own.member_id = :me
+  WHERE c.status = 'active' AND (c.is_private = 0 OR own.member_id IS NOT NULL)`;
+
 interface Hit extends Message {
   slug: string;
   channel_name: string;
   type: string;
-  snippet: string;
 }
 
 export function registerSearch(api: Api, { store }: Engine): void {
@@ -78,7 +81,8 @@ export function registerSearch(api: Api, { store }: Engine): void {
       limit: limit(20, 50),
       cursor: z.string().optional(),
     });
-    const terms = searchTerms(wanted.q);
+    const words = wordsOf(wanted.q);
+    const terms = termsOf(words);
     if (!terms) return { results: [], nextCursor: null };
     const [rank = null, n = null] = readCursor(wanted.cursor) ?? [];
     // People write most messages: only those of others are worth being picked out before.
@@ -86,8 +90,9 @@ export function registerSearch(api: Api, { store }: Engine): void {
     const matches = `WHERE message_texts MATCH :terms
       AND (:channel IS NULL OR +rowid IN (
         SELECT n FROM messages WHERE channel_id = (SELECT id FROM channels WHERE slug = :channel)))
-      AND (:writers IS NULL OR +rowid IN (SELECT n FROM messages WHERE author_type = :writers))`;
-    const isWeighed = terms.split(" ").length <= mostWeighed;
+      AND (:writers IS NULL OR +rowid IN (SELECT n FROM messages WHERE author_type = :writers))
+      AND (:readsFew = 0 OR +rowid IN (SELECT n FROM messages WHERE channel_id IN (${readable})))`;
+    const isWeighed = words.length <= mostWeighed;
     // First the best ones and only then what is shown of them: a common word stands in most messages.
     // The newest are looked at first: among equals they win, and each later one would push another out again.
     const hits = isWeighed
@@ -97,19 +102,23 @@ export function registerSearch(api: Api, { store }: Engine): void {
          ORDER BY rank, n DESC LIMIT :candidates`
       : `SELECT rowid AS n, 0 AS rank FROM message_texts ${matches} AND rowid < coalesce(:n, 9e15)
          ORDER BY rowid DESC LIMIT :candidates`;
+    const { mayRead } = store.get<{ mayRead: number }>(
+      `SELECT count(*) AS mayRead FROM (
+         SELECT 1 FROM messages WHERE channel_id IN (${readable}) LIMIT ${fewMessages + 1})`,
+      { me: person.id },
+    ) ?? { mayRead: 0 };
+    const readsFew = mayRead <= fewMessages;
     const pick = (candidates: number) =>
       store.all<{ n: number; rank: number }>(
         `SELECT best.* FROM (${hits}) best CROSS JOIN messages m ON m.n = best.n
-         WHERE m.channel_id IN (
-             SELECT c.id FROM channels c LEFT JOIN members own ON own.channel_id = c.id AND own.member_id = :me
-             WHERE c.status = 'active' AND (c.is_private = 0 OR own.member_id IS NOT NULL))
-           AND (:author IS NULL OR m.author_type = :author) AND ${canBeReached("m")}
+         WHERE m.channel_id IN (${readable}) AND (:author IS NULL OR m.author_type = :author) AND ${canBeReached("m")}
          ORDER BY rank, best.n DESC LIMIT :count`,
         {
           me: person.id,
           terms,
           channel: wanted.channel ?? null,
           writers,
+          readsFew: readsFew ? 1 : 0,
           author: wanted.author_type ?? null,
           rank,
           n,
@@ -118,31 +127,21 @@ export function registerSearch(api: Api, { store }: Engine): void {
         },
       );
     const first = pick(usualCandidates);
-    const best = first.length > wanted.limit ? first : pick(-1);
-    if (best.length === 0) return { results: [], nextCursor: null };
-    const places = best.map((hit) => hit.n);
-    // "+" keeps it to one pass through the index in place of one for each message.
+    const best = first.length > wanted.limit || mayRead <= usualCandidates ? first : pick(-1);
     const texts = store.all<Hit>(
-      `SELECT m.*, c.slug, c.type, coalesce(u.name, c.name) AS channel_name,
-         snippet(message_texts, 0, '«', '»', '…', 24) AS snippet
-       FROM message_texts JOIN messages m ON m.n = message_texts.rowid JOIN channels c ON c.id = m.channel_id
+      `SELECT m.*, c.slug, c.type, coalesce(u.name, c.name) AS channel_name
+       FROM messages m JOIN channels c ON c.id = m.channel_id
        LEFT JOIN members peer ON c.type = 'dm' AND peer.channel_id = c.id AND peer.member_id <> :me
        LEFT JOIN users u ON u.id = peer.member_id
-       WHERE message_texts MATCH :terms AND +message_texts.rowid IN (SELECT value FROM json_each(:best))
-         AND message_texts.rowid BETWEEN :oldest AND :newest`,
-      {
-        me: person.id,
-        terms,
-        best: JSON.stringify(places),
-        oldest: Math.min(...places),
-        newest: Math.max(...places),
-      },
+       WHERE m.n IN (SELECT value FROM json_each(:best))`,
+      { me: person.id, best: JSON.stringify(best.map((hit) => hit.n)) },
     );
     const textOf = new Map(texts.map((hit) => [hit.n, hit]));
     const found = best.flatMap(({ n, rank }) => {
       const text = textOf.get(n);
       return text ? { ...text, rank } : [];
     });
+    const foldedWords = words.map(folded);
     const last = found.length > wanted.limit ? found[wanted.limit - 1] : undefined;
     return {
       results: found.slice(0, wanted.limit).map((hit) => ({
@@ -155,7 +154,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
         threadRootId: hit.parent_id,
         createdAt: hit.created_at,
         rank: hit.rank,
-        snippet: excerpt(hit.snippet, 400),
+        snippet: excerpt(snippetOf(hit.content, foldedWords), 400),
         authorId: hit.author_id,
         authorName: hit.author_name,
         authorType: hit.author_type,

@@ -1,5 +1,6 @@
+import { once } from "node:events";
 import { connect } from "node:net";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
@@ -16,6 +17,17 @@ test("a search of a million words ends at once", async () => {
   socket.send({ type: "search", query: "the frost ".repeat(50_000), limit: 30 });
   expect((await socket.next("search_results")).total).toBe(1);
   expect(workedMs() - started).toBeLessThan(2000);
+});
+
+test("a message that says one word again and again is found at once", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const socket = await bo.socket("lab");
+  socket.send({ type: "message", content: "a ".repeat(40_000) });
+  await socket.next("message");
+  const started = workedMs();
+  const { body } = await bo.get("/api/me/search/messages?q=a");
+  expect(body.results[0].snippet).toMatch(/^«a» «a» /);
+  expect(workedMs() - started).toBeLessThan(1000);
 });
 
 test("a goal of many words is judged at once", () => {
@@ -58,6 +70,25 @@ test("what one person begins to send and never ends has a limit together, and le
   expect([await upload(cy), (await bo.get("/api/channels")).status]).toEqual([200, 200]);
   for (const raw of begun) raw.destroy();
   await vi.waitFor(async () => expect(await upload(bo)).toBe(200));
+});
+
+test("what strangers begin to send and never end does not end a member's slow upload", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const begin = (headers: string, body: string) => {
+    const raw = connect(Number(new URL(engine.url).port), "127.0.0.1").on("error", () => undefined);
+    onTestFinished(() => void raw.destroy());
+    raw.write(`POST /api/uploads HTTP/1.1\r\nHost: a\r\n${headers}\r\n\r\n${body}`);
+    return raw;
+  };
+  const upload = JSON.stringify({ name: "a", content: "a" });
+  const own = begin(`Authorization: Bearer ${bo.token}\r\nContent-Length: ${upload.length}`, upload.slice(0, 5));
+  const answer = once(own, "data");
+  const refusals = Array.from({ length: 70 }, () => once(begin(`Content-Length: ${8 * mebibyte}`, "{"), "data"));
+  expect(String(await Promise.race(refusals))).toContain("401");
+  await Promise.all(refusals);
+  own.write(upload.slice(5));
+  expect(String(await answer)).toContain("200 OK");
 });
 
 test("a body may hold long texts, but not millions of values", async () => {

@@ -14,6 +14,9 @@ export interface AppliedRequest {
   answer: Record<string, unknown>;
 }
 
+/** So many are forgotten whenever one is added: together they may hold gigabytes, which takes seconds. */
+const forgottenAtOnce = 100;
+
 /** What was applied under a key, so that its repeat is not. Keys belong to one caller and one path. */
 export class RequestKeys {
   constructor(private readonly store: Store) {}
@@ -31,7 +34,11 @@ export class RequestKeys {
   /** Without a number of minutes it is remembered for good. */
   keep(caller: string, path: string, key: string, applied: AppliedRequest, minutes: number | null): void {
     const now = Date.now();
-    this.store.run("DELETE FROM request_keys WHERE expires_at < ?", new Date(now).toISOString());
+    this.store.run(
+      `DELETE FROM request_keys WHERE (caller, path, key) IN (
+         SELECT caller, path, key FROM request_keys WHERE expires_at < ? LIMIT ${forgottenAtOnce})`,
+      new Date(now).toISOString(),
+    );
     this.store.run(
       "INSERT INTO request_keys VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
       caller,

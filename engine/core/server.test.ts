@@ -47,7 +47,7 @@ it("a connection that is kept alive gathers nothing with each of its answers", a
 
 it("ends the connection that is longest behind when answers that nobody reads fill the memory", async () => {
   const file = Buffer.alloc(30_000_000);
-  const app = createApp(2 * file.length);
+  const app = createApp({ answers: 2 * file.length, bodies: 0 });
   app.get("/file", () => file);
   const connections: Socket[] = [];
   app.server.on("connection", (socket) => connections.push(socket));
@@ -74,7 +74,7 @@ it("ends the connection that is longest behind when answers that nobody reads fi
 });
 
 it("ends the connection that is longest behind when bodies that never end fill the memory", async () => {
-  const app = createApp(100_000);
+  const app = createApp({ answers: 100_000, bodies: 100_000 });
   app.post("/word", () => ({ word: "quince" }));
   const address = await app.listen({ port: 0, host: "127.0.0.1" });
   const begin = async () => {

@@ -26,8 +26,11 @@ export const crossOriginHeaders = {
 /** What a body may hold in bytes. A stranger's is small: it is read before anything tells who sent it. */
 export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMember: 8 * 1024 * 1024 };
 
-/** Room for the largest files of a hundred slow readers. */
-const usuallyUnderWay = 512 * 1024 * 1024;
+/**
+ * Bytes that may be on their way at once: answers, with room for the largest files of a hundred slow readers, and bodies
+ * of strangers and programs, which come in at one go. Apart from each other, as anybody can fill the second.
+ */
+const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 256 * 1024 * 1024 };
 
 /** How many values one may hold: to read and check each takes far longer than its few letters tell. */
 const mostValues = 100_000;
@@ -75,10 +78,13 @@ export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
       reply.headers(crossOriginHeaders).code(statusOf(error)).send({ error: "This address could not be read." }),
   });
 
-  const slow = new SlowConnections(mostUnderWay);
+  const bodies = new SlowConnections(mostUnderWay.bodies);
+  const answers = new SlowConnections(mostUnderWay.answers);
   app.addHook("onRequest", async (request, reply) => {
     const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
-    slow.hold(request.raw.socket, request.raw, lengthOf(request.raw, bodyLimit));
+    // A member's body is read only once it is known who sends it, and counts among that person's.
+    if (bodyLimit < largestBody.ofMember)
+      bodies.hold(request.raw.socket, request.raw, lengthOf(request.raw, bodyLimit));
     reply.headers(crossOriginHeaders);
     if (request.method !== "OPTIONS") return;
     const wanted = request.headers["access-control-request-headers"];
@@ -102,7 +108,7 @@ export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
   });
   app.addHook("onSend", async (request, reply, payload) => {
     if (typeof payload === "string" || Buffer.isBuffer(payload))
-      slow.hold(request.raw.socket, reply.raw, payload.length);
+      answers.hold(request.raw.socket, reply.raw, payload.length);
     return payload;
   });
 

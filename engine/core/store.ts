@@ -139,6 +139,8 @@ export class Store {
       try {
         this.db.transaction(work)();
       } catch (error) {
+        // A full disk takes back all of the change, and what came after it would stand alone.
+        if (!this.db.inTransaction) throw error;
         this.afterCommit.length = known;
         console.error("What follows from a change failed:", error);
       }

@@ -1,0 +1,39 @@
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { temporaryFolder } from "../test-client";
+import { RequestKeys } from "./request-keys";
+import { Store } from "./store";
+
+const openStore = () => new Store(join(temporaryFolder(), "engine.db"));
+
+test("a disk that is full before all is written keeps nothing of a change, not even that it was made", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const store = openStore();
+  const put = (id: string, data: string) =>
+    store.run("INSERT INTO records (kind, id, scope, position, data) VALUES ('a', ?, '', '', ?)", id, data);
+  const { page_count = 0 } = store.get<{ page_count: number }>("PRAGMA page_count") ?? {};
+  store.get(`PRAGMA max_page_count = ${page_count + 5}`);
+  const send = () =>
+    store.write(() => {
+      put("message", "");
+      store.along(() => void put("owed", "a".repeat(100_000)));
+      put("answer", "");
+    });
+  expect(send).toThrow("disk is full");
+  expect(store.all("SELECT id FROM records")).toEqual([]);
+  store.close();
+});
+
+test("what was remembered of many requests is forgotten bit by bit, not at once for somebody's next one", () => {
+  const store = openStore();
+  const keys = new RequestKeys(store);
+  const held = () => store.get<{ held: number }>("SELECT count(*) AS held FROM request_keys")?.held ?? 0;
+  const keep = (key: string) => keys.keep("bo", "/", key, { fingerprint: "", status: 200, answer: {} }, 1);
+  for (let made = 0; made < 1000; made++) keep(`a${made}`);
+  store.run("UPDATE request_keys SET expires_at = '2000'");
+  keep("b1");
+  expect(held()).toBeGreaterThan(800);
+  for (let made = 2; made < 50; made++) keep(`b${made}`);
+  expect(held()).toBe(49);
+  store.close();
+});
