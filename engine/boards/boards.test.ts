@@ -30,7 +30,8 @@ test("a list carries the beginning of a long description and says so, the task i
   const description = "Oil ".repeat(20_000);
   const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges", description })).body.data;
   const listed = (await boards(jonas, "GET", "/tasks")).body.data;
-  const task = listed.find((one: { id: string }) => one.id === id);
+  const [task] = listed;
+  expect(task.id).toBe(id);
   expect(task.isDescriptionCut).toBe(true);
   expect(description.startsWith(task.description) && task.description.length < 5000).toBe(true);
   expect(listed.filter(({ isDescriptionCut }: { isDescriptionCut?: boolean }) => isDescriptionCut)).toHaveLength(1);

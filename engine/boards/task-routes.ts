@@ -55,15 +55,18 @@ export function registerBoards(api: Api, engine: Engine): void {
 
   on("GET /api/crewline/boards/:id", ({ params }) => findBoard(params.id));
 
+  // There a new task stands at once on the board of whoever makes it, and must not jump when that looks again.
+  const newestFirst = () => boards.allTasks().toReversed();
+
   on("GET /api/crewline/boards/:id/tasks", ({ params }) => {
     const { id } = findBoard(params.id);
     return listedTasks(
       engine,
-      boards.allTasks().filter(({ boardId }) => boardId === id),
+      newestFirst().filter(({ boardId }) => boardId === id),
     );
   });
 
-  on("GET /api/crewline/tasks", () => listedTasks(engine, boards.allTasks()));
+  on("GET /api/crewline/tasks", () => listedTasks(engine, newestFirst()));
   on("GET /api/crewline/tasks/key/:key", ({ params }) => view(boards.taskOrRefuse(params.key)));
   on("GET /api/crewline/tasks/:id", ({ params }) => view(boards.taskOrRefuse(params.id)));
 

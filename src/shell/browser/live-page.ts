@@ -80,6 +80,7 @@ export class LivePage {
   private isLeaving = false;
   /** False while the window still shows the placeholder that it opened on. */
   private hasBegun = false;
+  private hasLoaded = false;
   private context: { id: number; uniqueId: string; outbox: Outbox } | null = null;
   private readonly binding = `q${randomBytes(8).toString("hex")}`;
   private readonly receiver = `r${randomBytes(8).toString("hex")}`;
@@ -132,7 +133,15 @@ export class LivePage {
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === mainFrameId) this.events.emit("navigated", url);
     });
-    session.on("Page.loadEventFired", () => this.hasBegun && this.events.emit("loaded", undefined));
+    session.on("Page.loadEventFired", () => {
+      if (!this.hasBegun) return;
+      if (!this.hasLoaded) {
+        this.hasLoaded = true;
+        // A mouse's back button would lead to the placeholder, from which no click leads on.
+        letFail(session.send("Page.resetNavigationHistory"));
+      }
+      this.events.emit("loaded", undefined);
+    });
     session.on("Runtime.consoleAPICalled", (event) => this.events.emit("console", consoleEntry(event)));
     session.on("Runtime.exceptionThrown", (event) => this.events.emit("console", exceptionEntry(event)));
     // A page whose process died starts anew at its address.

@@ -57,6 +57,13 @@ test("a window that its user closes is hidden, and its page goes on", async () =
   expect(allClosed).toHaveBeenCalledTimes(2);
 });
 
+test("the way back ends at the first page, not at the empty one that the window opened on", async () => {
+  const window = await desk.open(entry);
+  await inPage(window, `location.hash = "next"`);
+  const { entries } = await sessionOf(window).send("Page.getNavigationHistory");
+  expect(entries.map(({ url }) => url)).toEqual([entry, `${entry}#next`]);
+});
+
 test.each([
   ["loads anew", "location.reload()"],
   ["was refused another page", `location.href = "refused.html"`],

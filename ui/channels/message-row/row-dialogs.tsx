@@ -1,5 +1,5 @@
-import { ConfirmDialog, cutText } from "@core";
-import { createCrewlineTask } from "../../crewline";
+import { ConfirmDialog, cutText, showToast } from "@core";
+import { createCrewlineTask, showTask } from "../../crewline";
 import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
@@ -57,12 +57,17 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
           defaultTitle={cutText(content.split("\n")[0] ?? "", TASK_TITLE_LENGTH)}
           defaultDescription={content}
           onClose={onClose}
-          onSubmit={(fields) =>
-            createCrewlineTask({
+          onSubmit={async (fields) => {
+            const { id, key } = await createCrewlineTask({
               ...fields,
               description: messageTaskDescription(fields.description, channelSlug, message),
-            })
-          }
+            });
+            // Nothing else in the channel shows it.
+            showToast(`${key ?? "The task"} was created`, {
+              tone: "ok",
+              action: { label: "Open", run: () => showTask(id) },
+            });
+          }}
         />
       );
     case "image":

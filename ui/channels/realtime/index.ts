@@ -7,6 +7,7 @@ export * from "./connection-cards";
 export * from "./refused-pictures";
 export * from "./set-message-bookmarked";
 export * from "./stopped-effects";
+export { giveBackStranded } from "./stranded-messages";
 export * from "./unread-marks";
 export * from "./use-channel-socket";
 export * from "./use-history-resync";

@@ -21,14 +21,13 @@ let asked: Promise<unknown> = Promise.resolve();
 
 /** Why nothing can be written there any more; null when that is not so. */
 async function reasonOf(slug: string): Promise<string | null> {
-  const gone = `#${slug} was deleted.`;
   try {
     const parse = (answer: unknown) => recordOf(recordOf(answer)["channel"]);
     const { status, is_member } = await requestJson(safePath`/api/channels/${slug}`, { parse });
-    if (status === "archived") return gone;
+    if (status === "archived") return `#${slug} was archived.`;
     return is_member === 0 ? `You are no longer a member of #${slug}.` : null;
   } catch (failure) {
-    return failure instanceof RequestError && failure.status === 404 ? gone : null;
+    return failure instanceof RequestError && failure.status === 404 ? `#${slug} was deleted.` : null;
   }
 }
 
@@ -37,10 +36,11 @@ const halfWritten = (slug: string) => (channelOnScreen() === slug && localStore.
 
 /** Gives the user back what they wrote in a channel that has closed to them before it could be sent. */
 export async function giveBackStranded(slug: string): Promise<void> {
+  // Now: the channel may go from the screen at any moment.
+  const draft = { key: `draft:${slug}`, content: halfWritten(slug) };
   const kept = await bridge()
     ?.getUnsentMessages?.(slug)
     .catch(() => []);
-  const draft = { key: `draft:${slug}`, content: halfWritten(slug) };
   const unsent = (kept ?? []).map(({ clientRequestId, content, pictures }) => ({
     key: clientRequestId,
     content: content || pictures.map(({ fileName }) => fileName).join("\n"),

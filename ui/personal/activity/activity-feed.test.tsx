@@ -81,6 +81,26 @@ it("goes on at the entry from which somebody left, until the activity is opened 
   expect(chosen()).not.toContain("Actor b");
 });
 
+it("counts as read what arrives while its reader looks, and not what arrives behind their back", async () => {
+  const rows = [row("a")];
+  answerWith({
+    "me/activity": { json: { activities: rows } },
+    "GET /api/channels/me/activity/unread": { json: SUMMARY },
+  });
+  const focus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);
+  await waitFor(() => expect(asked("mark-read")).toBe(1));
+  rows.unshift(row("b"));
+  window.dispatchEvent(new Event("focus"));
+  await screen.findByText("Actor b");
+  expect(asked("mark-read")).toBe(1);
+
+  focus.mockReturnValue(true);
+  window.dispatchEvent(new Event("focus"));
+  await waitFor(() => expect(asked("mark-read")).toBe(2));
+  focus.mockRestore();
+});
+
 it("marks nothing as read while it does not know what was new", async () => {
   answerWith({ "me/activity": { json: { activities: [row("a")] } }, "activity/unread": { status: 500 } });
   render(<ActivityFeed channelSlug="__personal__" isPersonal skin="new" />);

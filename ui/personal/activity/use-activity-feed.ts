@@ -1,4 +1,4 @@
-import { getUserData, recordOf, requestJson, useLoaded, useVisibleInterval, useWrites } from "@core";
+import { getUserData, recordOf, requestJson, useLatest, useLoaded, useVisibleInterval, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { type ActivityList, addNewActivities, appendPage, EMPTY_LIST, renewFirstPage } from "./activity-list";
 import { activityPlace } from "./activity-place";
@@ -65,21 +65,33 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
   const path = `${base}?limit=${PAGE_SIZE}&offset=0${narrowed || ""}`;
 
   const shown = useRef<{ path: string; list: ActivityList }>({ path, list: EMPTY_LIST });
+  const newest = useRef<string | undefined>(undefined);
   const loaded = useLoaded(path, async (asked, signal) => {
     const page = await fetchPage(asked, 0, signal);
+    newest.current = page.activities[0]?.id;
     return renewFirstPage(shown.current.path === asked ? shown.current.list : EMPTY_LIST, page);
   });
   const { value: list = EMPTY_LIST, reload, change } = loaded;
   shown.current = { path, list };
 
-  const reloadQuietly = () => void reload({ quiet: true });
-  useVisibleInterval(reloadQuietly, EVERY_MS, isPersonal);
+  const readTo = useRef<string | undefined>(undefined);
+  const lookAgain = useLatest(async () => {
+    await reload({ quiet: true });
+    const { current: top } = newest;
+    if (!watermark || !document.hasFocus() || top === readTo.current) return;
+    // It came before its reader's eyes: the rail would count it until they open the activity anew.
+    readTo.current = top;
+    await requestJson(`${base}/mark-read`, { method: "POST" }).then(tellRead, () => {
+      readTo.current = undefined;
+    });
+  });
+  useVisibleInterval(() => void lookAgain.current(), EVERY_MS, isPersonal);
   useEffect(() => {
     if (!isPersonal) return;
-    const onFocus = () => void reload({ quiet: true });
+    const onFocus = () => void lookAgain.current();
     window.addEventListener("focus", onFocus);
     return () => window.removeEventListener("focus", onFocus);
-  }, [isPersonal, reload]);
+  }, [isPersonal]);
 
   useEffect(() => {
     const leave = new AbortController();

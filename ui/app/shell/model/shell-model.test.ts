@@ -1,5 +1,5 @@
 import type { AgentConfig } from "@core";
-import { act, renderHook, waitFor } from "@testing-library/react";
+import { act, renderHook, screen, waitFor } from "@testing-library/react";
 import { useState } from "react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../../core/session/testing/fake-engine";
@@ -10,6 +10,7 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(() => engine.stop());
 const host = installFakeHost();
 const { clearUserAuth } = await import("../../../core/session");
+const { setChannelOnScreen } = await import("../../../channels/realtime/channel-on-screen");
 const { rememberConversation } = await import("./agent-conversations");
 const { useShellHistory } = await import("./use-shell-history");
 const { useShellModel } = await import("./use-shell-model");
@@ -195,6 +196,20 @@ it.each([
     expect(shown(shell)).toBe(place);
     expect(shell.current.shell.selection.channel?.channel.is_member).toBe(isMember);
   });
+});
+
+it("gives back what was half written in a channel that somebody archives", async () => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel(lab));
+  setChannelOnScreen("lab");
+  localStorage.setItem("channel-draft:lab", "Half of a long answer");
+  engine.answer(() => ({ json: { channel: { ...lab, status: "archived" } } }));
+  // The view goes with the channel.
+  window.addEventListener("qor:channel-left", () => setChannelOnScreen(null), { once: true });
+  act(() => host.push("onConnectionChange", { slug: "lab", connected: false }));
+  const dialog = await screen.findByRole("dialog", { name: "Your message was not sent" });
+  expect(dialog.textContent).toContain("#lab was archived. What you wrote:\n\nHalf of a long answer");
+  localStorage.clear();
 });
 
 it("loads the lists again for a message in a conversation that they do not have, once", async () => {

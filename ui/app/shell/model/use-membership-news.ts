@@ -1,7 +1,7 @@
 import { bridge, openPlace, recordOf, showToast, textOf, useLatest } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { useEffect } from "react";
-import { isMember, joinRequestsChanged, tellChannelLeft } from "../../../channels";
+import { giveBackStranded, isMember, joinRequestsChanged, tellChannelLeft } from "../../../channels";
 import { fetchChannel } from "./channel-lists";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
@@ -21,6 +21,7 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
       if (!now || shown() !== before) return;
       if (now.status === "archived") {
         showToast(`#${before.name} was archived`);
+        void giveBackStranded(slug);
         return tellChannelLeft(slug);
       }
       if (isMember(now) === isMember(before)) return;
