@@ -45,3 +45,25 @@ it.each([
 ])("reads a long %s as Markdown, though the own font lacks its letters", (_, text) => {
   expect(markdownPieces(text).map(({ plain }) => plain)).toEqual([false]);
 });
+
+it.each([
+  ["list", "* [`8a83972743`](https://code.example/c/1) **lib**: mend the `frost` alarm\n"],
+  ["numbered list", "1. **Lea** reads\n   - `north`\n2. **Ben** waits\n"],
+  [
+    "table",
+    "| [Pump](https://parts.example/1) | **12 €** | `open_order` |\n",
+    "| Part | Price | State |\n|---|:-:|---|\n",
+  ],
+])("reads a long %s full of marks as Markdown", (_, row, head = "") => {
+  expect(markdownPieces(head + row.repeat(400)).map(({ plain }) => plain)).toEqual([false]);
+});
+
+it.each([
+  ["numbers amid a text", "a\n", "2. *a _b\n"],
+  ["numbers after a list's end", "1. a\n# b\nc\n", "2. *a _b\n"],
+  ["rows without a head", "", "|*a|_b|\n"],
+  ["rows below an item", "- a\n|a|b|\n|-|-|\n", "|*a|_b|\n"],
+  ["rows whose head has other cells", "|a|\n|-|-|\n", "|*a|_b|\n"],
+])("takes %s for one text, whose marks are costly together", (_, start, line) => {
+  expect(markdownPieces(start + line.repeat(1100)).map(({ plain }) => plain)).toEqual([true]);
+});

@@ -1,3 +1,4 @@
+import { CodeLines, FENCE, isClosing } from "./code-lines";
 import { count, ParagraphEffort } from "./paragraph-effort";
 
 /** A piece that reads the same alone as in its text. */
@@ -11,7 +12,6 @@ const MIN_PIECE = 400;
 
 /** A definition, or raw markup: they change how text far from them is read. */
 const FAR_REACHING = /^[ \t>*+\-\d.)]*(?:\[[^\]]{1,999}\]:|<[a-z/!?])/im;
-const FENCE = /^ {0,3}(`{3,}(?=[^`]*$)|~{3,})/;
 const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
 
 // The parser's work grows with the square of the marks in a paragraph, of the quotes and lists that end and of the
@@ -39,18 +39,20 @@ export function markdownPieces(written: string): MarkdownPiece[] {
   // To the parser each of these ends a line.
   const text = written.replace(/\r\n?/g, "\n");
   const pieces: MarkdownPiece[] = [];
-  const isWhole = text.length < MIN_PIECE || FAR_REACHING.test(text);
+  const isFarReaching = FAR_REACHING.test(text);
+  const isWhole = text.length < MIN_PIECE || isFarReaching;
   let start = 0;
   let effort = 0;
   let parts = 0;
-  let paragraph = new ParagraphEffort();
+  let paragraph = new ParagraphEffort(isFarReaching);
+  let code = new CodeLines();
   let foreign = 0;
   /** In the open piece: what makes the parser go through all of it again. */
   let rounds = 0;
   let isTooHard = false;
   const endParagraph = () => {
     effort += paragraph.total;
-    paragraph = new ParagraphEffort();
+    paragraph = new ParagraphEffort(isFarReaching);
     foreign = 0;
   };
   const cut = (end: number) => {
@@ -59,6 +61,7 @@ export function markdownPieces(written: string): MarkdownPiece[] {
     const isTooMuch = effort > MAX_EFFORT || parts > MAX_PARTS || end > MAX_LENGTH;
     pieces.push({ text: text.slice(start, end), plain: isTooHard || isTooMuch });
     start = end;
+    code = new CodeLines();
     rounds = 0;
     isTooHard = false;
   };
@@ -71,7 +74,7 @@ export function markdownPieces(written: string): MarkdownPiece[] {
   for (let at = 0; at < text.length; ) {
     const lineEnd = text.indexOf("\n", at);
     const next = lineEnd === -1 ? text.length : lineEnd + 1;
-    const line = text.slice(at, next).trimEnd();
+    const line = lineOf(text, at, next);
     const runs = count(line, FOREIGN);
     parts += WEIGHT.foreign * runs;
     // Lists, tables and code can hardly be read as they were written, and each of their rows is laid out for itself.
@@ -92,6 +95,8 @@ export function markdownPieces(written: string): MarkdownPiece[] {
         if (item) listIndent = contentIndent(item);
         openFence = FENCE.exec(line)?.[1] ?? null;
       }
+    }
+    if (!code.has(line)) {
       const opened = CONTAINER.exec(line)?.[0].replace(/\d+/, "") ?? "";
       if (opened !== container) rounds += WEIGHT.container;
       container = opened;
@@ -113,7 +118,9 @@ function contentIndent([, marker = "", gap = ""]: RegExpExecArray): number {
   return marker.length + (gap.length > 4 ? 1 : gap.length || 1);
 }
 
-const isClosing = (line: string, opening: string): boolean => {
-  const marks = /^ {0,3}(`{3,}|~{3,})$/.exec(line)?.[1];
-  return marks !== undefined && marks[0] === opening[0] && marks.length >= opening.length;
-};
+/** A line without the blanks at its end. Others than these are text to the parser. */
+function lineOf(text: string, start: number, next: number): string {
+  let end = next;
+  while (end > start && " \t\n".includes(text.charAt(end - 1))) end--;
+  return text.slice(start, end);
+}

@@ -1,3 +1,5 @@
+import { LineStarts } from "./line-starts";
+
 const MARKS = /[*_~`[\]]|<[!?]/g;
 const PARTS = /[|<>@#&\\]|:\/\/|www\.|TASK-/gi;
 /** Here the parser looks for an address. Each time it goes back to the last bracket that is still open. */
@@ -10,12 +12,18 @@ const BARS = /\|/g;
 /** The line under the head of a table. */
 const COLUMNS = /^(?=.*-)(?=.*\|)[\s|:\-+*>\d.)]+$/;
 /** How much less than a mark these cost. */
-const SHARE = { look: 1 / 6, searched: 1 / 10 };
+const SHARE = { look: 1 / 3, searched: 1 / 10 };
 
 export const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 
-/** What the lines of one paragraph cost the parser: where many wait for their end, each that follows costs more. */
+/**
+ * What the lines between two blank ones cost the parser. Where many marks of a text wait for their end, each that follows
+ * costs more, so long lists and tables are cheap: each of their rows is a text of its own.
+ */
 export class ParagraphEffort {
+  private readonly starts: LineStarts;
+  /** Of the texts that have ended. */
+  private ended = 0;
   private marks = 0;
   private brackets = 0;
   private looks = 0;
@@ -23,12 +31,20 @@ export class ParagraphEffort {
   private length = 0;
   private columns = 0;
 
+  constructor(hasMarkup: boolean) {
+    this.starts = new LineStarts(hasMarkup);
+  }
+
   get total(): number {
-    return this.marks ** 2 + (SHARE.look * this.looks) ** 2 + SHARE.searched * this.searches * this.length;
+    return this.ended + this.marks ** 2 + (SHARE.look * this.looks) ** 2 + SHARE.searched * this.searches * this.length;
   }
 
   /** Gives how many parts the line will be drawn with. */
   read(line: string): number {
+    if (this.starts.begins(line)) {
+      this.ended = this.total;
+      this.marks = this.brackets = this.looks = this.searches = this.length = 0;
+    }
     const marks = count(line, MARKS);
     this.marks += marks;
     this.searches += count(line, SEARCHES);
