@@ -301,6 +301,21 @@ it("has what never reached the agent ready again, and adds a drafted question to
   expect(boxText()).toBe("");
 });
 
+it("does not give back what the agent has got, though its answer was lost", async () => {
+  const heard = { id: "m1", role: "user", content: "Is anybody there?" };
+  answerTurns("drop");
+  open({ conversationId: "conv_7" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say(heard.content);
+  await screen.findByRole("button", { name: "Retry" });
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "And");
+  cleanup();
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages: [heard] } } : {}));
+  open({ conversationId: "conv_7" });
+  await screen.findByText(heard.content);
+  expect(boxText()).toBe("And");
+});
+
 it("tells the agent what the user looks at, unless they do not want to", async () => {
   const told = (header: string): EngineAnswer => {
     const answer = reply("Seen.");

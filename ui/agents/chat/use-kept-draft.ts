@@ -3,7 +3,8 @@ import { useEffect } from "react";
 import { type ChatThread, messageText, type ThreadState } from "../chat-thread";
 import { parseDedicatedHostError } from "../dedicated-host";
 
-const KEY_PREFIX = "qor:chat-draft:";
+const DRAFT = "qor:chat-draft:";
+const SENT = "qor:chat-sent:";
 
 /** What was sent and the engine has not begun to answer: it may never have got there. */
 function unheard({ messages }: ThreadState): string {
@@ -15,13 +16,24 @@ function unheard({ messages }: ThreadState): string {
   return isLost || status.type === "running" ? messageText(question) : "";
 }
 
-/** Where each thread's text is kept. A thread that was left goes on until its turn has ended. */
+/** Where each thread's texts are kept. A thread that was left goes on until its turn has ended. */
 const places = new WeakMap<ChatThread, string>();
 
-function keep(thread: ChatThread): void {
-  const place = places.get(thread);
-  const text = [unheard(thread.state.getState()), thread.draft.getState().text].filter(Boolean).join("\n\n");
-  if (place) localStore.set(place, text || null);
+function write(place: string | undefined, draft: string, sent: string): void {
+  if (place === undefined) return;
+  localStore.set(DRAFT + place, draft || null);
+  localStore.set(SENT + place, sent || null);
+}
+
+const keep = (thread: ChatThread): void =>
+  write(places.get(thread), thread.draft.getState().text, unheard(thread.state.getState()));
+
+/** What was sent comes back into the box, unless the engine has it: then only the beginning of its answer was lost. */
+function read(place: string, { messages }: ThreadState): string {
+  const sent = localStore.get(SENT + place);
+  const last = messages.findLast(({ role }) => role === "user");
+  const isHeard = last?.stored === true && messageText(last).trim() === sent?.trim();
+  return [isHeard ? null : sent, localStore.get(DRAFT + place)].filter(Boolean).join("\n\n");
 }
 
 /** Keeps what is written to an agent over other chats and another start of the program, until the agent has it. */
@@ -31,16 +43,16 @@ export function useKeptDraft(
   projectId: string | null,
   conversationId: string | null,
 ) {
-  const place = KEY_PREFIX + [agent, projectId ?? "", conversationId ?? ""].join("/");
+  const place = [agent, projectId ?? "", conversationId ?? ""].join("/");
   useEffect(() => {
     const before = places.get(thread);
     places.set(thread, place);
     if (before === undefined) {
       thread.draft.subscribe(() => keep(thread));
       thread.state.subscribe(() => keep(thread));
-    } else if (before !== place) localStore.set(before, null);
+    } else if (before !== place) write(before, "", "");
     // What was just written counts, also when the chat has become another conversation meanwhile.
     if (thread.draft.getState().text || thread.isRunning) keep(thread);
-    else thread.setDraft(localStore.get(place) ?? "");
+    else thread.setDraft(read(place, thread.state.getState()));
   }, [thread, place]);
 }

@@ -9,6 +9,7 @@ import { permissionKey } from "./permission-prompts";
 import { tellOfRefused } from "./refused-elsewhere";
 import { recordStoppedEffects } from "./stopped-effects";
 import { giveBackStranded } from "./stranded-messages";
+import { endWaitingAnswer, sendWaitingAnswers } from "./waiting-answers";
 
 interface OpenRequest {
   request: LiveFrameOf<"claude_permission_request">;
@@ -66,7 +67,11 @@ export function followChannels(): void {
     // These wait for a person, whichever channel is on screen.
     recordConnectionCard(event.slug, event);
     recordStoppedEffects(event.slug, event);
-    if (event.type === "connected") loadWhatFailed();
+    if (event.type === "connected") {
+      loadWhatFailed();
+      sendWaitingAnswers(event.slug);
+    }
+    if (event.type === "command_ack") endWaitingAnswer(event.clientRequestId);
     tellOfRefused(event);
     if (event.type === "message_deleted") giveBackWords(event);
     if (event.type === "stranded") void giveBackStranded(event.slug);

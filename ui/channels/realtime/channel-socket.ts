@@ -25,6 +25,7 @@ import { createReconnectSettle } from "./reconnect-settle";
 import { createStreamSeqTracker, isStreamSeq } from "./stream-seq-tracker";
 import { createTimers } from "./timers";
 import type { MessageAuthor } from "./unsent-messages";
+import { sendAnswer } from "./waiting-answers";
 
 export const TYPING_TTL_MS = 3_000;
 export const TOOL_RESULT_TTL_MS = 3_000;
@@ -265,7 +266,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     react: (messageId, emoji) => void bridge()?.sendReaction?.(slug, messageId, emoji),
     unreact: (messageId, emoji) => void bridge()?.removeReaction?.(slug, messageId, emoji),
     markRead: () => void bridge()?.markRead?.(slug),
-    respondToAskUser: (requestId, reply) => sendKeyed(toAskUserResponse(requestId, reply)),
+    respondToAskUser: (requestId, reply) => sendAnswer(slug, newClientRequestId(), toAskUserResponse(requestId, reply)),
     respondToClaudePermission(key, behavior) {
       const requestId = getState().pendingPermissions.get(key)?.rawRequestId ?? key;
       sendKeyed({ type: "claude_permission_response", requestId, behavior });

@@ -245,10 +245,12 @@ describe("the connection", () => {
     });
   });
 
-  it("holds an answer that could not go out until there is a connection", async () => {
+  it("holds an answer that could not go out until there is a connection, wherever its user is by then", async () => {
     sendWsEvent.mockResolvedValueOnce({ ok: true, sent: false });
     const channel = openChannel();
     await act(async () => channel.result.current.respondToAskUser("ask1", "yes"));
+    channel.unmount();
+    await channel.wait(600_000);
     for (let attach = 0; attach < 2; attach++) {
       channel.frame("connected");
       const [answer] = sentFrames("ask_user_response");

@@ -111,8 +111,10 @@ export async function crewlineFetch(path: string, options: CrewlineRequest = {})
     signal: controller.signal,
   };
   try {
+    // What brings nothing, such as "watch", makes nothing: after its opposite it is to be done again.
+    const makesOne = method === "POST" && body !== "{}";
     const response = await (isProxied
-      ? fetchWithTimeout(`/api/crewline${path}`, { ...init, timeout, makesOne: method === "POST" })
+      ? fetchWithTimeout(`/api/crewline${path}`, { ...init, timeout, makesOne })
       : fetch(baseUrl + path, init));
     return await checkCrewlineResponse(response, path, method, asking);
   } catch (error) {

@@ -98,6 +98,21 @@ it.each(["1", "0"])("tells half an answer from an empty one (through the engine:
   expect(engine.requests[0]?.path).toBe("/api/crewline/tasks");
 });
 
+it("makes one comment for two tries without an answer, but watches again what was left since", async () => {
+  const keys: unknown[] = [];
+  engine.answer(({ headers }) => {
+    keys.push(headers["x-client-request-id"]);
+    return "drop";
+  });
+  const twice = async (path: string, body: string) => {
+    for (const _ of [1, 2]) await crewlineFetch(path, { method: "POST", body }).catch(() => undefined);
+    return keys.splice(0);
+  };
+  const [comment, sameComment] = await twice("/comments/task/1", '{"content":"Done"}');
+  expect([typeof comment, sameComment]).toEqual(["string", comment]);
+  expect(await twice("/tasks/1/watchers", "{}")).toEqual([undefined, undefined]);
+});
+
 it("begins anew with a renewed session", async () => {
   await expect(check(null, {}, 204)).rejects.toThrow(OMITTED);
   setUserToken("renewed");

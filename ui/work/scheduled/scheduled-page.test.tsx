@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -93,6 +93,19 @@ it("makes a task of what was confirmed, and reviews again what has expired", asy
   fireEvent.click(await screen.findByRole("button", { name: "Schedule it" }));
   expect(await screen.findByRole("heading", { name: "Task new" })).toBeTruthy();
   expect(screen.getByRole("button", { name: /^Task new/ }).getAttribute("aria-current")).toBe("true");
+});
+
+it("has a half-written task again where it was begun, until that is cancelled", () => {
+  const written = (address: string) => {
+    cleanup();
+    open(address);
+    return screen.getByRole<HTMLTextAreaElement>("textbox", { name: "What should the agent do?" });
+  };
+  const [firmware, own] = ["/scheduled?new=1&channel=firmware", "/scheduled?new=1"];
+  fireEvent.change(written(firmware), { target: { value: "Look" } });
+  expect([written(own).value, written(firmware).value]).toEqual(["", "Look"]);
+  press("Cancel");
+  expect(written(firmware).value).toBe("");
 });
 
 it("pauses a task, and says why it could not be deleted", async () => {

@@ -1,6 +1,6 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
-import { afterAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
@@ -12,6 +12,13 @@ const { parseCrewlineTask } = await import("../../crewline");
 const { getViewContextIds } = await import("../../agents/view-context");
 const { TaskInspector } = await import(".");
 afterAll(engine.stop);
+vi.stubGlobal(
+  "ResizeObserver",
+  class {
+    observe() {}
+    disconnect() {}
+  },
+);
 
 const TASK = { id: "task_0001", taskKey: "TASK-1", title: "Load the table", status: "todo" };
 const comment = (id: string, more: object = {}) => ({
@@ -124,14 +131,6 @@ it("shows at once what somebody else has changed", async () => {
 });
 
 it("lets nobody edit the beginning of a description before all of it is here", async () => {
-  vi.stubGlobal(
-    "ResizeObserver",
-    class {
-      observe() {}
-      disconnect() {}
-    },
-  );
-  onTestFinished(() => void vi.unstubAllGlobals());
   held["task"] = { ...TASK, description: "Beginning and end" };
   const onEdit = vi.fn();
   open({ task: parseCrewlineTask({ ...TASK, description: "Beginning", isDescriptionCut: true }), onEdit });
@@ -141,6 +140,28 @@ it("lets nobody edit the beginning of a description before all of it is here", a
   expect(screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Description" }).value).toBe("Beginning and end");
   fireEvent.click(edit);
   expect(onEdit.mock.lastCall?.[0].description).toBe("Beginning and end");
+});
+
+it("has a half-written description again, also where the task comes with only its beginning", async () => {
+  held["task"] = { ...TASK, description: "Beginning and end" };
+  const cut = parseCrewlineTask({ ...TASK, description: "Beginning", isDescriptionCut: true });
+  open({ task: cut });
+  await press("Edit description");
+  const field = () => screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Description" });
+  fireEvent.change(await field(), { target: { value: "Beginning, middle and end" } });
+  cleanup();
+  open({ task: cut });
+  expect((await field()).value).toBe("Beginning, middle and end");
+  await press("Save");
+  fireEvent.change(await field(), { target: { value: "Written on while it is saved" } });
+  await waitFor(() => expect(held["task"]).toMatchObject({ description: "Beginning, middle and end" }));
+  await waitFor(() => expect(screen.getByRole("button", { name: "Save" }).getAttribute("aria-busy")).not.toBe("true"));
+  expect((await field()).value).toBe("Written on while it is saved");
+  expect(screen.queryByText(/Saving replaces/)).toBeNull();
+  await press("Cancel");
+  cleanup();
+  open({ task: cut });
+  await screen.findByRole("button", { name: "Edit description" });
 });
 
 it("says so when somebody else changes the description that is being written", async () => {

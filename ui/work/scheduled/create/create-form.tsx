@@ -42,8 +42,9 @@ export interface ScheduledTaskCreateFormProps {
 export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   const { channelSlug, defaultTimezone, onCreated, onCancel } = props;
   const [mode, setMode] = useState<ScheduledTask["mode"]>("agent");
-  const [text, setText] = useKeptText("scheduled");
-  const [when, setWhen] = useKeptText("scheduled:when");
+  const place = channelSlug ?? "";
+  const [text, setText] = useKeptText(`scheduled:${place}`);
+  const [when, setWhen] = useKeptText(`scheduled-when:${place}`);
   const [typedZone, setZone] = useState<string | null>(null);
   const [chosenId, setChosenId] = useState<string | null>(null);
   const agents = useLoaded("all", listUnlockedAgents);
@@ -58,6 +59,14 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   const agentId = chosenId ?? agents.value?.[0]?.id ?? "";
   const canReview = Boolean(text.trim() && when.trim() && agentId && !isBusy);
 
+  const clear = () => {
+    setText("");
+    setWhen("");
+  };
+  const cancel = () => {
+    clear();
+    onCancel();
+  };
   const send = async (action: ScheduledAction, request: () => Promise<void>) => {
     setBusy(true);
     setError(null);
@@ -87,8 +96,7 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
     if (isStale) return review();
     void send("create", async () => {
       const created = await createScheduledTaskFromPreview(id);
-      setText("");
-      setWhen("");
+      clear();
       onCreated(created);
     });
   };
@@ -166,7 +174,7 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
         <Button type="submit" kind="primary" busy={isBusy} disabled={!canReview && !isBusy}>
           Review
         </Button>
-        <Button onClick={onCancel}>Cancel</Button>
+        <Button onClick={cancel}>Cancel</Button>
       </div>
     </form>
   );

@@ -1,4 +1,4 @@
-import { Button, FieldNote, IconButton, LinkButton, useEscape, useKeptText } from "@core";
+import { Button, FieldNote, IconButton, LinkButton, useEscape, useKeptText, useLatest } from "@core";
 import { Pencil } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
@@ -17,15 +17,18 @@ export interface TaskDescriptionProps {
 
 export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescriptionProps) {
   const [written, keepWritten] = useKeptText(`description:${taskId}`);
-  const [draft, setDraft] = useState(readOnly ? null : written || null);
+  const [typed, setTyped] = useState<string | null>(null);
+  // A long description is here, and may be changed, only after its beginning.
+  const draft = typed ?? (readOnly ? null : written || null);
   /** The text that the draft began with. */
   const [start, setStart] = useKeptText(`description-before:${taskId}`);
   const [isSaving, setSaving] = useState(false);
   const write = (next: string | null) => {
-    setDraft(next);
+    setTyped(next);
     keepWritten(next ?? "");
     if (next === null) setStart("");
   };
+  const latest = useLatest(draft);
   useEscape(draft !== null, () => write(null));
 
   if (draft !== null) {
@@ -33,7 +36,10 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
       setSaving(true);
       const isSaved = await onSave(draft);
       setSaving(false);
-      if (isSaved) write(null);
+      if (!isSaved) return;
+      // On a slow connection somebody has written on meanwhile.
+      if (latest.current === draft) write(null);
+      else setStart(draft);
     };
     return (
       <div className="task-words task-about">
@@ -61,7 +67,7 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
   }
   const edit = () => {
     setStart(text);
-    setDraft(text);
+    setTyped(text);
   };
   if (!text.trim())
     return (
