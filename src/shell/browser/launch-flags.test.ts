@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { findBrowser } from "../find-browser";
-import { startTestShell } from "../test-shell";
+import { inPage, startTestShell } from "../test-shell";
 
 test.skipIf(process.platform === "win32")("the browser asks no host for its own sake", async () => {
   const asked: string[] = [];
@@ -33,5 +33,24 @@ test.skipIf(process.platform === "win32")("the browser asks no host for its own 
     await desk.end();
     proxy.close();
     rmSync(folder, { recursive: true });
+  }
+});
+
+test("a sandboxed frame that never rests holds up neither the page nor another such frame", async () => {
+  const desk = startTestShell();
+  try {
+    desk.page("frame.html", `<script>onmessage = () => { for (;;); }; parent.postMessage("stands", "*")</script>`);
+    const window = await desk.open(desk.page("page.html", ""));
+    const show = `new Promise((resolve) => {
+      const frame = document.createElement("iframe");
+      Object.assign(frame, { sandbox: "allow-scripts", src: "frame.html" });
+      onmessage = () => resolve(frame.contentWindow.postMessage("run", "*"));
+      document.body.append(frame);
+      setTimeout(resolve, 10000, "never came");
+    })`;
+    await inPage(window, show);
+    expect(await inPage(window, show)).toBeUndefined();
+  } finally {
+    await desk.end();
   }
 });

@@ -74,6 +74,8 @@ export function launchFlags(options: LaunchOptions): string[] {
     "--allow-file-access-from-files",
     // No switch turns the cache off; where it cannot write, the browser goes on without.
     ...(hasDiskCache ? [] : [`--disk-cache-dir=${devNull}`]),
+    // Each sandboxed frame has a process of its own, so that one that never rests holds up no other.
+    "--enable-features=IsolateSandboxedIframes:grouping/per-document",
     // Nothing could watch which files such a worker reads.
     "--disable-shared-workers",
     // Ties the windows to the program's entry in the desktop's menus, and so to its icon.
