@@ -1,8 +1,8 @@
 import { Busy, Button, thenWriteOn, useNow } from "@core";
-import { type ReactNode, useContext, useState } from "react";
+import { type ReactNode, useContext, useEffect, useState } from "react";
 import { stopTurn } from "../chat/stop-turn";
 import { type ThreadMessage, useChatThread } from "../chat-thread";
-import { RestoredPendingItems, usePendingConversationItems } from "../pending";
+import { announceComingApprovals, RestoredPendingItems, usePendingConversationItems } from "../pending";
 import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
 import { useLateReply } from "./use-host-reply";
 
@@ -28,14 +28,18 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
   const conversationId = useContext(ChatConversationIdContext);
   const [isStopped, setStopped] = useState(false);
   const now = useNow(LOOKS_EVERY_MS);
-  useLateReply(true);
+  useEffect(() => {
+    if (conversationId) announceComingApprovals(conversationId);
+  }, [conversationId]);
   // Each look is a read of its own: the agent may have asked only now.
   const { approvals, asks, answerAsk } = usePendingConversationItems(true, conversationId, `${id} ${now}`, {
     messages: () => thread.state.getState().messages,
     send: (text) => thread.append(text),
   });
+  const waits = approvals.length + asks.length;
+  useLateReply(waits === 0);
 
-  if (approvals.length + asks.length > 0)
+  if (waits > 0)
     return (
       <div className="awaited">
         <RestoredPendingItems approvals={approvals} asks={asks} agentSlug={slug} onAnswer={answerAsk} reopened />
@@ -47,12 +51,18 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
     setStopped(true);
   };
   return (
-    <p className="host-progress" role="status">
-      <Busy />
-      Waiting for {name}’s answer…
+    <WaitingLine name={name}>
       <Button small title="Stop this run" onClick={thenWriteOn(stop)}>
         Stop
       </Button>
-    </p>
+    </WaitingLine>
   );
 }
+
+export const WaitingLine = ({ name, children }: { name: string; children?: ReactNode }) => (
+  <p className="host-progress" role="status">
+    <Busy />
+    Waiting for {name}’s answer…
+    {children}
+  </p>
+);

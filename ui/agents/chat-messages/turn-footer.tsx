@@ -1,12 +1,15 @@
-import { Button, Icon } from "@core";
+import { Button, Icon, useNow } from "@core";
 import { CircleAlert, RotateCw } from "lucide-react";
-import { type ReactNode, useContext, useMemo } from "react";
+import { type ReactNode, useContext, useMemo, useState } from "react";
 import { CUT_OFF, type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems, usePendingConversationItems } from "../pending";
 import { sendFailureText } from "../tool-calls";
+import { WaitingLine } from "./awaited-reply";
 import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
 import { useLateReply, useRestoreDraftOnce } from "./use-host-reply";
+
+const LOOKS_EVERY_MS = 10_000;
 
 export interface TurnFooterProps {
   message: ThreadMessage;
@@ -20,23 +23,33 @@ export interface TurnFooterProps {
 export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const { status, id, key, stored } = message;
   const thread = useChatThread();
-  const { id: agentId, slug } = useContext(ChatAgentContext);
+  const { id: agentId, name, slug } = useContext(ChatAgentContext);
   const conversationId = useContext(ChatConversationIdContext);
   const error = status.type === "failed" ? status.error : null;
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
-  useLateReply((host?.pollForReply === true || error === CUT_OFF) && isLast);
-  const pending = usePendingConversationItems((error !== null || stored === true) && isLast, conversationId, id, {
+  const isCutOff = error === CUT_OFF && isLast;
+  // The agent goes on, and may ask only later.
+  const now = useNow(LOOKS_EVERY_MS, isCutOff);
+  const look = isCutOff ? `${id} ${now}` : id;
+  const pending = usePendingConversationItems((error !== null || stored === true) && isLast, conversationId, look, {
     messages: () => thread.state.getState().messages,
     send: (text) => thread.append(text),
   });
   const { approvals, asks, answerAsk } = pending;
-  const isRestored = approvals.length + asks.length > 0;
+  const waits = approvals.length + asks.length;
+  useLateReply((host?.pollForReply === true && isLast) || (isCutOff && waits === 0));
+  const [isRestored, setRestored] = useState(false);
+  if (!isRestored && waits > 0) setRestored(true);
+  const isDecided = isCutOff && isRestored && waits === 0;
   const retry = !isRestored && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   return (
     <>
       {host && <DedicatedHostNotice view={host} agentId={agentId} retry={retry} />}
-      {error !== null && !host && <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>}
+      {error !== null && !host && !isDecided && (
+        <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
+      )}
+      {isDecided && <WaitingLine name={name} />}
       <RestoredPendingItems
         approvals={approvals}
         asks={asks}

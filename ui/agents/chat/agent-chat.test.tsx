@@ -257,6 +257,30 @@ it("tells of an approval that an agent needs after its chat was left", async () 
   );
 });
 
+it("tells of an approval that an agent needs after the line to it broke, and shows it", async () => {
+  const { setInterval } = globalThis;
+  const sooner = vi.spyOn(globalThis, "setInterval");
+  sooner.mockImplementation((run, ms, ...args) => setInterval(run, ms === 10_000 ? 100 : ms, ...args));
+  onTestFinished(() => sooner.mockRestore());
+  const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
+  installFakeHost({ notifyApprovalGate });
+  const approvals: object[] = [];
+  engine.answer(({ path }) => {
+    if (path.startsWith("/api/chat/")) return stream({ type: "start", messageId: "r" });
+    return path.includes("/api/user/pending") ? { json: { asks: [], approvals } } : {};
+  });
+  open({ conversationId: "conv_7" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Tell the growers");
+  await screen.findByRole("button", { name: "Retry" });
+  approvals.push({ id: "apr_7", conversation_id: "conv_7", tool_name: "send_sms", status: "pending" });
+  await screen.findByText(/send_sms/);
+  expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
+  await waitFor(() => expect(notifyApprovalGate).toHaveBeenCalledTimes(1));
+  approvals.pop();
+  await screen.findByText("Waiting for Almanac’s answer…");
+});
+
 const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;
 
 it("keeps what is being written when its conversation arrives, and the focus", async () => {

@@ -3,9 +3,10 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
 import type { HostTurn } from "../chat-messages";
-import type { ChatThread, Turn } from "../chat-thread";
+import { type ChatThread, CUT_OFF, type ThreadMessage, type Turn } from "../chat-thread";
 import { parseDedicatedHostPart } from "../dedicated-host";
 import { GoalRunner } from "../goal";
+import { announceComingApprovals } from "../pending";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
@@ -61,6 +62,13 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     });
   };
 
+  /** The agent goes on without its reader. */
+  const watchCutOff = ({ status }: ThreadMessage) => {
+    const id = knownId();
+    if (!id || status.type !== "failed" || status.error !== CUT_OFF) return;
+    announceComingApprovals(id, (approval) => JSON.stringify(thread.state.getState().messages).includes(approval));
+  };
+
   useLayoutEffect(() => {
     thread.connect({
       send,
@@ -74,6 +82,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
         setProgress(null);
         void goal.afterRun(reply);
         notifyAgentReplyFinished(knownId());
+        watchCutOff(reply);
       },
     });
   });
@@ -84,7 +93,13 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     goal.setGoal(null);
     // Nobody reads along any more: a reply is news then.
     const tell = () => notifyAgentReplyFinished(id, false);
-    thread.connect({ send, onRunEnd: tell });
+    thread.connect({
+      send,
+      onRunEnd(reply) {
+        tell();
+        watchCutOff(reply);
+      },
+    });
     if (thread.isRunning) tell();
     if (id) keepWhileRunning(id, thread);
   };

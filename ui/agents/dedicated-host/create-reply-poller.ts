@@ -29,15 +29,17 @@ export function createReplyPoller({
   const leave = new AbortController();
   let checking = false;
   const check = async () => {
-    if (Date.now() - startedAt >= maxMs) return leave.abort();
     if (checking || leave.signal.aborted) return;
     checking = true;
+    // A window that was away for longer looks once more.
+    const isLast = Date.now() - startedAt >= maxMs;
     const rows = await fetchRows();
     checking = false;
     // A check that was on its way when the user went on must not take their new message away.
-    if (leave.signal.aborted || !rows || !replyHasArrived(rows)) return;
-    leave.abort();
-    onArrived(rows);
+    if (leave.signal.aborted) return;
+    const isThere = rows !== null && replyHasArrived(rows);
+    if (isThere || isLast) leave.abort();
+    if (isThere) onArrived(rows);
   };
   const stop = pollWhileVisible(() => void check(), Math.min(intervalMs, INTERVAL_MS), document);
   leave.signal.addEventListener("abort", stop);

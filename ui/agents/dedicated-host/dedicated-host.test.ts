@@ -56,6 +56,10 @@ it("waits for a reply, but not for one that came while the user went on", async 
   createReplyPoller({ fetchRows, onArrived, intervalMs: 5 });
   await waitFor(() => expect(onArrived.mock.calls).toEqual([[answered]]));
 
+  // The window was away for longer than anybody waits.
+  createReplyPoller({ fetchRows, onArrived, intervalMs: 5, maxMs: 0 });
+  await waitFor(() => expect(onArrived).toHaveBeenCalledTimes(2));
+
   let answer: (rows: unknown[]) => void = () => undefined;
   const late = vi.fn(() => new Promise<unknown[]>((resolve) => (answer = resolve)));
   const stop = createReplyPoller({ fetchRows: late, onArrived, intervalMs: 5 });
@@ -63,5 +67,5 @@ it("waits for a reply, but not for one that came while the user went on", async 
   stop();
   answer(answered);
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect([late.mock.calls.length, onArrived.mock.calls.length]).toEqual([1, 1]);
+  expect([late.mock.calls.length, onArrived.mock.calls.length]).toEqual([1, 2]);
 });

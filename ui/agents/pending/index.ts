@@ -1,3 +1,4 @@
+export * from "./announce-coming-approvals";
 export * from "./answer-ask";
 export * from "./fetch-pending";
 export * from "./pending-interactions";

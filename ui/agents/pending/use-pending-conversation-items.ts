@@ -35,12 +35,11 @@ export function usePendingConversationItems(
   useEffect(() => {
     if (!active || !conversationId) return;
     return takeAnswer(readPendingForConversation(conversationId, messageId), (pending) => {
+      if (!pending) return;
       const text = JSON.stringify(latest.current.messages()) ?? "";
       const isShown = (id: string) => text.includes(id);
-      setApprovals(conversationApprovals(pending?.approvals ?? [], conversationId, isShown));
-      setAsks(
-        conversationAsks(pending?.conversationAsks ?? [], conversationId, (id) => answered.has(id) || isShown(id)),
-      );
+      setApprovals(conversationApprovals(pending.approvals, conversationId, isShown));
+      setAsks(conversationAsks(pending.conversationAsks, conversationId, (id) => answered.has(id) || isShown(id)));
     });
   }, [active, conversationId, messageId]);
 
