@@ -6,7 +6,7 @@ import { createServer as createSecureServer } from "node:https";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, onTestFinished, test } from "vitest";
 import { readCertificate } from "../engine/core/certificate";
 import { clientEnvironment, type EngineAddresses, openEngine } from "../scripts/local-engine.mjs";
 import { forget, freePort, seesText, signIn, startClient } from "./client";
@@ -148,4 +148,20 @@ test("an engine that runs is used, also when its address cannot be written down"
   const before = statSync(file).mtimeMs;
   clientEnvironment(place, engine, {});
   expect(statSync(file).mtimeMs).toBe(before);
+});
+
+test.each(["engine", "host"])("the %s ends when whoever started it is gone before it has begun", async (name) => {
+  const folder = join(home, `left-${name}`);
+  const env = { ...process.env, QOR_USER_DATA: folder, QOR_KEYRING_FILE: join(home, "keyring"), QOR_HEADLESS: "1" };
+  const program = fileURLToPath(new URL(`../dist/node/${name}.js`, import.meta.url));
+  const child = fork(program, name === "engine" ? ["--data", folder, "--port", "0", "--https-port", "0"] : [], {
+    silent: true,
+    env,
+  });
+  let printed = "";
+  child.stderr?.on("data", (chunk) => (printed += chunk));
+  child.disconnect();
+  onTestFinished(() => void child.kill("SIGKILL"));
+  await once(child, "exit", { signal: AbortSignal.timeout(15_000) });
+  expect([child.exitCode, printed]).toEqual([0, ""]);
 });

@@ -88,6 +88,7 @@ function endWithProcess(engine: RunningEngine): void {
   process.on("SIGTERM", end);
   // Whoever started this program is gone.
   process.on("disconnect", end);
+  if (process.connected === false) void end();
 }
 
 let folder = "";
@@ -96,7 +97,7 @@ try {
   folder = wanted.dataDir;
   const engine = await start(wanted);
   endWithProcess(engine);
-  process.send?.({ url: engine.url, httpsUrl: engine.httpsUrl });
+  if (process.connected) process.send?.({ url: engine.url, httpsUrl: engine.httpsUrl });
 } catch (error) {
   console.error(error instanceof Misuse ? `${error.message}\n${usage}` : explain(error, folder));
   process.exitCode = 1;

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { openEngine, signIn, TestSocket, temporaryFolder } from "../test-client";
 
 const message = (content: string, clientRequestId?: string) => ({ type: "message", content, clientRequestId });
@@ -108,6 +108,14 @@ test("unread counts hold what others wrote since the last visit", async () => {
   expect((await unread()).markedUnread.lab.messageId).toBe(root);
   await cy.post("/api/channels/lab/activity/mark-read", "");
   expect(await unread()).toMatchObject({ unreads: { lab: 0 }, markedUnread: {} });
+  await write({});
+  expect((await unread()).unreads.lab).toBe(1);
+
+  // Also while the time of day is set back.
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await cy.post("/api/channels/lab/activity/mark-read", "");
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() - 60 * 60 * 1000 });
   await write({});
   expect((await unread()).unreads.lab).toBe(1);
 });

@@ -61,9 +61,13 @@ export function registerReadState(api: Api, engine: Engine): void {
 
   api.user("POST /api/channels/:slug/activity/mark-read", ({ person, params }) => {
     const channel = ownChannel(person, params.slug);
-    const now = new Date().toISOString();
-    // The last message may be dated a moment ahead of the clock.
-    const lastReadAt = channel.last_message_at && channel.last_message_at > now ? channel.last_message_at : now;
+    // Up to what stands there, whatever the clock says: it may be set back before the next message comes.
+    const newest = store.get<{ at: string | null }>(
+      `SELECT max(at) AS at FROM (SELECT last_message_at AS at FROM channels WHERE id = :id
+         UNION ALL SELECT max(created_at) FROM activities WHERE channel_id = :id)`,
+      { id: channel.id },
+    );
+    const lastReadAt = newest?.at ?? new Date().toISOString();
     const before = channels.member(channel.id, person.id)?.last_read_at ?? "";
     store.run(
       "UPDATE members SET last_read_at = ?, marked_message_id = NULL, marked_at = NULL WHERE channel_id = ? AND member_id = ?",

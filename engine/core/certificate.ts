@@ -7,9 +7,13 @@ import { readKept, writePrivateFile } from "./secrets";
 const pair = z.object({ key: z.string(), cert: z.string() });
 export type Certificate = z.infer<typeof pair>;
 
-const day = 24 * 60 * 60 * 1000;
+/**
+ * All the time that a certificate's short form of dates can name after 1970. It is known by its key, and a computer's clock
+ * may be wrong when it is made as well as later.
+ */
+const holds = { from: Date.UTC(1970, 0, 1), to: Date.UTC(2049, 11, 31) };
 
-/** The certificate for https on this machine, made at the first start and again before it runs out. */
+/** The certificate for https on this machine, made at the first start. */
 export function readCertificate(folder: string): Certificate {
   const file = join(folder, "certificate.json");
   if (existsSync(file)) {
@@ -21,12 +25,12 @@ export function readCertificate(folder: string): Certificate {
   return made;
 }
 
-/** Whether it still holds for a while; a damaged one is replaced like one that has run out. */
+/** A damaged one is replaced, and one of a time when they held for some years only, if that doesn't include today. */
 function canServe({ key, cert }: Certificate): boolean {
   try {
     const certificate = new X509Certificate(cert);
-    const isLasting = Date.parse(certificate.validTo) > Date.now() + 30 * day;
-    return isLasting && certificate.checkPrivateKey(createPrivateKey(key));
+    const isTimely = Date.parse(certificate.validFrom) <= Date.now() && Date.now() < Date.parse(certificate.validTo);
+    return isTimely && certificate.checkPrivateKey(createPrivateKey(key));
   } catch {
     return false;
   }
@@ -56,7 +60,7 @@ function makeCertificate(): Certificate {
     der(0x02, Buffer.concat([Buffer.from([1]), randomBytes(15)])),
     ecdsaWithSha256,
     name,
-    sequence(time(Date.now() - day), time(Date.now() + 3650 * day)),
+    sequence(time(holds.from), time(holds.to)),
     name,
     key,
     der(

@@ -87,14 +87,20 @@ export class MissionWork {
     } catch (error) {
       failure = error;
     }
-    this.live.delete(mission.id);
-    if (this.engine.closing.aborted) return;
-    run.end("", mission.goal, failure);
-    const now = this.missions.get(mission.id);
+    const { store, closing } = this.engine;
+    try {
+      if (!closing.aborted) await store.writeInTime(() => this.endPlanning(mission, run, failure), closing);
+    } finally {
+      this.live.delete(mission.id);
+    }
+  }
+
+  private endPlanning({ id, goal, criteria, runner }: Mission, run: LiveRun, failure: unknown): void {
+    run.end("", goal, failure);
     // Somebody paused or cancelled it meanwhile, or gave it tasks of their own.
-    if (now?.phase !== "planning") return;
-    this.missions.change(mission.id, ({ trace_id }) => ({ trace_id: trace_id ?? run.id }));
-    this.missions.addTasks(mission.id, planFor(mission.criteria, mission.runner), "a task for each success criterion");
+    if (this.missions.get(id)?.phase !== "planning") return;
+    this.missions.change(id, ({ trace_id }) => ({ trace_id: trace_id ?? run.id }));
+    this.missions.addTasks(id, planFor(criteria, runner), "a task for each success criterion");
   }
 
   private beginTask(mission: Mission, task: MissionTask, continues?: string): void {

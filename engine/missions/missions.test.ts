@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { expect, test, vi } from "vitest";
 import type { AgentMind } from "../agents/agent-mind";
+import { Store } from "../core/store";
 import { openSample, signIn, type TestClient, temporaryFolder, wordsOf } from "../test-client";
 
 const sms = "The 14 growers were told";
@@ -150,6 +151,16 @@ test("an engine that is stopped in the middle goes on where it was, and does not
   const tools = run.steps.map(({ tool_name }: { tool_name?: string }) => tool_name).filter(Boolean);
   expect(tools.filter((tool: string) => tool === "find_prices")).toHaveLength(1);
   expect(run.status).toBe("completed");
+});
+
+test("a mission that is planned on a full disk goes on as soon as there is room", async () => {
+  const { until } = await begin(await signIn(await openSample({ agentSpeed: 20 }), "Jonas"), [study]);
+  const full = vi.spyOn(Store.prototype, "write").mockImplementation(() => {
+    throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+  });
+  await vi.waitFor(() => expect(full).toHaveBeenCalled());
+  full.mockRestore();
+  expect((await until("ready")).children).toHaveLength(1);
 });
 
 test("a paused mission begins nothing new, and what was cancelled asks nobody any more", async () => {

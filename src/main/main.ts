@@ -33,6 +33,8 @@ try {
   });
   // The end of a desktop session, of whoever started it as a child, or Ctrl+C, ends the application as its menu does.
   for (const event of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(event, () => shell.app.quit());
+  // It may have gone before anybody listened.
+  if (process.connected === false) shell.app.quit();
   installDesktop(shell);
   // The host's modules read the packaged flag and the engine's address when they load, so the desktop comes first.
   const { boot } = await import("./boot/boot");
