@@ -24,7 +24,10 @@ export interface ConsoleNavGroup {
 /** Where an administrator can go. The console's navigation and the search are made from it, with what apps add. */
 export const CONSOLE_NAV_GROUPS: readonly ConsoleNavGroup[] = CONSOLE_PAGES.map(({ title, pages }) => ({
   title,
-  items: pages.flatMap(({ title: label, path, icon, Badge, words }) =>
-    icon ? [{ label, path, icon, ...(Badge && { Badge }), ...(words && { words }) }] : [],
-  ),
+  items: pages.flatMap((page) => {
+    const { title: label, path, icon, Badge, words } = page;
+    // What nobody can look at yet, neither here nor in the activity, would only be counted up.
+    const hasNumber = Badge && !("coming" in page && !page.inActivity);
+    return icon ? [{ label, path, icon, ...(hasNumber && { Badge }), ...(words && { words }) }] : [];
+  }),
 }));
