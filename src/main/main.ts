@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { diskTrouble } from "../shared/disk-trouble";
 import { PRODUCTION_UPDATE_FEED } from "../shared/origins";
-import { installDesktop, startShell } from "../shell";
+import { installDesktop, type Shell, startShell } from "../shell";
 import { log } from "./egress/log";
 
 /** Two folders above this file, whether it runs from its source or built. */
@@ -12,6 +12,13 @@ const appRoot = resolve(fileURLToPath(import.meta.url), "../../..");
 // What fails in the background must not take every window with it.
 for (const event of ["unhandledRejection", "uncaughtException"])
   process.on(event, (reason) => log.error("[qor-desktop] Unhandled failure:", reason));
+
+let shell: Shell | null = null;
+// The end of a desktop session, of whoever started it as a child, or Ctrl+C, ends the application as its menu does.
+for (const event of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"])
+  process.on(event, () => (shell ? shell.app.quit() : process.exit()));
+// Its starter may have ended before anybody listened.
+if (process.connected === false) process.exit();
 
 /** A sentence where the person can do something about it, else all that is known. */
 function startFailure(error: unknown): unknown {
@@ -24,17 +31,13 @@ function startFailure(error: unknown): unknown {
 try {
   // Only an installed build lies without its sources; it then takes no orders from its environment.
   const isPackaged = !existsSync(join(appRoot, "src", "main"));
-  const shell = await startShell({
+  shell = await startShell({
     appRoot,
     isPackaged,
     updateFeed: isPackaged ? PRODUCTION_UPDATE_FEED : undefined,
     version: String(JSON.parse(readFileSync(join(appRoot, "package.json"), "utf8")).version),
     onNotice: (sentence) => log.info("[qor-desktop]", sentence),
   });
-  // The end of a desktop session, of whoever started it as a child, or Ctrl+C, ends the application as its menu does.
-  for (const event of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(event, () => shell.app.quit());
-  // It may have gone before anybody listened.
-  if (process.connected === false) shell.app.quit();
   installDesktop(shell);
   // The host's modules read the packaged flag and the engine's address when they load, so the desktop comes first.
   const { boot } = await import("./boot/boot");
