@@ -48,6 +48,8 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
     const channel = engine.channels.byId(message.channel.id);
     if (!channel) throw new Refusal(404, "There is no such channel.");
     refuseClosed(engine, channel);
+    if (channel.type === "dm" && message.author.type === "user" && engine.channels.members(channel.id).length < 2)
+      throw new Refusal(400, `${channel.name} has left, so nobody would read this.`);
     if (!message.content.trim()) throw new Refusal(400, "A message needs some text.");
     if (message.content.length > longestMessage) throw new Refusal(400, "This message is too long.");
     const root = message.parentId ? messageById(store, message.parentId) : undefined;

@@ -83,7 +83,10 @@ test("the agents of a user are those that restricted agents admit", async () => 
   for (const path of ["/api/channels", "/api/dms", "/api/users", "/api/admin/agent-access-requests"])
     expect([path, (await jonas.get(path)).status]).toEqual([path, 200]);
   const { dms } = (await jonas.get("/api/dms")).body;
-  expect(dms.map(({ name }: { name: string }) => name)).toContain("Ines Haverkamp");
+  const left = dms.find(({ name }: { name: string }) => name === "Ines Haverkamp");
+  const socket = await jonas.socket(left.slug);
+  socket.send({ type: "message", content: "Are you still there?" });
+  expect(await socket.next("error")).toMatchObject({ error: "Ines Haverkamp has left, so nobody would read this." });
 });
 
 test("what people and agents wrote and have to do bears their new name", async () => {

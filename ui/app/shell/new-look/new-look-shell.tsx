@@ -10,7 +10,7 @@ import {
   useNewLookTweaks,
 } from "@core";
 import { useEffect, useMemo, useState } from "react";
-import { isMember } from "../../../channels";
+import { isMember, useMutedChannels } from "../../../channels";
 import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../../../crewline";
 import type { PreferenceSectionId } from "../../../personal";
 import { useMissionsAvailable } from "../../../work";
@@ -74,6 +74,7 @@ export function NewLookShell(props: NewLookShellProps) {
 
   const unreadIn = (channels: readonly { slug: string }[]) =>
     sumOf(channels.map(({ slug }) => channelUnreads[slug] ?? 0));
+  const muted = useMutedChannels();
   const wide = isWide(shell.selection);
 
   return (
@@ -88,7 +89,8 @@ export function NewLookShell(props: NewLookShellProps) {
         go={areaActions(shell)}
         badges={{
           activity: activityUnread,
-          channels: unreadIn(channels?.filter(isMember) ?? []),
+          // The sidebar hides muted channels: nobody would find what is counted.
+          channels: unreadIn(channels?.filter((channel) => isMember(channel) && !muted.has(channel.slug)) ?? []),
           dms: unreadIn(dms ?? []),
         }}
         crewline={{
