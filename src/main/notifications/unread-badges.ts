@@ -10,12 +10,14 @@ export interface UnreadCounter {
   isDoubtful(): boolean;
   markRead(slug: string): Promise<boolean>;
   reset(): void;
+  forget(slug: string): void;
 }
 
 export interface UnreadBadges {
   onRead(slug: string): void;
   onReconnect(): void;
   onReset(): void;
+  onStranger(slug: string): void;
   onWindowFocus(): void;
   start(): void;
   stop(): void;
@@ -40,6 +42,7 @@ export function createUnreadBadges(counter: UnreadCounter, paint: (total: number
       repaint();
       queueMicrotask(() => repaintAround(counter.refresh({ force: true })));
     },
+    onStranger: counter.forget,
     onWindowFocus: () => repaintAround(counter.refresh()),
     /** It runs even when the launch began signed out: a later sign-in then needs nothing more. */
     start() {

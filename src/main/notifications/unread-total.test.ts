@@ -43,9 +43,11 @@ it("tells of channels that an earlier answer did not name, and of none after a s
   await ask({ a: 1 });
   await ask({ a: 1, b: 2, c: 0 });
   await ask({ a: 2, b: 2, c: 1 });
+  unread.forget("a");
+  await ask({ a: 3, b: 2, c: 1 });
   unread.reset();
   await ask({ x: 4 });
-  expect(scene.added).toEqual([{ b: 2, c: 0 }]);
+  expect(scene.added).toEqual([{ b: 2, c: 0 }, { a: 3 }]);
 });
 
 it("takes the engine's counts and adds what came after them", async () => {

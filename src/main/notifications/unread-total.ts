@@ -27,6 +27,8 @@ export interface TrayUnread {
   total(): number;
   markRead(slug: string): Promise<boolean>;
   reset(): void;
+  /** Whoever is put back into a channel before the engine is asked again hears of it as of a new one. */
+  forget(slug: string): void;
   REFRESH_INTERVAL_MS: number;
 }
 
@@ -139,6 +141,7 @@ export function createTrayUnread({
       named = null;
       baseline = new Map();
     },
+    forget: (slug) => void named?.delete(slug),
     REFRESH_INTERVAL_MS,
   };
 }

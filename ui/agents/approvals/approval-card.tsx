@@ -136,7 +136,7 @@ function useCallDetails({ record, compact }: ApprovalCardProps) {
   const [isOpen, setOpen] = useState(false);
   const call = shownText(resolvedCallText(resolvedCall));
   const hasArguments = argsPreview !== undefined && argsPreview !== null;
-  const text = shownText(hasArguments ? formatArgsPreview(argsPreview) : "").replace(/\s*\n\s*/g, " ");
+  const text = shownText(hasArguments ? formatArgsPreview(argsPreview) : "").replace(/\n\s*/g, " ");
   const folded = [call, text].filter(Boolean).join(" ");
   const isLong = folded.length > FOLDED_LENGTH;
   const isFolded = Boolean(compact) && !isOpen;

@@ -1,4 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
+import { workedMs } from "@shared/worked-ms";
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
 import { afterAll, afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -160,6 +161,12 @@ it("offers nothing to those who may not decide, nor after the end", () => {
 it("shows a command in the order in which it runs", () => {
   const { container } = show({ tool_name: "bash", tool_args: { command: "rm \u202Etxt.a\u202C -rf\u0007" } });
   expect(container.querySelector("pre")?.textContent).toContain('"rm txt.a -rf\\u0007"');
+});
+
+it("is drawn at once, however many blanks its call holds", () => {
+  const start = workedMs();
+  show({ tool_args: { text: " ".repeat(100_000) } });
+  expect(workedMs() - start).toBeLessThan(2000);
 });
 
 it("approves with a standing grant exactly what was shown", async () => {

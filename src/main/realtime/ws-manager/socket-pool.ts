@@ -31,6 +31,8 @@ export interface UnreadHooks {
   onRead?(slug: string): void;
   onReconnect?(): void;
   onReset?(): void;
+  /** The engine lets the user into the channel no more; nothing is heard of it from here on. */
+  onStranger?(slug: string): void;
 }
 
 export type FrameReceiver = (entry: ChannelPoolEntry, text: string) => void;
@@ -320,6 +322,7 @@ export class SocketPool {
     this.exponents.delete(slug);
     this.pushChange({ slug, connected: false });
     pushToWindows("qor:channel-event", { slug, type: "stranded" });
+    this.callHook((hooks) => hooks.onStranger?.(slug));
   }
 
   private scheduleReconnect(entry: ChannelPoolEntry): void {

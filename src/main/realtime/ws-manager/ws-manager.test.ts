@@ -285,10 +285,13 @@ describe("a lost connection", () => {
 
   it("tells of what waits for a channel that has closed to its author, at once and after a new start", async () => {
     const stranded = () => channelEvents().filter((event) => Object(event).type === "stranded");
+    const onStranger = vi.fn();
+    pool.setUnreadHooks({ onStranger });
     server.refuseUpgrade = () => 403;
     queueMessage("m1", "general", "written offline");
     await connect();
     await expect.poll(stranded).toEqual([{ slug: "general", type: "stranded" }]);
+    expect(onStranger).toHaveBeenCalledWith("general");
     queueMessage("m2", "open", "on its way");
     server.refuseUpgrade = () => null;
     await connect("open");
