@@ -1,7 +1,7 @@
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
 import { takeMakingKey } from "./making-keys";
-import { acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
+import { acquireRequestKey, isAbort, isStillRunning, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
 export interface RequestOptions extends RequestInit {
@@ -94,7 +94,6 @@ export async function fetchWithTimeout(
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);
       await releaseRequestKey(acquired, { error });
-      making?.keep();
       throw readableError(error, timeout);
     } finally {
       clearTimeout(timer);
@@ -114,5 +113,6 @@ export async function fetchWithTimeout(
     response = await withRenewedToken(response, headers, send);
   }
   await releaseRequestKey(acquired, { res: response });
+  if (making && !(await isStillRunning(response))) making.settle();
   return response;
 }

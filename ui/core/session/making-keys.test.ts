@@ -6,7 +6,7 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
 const { requestJson } = await import("./request-json");
 
-it("gives a try after a lost answer the key of the first, and two equal things that are made on purpose their own", async () => {
+it("gives a try the key of the one before that has no answer yet, and equal things one after the other their own", async () => {
   const keys: unknown[] = [];
   let isLost = false;
   engine.answer(({ headers }) => {
@@ -14,12 +14,18 @@ it("gives a try after a lost answer the key of the first, and two equal things t
     return isLost ? "drop" : {};
   });
   const make = () => requestJson("/api/items", { method: "POST", json: { title: "Milk" }, makesOne: true });
+  const taken = () => keys.splice(0).map((key, _, all) => all.indexOf(key));
+  await make();
+  await make();
+  expect(taken()).toEqual([0, 1]);
+  // On a slow connection somebody presses again.
   await Promise.all([make(), make()]);
+  await make();
+  expect(taken()).toEqual([0, 0, 2]);
   isLost = true;
   await expect(make()).rejects.toThrow("Network error");
   isLost = false;
   await make();
   await make();
-  expect(keys[3]).toBe(keys[2]);
-  expect([keys.length, new Set(keys).size]).toEqual([5, 4]);
+  expect(taken()).toEqual([0, 0, 2]);
 });

@@ -78,7 +78,8 @@ export interface ReleaseOptions {
 export const isAbort = (error: unknown): boolean =>
   typeof error === "object" && error !== null && "name" in error && error.name === "AbortError";
 
-async function isStillRunning(response: Response): Promise<boolean> {
+/** Whether the engine is still at work on the first request with this key. */
+export async function isStillRunning(response: Response): Promise<boolean> {
   // Other answers may be long streams, so their bodies are left alone.
   if (response.status !== 409) return false;
   const body: unknown = await response

@@ -358,8 +358,9 @@ it("moves no line under the pointer that ends an edit", async () => {
   await waitFor(() => expect(names()).toEqual(["Kellerweg", "Zur MauerAI"]));
 });
 
-it("leaves the keyboard at the way to the next item after one is written", async () => {
+it("leaves the keyboard at the way to the next item as soon as one is made, however slow the list is", async () => {
   await open();
+  instead = ({ method }) => (method === "GET" ? "hang" : undefined);
   press("New item");
   const field = screen.getByRole("textbox", { name: "Station" });
   act(() => field.focus());

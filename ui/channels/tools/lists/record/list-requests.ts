@@ -108,8 +108,14 @@ export const renameColumn = (place: ListPlace, columnId: string, name: string): 
 export const deleteColumn = (place: ListPlace, columnId: string): Promise<unknown> =>
   requestJson(listPath(place, "columns", columnId), { method: "DELETE" });
 
-export const addItem = (place: ListPlace, fieldValues: ListItem["fieldValues"]): Promise<unknown> =>
-  requestJson(listPath(place, "items"), { method: "POST", makesOne: true, json: { fieldValues } });
+/** Answers with what was made, where the engine tells it. */
+export const addItem = (place: ListPlace, fieldValues: ListItem["fieldValues"]): Promise<ListItem | undefined> =>
+  requestJson(listPath(place, "items"), {
+    method: "POST",
+    makesOne: true,
+    json: { fieldValues },
+    parse: (answer) => parseItems({ items: [recordOf(answer)["item"]] })[0],
+  });
 
 export const addItemFromMessage = (place: ListPlace, messageId: string, messageContent: string): Promise<unknown> =>
   requestJson(listPath(place, "items", "from-message"), {

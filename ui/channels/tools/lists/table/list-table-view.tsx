@@ -85,11 +85,16 @@ export function ListTableView(props: ListTableViewProps) {
   };
   const saveDraft = () => {
     if (!draft || Object.keys(draft).length === 0) return;
-    const send = async () => {
-      await addItem(place, draft);
-      await loaded.reload({ quiet: true });
-    };
-    void writes.write("create item", send, () => endDraft(draft));
+    void writes.write(
+      "create item",
+      () => addItem(place, draft),
+      (item) => {
+        // At once: whoever comes back to a slow list would find the words still there, and send them again.
+        endDraft(draft);
+        if (item) loaded.change((known) => withRecord(known, item));
+        void loaded.reload({ quiet: true });
+      },
+    );
   };
 
   return (
