@@ -2,7 +2,7 @@ import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "puppeteer-core";
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { type Client, endAll, seesText, signIn, startClient } from "./client";
 import { clickIn, findWith, loses, messageWith, openChannel, pressOn, THREAD_BOX, write } from "./together-window";
@@ -47,6 +47,10 @@ test("a question waits for one answer, and everybody sees whose it was", async (
   await write(jonas, "@almanac ask me");
   await seesText(ines, "Which stations first?");
   await seesText(ines, "waiting for your answer");
+  // Nothing on the screen keeps the processor busy until somebody comes back.
+  const moving = () =>
+    document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().iterations === Infinity).length;
+  await expect.poll(() => ines.evaluate(moving)).toBe(0);
   await press(ines, "One test station");
   await seesText(jonas, "Ines Haverkamp answered: One test station");
   await messageWith(jonas, "Good, one it is.");
