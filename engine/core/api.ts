@@ -6,6 +6,7 @@ import type { Effort } from "./effort";
 import { notAllowed, Refusal, signedOut } from "./refusal";
 import { largestBody } from "./server";
 import { isExpired, type Tokens } from "./tokens";
+import { Turns } from "./turns";
 
 /** The names that a path like "/api/channels/:slug" holds. */
 type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
@@ -85,6 +86,7 @@ function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Pers
 export function createApi(app: FastifyInstance, tokens: Tokens, people: People, effort: Effort): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
   const room = new BodyRoom();
+  const turns = new Turns();
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
@@ -106,6 +108,11 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
           room.hold(caller.id, request.raw, reply.raw, bodyLimit);
         },
         handler: async (request, reply) => {
+          const caller = callers.get(request);
+          await turns.take(caller?.id ?? route);
+          // Nobody reads it any more. What was to be changed is changed all the same.
+          if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
+          if (caller) effort.refuseBusy(caller.id);
           const params = z.record(z.string(), z.string()).parse(request.params);
           const work = () =>
             answer({
@@ -118,7 +125,6 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
               }),
               params,
             });
-          const caller = callers.get(request);
           return caller ? effort.count(caller.id, work) : work();
         },
       });

@@ -91,6 +91,35 @@ test("what strangers begin to send and never end does not end a member's slow up
   expect(String(await answer)).toContain("200 OK");
 });
 
+test("whoever asks for many things in one moment does not keep the others waiting for all of them", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const raw = connect(Number(new URL(engine.url).port), "127.0.0.1");
+  onTestFinished(() => void raw.destroy());
+  let answers = "";
+  raw.on("data", (data) => (answers += String(data)));
+  const given = () => answers.split("HTTP/1.1 200").length - 1;
+  const most = 500;
+  raw.write(`GET /api/channels HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${bo.token}\r\n\r\n`.repeat(most));
+  await vi.waitFor(() => expect(given()).toBeGreaterThan(0), { interval: 1 });
+  expect((await cy.get("/api/channels")).status).toBe(200);
+  expect(given()).toBeLessThan(most / 2);
+  await vi.waitFor(() => expect(given()).toBe(most));
+});
+
+test("frames that arrive together do not keep the others waiting for all of them", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const socket = await bo.socket("lab");
+  const most = 90;
+  for (let sent = 0; sent < most; sent++) socket.send({ type: "search", query: "frost" });
+  await socket.next("search_results");
+  expect((await cy.get("/api/channels")).status).toBe(200);
+  const given = () => socket.frames.filter(({ type }) => type === "search_results").length;
+  expect(given()).toBeLessThan(most / 2);
+  await vi.waitFor(() => expect(given()).toBe(most));
+});
+
 test("a body may hold long texts, but not millions of values", async () => {
   const bo = await signIn(await openEngine(), "Bo");
   const values = "{},".repeat(300_000);

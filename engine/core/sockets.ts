@@ -18,7 +18,12 @@ const beatMs = 30_000;
 /** Leads each WebSocket to its route. A refused one gets an ordinary answer with its status. */
 export class Sockets {
   private readonly routes: SocketRoute[] = [];
-  private readonly server = new WebSocketServer({ noServer: true, maxPayload: largestFrame });
+  private readonly server = new WebSocketServer({
+    noServer: true,
+    maxPayload: largestFrame,
+    // Of a hundred frames that arrive together one is answered at a time, and what others ask for comes in between.
+    allowSynchronousEvents: false,
+  });
 
   private readonly silent = new WeakSet<WebSocket>();
   private readonly beat = setInterval(() => this.dropSilent(), beatMs).unref();
