@@ -8,6 +8,7 @@ import {
   Select,
   type SelectOption,
   TextArea,
+  useKeptTexts,
   useWrites,
 } from "@core";
 import { Bot, SlidersHorizontal, SquareCheckBig, SquareKanban, TextAlignStart, Type, User } from "lucide-react";
@@ -30,6 +31,7 @@ import {
 } from "./task-fields";
 import "./task-dialog.css";
 
+const NO_WORDS = { title: "", description: "" };
 const PRIORITY_OPTIONS = TASK_PRIORITIES.map((value) => ({ value, label: taskPriorityLabel(value) }));
 
 export interface CrewlineTaskModalProps extends TaskDefaults {
@@ -54,20 +56,30 @@ function statusOptions(current: string): SelectOption[] {
 
 /** Writes a task for the task boards, or changes one. */
 export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
-  const { mode, agents, boards = [], onClose, onSubmit } = props;
+  const { mode, agents, boards = [], onSubmit } = props;
   const task = mode === "edit" ? props.task : undefined;
   const [start] = useState(() => taskFormOf(task, props));
-  const [form, setForm] = useState(start);
+  const written = useKeptTexts("new-task", NO_WORDS);
+  /** What is written into an empty form ends with its dialog, but not with the program. */
+  const isKept = mode === "create" && !start.title && !start.description;
+  const [form, setForm] = useState(() => (isKept ? { ...start, ...written.fields } : start));
   const [chosenBoard, setBoard] = useState(props.defaultBoardId);
   const board = chosenBoard ?? boards[0]?.id ?? "";
   const writes = useWrites("Failed to save the task.");
   const isNamed = form.title.trim() !== "";
 
-  const set = (name: keyof TaskForm) => (value: string) => setForm((before) => ({ ...before, [name]: value }));
+  const set = (name: keyof TaskForm) => (value: string) => {
+    setForm((before) => ({ ...before, [name]: value }));
+    if (isKept && name in NO_WORDS) written.change({ [name]: value });
+  };
   const typed = (name: keyof TaskForm) => ({
     value: form[name],
     onChange: (event: { target: { value: string } }) => set(name)(event.target.value),
   });
+  const onClose = () => {
+    if (isKept) written.clear();
+    props.onClose();
+  };
   const save = (event: FormEvent) => {
     event.preventDefault();
     const fields = taskFieldsOf(form, task, boards.length > 0 ? board : undefined);

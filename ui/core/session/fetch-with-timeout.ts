@@ -113,6 +113,7 @@ export async function fetchWithTimeout(
     response = await withRenewedToken(response, headers, send);
   }
   await releaseRequestKey(acquired, { res: response });
-  if (making && !(await isStillRunning(response))) making.settle();
+  // What stands between may have given up on an engine that was still at work.
+  if (making && response.status < 500 && !(await isStillRunning(response))) making.settle();
   return response;
 }

@@ -1,5 +1,5 @@
 import { afterAll, expect, it, vi } from "vitest";
-import { startFakeEngine } from "./testing/fake-engine";
+import { type EngineAnswer, startFakeEngine } from "./testing/fake-engine";
 
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
@@ -8,10 +8,10 @@ const { requestJson } = await import("./request-json");
 
 it("gives a try the key of the one before that has no answer yet, and equal things one after the other their own", async () => {
   const keys: unknown[] = [];
-  let isLost = false;
+  let failure: EngineAnswer | "drop" | null = null;
   engine.answer(({ headers }) => {
     keys.push(headers["x-client-request-id"]);
-    return isLost ? "drop" : {};
+    return failure ?? {};
   });
   const make = () => requestJson("/api/items", { method: "POST", json: { title: "Milk" }, makesOne: true });
   const taken = () => keys.splice(0).map((key, _, all) => all.indexOf(key));
@@ -22,10 +22,11 @@ it("gives a try the key of the one before that has no answer yet, and equal thin
   await Promise.all([make(), make()]);
   await make();
   expect(taken()).toEqual([0, 0, 2]);
-  isLost = true;
-  await expect(make()).rejects.toThrow("Network error");
-  isLost = false;
-  await make();
-  await make();
-  expect(taken()).toEqual([0, 0, 2]);
+  for (failure of ["drop", { status: 504 }] as const) {
+    await expect(make()).rejects.toThrow();
+    failure = null;
+    await make();
+    await make();
+    expect(taken()).toEqual([0, 0, 2]);
+  }
 });

@@ -1,4 +1,4 @@
-import { useCallback } from "react";
+import { useCallback, useMemo } from "react";
 import { useStore } from "zustand";
 import { createUserStore, readStoredJson, recordOf, writeStoredJson } from "../session";
 
@@ -36,4 +36,24 @@ export function useKeptText(purpose: string): [text: string, write: (text: strin
   const text = useStore(texts, (all) => all[purpose] ?? "");
   const write = useCallback((next: string) => keepTexts({ [purpose]: next }), [purpose]);
   return [text, write];
+}
+
+const fieldsOf = (kept: string | undefined): Texts => {
+  const fields = Object.entries(recordOf(kept ? JSON.parse(kept) : null));
+  return Object.fromEntries(fields.map(([name, text]) => [name, String(text)]));
+};
+
+/** The same for the texts of a form, by field. */
+export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Fields) {
+  const kept = useStore(texts, (all) => all[purpose]);
+  const fields = useMemo(() => ({ ...empty, ...fieldsOf(kept) }), [kept, empty]);
+  const change = useCallback(
+    (changes: Texts) => {
+      const next = { ...fieldsOf(texts.getState()[purpose]), ...changes };
+      keepTexts({ [purpose]: Object.values(next).some(Boolean) ? JSON.stringify(next) : "" });
+    },
+    [purpose],
+  );
+  const clear = useCallback(() => keepTexts({ [purpose]: "" }), [purpose]);
+  return { fields, change, clear };
 }

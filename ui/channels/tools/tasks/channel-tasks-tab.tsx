@@ -7,6 +7,8 @@ import {
   mergeClassNames,
   Select,
   StatusCue,
+  useKeptTexts,
+  useLatest,
   useLoaded,
   useWrites,
 } from "@core";
@@ -19,9 +21,10 @@ import {
   cancelChannelTask,
   createChannelTask,
   fetchChannelTasks,
+  type NewChannelTask,
   setChannelTaskStatus,
 } from "./channel-task";
-import { memberOptions, NO_TASK, TaskForm } from "./task-form";
+import { memberOptions, NO_CHOICES, NO_WORDS, TaskForm } from "./task-form";
 import { TaskCard, TaskRow } from "./task-item";
 import { CHANNEL_TASK_GROUPS, stuckTasks, visibleTasks } from "./task-rules";
 import { useTaskDrag } from "./use-task-drag";
@@ -43,8 +46,12 @@ export function ChannelTasksTab({ channelSlug: slug, members, skin = "classic", 
   const region = useToolFocus();
   const [assignee, setAssignee] = useState("all");
   const [showsCompleted, setShowsCompleted] = useState(true);
-  const [task, setTask] = useState(NO_TASK);
-  const [isFormOpen, setFormOpen] = useState(false);
+  const [choices, setChoices] = useState<Omit<NewChannelTask, keyof typeof NO_WORDS>>(NO_CHOICES);
+  const written = useKeptTexts(`new-task:${slug}`, NO_WORDS);
+  const task = { ...choices, ...written.fields };
+  /** One that was left half written is still open. */
+  const [isFormOpen, setFormOpen] = useState(task.title !== "" || task.description !== "");
+  const latest = useLatest(written.fields);
   useChanges(changes, () => void loaded.reload({ quiet: true }));
 
   const all = loaded.value ?? [];
@@ -52,15 +59,19 @@ export function ChannelTasksTab({ channelSlug: slug, members, skin = "classic", 
   const stuck = stuckTasks(shown);
   const isNew = skin === "new";
 
+  const clearForm = () => {
+    written.clear();
+    setChoices(NO_CHOICES);
+  };
   const create = () => {
     if (!task.title.trim()) return;
     void creating.write(
       "create",
       () => createChannelTask(slug, task),
       () => {
-        // What was typed on meanwhile stays for the next task.
-        setTask((now) => (now === task ? NO_TASK : now));
         setFormOpen(false);
+        // What was typed on meanwhile stays for the next task.
+        if (latest.current === written.fields) clearForm();
         void loaded.reload();
       },
     );
@@ -110,9 +121,15 @@ export function ChannelTasksTab({ channelSlug: slug, members, skin = "classic", 
           skin={skin}
           creating={creating.running("create")}
           error={creating.error}
-          onChange={setTask}
+          onChange={({ title, description, ...others }) => {
+            written.change({ title, description });
+            setChoices(others);
+          }}
           onCreate={create}
-          onCancel={() => setFormOpen(false)}
+          onCancel={() => {
+            clearForm();
+            setFormOpen(false);
+          }}
         />
       )}
       {error && (

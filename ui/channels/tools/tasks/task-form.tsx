@@ -3,7 +3,8 @@ import type { FormEvent } from "react";
 import type { ChannelMember, Skin } from "../../record";
 import type { NewChannelTask } from "./channel-task";
 
-export const NO_TASK: NewChannelTask = { title: "", description: "", priority: "medium" };
+export const NO_WORDS = { title: "", description: "" };
+export const NO_CHOICES = { priority: "medium" };
 
 const PRIORITIES = ["Low", "Medium", "High", "Urgent"].map((label) => ({ value: label.toLowerCase(), label }));
 

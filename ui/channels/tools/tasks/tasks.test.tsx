@@ -123,6 +123,21 @@ it("creates a task once, with its assignee, and keeps a half-written one while o
   ]);
 });
 
+it("has a half-written task again after a look at another tab, until it is cancelled", async () => {
+  const title = () => screen.queryByRole<HTMLInputElement>("textbox", { name: "Title" })?.value;
+  const { unmount } = render(tab());
+  await user.click(await screen.findByRole("button", { name: "New task" }));
+  await user.keyboard("Call the");
+  unmount();
+  const back = render(tab());
+  expect(title()).toBe("Call the");
+  await user.click(screen.getByRole("button", { name: "Cancel" }));
+  back.unmount();
+  render(tab());
+  await screen.findByRole("button", { name: "New task" });
+  expect(title()).toBeUndefined();
+});
+
 it("has its tones, and tells the time that is left or gone", () => {
   const toneOf = (priority: string) => [taskPriorityTone(priority, "new"), taskPriorityTone(priority, "classic")];
   expect([toneOf("urgent"), toneOf("odd")]).toEqual([
