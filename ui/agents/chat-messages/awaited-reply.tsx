@@ -32,14 +32,13 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
     if (conversationId) announceComingApprovals(conversationId);
   }, [conversationId]);
   // Each look is a read of its own: the agent may have asked only now.
-  const { approvals, asks, answerAsk } = usePendingConversationItems(true, conversationId, `${id} ${now}`, {
+  const { isHeld, approvals, asks, answerAsk } = usePendingConversationItems(true, conversationId, `${id} ${now}`, {
     messages: () => thread.state.getState().messages,
     send: (text) => thread.append(text),
   });
-  const waits = approvals.length + asks.length;
-  useLateReply(waits === 0);
+  useLateReply(true, isHeld);
 
-  if (waits > 0)
+  if (approvals.length + asks.length > 0)
     return (
       <div className="awaited">
         <RestoredPendingItems approvals={approvals} asks={asks} agentSlug={slug} onAnswer={answerAsk} reopened />

@@ -36,20 +36,21 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
     messages: () => thread.state.getState().messages,
     send: (text) => thread.append(text),
   });
-  const { approvals, asks, answerAsk } = pending;
-  const waits = approvals.length + asks.length;
-  useLateReply((host?.pollForReply === true && isLast) || (isCutOff && waits === 0));
-  const [isRestored, setRestored] = useState(false);
-  if (!isRestored && waits > 0) setRestored(true);
-  const isDecided = isCutOff && isRestored && waits === 0;
+  const { isHeld, approvals, asks, answerAsk } = pending;
+  useLateReply((host?.pollForReply === true && isLast) || isCutOff, isCutOff && isHeld);
+  const isRestored = approvals.length + asks.length > 0;
+  // Whoever has been asked knows that the agent is at work, and must not have it begin once more.
+  const [hasAsked, setAsked] = useState(false);
+  if (!hasAsked && isCutOff && isHeld) setAsked(true);
+  const isAtWork = isCutOff && hasAsked && !isRestored;
   const retry = !isRestored && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   return (
     <>
       {host && <DedicatedHostNotice view={host} agentId={agentId} retry={retry} />}
-      {error !== null && !host && !isDecided && (
+      {error !== null && !host && !isAtWork && (
         <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
       )}
-      {isDecided && <WaitingLine name={name} />}
+      {isAtWork && !isHeld && <WaitingLine name={name} />}
       <RestoredPendingItems
         approvals={approvals}
         asks={asks}

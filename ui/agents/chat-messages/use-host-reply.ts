@@ -5,8 +5,11 @@ import { messageText, type ThreadMessage, useChatThread } from "../chat-thread";
 import { createReplyPoller } from "../dedicated-host";
 import { ChatConversationIdContext, HostTurnContext } from "./chat-contexts";
 
-/** Waits for a reply that is still being made, though this page reads no stream of it. */
-export function useLateReply(active: boolean): void {
+/**
+ * Waits for a reply that is still being made, though this page reads no stream of it: for some minutes, not counting those
+ * in which the agent is held up by a decision of its user.
+ */
+export function useLateReply(active: boolean, isHeld = false): void {
   const conversationId = useContext(ChatConversationIdContext);
   const { onReplyArrived } = useContext(HostTurnContext);
   const latest = useLatest(onReplyArrived);
@@ -15,8 +18,9 @@ export function useLateReply(active: boolean): void {
     return createReplyPoller({
       fetchRows: () => fetchConversationRows(conversationId),
       onArrived: (rows) => latest.current(conversationId, rows),
+      maxMs: isHeld ? Number.POSITIVE_INFINITY : undefined,
     });
-  }, [active, conversationId]);
+  }, [active, conversationId, isHeld]);
 }
 
 /** By message id, for as long as the page lives. */

@@ -281,6 +281,26 @@ it("tells of an approval that an agent needs after the line to it broke, and sho
   await screen.findByText("Waiting for Almanac’s answer…");
 });
 
+it("offers no other try while an agent waits for a decision behind a broken line", async () => {
+  const call = { toolCallId: "c1", toolName: "send_sms" };
+  const events = [
+    { type: "tool-input-available", ...call, input: {} },
+    { type: "tool-output-available", ...call, output: { approval_required: true, approval_id: "apr_6" } },
+  ];
+  const approvals = [{ id: "apr_6", conversation_id: "conv_6", tool_name: "send_sms", status: "pending" }];
+  engine.answer(({ path }) => {
+    if (path.startsWith("/api/chat/"))
+      return { ...stream(), text: events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join("") };
+    return path.includes("/api/user/pending") ? { json: { asks: [], approvals } } : {};
+  });
+  open({ conversationId: "conv_6" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Tell the growers");
+  await screen.findByText(/send_sms/);
+  await waitFor(() => expect(engine.requests.some(({ path }) => path.includes("/api/user/pending"))).toBe(true));
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Retry" })).toBeNull());
+});
+
 const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;
 
 it("keeps what is being written when its conversation arrives, and the focus", async () => {

@@ -14,6 +14,8 @@ export interface ConversationThread {
 }
 
 export interface PendingConversationItems {
+  /** The agent stands still until the user decides something, be it shown in the thread. */
+  isHeld: boolean;
   approvals: readonly PendingApproval[];
   asks: readonly PendingConversationAsk[];
   answerAsk(ask: PendingConversationAsk, answer: AskUserAnswer): void;
@@ -30,6 +32,7 @@ export function usePendingConversationItems(
 ): PendingConversationItems {
   const [approvals, setApprovals] = useState<readonly PendingApproval[]>([]);
   const [asks, setAsks] = useState<readonly PendingConversationAsk[]>([]);
+  const [isHeld, setHeld] = useState(false);
   const latest = useLatest(thread);
 
   useEffect(() => {
@@ -37,6 +40,7 @@ export function usePendingConversationItems(
     return takeAnswer(readPendingForConversation(conversationId, messageId), (pending) => {
       if (!pending) return;
       const text = JSON.stringify(latest.current.messages()) ?? "";
+      setHeld([...pending.approvals, ...pending.conversationAsks].some((one) => one.conversationId === conversationId));
       const isShown = (id: string) => text.includes(id);
       setApprovals(conversationApprovals(pending.approvals, conversationId, isShown));
       setAsks(conversationAsks(pending.conversationAsks, conversationId, (id) => answered.has(id) || isShown(id)));
@@ -51,5 +55,5 @@ export function usePendingConversationItems(
     latest.current.send(askUserReplyText(title, ask.requestId, answer));
   }, []);
 
-  return { approvals, asks, answerAsk };
+  return { isHeld, approvals, asks, answerAsk };
 }

@@ -11,6 +11,7 @@ const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
 const { clearUserAuth, initAuth } = await import("../../core/session");
+const { openPlace } = await import("@core");
 const { CommandPalette } = await import("./index");
 await (await import("./command-palette")).OpenPalette.fetch();
 
@@ -91,6 +92,12 @@ describe("the search of the new look", () => {
     act(() => void window.dispatchEvent(new Event("qor:open-palette")));
     await user.keyboard("{Escape}");
     expect(document.activeElement).toBe(screen.getByText("Before"));
+  });
+
+  it("makes way for what a link or notification opens", async () => {
+    await openPalette();
+    act(() => void openPlace({ kind: "channel", slug: "orders" }));
+    expect(screen.queryByRole("dialog")).toBeNull();
   });
 
   it.each([

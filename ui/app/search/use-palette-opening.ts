@@ -1,3 +1,4 @@
+import { onPlaceLeft } from "@core";
 import { useCallback, useEffect, useLayoutEffect, useState } from "react";
 
 /** Shows the search over everything, wherever the user is. */
@@ -23,11 +24,14 @@ export function usePaletteOpening() {
     };
     window.addEventListener("keydown", onKeyDown);
     window.addEventListener(OPEN_PALETTE_EVENT, open);
+    // A link or notification leads elsewhere while somebody searches.
+    const stop = onPlaceLeft(close);
     return () => {
+      stop();
       window.removeEventListener("keydown", onKeyDown);
       window.removeEventListener(OPEN_PALETTE_EVENT, open);
     };
-  }, []);
+  }, [close]);
 
   useLayoutEffect(() => {
     if (!opening) return;

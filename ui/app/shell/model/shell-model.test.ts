@@ -1,6 +1,6 @@
 import type { AgentConfig } from "@core";
-import { act, renderHook, screen, waitFor } from "@testing-library/react";
-import { useState } from "react";
+import { act, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { createElement, useState } from "react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../../core/session/testing/fake-host";
@@ -9,6 +9,7 @@ const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(() => engine.stop());
 const host = installFakeHost();
+const { ToastHost } = await import("../../../core/look");
 const { clearUserAuth } = await import("../../../core/session");
 const { setChannelOnScreen } = await import("../../../channels/realtime/channel-on-screen");
 const { rememberConversation } = await import("./agent-conversations");
@@ -235,6 +236,15 @@ it("opens the channel that was asked for before the shell was there", async () =
   expect({ ...sessionStorage }).toEqual({});
   await waitFor(() => expect(shown(shell)).toBe("orders"));
   expect(shell.current.shell.selection.channel?.messageId).toBe("cmsg_1");
+});
+
+it("says so when a link leads to a channel that the user can't open, and stays", async () => {
+  render(createElement(ToastHost));
+  const shell = openShell();
+  const before = shown(shell);
+  emit("qor:select-channel", { slug: "secret" });
+  await screen.findByText(/^#secret could not be opened/);
+  expect(shown(shell)).toBe(before);
 });
 
 it("finds what was open before a screen without a shell, unless that asked for something else or nobody is signed in", async () => {

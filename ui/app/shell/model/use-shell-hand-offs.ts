@@ -2,6 +2,7 @@ import {
   type AgentConfig,
   ORCHESTRATOR_SLUG,
   recordOf,
+  showToast,
   textOf,
   useAppRailItems,
   usePlaceTaker,
@@ -35,7 +36,9 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
   usePlaceTaker("channel", ({ slug, ...jump }) => {
     // A task room that was just made is in no list yet.
     if (!lists.channels.rows?.some((channel) => channel.slug === slug)) lists.channels.reload();
-    void shell.openChannelBySlug(slug, jump);
+    void shell.openChannelBySlug(slug, jump).then((isThere) => {
+      if (!isThere) showToast(`#${slug} could not be opened. It may be gone, or not open to you.`);
+    });
   });
   usePlaceTaker("direct-message", ({ dm }) => {
     if (!isChannel(dm)) return;

@@ -115,14 +115,16 @@ export function useShellSelection(context: ShellContext) {
       if (isMember(channel)) latest.current.onChannelRead(channel.slug);
     };
 
-    const openChannelBySlug = async (slug: string, jump: ChannelJump = {}) => {
+    /** False for a channel that is not there or not for this user. */
+    const openChannelBySlug = async (slug: string, jump: ChannelJump = {}): Promise<boolean> => {
       const asked = selections.next();
       const fetched = await fetchChannel(slug);
       const listed = latest.current.known.find((other) => other.slug === slug);
       // Without a connection, what the sidebar shows opens all the same.
       const channel = fetched ?? listed;
-      if (!channel || asked !== selections.current()) return;
-      openChannel({ ...channel, peer_name: listed?.peer_name ?? channel.peer_name }, jump);
+      if (asked !== selections.current()) return true;
+      if (channel) openChannel({ ...channel, peer_name: listed?.peer_name ?? channel.peer_name }, jump);
+      return channel !== undefined;
     };
 
     const adoptHome = (slug: string) =>
