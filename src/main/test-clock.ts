@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { setTimeout as delay, setImmediate as nextTurn } from "node:timers/promises";
 import type { Clock, TimerHandle } from "./clock";
 
 /**
@@ -6,6 +6,8 @@ import type { Clock, TimerHandle } from "./clock";
  * in turns and not in milliseconds, a busy machine needs no more of them.
  */
 const QUIET_TURNS = 300;
+/** On a machine that is all busy the system itself needs a moment to carry something from one socket to the other. */
+const REST_EVERY = 100;
 
 /** Time that passes when the test says so, beside sockets and requests that are real. */
 export class TestClock implements Clock {
@@ -26,7 +28,7 @@ export class TestClock implements Clock {
   async pass(ms: number): Promise<void> {
     const end = this.time + ms;
     for (;;) {
-      for (let turn = 0; turn < QUIET_TURNS; turn++) await nextTurn();
+      for (let turn = 1; turn <= QUIET_TURNS; turn++) await (turn % REST_EVERY ? nextTurn() : delay(1));
       const [next] = [...this.timers].filter(([, { at }]) => at <= end).toSorted(([, a], [, b]) => a.at - b.at);
       if (!next) break;
       const [handle, { at, callback }] = next;
