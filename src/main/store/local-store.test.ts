@@ -175,6 +175,30 @@ describe("notification preferences", () => {
     expect(store.isChannelMuted("nowhere")).toBe(false);
   });
 
+  it("are each user's own on a computer that several use, and there again when they come back", () => {
+    open();
+    const signIn = (id: string) => store.setAuth("user_data", JSON.stringify({ id }));
+    const chosen = () => [
+      ...[store.getNotifPrefs().map(({ channel_slug }) => channel_slug), store.getDemotedAgents()],
+      ...[store.getDndSchedule().start_time, store.isNotificationsEnabled()],
+    ];
+    store.setChannelMuted("before-anybody", true);
+    signIn("leila");
+    store.setChannelMuted("suppliers", true, "Suppliers");
+    store.setAgentDemoted("scout", true);
+    store.setDndSchedule({ ...store.getDndSchedule(), start_time: "20:00" });
+    store.setNotificationsEnabled(false);
+    store.clearUserAuth();
+    signIn("ines");
+    expect([chosen(), store.isChannelMuted("suppliers")]).toEqual([[[], [], "22:00", true], false]);
+    store.setChannelMuted("office", true);
+    signIn("leila");
+    expect(chosen()).toEqual([["before-anybody", "suppliers"], ["scout"], "20:00", false]);
+    expect(store.getNotifPrefs()[1]).toMatchObject({ channel_name: "Suppliers", muted: 1, mention_only: 0 });
+    signIn("ines");
+    expect(chosen()).toEqual([["office"], [], "22:00", true]);
+  });
+
   it("remember demoted agents until they are promoted again", () => {
     open();
     store.setAgentDemoted("scout", true);
