@@ -50,16 +50,19 @@ export const LinkUnfurlCard = memo(function LinkUnfurlCard({ url }: LinkUnfurlCa
 
 function Unfurled({ url }: LinkUnfurlCardProps) {
   const [preview, setPreview] = useState(() => knownPreview(url));
+  /** Thousands of places that pulse while they wait for their turn would hold up the window. */
+  const [isAsked, setAsked] = useState(false);
   useEffect(() => {
     if (knownPreview(url) !== undefined) return;
     const leave = new AbortController();
-    void loadPreview(url, leave.signal).then((loaded) => {
+    void loadPreview(url, leave.signal, () => setAsked(true)).then((loaded) => {
       if (!leave.signal.aborted) setPreview(loaded);
     });
     return () => leave.abort();
   }, [url]);
 
   if (preview === undefined) {
+    if (!isAsked) return null;
     return (
       <div className="unfurl bones" aria-hidden="true">
         <span className="bone ui" style={{ "--w": "30%" }} />

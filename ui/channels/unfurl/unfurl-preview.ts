@@ -46,17 +46,25 @@ async function inTurn<T>(ask: () => Promise<T>): Promise<T> {
   }
 }
 
-async function askForPreview(url: string, signal: AbortSignal): Promise<UnfurlPreview | null> {
+async function askForPreview(url: string, signal: AbortSignal, onAsked: () => void): Promise<UnfurlPreview | null> {
   signal.throwIfAborted();
+  onAsked();
   const headers = { "Content-Type": "application/json" };
   const body = JSON.stringify({ url });
   const response = await fetchWithTimeout("/api/channels/unfurl", { method: "POST", headers, body, signal });
   return parsePreview(await response.json());
 }
 
-/** The preview of an address. A failure counts as none: the message still has its link. */
-export async function loadPreview(url: string, signal: AbortSignal): Promise<UnfurlPreview | null> {
-  const preview = await inTurn(() => askForPreview(url, signal)).catch(() => null);
+/**
+ * The preview of an address; `onAsked` hears when its turn has come. A failure counts as none: the message still has its
+ * link.
+ */
+export async function loadPreview(
+  url: string,
+  signal: AbortSignal,
+  onAsked: () => void,
+): Promise<UnfurlPreview | null> {
+  const preview = await inTurn(() => askForPreview(url, signal, onAsked)).catch(() => null);
   if (!signal.aborted) unfurlCache.set(url, preview);
   return preview;
 }

@@ -45,12 +45,13 @@ it("draws nothing where there is nothing to say", async () => {
   await waitFor(() => expect(container.childElementCount).toBe(0));
 });
 
-it("asks for few of many links at a time, and for none that has gone", async () => {
+it("asks for few of many links at a time, shows only these as loading, and asks for none that has gone", async () => {
   const asked = () => engine.requests.map(({ body }) => JSON.parse(body).url);
   const urls = Array.from({ length: 50 }, (_, place) => `https://example.com/log/${place}`);
   engine.answer(() => "hang");
   const log = render(urls.map((url) => <LinkUnfurlCard key={url} url={url} />));
   await waitFor(() => expect(asked()).toEqual(urls.slice(0, 4)));
+  expect(log.container.childElementCount).toBe(4);
   log.unmount();
   render(<LinkUnfurlCard url="https://example.com/next" />);
   await waitFor(() => expect(asked().slice(4)).toEqual(["https://example.com/next"]));
