@@ -92,6 +92,18 @@ test("a document's pages are drawn; one that cannot be drawn says so and can sti
   await open("art_two_pages");
   await page.waitForFunction(areBlack);
 
+  // Whoever zooms in to read small print finds it sharp.
+  const isSharp = (zoom: number) => {
+    const paper = document.querySelector<HTMLCanvasElement>("[role=dialog] canvas");
+    return paper !== null && Math.abs(paper.width / paper.clientWidth - zoom) < 0.05;
+  };
+  await page.waitForFunction(isSharp, {}, 1);
+  const zoom = { width: 0, height: 0, deviceScaleFactor: 0, mobile: false };
+  const session = await page.createCDPSession();
+  await session.send("Emulation.setDeviceMetricsOverride", { ...zoom, scale: 1.44 });
+  await page.waitForFunction(isSharp, {}, 1.44);
+  await session.detach();
+
   await open("art_damaged");
   await seesText(page, "Invalid PDF structure.");
   const saved = page.waitForResponse((answer) => answer.url().endsWith("/art_damaged/content"));

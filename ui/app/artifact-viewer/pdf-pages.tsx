@@ -10,6 +10,13 @@ const MOST_PAGES = 10_000;
 const SHAPE = { least: 0.2, most: 3 };
 const GAP = 12;
 
+/** Dots of the screen for a pixel of the page. The window's own zoom shows only in how much less fits into it. */
+function dotsByPixel(): number {
+  const zoom = outerWidth / innerWidth;
+  // The rest is the window's frame.
+  return devicePixelRatio * (zoom > 1.1 ? zoom : 1);
+}
+
 /** A document's pages as pictures: without its links, forms and scripts. */
 export function PdfPages({ file }: { file: Blob }) {
   const [opened, setOpened] = useState<OpenPdf | null>(null);
@@ -33,10 +40,18 @@ function Pages({ pdf }: { pdf: OpenPdf }) {
   // The others are fitted into the same room as the first.
   const shape = Math.min(SHAPE.most, Math.max(SHAPE.least, pdf.height / pdf.width));
   const frame = useRef<HTMLDivElement>(null);
-  const [width, setWidth] = useState(0);
+  const [{ width, dots }, setSize] = useState({ width: 0, dots: 1 });
   useLayoutEffect(() => {
     const { current } = frame;
-    return current ? watchSize(current, () => setWidth(current.clientWidth)) : undefined;
+    if (!current) return;
+    const measure = () => setSize({ width: current.clientWidth, dots: dotsByPixel() });
+    const stop = watchSize(current, measure);
+    // Zooming may leave the width as it was.
+    window.addEventListener("resize", measure);
+    return () => {
+      stop();
+      window.removeEventListener("resize", measure);
+    };
   }, []);
   const height = Math.round(width * shape);
   const virtual = useVirtualizer({
@@ -55,7 +70,7 @@ function Pages({ pdf }: { pdf: OpenPdf }) {
       <div ref={frame} className="pdf-pages" style={{ height: virtual.getTotalSize() }}>
         {virtual.getVirtualItems().map(({ index, start }) => (
           <div key={index} className="pdf-page" style={{ height, top: start }}>
-            <PdfPage key={width} pdf={pdf} number={index + 1} room={{ width, height }} />
+            <PdfPage key={width} pdf={pdf} number={index + 1} room={{ width, height, dots }} />
           </div>
         ))}
       </div>
@@ -71,10 +86,10 @@ function Pages({ pdf }: { pdf: OpenPdf }) {
 interface PdfPageProps {
   pdf: OpenPdf;
   number: number;
-  room: { width: number; height: number };
+  room: { width: number; height: number; dots: number };
 }
 
-function PdfPage({ pdf, number, room: { width, height } }: PdfPageProps) {
+function PdfPage({ pdf, number, room: { width, height, dots } }: PdfPageProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [isDamaged, setDamaged] = useState(false);
 
@@ -83,19 +98,19 @@ function PdfPage({ pdf, number, room: { width, height } }: PdfPageProps) {
     if (!paper) return;
     const leave = new AbortController();
     const { signal } = leave;
-    const room = { width: width * devicePixelRatio, height: height * devicePixelRatio };
+    const room = { width: width * dots, height: height * dots };
     pdf.paint(number, room, signal).then(
       (picture) => {
         if (signal.aborted) return;
         paper.width = picture.width;
         paper.height = picture.height;
-        paper.style.width = `${picture.width / devicePixelRatio}px`;
+        paper.style.width = `${picture.width / dots}px`;
         paper.getContext("2d")?.putImageData(picture, 0, 0);
       },
       () => signal.aborted || setDamaged(true),
     );
     return () => leave.abort();
-  }, [pdf, number, width, height]);
+  }, [pdf, number, width, height, dots]);
 
   if (isDamaged) return <p className="meta">Page {number} cannot be shown.</p>;
   return <canvas ref={canvas} role="img" aria-label={`Page ${number} of ${pdf.pages}`} />;
