@@ -29,8 +29,10 @@ export function openEventStream(
     "Cache-Control": "no-store",
   });
   raw.write(": open\n\n");
+  // The reader may have left while the request waited for its turn.
+  const onClose = (task: () => void) => void (raw.closed ? task() : raw.on("close", task));
   const beat = setInterval(() => raw.write(": still here\n\n"), quietSeconds * 1000);
-  raw.on("close", () => clearInterval(beat));
+  onClose(() => clearInterval(beat));
   const send = (event: object) => {
     // What is told after the end would end the whole engine.
     if (raw.writableEnded) return;
@@ -43,6 +45,6 @@ export function openEventStream(
       if (last) send(last);
       raw.end(endMark && `data: ${endMark}\n\n`);
     },
-    onClose: (task) => raw.on("close", task),
+    onClose,
   };
 }

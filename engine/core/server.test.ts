@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { connect, type Socket } from "node:net";
 import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { openEventStream } from "./event-stream";
 import { createApp } from "./server";
 
 const rows = Array.from({ length: 2000 }, (_, number) => ({
@@ -95,4 +96,23 @@ it("ends the connection that is longest behind when bodies that never end fill t
     expect((await fetch(`${address}/word`, { method: "POST", body })).status).toBe(200);
   await ended;
   expect(begun[1]?.destroyed).toBe(false);
+});
+
+it("a stream whose reader left before it began is closed from the start", async () => {
+  const app = createApp();
+  const closed = new Promise<void>((resolve) => {
+    app.get("/events", async (_, reply) => {
+      await once(reply.raw, "close");
+      openEventStream(reply).onClose(resolve);
+      return reply;
+    });
+  });
+  const address = await app.listen({ port: 0, host: "127.0.0.1" });
+  onTestFinished(() => void app.close());
+  const begun = once(app.server, "request");
+  const socket = connect(Number(new URL(address).port), "127.0.0.1");
+  socket.write("GET /events HTTP/1.1\r\nHost: a\r\n\r\n");
+  await begun;
+  socket.destroy();
+  await closed;
 });
