@@ -1,4 +1,4 @@
-import { Allowance } from "../core/allowance";
+import { Allowance } from "../core/limits/allowance";
 import { Refusal } from "../core/refusal";
 
 /** More than anybody mistypes, and far too few to find a password with. */

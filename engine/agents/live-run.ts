@@ -44,7 +44,7 @@ interface CallOptions {
 }
 
 /** About how many tokens a text takes. */
-export const tokensIn = (text: string): number => Math.ceil(text.length / 4);
+const tokensIn = (text: string): number => Math.ceil(text.length / 4);
 
 /** A run under way. What the agent does is written down step by step, wherever its words go. */
 export class LiveRun {

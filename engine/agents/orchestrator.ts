@@ -24,7 +24,7 @@ const stemsOf = (text: string): Set<string> =>
 const stemOf = (word: string) => word.slice(0, 5);
 
 /** Those who look after what a text speaks of, the best first. */
-export function agentsFor(
+function agentsFor(
   text: string,
   agents: readonly Pick<Agent, "id" | "description" | "suggested_prompts">[],
   most: number,

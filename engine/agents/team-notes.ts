@@ -32,7 +32,7 @@ interface Proposal extends Pick<TeamNote, "id" | "category" | "content" | "sourc
 const mostNotes = 200;
 const days = 24 * 60 * 60_000;
 
-export const teamNotes = (store: Store) => recordsOf<TeamNote>(store, "team_note");
+const teamNotes = (store: Store) => recordsOf<TeamNote>(store, "team_note");
 const proposalsIn = (store: Store) => recordsOf<Proposal>(store, "team_note_proposal");
 
 export const teamNoteTools: Record<string, Tool> = {

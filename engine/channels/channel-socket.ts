@@ -1,7 +1,7 @@
 import type { WebSocket } from "ws";
 import { z } from "zod";
-import { Allowance } from "../core/allowance";
 import type { Api } from "../core/api";
+import { Allowance } from "../core/limits/allowance";
 import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";

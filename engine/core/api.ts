@@ -1,12 +1,12 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { z } from "zod";
 import type { People, Person } from "../people/people";
-import { BodyRoom } from "./body-room";
-import type { Effort } from "./effort";
+import { BodyRoom } from "./limits/body-room";
+import type { Effort } from "./limits/effort";
+import { OneByOne } from "./limits/one-by-one";
 import { notAllowed, Refusal, signedOut } from "./refusal";
 import { largestBody } from "./server";
 import { isExpired, type Tokens } from "./tokens";
-import { Turns } from "./turns";
 
 /** The names that a path like "/api/channels/:slug" holds. */
 type Names<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
@@ -86,7 +86,7 @@ function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Pers
 export function createApi(app: FastifyInstance, tokens: Tokens, people: People, effort: Effort): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
   const room = new BodyRoom();
-  const turns = new Turns();
+  const oneByOne = new OneByOne();
 
   function register<Kind extends Call>(
     check: ((request: FastifyRequest) => void) | null,
@@ -109,7 +109,7 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
         },
         handler: async (request, reply) => {
           const caller = callers.get(request);
-          await turns.take(caller?.id ?? route);
+          await oneByOne.next(caller?.id ?? route);
           // Nobody reads it any more. What was to be changed is changed all the same.
           if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
           if (caller) effort.refuseBusy(caller.id);

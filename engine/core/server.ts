@@ -4,9 +4,9 @@ import type { Duplex } from "node:stream";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
-import { lengthOf } from "./body-room";
+import { lengthOf } from "./limits/body-room";
+import { SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
-import { SlowConnections } from "./slow-connections";
 
 /** Pages come from another origin, from a file even, and see of an answer only what these lines allow. */
 export const crossOriginHeaders = {

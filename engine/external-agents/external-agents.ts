@@ -33,7 +33,7 @@ export interface NewExternalAgent {
 /** A credential that the answer to one request shows, and no other ever will. */
 export type OneTimeCredential = { secret: string } | { replyToken: string };
 
-export const routineChecks = ["flag", "key_readable", "url_allowed", "public_url_set"] as const;
+const routineChecks = ["flag", "key_readable", "url_allowed", "public_url_set"] as const;
 
 /** A handle under which everybody would be mentioned is none for an agent. */
 const takenSlugs = new Set(["channel", "here", "everyone"]);

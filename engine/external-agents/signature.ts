@@ -2,7 +2,7 @@ import { createHmac } from "node:crypto";
 import { sameText } from "../core/passwords";
 
 /** Older requests may be somebody's recording. Clocks differ by less. */
-export const freshSeconds = 300;
+const freshSeconds = 300;
 
 const timestampHeader = "x-webhook-timestamp";
 const signatureHeader = "x-webhook-signature";

@@ -32,7 +32,7 @@ export const capabilities = [
 export const defaultCapability = "research";
 
 /** What a task needs, by its own words. */
-export const capabilityFor = (text: string): string =>
+const capabilityFor = (text: string): string =>
   capabilities.toReversed().find(({ words }) => words.test(text))?.capability ?? defaultCapability;
 
 const nameOf = (capability: string) => capabilities.find((known) => known.capability === capability);

@@ -51,7 +51,7 @@ function childView(engine: Engine, task: MissionTask) {
 }
 
 /** A mission as the pages read it. */
-export function missionView(engine: Engine, mission: Mission) {
+function missionView(engine: Engine, mission: Mission) {
   const { tasks, waits, criteria } = mission;
   const { status, reason } = statusOf(mission);
   const count = (task: MissionTask) => engine.missions.artifactsOf(task).length;

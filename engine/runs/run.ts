@@ -74,7 +74,7 @@ export interface RunStep {
   output_text?: string;
 }
 
-export const endedStatuses: RunStatus[] = ["completed", "failed", "timeout", "canceled", "handoff"];
+const endedStatuses: RunStatus[] = ["completed", "failed", "timeout", "canceled", "handoff"];
 export const hasEnded = ({ status }: Pick<Run, "status">): boolean => endedStatuses.includes(status);
 
 /** Whether somebody still works on it, or has to answer. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
-import { Allowance } from "../core/allowance";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { Allowance } from "../core/limits/allowance";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";

@@ -9,7 +9,7 @@ export interface WindowsAcl {
 
 export const ACL_TOOL_OPTIONS = { windowsHide: true, encoding: "utf8", timeout: 10_000 } as const;
 
-export class WindowsAclError extends Error {
+class WindowsAclError extends Error {
   constructor(
     message: string,
     readonly code: "WINDOWS_ACL_FAILED" | "WINDOWS_ACL_IDENTITY_UNAVAILABLE",

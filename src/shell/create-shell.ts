@@ -1,4 +1,3 @@
-import { writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { diskTrouble } from "../shared/disk-trouble";
@@ -9,14 +8,13 @@ import { BrowserProcess } from "./browser/browser-process";
 import { type BridgeRequest, letFail } from "./browser/live-page";
 import { askFolder, askOpenPath, askSavePath } from "./drawn/file-dialogs";
 import { Panels } from "./drawn/panels";
-import { writePicture, writeText } from "./drawn/write-clipboard";
 import { createKeychain, fileKeyStore, systemKeyStore } from "./keychain";
+import { PageCopies } from "./page-copies";
 import { PageMenus } from "./page-menus";
 import { takePicture } from "./picture";
 import { RequestRegistry } from "./requests";
 import { type AppParts, DesktopApp } from "./shell-app";
 import { PRODUCT_NAME, readSettings, type ShellOptions } from "./shell-settings";
-import { writeSystemClipboard } from "./system/clipboard";
 import { absentDesktop, type DesktopServices } from "./system/desktop-services";
 import { helperDesktop } from "./system/helper-desktop";
 import { linuxDesktop } from "./system/linux/linux-desktop";
@@ -24,14 +22,14 @@ import { openExternal } from "./system/open-external";
 import { registerScheme } from "./system/register-scheme";
 import { readShortcutLink, writeShortcutLink } from "./system/shortcut-link";
 import { Theme } from "./theme";
-import type { MenuItem, RequestEvent, Shell, ShellPage, ShellWindow } from "./types";
+import type { MenuItem, RequestEvent, Shell } from "./types";
 import { createUpdateClient } from "./update-client";
 import { Partitions } from "./views/partitions";
 import { WebView } from "./views/web-view";
 import { DesktopWindow, type WindowSurroundings } from "./windows/desktop-window";
 import { openDevTools } from "./windows/dev-tools";
+import { OpenWindows } from "./windows/open-windows";
 import type { PageBearer } from "./windows/page-guard";
-import { proposedName, readResource } from "./windows/page-resources";
 
 const THEME_PATIENCE_MS = 500;
 /** What the system needs to show a notification of a program that then ends. */
@@ -41,7 +39,7 @@ const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
 /** The desktop that the host runs on. Nothing is shown before the first window is. */
 export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN): Shell {
   const settings = readSettings(options);
-  const open = new Set<DesktopWindow>();
+  const windows = new OpenWindows();
   /** Of the client's own pages. */
   const ownViews = new Set<WebView>();
   const requests = new RequestRegistry();
@@ -53,16 +51,11 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     told.add(sentence);
   };
 
-  const own = (window: ShellWindow | null | undefined) => [...open].find((known) => known === window) ?? null;
-  const ofPage = (page: ShellPage) => [...open].find((window) => window.page === page) ?? null;
-  const focused = () => [...open].find((window) => window.isFocused()) ?? null;
-  const front = () => focused() ?? [...open].find((window) => window.isVisible()) ?? null;
-
   const browser = new BrowserProcess(
     {
       ...browserSettings(settings),
       isDark: () => theme.isDark(),
-      onPopup: (openerId, url) => [...open].find(({ opened }) => opened?.targetId === openerId)?.popupAsked(url),
+      onPopup: (openerId, url) => windows.first(({ opened }) => opened?.targetId === openerId)?.popupAsked(url),
       // The Dock shows the browser's icon, and a click on it asks for a window.
       onBlankWindow: () => process.platform === "darwin" && app.activate(),
     },
@@ -72,7 +65,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     browserPath: settings.browserPath,
     engineKey: settings.engineKey,
     isDark: () => theme.isDark(),
-    pixelRatio: () => Math.max(1, ...[...open].map((window) => window.pixelRatio)),
+    pixelRatio: () => Math.max(1, ...[...windows].map((window) => window.pixelRatio)),
   });
   const appParts: AppParts = {
     browserVersion: () => browser.version,
@@ -92,14 +85,19 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     cacheFolder: join(settings.userData, "updates"),
     quit: () => app.quit(),
   });
-  const panels = new Panels(browser, () => theme.isDark(), front);
+  const panels = new Panels(
+    browser,
+    () => theme.isDark(),
+    () => windows.front(),
+  );
   const menus = new PageMenus(panels, () => app.quit());
   const services = desktopServices();
+  const copies = new PageCopies({ windows, panels, menus, downloads: () => app.folder("downloads"), notice });
 
   function desktopServices(): DesktopServices {
     const { isHeadless, desktopBus } = settings;
     if (isHeadless && !desktopBus) return absentDesktop();
-    const choose = (item: MenuItem) => menus.run(item, front());
+    const choose = (item: MenuItem) => menus.run(item, windows.front());
     if (process.platform !== "linux") return helperDesktop({ notice, choose, browserPid: () => browser.pid });
     const systemIsDark = (isDark: boolean) => theme.setSystemDark(isDark);
     const env = desktopBus ? { DBUS_SESSION_BUS_ADDRESS: desktopBus } : (options.env ?? process.env);
@@ -114,27 +112,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     try {
       answer({ value: await requests.answer(event, channel, args) });
     } catch (error) {
-      answer({ error: error instanceof Error ? error.message : String(error) });
-    }
-  }
-
-  async function saveDownload(window: DesktopWindow, url: string): Promise<void> {
-    if (!window.opened) return;
-    try {
-      const { bytes, mimeType } = await readResource(window.opened.live, url);
-      const proposed = join(app.folder("downloads"), proposedName(url, mimeType));
-      const path = await panels.converse(window, (ask) => askSavePath(ask, proposed, []));
-      if (path) await writeFile(path, bytes);
-    } catch (error) {
-      const detail = error instanceof Error ? error.message : String(error);
-      const box = {
-        type: "error" as const,
-        title: "Save as",
-        message: "The file was not saved.",
-        detail,
-        buttons: ["OK"],
-      };
-      await panels.messageBox(box, window);
+      answer({ error: messageOf(error) });
     }
   }
 
@@ -148,25 +126,6 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     }
   }
 
-  async function copyImage(page: ShellPage, x: number, y: number): Promise<void> {
-    const opened = ofPage(page)?.opened;
-    const url = menus.pictureAt(page, x, y);
-    if (!opened || !url) return;
-    const { bytes, mimeType } = await readResource(opened.live, url);
-    await opened.world.run(writePicture, `data:${mimeType};base64,${bytes.toString("base64")}`);
-  }
-
-  async function copyText(text: string): Promise<void> {
-    const world = focused()?.opened?.world;
-    const isWritten =
-      world &&
-      (await world.run(writeText, text).then(
-        () => true,
-        () => false,
-      ));
-    if (!isWritten && !(await writeSystemClipboard(text))) notice("Nothing on this system takes the copied text.");
-  }
-
   const around: WindowSurroundings = {
     browser,
     pageConstants: settings.pageConstants,
@@ -177,7 +136,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       await theme.adopt(live);
     },
     bearerFor: (window) => (window.kind === "main" ? bearer : null),
-    saveDownload,
+    saveDownload: (window, url) => copies.save(window, url),
     openDevTools(targetId) {
       if (!settings.isHeadless) letFail(browser.session().then((root) => root && openDevTools(root, targetId)));
     },
@@ -197,8 +156,8 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       if (!browser.version) setTimeout(() => app.quit(1), FAREWELL_MS);
     },
     changed() {
-      for (const window of open) if (window.isDestroyed()) open.delete(window);
-      if (!front()) app.allWindowsClosed();
+      windows.dropDestroyed();
+      if (!windows.front()) app.allWindowsClosed();
     },
   };
 
@@ -215,14 +174,14 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
           void showPicture(window, settings.picture);
         });
       }
-      open.add(window);
+      windows.add(window);
       return window;
     },
     createView(viewOptions) {
       const view = new WebView(viewOptions, {
         browser: partitions.browserOf(viewOptions.partition),
-        own,
-        copyText: (text) => void copyText(text),
+        own: (window) => windows.own(window),
+        copyText: (text) => void copies.copyText(text),
         downloads: () => app.folder("downloads"),
         askFile: (over) =>
           panels.converse(over, (ask) => askOpenPath(ask, `A file for ${viewOptions.label}`, app.folder("home"))),
@@ -242,26 +201,28 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       return view;
     },
     cookies: (partition) => partitions.cookies(partition),
-    windows: () => [...open],
+    windows: () => [...windows],
     everyPage: {
-      isDestroyed: () => !open.size,
+      isDestroyed: () => !windows.size,
       send(channel, ...args) {
         const push = new Push(channel, args);
-        for (const { page } of [...open, ...ownViews]) page.take(push);
+        for (const { page } of [...windows, ...ownViews]) page.take(push);
       },
     },
-    focusedWindow: focused,
-    windowOf: ofPage,
-    showMessageBox: (box, over) => panels.messageBox(box, own(over)),
+    focusedWindow: () => windows.focused(),
+    windowOf: (page) => windows.ofPage(page),
+    showMessageBox: (box, over) => panels.messageBox(box, windows.own(over)),
     showSaveDialog: ({ defaultPath, filters }, over) =>
-      panels.converse(own(over), (ask) => askSavePath(ask, resolve(app.folder("downloads"), defaultPath), filters)),
+      panels.converse(windows.own(over), (ask) =>
+        askSavePath(ask, resolve(app.folder("downloads"), defaultPath), filters),
+      ),
     showFolderDialog: ({ title }, over) =>
-      panels.converse(own(over), (ask) => askFolder(ask, title, app.folder("home"))),
+      panels.converse(windows.own(over), (ask) => askFolder(ask, title, app.folder("home"))),
     setApplicationMenu: (menu) => menus.setApplicationMenu(menu),
-    popupMenu: (items, { window, x, y }) => menus.popup(items, own(window) ?? front(), { x, y }),
+    popupMenu: (items, { window, x, y }) => menus.popup(items, windows.own(window) ?? windows.front(), { x, y }),
     onContextMenu: (listener) => menus.onContextMenu(listener),
-    copyImageAt: (page, x, y) => void copyImage(page, x, y).catch(() => notice("A picture could not be copied.")),
-    writeClipboardText: (text) => void copyText(text),
+    copyImageAt: (page, x, y) => void copies.copyImage(page, x, y),
+    writeClipboardText: (text) => void copies.copyText(text),
     openExternal,
     createTray: (icon) => services.createTray(icon),
     notify: (notification) => services.notify(notification),
@@ -271,10 +232,10 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       unregisterAll: () => services.unregisterShortcuts(),
     },
     keychain: createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore()),
-    workAreaAt: () => [...open].find(({ workArea }) => workArea)?.workArea ?? ANY_SCREEN,
+    workAreaAt: () => windows.first(({ workArea }) => workArea !== null)?.workArea ?? ANY_SCREEN,
     clearPartition: (partition) => partitions.clear(partition),
     async forgetPages() {
-      const sessions = [...open].flatMap(({ opened }) => (opened ? [opened.live.session] : []));
+      const sessions = [...windows].flatMap(({ opened }) => (opened ? [opened.live.session] : []));
       await Promise.all([
         sessions[0]?.send("Network.clearBrowserCache"),
         ...sessions.map((session) => session.send("Page.resetNavigationHistory")),
@@ -286,7 +247,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     updates,
     setPageBearer(below) {
       bearer = below;
-      for (const window of open)
+      for (const window of windows)
         if (window.kind === "main") letFail(window.opened?.guard.setBearer(below) ?? Promise.resolve());
     },
   };

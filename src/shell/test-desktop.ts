@@ -138,7 +138,7 @@ export class TestTray implements Tray {
 }
 
 /** The application object of a launch that a test plays through. */
-export class TestApp extends Listeners implements ShellApp {
+class TestApp extends Listeners implements ShellApp {
   readonly isPackaged = false;
   readonly version = "1.5.0";
   readonly componentVersions = { shell: "1.5.0", runtime: "20", browser: "150" };

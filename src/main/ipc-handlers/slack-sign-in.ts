@@ -45,7 +45,7 @@ export async function startSlackSignIn(): Promise<AuthResult> {
 }
 
 /** The address goes to the system's browser: another scheme would open a file or start a program. */
-export function isAuthorizationPage(address: unknown, engineUrl = ENGINE_URL): address is string {
+function isAuthorizationPage(address: unknown, engineUrl = ENGINE_URL): address is string {
   if (typeof address !== "string" || !URL.canParse(address)) return false;
   const { protocol, username, password } = new URL(address);
   const secure = protocol === "https:" || (protocol === "http:" && engineUrl.startsWith("http:"));

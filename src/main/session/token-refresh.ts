@@ -63,7 +63,7 @@ export function scheduleTokenRefresh(getMainWindow: GetMainWindow): void {
   schedule(getMainWindow, { justRenewed: false });
 }
 
-export function stopTokenRefresh(): void {
+function stopTokenRefresh(): void {
   clearTimeout(refreshTimer);
   refreshGeneration += 1;
 }

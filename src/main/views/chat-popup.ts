@@ -14,7 +14,7 @@ const GAP = 16;
 const OK = { ok: true } as const;
 
 /** In the lower right corner, and never off the left or upper edge. */
-export const popupPlace = (content: { width: number; height: number }) => ({
+const popupPlace = (content: { width: number; height: number }) => ({
   x: Math.max(0, content.width - SIZE.width - GAP),
   y: Math.max(0, content.height - SIZE.height - GAP),
   ...SIZE,

@@ -22,7 +22,7 @@ const cookie = createAppTokenCookie({
  * Hands the user's own gateway token to the control page, under the key where that looks for it. No other origin gets it,
  * and no frame inside the page.
  */
-export function seedScript(base: string, token: string): string {
+function seedScript(base: string, token: string): string {
   if (!token) return "";
   return `if (window === window.top && location.origin === ${JSON.stringify(base)}) try {
     const scheme = location.protocol === "https:" ? "wss:" : "ws:";

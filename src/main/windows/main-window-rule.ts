@@ -9,7 +9,7 @@ export function liveMainWindow(getMainWindow: GetMainWindow): ShellWindow | null
 }
 
 /** The tray popover and the chat widgets show the same pages with the same bridge, so only the sender's identity counts. */
-export function isFromMainWindow(event: RequestEvent, getMainWindow: GetMainWindow): boolean {
+function isFromMainWindow(event: RequestEvent, getMainWindow: GetMainWindow): boolean {
   return event.page === liveMainWindow(getMainWindow)?.page;
 }
 

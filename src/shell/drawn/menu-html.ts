@@ -26,7 +26,7 @@ export function menuLabel(item: MenuItem): string {
   return item.label ?? (item.role ? ROLES[item.role].label : "");
 }
 
-export function menuAccelerator(item: MenuItem): string | undefined {
+function menuAccelerator(item: MenuItem): string | undefined {
   return item.accelerator ?? (item.role && ROLES[item.role].hint);
 }
 

@@ -5,10 +5,11 @@ import {
   EmptyState,
   Icon,
   ListStates,
-  parseEngineTime,
+  LOCAL_DATE,
   StateLabel,
   safePath,
   type Tone,
+  timeText,
 } from "@core";
 import { Brain, Check, Pencil, ShieldCheck, TriangleAlert } from "lucide-react";
 import { type ReactNode, useState } from "react";
@@ -155,10 +156,7 @@ const RISK_TONES: Record<string, Tone> = {
 export const riskClassTone = (riskClass: string): Tone | undefined =>
   Object.hasOwn(RISK_TONES, riskClass) ? RISK_TONES[riskClass] : undefined;
 
-function dateOf(value: unknown): string {
-  const time = parseEngineTime(shown(value));
-  return time === null ? "" : new Date(time).toLocaleDateString();
-}
+const dateOf = (value: unknown): string => timeText(LOCAL_DATE, shown(value));
 
 const fact = (value: unknown) => Boolean(value) && <StateLabel>{shown(value)}</StateLabel>;
 

@@ -2,7 +2,7 @@ import { isRecord } from "@shared/is-record";
 
 export const SECRET_ARG_KEY_PATTERN =
   /token|secret|password|passwd|api[_-]?key|authorization|auth|bearer|credential|private[_-]?key/i;
-export const REDACTED = "••• redacted •••";
+const REDACTED = "••• redacted •••";
 
 /** A copy in which the values of telling keys are hidden, however deep they lie. */
 export function redactSecretArgs(value: unknown): unknown {

@@ -1,12 +1,12 @@
-import { Busy, Button, thenWriteOn, useNow } from "@core";
+import { Busy, Button, thenWriteOn } from "@core";
 import { type ReactNode, useContext, useEffect, useState } from "react";
 import { stopTurn } from "../chat/stop-turn";
-import { type ThreadMessage, useChatThread } from "../chat-thread";
-import { announceComingApprovals, RestoredPendingItems, usePendingConversationItems } from "../pending";
+import type { ThreadMessage } from "../chat-thread";
+import { announceComingApprovals, RestoredPendingItems } from "../pending";
 import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
 import { useLateReply } from "./use-host-reply";
+import { useWaitingAgent } from "./use-waiting-agent";
 
-const LOOKS_EVERY_MS = 10_000;
 /** What has no answer for longer may never get one. */
 const WAITS_MS = 5 * 60_000;
 
@@ -23,25 +23,19 @@ interface AwaitedReplyProps {
  */
 export function AwaitedReply({ message, children }: AwaitedReplyProps) {
   const { id, createdAt } = message;
-  const thread = useChatThread();
   const { name, slug } = useContext(ChatAgentContext);
   const conversationId = useContext(ChatConversationIdContext);
   const [isStopped, setStopped] = useState(false);
-  const now = useNow(LOOKS_EVERY_MS);
   useEffect(() => {
     if (conversationId) announceComingApprovals(conversationId);
   }, [conversationId]);
-  // Each look is a read of its own: the agent may have asked only now.
-  const { isHeld, approvals, asks, answerAsk } = usePendingConversationItems(true, conversationId, `${id} ${now}`, {
-    messages: () => thread.state.getState().messages,
-    send: (text) => thread.append(text),
-  });
+  const { isHeld, hasCards, now, cards } = useWaitingAgent(id, true, true);
   useLateReply(true, isHeld);
 
-  if (approvals.length + asks.length > 0)
+  if (hasCards)
     return (
       <div className="awaited">
-        <RestoredPendingItems approvals={approvals} asks={asks} agentSlug={slug} onAnswer={answerAsk} reopened />
+        <RestoredPendingItems {...cards} reopened />
       </div>
     );
   if (isStopped || now - createdAt > WAITS_MS) return children;

@@ -1,15 +1,14 @@
-import { Button, Icon, useNow } from "@core";
+import { Button, Icon } from "@core";
 import { CircleAlert, RotateCw } from "lucide-react";
 import { type ReactNode, useContext, useMemo, useState } from "react";
 import { CUT_OFF, type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
-import { RestoredPendingItems, usePendingConversationItems } from "../pending";
+import { RestoredPendingItems } from "../pending";
 import { sendFailureText } from "../tool-calls";
 import { WaitingLine } from "./awaited-reply";
-import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
+import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply, useRestoreDraftOnce } from "./use-host-reply";
-
-const LOOKS_EVERY_MS = 10_000;
+import { useWaitingAgent } from "./use-waiting-agent";
 
 export interface TurnFooterProps {
   message: ThreadMessage;
@@ -23,27 +22,18 @@ export interface TurnFooterProps {
 export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const { status, id, key, stored } = message;
   const thread = useChatThread();
-  const { id: agentId, name, slug } = useContext(ChatAgentContext);
-  const conversationId = useContext(ChatConversationIdContext);
+  const { id: agentId, name } = useContext(ChatAgentContext);
   const error = status.type === "failed" ? status.error : null;
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
   const isCutOff = error === CUT_OFF && isLast;
-  // The agent goes on, and may ask only later.
-  const now = useNow(LOOKS_EVERY_MS, isCutOff);
-  const look = isCutOff ? `${id} ${now}` : id;
-  const pending = usePendingConversationItems((error !== null || stored === true) && isLast, conversationId, look, {
-    messages: () => thread.state.getState().messages,
-    send: (text) => thread.append(text),
-  });
-  const { isHeld, approvals, asks, answerAsk } = pending;
+  const { isHeld, hasCards, cards } = useWaitingAgent(id, (error !== null || stored === true) && isLast, isCutOff);
   useLateReply((host?.pollForReply === true && isLast) || isCutOff, isCutOff && isHeld);
-  const isRestored = approvals.length + asks.length > 0;
   // Whoever has been asked knows that the agent is at work, and must not have it begin once more.
   const [hasAsked, setAsked] = useState(false);
   if (!hasAsked && isCutOff && isHeld) setAsked(true);
-  const isAtWork = isCutOff && hasAsked && !isRestored;
-  const retry = !isRestored && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
+  const isAtWork = isCutOff && hasAsked && !hasCards;
+  const retry = !hasCards && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   return (
     <>
       {host && <DedicatedHostNotice view={host} agentId={agentId} retry={retry} />}
@@ -51,13 +41,7 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
         <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
       )}
       {isAtWork && !isHeld && <WaitingLine name={name} />}
-      <RestoredPendingItems
-        approvals={approvals}
-        asks={asks}
-        agentSlug={slug}
-        onAnswer={answerAsk}
-        reopened={error === null}
-      />
+      <RestoredPendingItems {...cards} reopened={error === null} />
     </>
   );
 }

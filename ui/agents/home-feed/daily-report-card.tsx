@@ -31,7 +31,7 @@ const SECTIONS: readonly { kind: DutyReportItemKind; title: string; icon: Lucide
   { kind: "completed_run", title: "Completed", icon: CircleCheck, tone: "ok" },
 ];
 
-export function reportSummary({ failed, waiting, completed }: DutyReport["counts"]): string {
+function reportSummary({ failed, waiting, completed }: DutyReport["counts"]): string {
   const counts = { failed, waiting, completed };
   const parts = Object.entries(counts).flatMap(([name, count]) => (count > 0 ? [`${count} ${name}`] : []));
   return parts.join(" · ") || "Nothing to report";

@@ -12,7 +12,7 @@ export interface FormField {
   options?: { value: string; label: string }[];
 }
 
-export function formFields(elements: readonly BlockElement[]): FormField[] {
+function formFields(elements: readonly BlockElement[]): FormField[] {
   const fields: FormField[] = [];
   let choice: FormField | null = null;
   for (const { type, attributes } of elements) {

@@ -2,7 +2,7 @@ import { stripControlChars } from "@core";
 import { isRecord } from "@shared/is-record";
 import { asRecords, type Fields, integerIn } from "./read-run-fields";
 
-export const RUN_PHASES = [
+const RUN_PHASES = [
   "planning",
   "researching",
   "editing",

@@ -67,3 +67,8 @@ it.each([
 ])("takes %s for one text, whose marks are costly together", (_, start, line) => {
   expect(markdownPieces(start + line.repeat(1100)).map(({ plain }) => plain)).toEqual([true]);
 });
+
+it("shows the very piece as it was written that costs too much", () => {
+  const pieces = markdownPieces(`${words}\n\n${"이 a ".repeat(600)}`);
+  expect(pieces.map(({ plain }) => plain)).toEqual([false, true]);
+});

@@ -10,7 +10,7 @@ export interface ListedPlace {
 }
 
 /** The host passes on what the engine has said. */
-export const parsePlaces = (list: unknown): ListedPlace[] =>
+const parsePlaces = (list: unknown): ListedPlace[] =>
   listOf(list).flatMap((entry) => {
     const { slug: listed, name, peer_id, peer_name } = recordOf(entry);
     const slug = textOf(listed);

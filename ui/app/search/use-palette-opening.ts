@@ -2,10 +2,10 @@ import { onPlaceLeft } from "@core";
 import { useCallback, useEffect, useLayoutEffect, useState } from "react";
 
 /** Shows the search over everything, wherever the user is. */
-export const OPEN_PALETTE_EVENT = "qor:open-palette";
+const OPEN_PALETTE_EVENT = "qor:open-palette";
 
 /** Ctrl or Cmd with K. */
-export const isPaletteShortcut = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+const isPaletteShortcut = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   (ctrlKey || metaKey) && !altKey && key.toLowerCase() === "k";
 
 /** Whether the search is open. It gives the focus back to what had it before. */

@@ -1,23 +1,14 @@
-import { DialogLine, Field, FormDialog, invalidate, TextArea, useKeptText } from "@core";
+import { DialogLine, Field, FormDialog, invalidate, TextArea, useKeptTexts } from "@core";
 import { AtSign, PencilLine, Text } from "lucide-react";
 import { MAILS, sendMail } from "./mail-rest";
 
+const EMPTY = { to: "", subject: "", text: "" };
+
 /** A letter to another mailbox of the team. It ends with its dialog, but not with the program. */
 export function ComposeMail({ from, onClose }: { from: string; onClose: () => void }) {
-  const written = {
-    to: useKeptText(`letter-to:${from}`),
-    subject: useKeptText(`letter-subject:${from}`),
-    text: useKeptText(`letter:${from}`),
-  };
-  const draft = { to: written.to[0], subject: written.subject[0], text: written.text[0] };
-  const field = (key: keyof typeof written, label: string) => ({
-    "aria-label": label,
-    placeholder: label,
-    value: draft[key],
-    onChange: (event: React.ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => written[key][1](event.target.value),
-  });
+  const { fields: draft, field, clear } = useKeptTexts(`new-letter:${from}`, EMPTY);
   const close = () => {
-    for (const [, write] of Object.values(written)) write("");
+    clear();
     onClose();
   };
   return (
@@ -32,13 +23,13 @@ export function ComposeMail({ from, onClose }: { from: string; onClose: () => vo
       onClose={close}
     >
       <DialogLine icon={AtSign}>
-        <Field type="email" required data-autofocus="" {...field("to", "To")} />
+        <Field type="email" required data-autofocus="" aria-label="To" placeholder="To" {...field("to")} />
       </DialogLine>
       <DialogLine icon={PencilLine}>
-        <Field {...field("subject", "Subject")} />
+        <Field aria-label="Subject" placeholder="Subject" {...field("subject")} />
       </DialogLine>
       <DialogLine icon={Text}>
-        <TextArea rows={8} {...field("text", "Letter")} />
+        <TextArea rows={8} aria-label="Letter" placeholder="Letter" {...field("text")} />
       </DialogLine>
     </FormDialog>
   );

@@ -3,7 +3,7 @@ import type { MailboxRequest } from "@shared/bridge";
 import { orRaise } from "../or-raise";
 
 /** What the mailbox service refused, by its kind. */
-export class MailError extends Error {
+class MailError extends Error {
   constructor(
     message: string,
     readonly code: string,
@@ -13,7 +13,7 @@ export class MailError extends Error {
 }
 
 /** Asks the team's mailbox service. The host adds the token, and decides who may read which mailbox. */
-export async function askMailbox(request: MailboxRequest): Promise<Record<string, unknown>> {
+async function askMailbox(request: MailboxRequest): Promise<Record<string, unknown>> {
   const answer = await bridge()?.mailboxRest?.(request);
   if (!answer) throw new Error("Open the desktop app to use this tool.");
   if (!answer.ok) {

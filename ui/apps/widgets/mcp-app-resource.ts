@@ -2,7 +2,7 @@ import { isRecord } from "@shared/is-record";
 import { canonicalUiAddress } from "./ui-address";
 
 export const MCP_APP_MIME_TYPE = "text/html;profile=mcp-app";
-export const MAX_HTML_BYTES = 2 * 1024 * 1024;
+const MAX_HTML_BYTES = 2 * 1024 * 1024;
 
 /** A signed screen of an app. */
 export interface McpAppResource {

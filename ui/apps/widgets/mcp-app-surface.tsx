@@ -114,7 +114,7 @@ const PageNote = ({ children }: { children: ReactNode }) => (
   </div>
 );
 
-export const WidgetNote = ({ children }: { children: ReactNode }) => (
+const WidgetNote = ({ children }: { children: ReactNode }) => (
   <div className="facts widget-note" role="status">
     {children}
   </div>

@@ -64,7 +64,7 @@ function readSeries(value: unknown): ChartSeries | undefined {
   return label && points ? { label, points } : undefined;
 }
 
-export const pieSum = (points: ChartPoint[]): number => points.reduce((sum, point) => sum + point.y, 0);
+const pieSum = (points: ChartPoint[]): number => points.reduce((sum, point) => sum + point.y, 0);
 
 function isPie(series: ChartSeries[]): boolean {
   const [only, ...others] = series;

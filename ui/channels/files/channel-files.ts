@@ -28,7 +28,7 @@ const mediaType = ({ file_type }: Pick<ChannelFile, "file_type">) =>
   (file_type?.toLowerCase().split(";")[0] ?? "").trim();
 
 export const isPreviewableImage = (file: Pick<ChannelFile, "file_type">): boolean => IMAGE_TYPES.test(mediaType(file));
-export const isVideo = (file: Pick<ChannelFile, "file_type">): boolean => mediaType(file).startsWith("video/");
+const isVideo = (file: Pick<ChannelFile, "file_type">): boolean => mediaType(file).startsWith("video/");
 
 export const fileDisplayName = ({ file_name }: Pick<ChannelFile, "file_name">): string =>
   cutText(stripControlChars(file_name).replace(/[\t\r\n]/g, ""), MAX_NAME).trim() || "Untitled file";

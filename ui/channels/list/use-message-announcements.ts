@@ -5,12 +5,12 @@ import { type ChannelMessage, isOptimisticId } from "../record";
 export const NEW_MESSAGE_ANNOUNCE_DELAY_MS = 1_500;
 const MAX_SPOKEN = 99;
 
-export function newMessagesText(count: number): string {
+function newMessagesText(count: number): string {
   if (count > MAX_SPOKEN) return `More than ${MAX_SPOKEN} new messages`;
   return countText(count, "new message");
 }
 
-export function failedSendsText(count: number): string {
+function failedSendsText(count: number): string {
   return `${count === 1 ? "Message" : `${count} messages`} failed to send. Retry is available.`;
 }
 

@@ -20,7 +20,7 @@ export interface ChannelOptionActions extends ChannelOptionsProps {
 }
 
 /** Asks first. */
-export async function askToLeaveChannel({ name }: Pick<Channel, "name">, onLeave: (() => unknown) | undefined) {
+async function askToLeaveChannel({ name }: Pick<Channel, "name">, onLeave: (() => unknown) | undefined) {
   const isSure = await askConfirm({
     variant: "destructive",
     title: `Leave #${name}?`,

@@ -1,7 +1,7 @@
 import { bridge, type MenuItem } from "@core";
 import type { NotifPrefRow } from "@shared/bridge";
 
-export const NOTIFICATION_LEVELS = ["all", "mentions", "mute"] as const;
+const NOTIFICATION_LEVELS = ["all", "mentions", "mute"] as const;
 /** What a channel may notify about. */
 export type NotificationLevel = (typeof NOTIFICATION_LEVELS)[number];
 

@@ -5,8 +5,10 @@ import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./ch
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
 import { recordConnectionCard } from "./connection-cards";
 import { giveBackWords } from "./deleted-messages";
+import { deleteDiscarded } from "./discarded-sends";
 import { permissionKey } from "./permission-prompts";
 import { tellOfRefused } from "./refused-elsewhere";
+import { tellOfPictures } from "./refused-pictures";
 import { recordStoppedEffects } from "./stopped-effects";
 import { giveBackStranded } from "./stranded-messages";
 import { endWaitingAnswer, sendWaitingAnswers } from "./waiting-answers";
@@ -72,6 +74,8 @@ export function followChannels(): void {
       sendWaitingAnswers(event.slug);
     }
     if (event.type === "command_ack") endWaitingAnswer(event.clientRequestId);
+    deleteDiscarded(event);
+    tellOfPictures(event);
     tellOfRefused(event);
     if (event.type === "message_deleted") giveBackWords(event);
     if (event.type === "stranded") void giveBackStranded(event.slug);

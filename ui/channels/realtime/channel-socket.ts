@@ -1,39 +1,27 @@
-import { bridge, newClientRequestId, refreshUserToken } from "@core";
-import type { ChannelCommand, ChannelEvent, ConnectionChange, MessagePicture } from "@shared/bridge";
+import { bridge, newClientRequestId } from "@core";
+import type { ChannelCommand, ChannelEvent, MessagePicture } from "@shared/bridge";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import {
-  type AskUserAnswer,
-  type PendingPermission,
-  parkKey,
-  questionParkKey,
-  setParkedApproval,
-  syncParkedApprovals,
-  toAskUserResponse,
-} from "../../agents";
+import { type AskUserAnswer, type PendingPermission, toAskUserResponse } from "../../agents";
 import { editName, keepUnsentText } from "../drafts";
 import { type ChannelMessage, isOptimisticId } from "../record";
 import { applyFrame } from "./apply-frame";
-import { followChannels, heardSoFar, isPresenceKnown, openPermissionRequests } from "./background";
+import { followChannels, heardSoFar, openPermissionRequests } from "./background";
 import { type ChannelCallbacks, callBack } from "./channel-callbacks";
-import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame, parsePendingApprovalRef } from "./channel-frames";
-import { type ChannelSocketState, INITIAL_CHANNEL_STATE, withEntry, withoutEntry } from "./channel-socket-state";
+import { createChannelConnection } from "./channel-connection";
+import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
+import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
+import { createFadingSigns } from "./fading-signs";
 import { createMessageChanges } from "./message-changes";
 import { createMessageSends } from "./message-sends";
+import { parkAtStart, parkForApproval, parkWhileAsking } from "./parked-agents";
 import { createPendingCommandStore } from "./pending-commands";
 import { createPermissionPrompts } from "./permission-prompts";
-import { createReconnectSettle } from "./reconnect-settle";
-import { createStreamSeqTracker, isStreamSeq } from "./stream-seq-tracker";
-import { createTimers } from "./timers";
+import { createStreamSeqTracker } from "./stream-seq-tracker";
 import type { MessageAuthor } from "./unsent-messages";
 import { sendAnswer } from "./waiting-answers";
 
-export const TYPING_TTL_MS = 3_000;
-export const TOOL_RESULT_TTL_MS = 3_000;
-const TYPING_LAG_MS = 600;
-const OFFLINE_AFTER_DROPS = 3;
 /** Not every engine acknowledges a form; each tells at once when it refuses one. */
 const SUBMIT_REFUSED_WITHIN_MS = 2_000;
-const MAX_PENDING_APPROVALS = 200;
 
 type MessagesUpdate = ChannelMessage[] | ((messages: ChannelMessage[]) => ChannelMessage[]);
 
@@ -86,11 +74,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
   const { getState, setState } = store;
   const tracker = createStreamSeqTracker();
   const commands = createPendingCommandStore();
-  const fading = createTimers();
+  const signs = createFadingSigns(store);
   let user: MessageAuthor = { id: "", name: "" };
-  let drops = 0;
-  let isFirstAttach = true;
-  let hasHistory = false;
 
   const sendFrame = async (frame: ChannelCommand): Promise<boolean> => {
     const answer = await bridge()
@@ -116,32 +101,12 @@ export function createChannelSocket(slug: string): ChannelSocket {
     (id) => id === user.id,
     (requestId, behavior) => sendKeyed({ type: "claude_permission_response", requestId, behavior }),
   );
-  const requestResync = () => setState(({ historyResync }) => ({ historyResync: historyResync + 1 }));
-  const settle = createReconnectSettle({
-    setReconnecting: (on) => setState({ connectionState: on ? "reconnecting" : "connected" }),
-    resendPending() {
-      for (const frame of commands.due()) void sendFrame(frame);
-      sends.restore(user);
-      changes.repeat();
-    },
-    requestResync,
+  parkWhileAsking(slug, store);
+  const connection = createChannelConnection(slug, store, () => {
+    for (const frame of commands.due()) void sendFrame(frame);
+    sends.restore(user);
+    changes.repeat();
   });
-
-  const onConnected = ({ resumeSince, streamSeq, pendingApprovals }: LiveFrameOf<"connected">) => {
-    drops = 0;
-    if (isStreamSeq(resumeSince) && isStreamSeq(streamSeq)) settle.begin();
-    else {
-      settle.finish();
-      // Between a history that is there already and the first connection somebody may have written.
-      const isLate = isFirstAttach && isStreamSeq(streamSeq) && hasHistory;
-      if (isStreamSeq(resumeSince) || isLate) requestResync();
-    }
-    if (isStreamSeq(streamSeq)) isFirstAttach = false;
-    const parked = pendingApprovals
-      ?.slice(0, MAX_PENDING_APPROVALS)
-      .flatMap((ref) => parsePendingApprovalRef(ref) ?? []);
-    if (parked) syncParkedApprovals(slug, parked);
-  };
 
   const onRefusal = ({ error, code, clientRequestId }: LiveFrameOf<"error">) => {
     const reason = [error, code].find((value) => typeof value === "string" && value.trim() !== "");
@@ -153,33 +118,15 @@ export function createChannelSocket(slug: string): ChannelSocket {
     if (clientRequestId === undefined) changes.refuse(text);
   };
 
-  // An agent that has asked stands still: that is no lost connection, however long it takes.
-  store.subscribe(({ pendingAskUsers }, before) => {
-    if (pendingAskUsers === before.pendingAskUsers) return;
-    for (const { requestId, agentSlug, resolved } of pendingAskUsers.values())
-      if (agentSlug) setParkedApproval(slug, questionParkKey(requestId), !resolved, agentSlug);
-  });
-
-  const stopTyping = (typist: string) =>
-    setState((state) =>
-      state.typingUsers.has(typist) ? { typingUsers: withoutEntry(state.typingUsers, typist) } : state,
-    );
-  const noteTyping = ({ userId: typist, userName, parentId }: LiveFrameOf<"typing">) => {
-    // The sign lags behind the keys: right after a message it still speaks of that message.
-    if (typist === user.id || fading.has(`wrote:${typist}`)) return;
-    setState(({ typingUsers }) => ({ typingUsers: withEntry(typingUsers, typist, { name: userName, parentId }) }));
-    const name = `typing:${typist}`;
-    if (!fading.has(name)) fading.start(name, TYPING_TTL_MS, () => stopTyping(typist));
-  };
-
   /** What a frame sets off besides its change of the state. */
   const react = (frame: ChannelLiveFrame, onAnswered: (requestId: string) => void) => {
     switch (frame.type) {
       case "connected":
-        return onConnected(frame);
+        connection.attached(frame);
+        return parkAtStart(slug, frame);
       case "replay_complete":
       case "cursor_expired":
-        return settle.finish();
+        return connection.replayed();
       case "command_ack":
         commands.settle(frame.clientRequestId);
         if (frame.applied !== false) changes.settle(`command_ack:${frame.clientRequestId}`);
@@ -190,37 +137,21 @@ export function createChannelSocket(slug: string): ChannelSocket {
         return onRefusal(frame);
       case "message":
         sends.receive(frame);
-        if (frame.authorType === "user") fading.start(`wrote:${frame.authorId}`, TYPING_LAG_MS, () => undefined);
-        return stopTyping(frame.authorId);
+        return signs.wrote(frame);
       case "message_edited":
       case "message_deleted":
         return changes.settle(`${frame.type}:${frame.messageId}`);
       case "typing":
-        return noteTyping(frame);
+        return frame.userId === user.id ? undefined : signs.typing(frame);
       case "agent_tool_result":
-        return fading.start(`tool:${frame.agentSlug}`, TOOL_RESULT_TTL_MS, () =>
-          setState(({ activeToolCalls }) =>
-            activeToolCalls.get(frame.agentSlug)?.toolName === frame.toolName
-              ? { activeToolCalls: withoutEntry(activeToolCalls, frame.agentSlug) }
-              : {},
-          ),
-        );
+        return signs.usedTool(frame);
       case "agent_complete":
         return prompts.cancelOfAgent(frame.agentSlug, "turn_ended");
       case "ask_user_resolved":
         return onAnswered(frame.requestId);
       case "approval_pending":
-      case "approval_resolved": {
-        const ref = parsePendingApprovalRef(frame);
-        return ref
-          ? setParkedApproval(
-              slug,
-              parkKey(ref.approvalId),
-              frame.type === "approval_pending",
-              ref.agentSlug ?? undefined,
-            )
-          : undefined;
-      }
+      case "approval_resolved":
+        return parkForApproval(slug, frame);
       case "claude_permission_request":
         return prompts.ask(frame);
       case "claude_permission_resolved":
@@ -231,32 +162,6 @@ export function createChannelSocket(slug: string): ChannelSocket {
       case "session_deleted":
         return prompts.cancelOfSession(frame.sessionId);
     }
-  };
-
-  const onConnectionChange = (change: ConnectionChange) => {
-    if (change.slug !== slug) return;
-    setState({ connected: change.connected });
-    if (change.connected) {
-      drops = 0;
-      if (change.resuming === true) settle.begin();
-      else setState({ connectionState: "connected" });
-      return;
-    }
-    settle.cancel();
-    // The socket may have failed because the token ran out: the next attempt then has a fresh one.
-    if (drops === 0) void refreshUserToken().catch(() => false);
-    drops += 1;
-    setState({ connectionState: drops >= OFFLINE_AFTER_DROPS ? "offline" : "reconnecting" });
-  };
-
-  const isConnected = async () => (await bridge()?.getConnectionStates?.())?.[slug] === "connected";
-  const checkConnection = async (isStopped: () => boolean) => {
-    // The host says again who is there when a page has not heard it.
-    if (!(await isConnected()) || !isPresenceKnown(slug)) {
-      await bridge()?.refreshChannels?.({ slug, dedupe: true });
-      if (!(await isConnected())) return isStopped() ? undefined : setState({ connected: false });
-    }
-    if (!isStopped()) setState({ connected: true, connectionState: "connected" });
   };
 
   const actions: ChannelSocketActions = {
@@ -304,7 +209,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
       return changes.make({ type: "message_edit", content, messageId: id }, `message_edited:${id}`);
     },
     setMessages(update) {
-      hasHistory = true;
+      connection.noteHistory();
       setState(({ messages }) => ({ messages: typeof update === "function" ? update(messages) : update }));
     },
     forgetLiveState() {
@@ -324,25 +229,28 @@ export function createChannelSocket(slug: string): ChannelSocket {
       for (const { waitedMs, ...request } of requests) prompts.ask(request, waitedMs);
     },
     start(callbacks, onAnswered) {
-      const { onChannelEvent, onConnectionChange: onChange } = bridge() ?? {};
+      const { onChannelEvent, onConnectionChange } = bridge() ?? {};
       if (!slug || !onChannelEvent) return () => undefined;
       let stopped = false;
       followChannels();
-      void checkConnection(() => stopped).catch(() => undefined);
+      void connection.check(() => stopped).catch(() => undefined);
 
       const onEvent = (event: ChannelEvent) => {
         if (event.slug && event.slug !== slug) return;
         const { drop, resync } = tracker.observe(event);
         if (drop) return;
         if (tracker.capable && !getState().cursorReplay) setState({ cursorReplay: true });
-        if (resync) requestResync();
+        if (resync) connection.requestResync();
         const frame = parseChannelFrame(event);
         if (!frame) return;
         setState((state) => applyFrame(state, frame));
         react(frame, onAnswered);
         callBack(callbacks, frame, user.id);
       };
-      const unsubscribe = [onChannelEvent(onEvent), onChange?.(onConnectionChange)];
+      const unsubscribe = [
+        onChannelEvent(onEvent),
+        onConnectionChange?.((change) => change.slug === slug && connection.changed(change)),
+      ];
       // Frames may have come since the screen was made.
       setState(heardSoFar(slug));
       sends.restore(user);
@@ -350,14 +258,14 @@ export function createChannelSocket(slug: string): ChannelSocket {
       return () => {
         stopped = true;
         for (const end of unsubscribe) end?.();
-        settle.cancel();
+        connection.stop();
       };
     },
     close() {
       sends.clear();
       changes.clear();
       prompts.clear();
-      fading.clear();
+      signs.clear();
     },
   };
 }

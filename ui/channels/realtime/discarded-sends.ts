@@ -1,4 +1,5 @@
 import { bridge, perUser } from "@core";
+import type { ChannelEvent } from "@shared/bridge";
 import { ackedMessageId } from "../record";
 
 /**
@@ -6,21 +7,14 @@ import { ackedMessageId } from "../record";
  * on its way already, whatever channel is on screen by then; it is deleted as soon as the engine names it.
  */
 const discarded = perUser(new Set<string>());
-let listens = false;
 
-function listen(): void {
-  const subscribe = bridge()?.onChannelEvent;
-  if (listens || !subscribe) return;
-  listens = true;
-  subscribe((event) => {
-    if (event.type !== "command_ack" || !event.clientRequestId || !discarded.delete(event.clientRequestId)) return;
-    const messageId = ackedMessageId(event);
-    if (messageId) void bridge()?.sendWsEvent?.(event.slug, { type: "message_delete", messageId });
-  });
+export function deleteDiscarded(event: ChannelEvent): void {
+  if (event.type !== "command_ack" || !event.clientRequestId || !discarded.delete(event.clientRequestId)) return;
+  const messageId = ackedMessageId(event);
+  if (messageId) void bridge()?.sendWsEvent?.(event.slug, { type: "message_delete", messageId });
 }
 
 export function discardSend(slug: string, clientRequestId: string): void {
-  listen();
   void bridge()
     ?.discardMessage?.(slug, clientRequestId)
     .catch(() => undefined);

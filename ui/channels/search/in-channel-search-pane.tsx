@@ -18,7 +18,7 @@ export const SEARCH_SORTS = [
 ] as const;
 export type SearchSort = (typeof SEARCH_SORTS)[number]["value"];
 
-export function sortResults(results: readonly InChannelSearchResult[], order: SearchSort): InChannelSearchResult[] {
+function sortResults(results: readonly InChannelSearchResult[], order: SearchSort): InChannelSearchResult[] {
   if (order === "relevance") return [...results];
   const direction = order === "oldest" ? 1 : -1;
   return results.toSorted((a, b) => direction * (timestampMs(a.created_at) - timestampMs(b.created_at)));

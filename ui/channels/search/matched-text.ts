@@ -34,10 +34,10 @@ export const snippetPlainText = (snippet: string): string =>
     .join("")
     .trim();
 
-export const queryWords = (query: string): string[] => query.split(/\s+/).filter(Boolean);
+const queryWords = (query: string): string[] => query.split(/\s+/).filter(Boolean);
 
 /** Finds any of the words as it is written, in any case; the first of them wins where two begin at one place. */
-export const wordsPattern = (words: readonly string[], flags: string): RegExp =>
+const wordsPattern = (words: readonly string[], flags: string): RegExp =>
   new RegExp(`(${words.map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("|")})`, flags);
 
 /** Marks the words of a query in a text that comes without marks. */

@@ -2,7 +2,7 @@ import { failureText, localStore } from "@core";
 import type { ChannelMember, ChannelMessage } from "../record";
 import { type BlockValues, blockActionToMessage, firstValue } from "./block-action-text";
 
-export const NOT_SENT_TEXT = "Not sent. Try again when you are connected.";
+const NOT_SENT_TEXT = "Not sent. Try again when you are connected.";
 
 /** The host drops what it cannot send, and the engine may refuse it; the user is to know which. */
 export async function sentOrTold(sending: Promise<boolean>, showToast: BlockActionHost["showToast"]): Promise<boolean> {

@@ -8,7 +8,7 @@ import {
 } from "../realtime/unread-marks";
 
 /** A channel counts as read when it has been in view for this long. */
-export const READ_DELAY_MS = 1_500;
+const READ_DELAY_MS = 1_500;
 
 export interface UnreadBoundaryOptions {
   slug: string;

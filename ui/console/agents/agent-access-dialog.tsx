@@ -8,9 +8,10 @@ import {
   FormDialog,
   Icon,
   Labelled,
-  parseEngineTime,
+  LOCAL_DATE_TIME,
   SearchField,
   Segmented,
+  timeText,
   useLoaded,
   useWrites,
 } from "@core";
@@ -247,11 +248,6 @@ const ACCESS_AUDIT_LABELS = new Map([
   ["create", "Agent created"],
 ]);
 
-function timeText(text: string | null | undefined): string {
-  const time = parseEngineTime(text);
-  return time === null ? "" : new Date(time).toLocaleString();
-}
-
 const AccessEvents = ({ events }: { events: readonly AccessAuditEvent[] }) => (
   <section>
     <h3>Recent access events</h3>
@@ -261,7 +257,7 @@ const AccessEvents = ({ events }: { events: readonly AccessAuditEvent[] }) => (
           {ACCESS_AUDIT_LABELS.get(action) ?? action}
         </span>
         <span className="grow cut">{detail}</span>
-        <span>{timeText(created_at)}</span>
+        <span>{timeText(LOCAL_DATE_TIME, created_at)}</span>
       </p>
     ))}
   </section>

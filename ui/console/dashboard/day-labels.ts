@@ -1,9 +1,9 @@
 import { dateFormat, timeText } from "@core";
 
-const DAY = dateFormat("en-GB", { day: "numeric", month: "short" });
+const DAY = dateFormat("en-GB", { day: "numeric", month: "short", timeZone: "UTC" });
 
 /** "2025-04-16" as "16 Apr". */
-export const dayLabel = (date: string): string => timeText(DAY, `${date}T00:00`, date);
+export const dayLabel = (date: string): string => timeText(DAY, date, date);
 
 /** Every second day below a chart, the latest among them. Only the first one of a month names it. */
 export function dayMarks(dates: readonly string[]): string[] {

@@ -1,7 +1,10 @@
+import { parseEngineTime } from "./parse-engine-time";
+
 /** How long ago something was, in the largest whole unit: "5m ago". What is still ahead reads "just now". */
 export function ageText(time: string | number, now = Date.now()): string {
-  const minutes = Math.floor((now - new Date(time).getTime()) / 60_000);
-  if (Number.isNaN(minutes)) return "";
+  const at = parseEngineTime(time);
+  if (at === null) return "";
+  const minutes = Math.floor((now - at) / 60_000);
   if (minutes < 1) return "just now";
   if (minutes < 60) return `${minutes}m ago`;
   const hours = Math.floor(minutes / 60);

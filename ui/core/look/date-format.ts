@@ -1,3 +1,5 @@
+import { parseEngineTime, type Time } from "./parse-engine-time";
+
 export type DateFormat = Pick<Intl.DateTimeFormat, "format" | "formatToParts">;
 
 /** Made when it is first used: the browser takes longer for the first one than for a whole sidebar. */
@@ -24,10 +26,10 @@ export const LOCAL_DATE_TIME = dateFormat(undefined, {
   ...{ hour: "numeric", minute: "numeric", second: "numeric" },
 });
 
-/** A time as `format` writes it, or `otherwise` for one that no date can be made of. */
-export function timeText(format: DateFormat, time: string | number | Date | null | undefined, otherwise = ""): string {
-  const date = new Date(time ?? Number.NaN);
-  return Number.isNaN(date.getTime()) ? otherwise : format.format(date);
+/** A time as `format` writes it, or `otherwise` for what is none. */
+export function timeText(format: DateFormat, time: Time | null | undefined, otherwise = ""): string {
+  const at = parseEngineTime(time);
+  return at === null ? otherwise : format.format(at);
 }
 
 /** Some systems name none. */

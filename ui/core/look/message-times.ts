@@ -1,7 +1,6 @@
 import { dateFormat, timeText } from "./date-format";
 import { isTwelveHourClock } from "./message-display";
-
-type Time = string | number | Date;
+import { parseEngineTime, type Time } from "./parse-engine-time";
 
 const timeFormat = (twelveHour: boolean) =>
   dateFormat("en-US", {
@@ -19,21 +18,22 @@ export const formatMessageTime = (time: Time, twelveHour = false) =>
 export const messageTimeLabel = (time: Time) => formatMessageTime(time, isTwelveHourClock());
 
 export function formatMessageDateTime(time: Time, twelveHour = false): string {
-  const clock = formatMessageTime(time, twelveHour);
-  if (!clock) return "";
-  const day = new Date(time).toDateString();
+  const at = parseEngineTime(time);
+  if (at === null) return "";
+  const clock = formatMessageTime(at, twelveHour);
+  const day = new Date(at).toDateString();
   const yesterday = new Date();
   yesterday.setDate(yesterday.getDate() - 1);
   if (day === new Date().toDateString()) return `Today at ${clock}`;
   if (day === yesterday.toDateString()) return `Yesterday at ${clock}`;
-  return `${timeText(SHORT_DATE, time)} at ${clock}`;
+  return `${SHORT_DATE.format(at)} at ${clock}`;
 }
 
 export const messageDateTimeLabel = (time: Time) => formatMessageDateTime(time, isTwelveHourClock());
 
 /** How long ago the last reply came; the whole date after a week. */
 export function formatReplyAge(time: Time): string {
-  const minutes = Math.floor((Date.now() - new Date(time).getTime()) / 60_000);
+  const minutes = Math.floor((Date.now() - (parseEngineTime(time) ?? Number.NaN)) / 60_000);
   if (minutes < 1) return "just now";
   if (minutes < 60) return `${minutes} min ago`;
   const hours = Math.floor(minutes / 60);

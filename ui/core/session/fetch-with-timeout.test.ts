@@ -107,6 +107,32 @@ describe("request keys", () => {
     expect(keys()).toHaveLength(3);
     expect(new Set(keys()).size).toBe(1);
   });
+
+  it("are the same for what is made again without an answer, and others for equal things one after the other", async () => {
+    let failure: EngineAnswer | "drop" | null = null;
+    engine.answer(() => failure ?? {});
+    const make = () => requestJson("/api/items", { method: "POST", json: { title: "Milk" }, makesOne: true });
+    /** For each request the first one that had its key. */
+    const taken = () => {
+      const all = keys();
+      engine.requests.length = 0;
+      return all.map((key) => all.indexOf(key));
+    };
+    await make();
+    await make();
+    expect(taken()).toEqual([0, 1]);
+    // On a slow connection somebody presses again.
+    await Promise.all([make(), make()]);
+    await make();
+    expect(taken()).toEqual([0, 0, 2]);
+    for (failure of ["drop", { status: 504 }] as const) {
+      await expect(make()).rejects.toThrow();
+      failure = null;
+      await make();
+      await make();
+      expect(taken()).toEqual([0, 0, 2]);
+    }
+  });
 });
 
 describe("administrator requests", () => {

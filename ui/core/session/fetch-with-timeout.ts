@@ -1,7 +1,6 @@
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
-import { takeMakingKey } from "./making-keys";
-import { acquireRequestKey, isAbort, isStillRunning, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
+import { acquireMakingKey, acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
 export interface RequestOptions extends RequestInit {
@@ -73,11 +72,8 @@ export async function fetchWithTimeout(
   const headers = buildRequestHeaders(getUserToken(), init.headers);
   let proxied = takeHeader(headers, ADMIN_PROXY_HEADER);
   if (proxied) takeHeader(headers, "authorization");
-  const acquired = acquireRequestKey(method, url, init.body);
+  const acquired = acquireRequestKey(method, url, init.body) ?? (makesOne ? acquireMakingKey(url, init.body) : null);
   if (acquired) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= acquired.key;
-
-  const making = makesOne ? takeMakingKey(url, init.body) : null;
-  if (making) headers[REQUEST_KEY_HEADER.toLowerCase()] ??= making.key;
 
   const send: Send = async (sent) => {
     const controller = new AbortController();
@@ -112,8 +108,7 @@ export async function fetchWithTimeout(
   if (response.status === 401 && !proxied && !_noAuthRetry && headers["authorization"]?.startsWith("Bearer ")) {
     response = await withRenewedToken(response, headers, send);
   }
-  await releaseRequestKey(acquired, { res: response });
-  // What stands between may have given up on an engine that was still at work.
-  if (making && response.status < 500 && !(await isStillRunning(response))) making.settle();
+  // What stands between may have given up on an engine that was still making it.
+  if (!makesOne || response.status < 500) await releaseRequestKey(acquired, { res: response });
   return response;
 }

@@ -27,11 +27,17 @@ export async function translateReplayedResponse(response: Response): Promise<Res
 
 type Fetch = (input: string | URL | Request, init?: RequestInit) => Promise<Response>;
 
+export interface IdempotentFetchOptions extends ReleaseOptions {
+  /** What two requests have in common that are the same action; without it, all of their body. */
+  sameIn?: (body: unknown) => unknown;
+}
+
 /** A fetch whose agent turns and decisions are applied once, however often they are sent. */
-export function createIdempotentFetch(fetchFn: Fetch, options: ReleaseOptions = {}): Fetch {
+export function createIdempotentFetch(fetchFn: Fetch, options: IdempotentFetchOptions = {}): Fetch {
+  const { sameIn = (body) => body } = options;
   return async (input, init) => {
     const url = input instanceof Request ? input.url : String(input);
-    const acquired = acquireRequestKey(init?.method, url, init?.body, options.store);
+    const acquired = acquireRequestKey(init?.method, url, sameIn(init?.body), options.store);
     if (!acquired) return fetchFn(input, init);
     const headers = new Headers(init?.headers);
     if (!headers.has(REQUEST_KEY_HEADER)) headers.set(REQUEST_KEY_HEADER, acquired.key);

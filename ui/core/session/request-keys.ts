@@ -14,7 +14,8 @@ export function newClientRequestId(): string {
 export interface RequestKeyStore {
   /** The same key as last time while the action is still open, else a new one. */
   acquire(fingerprint: string): string;
-  release(fingerprint: string): void;
+  /** A key that has already made way for another one leaves that in place. */
+  release(fingerprint: string, key?: string): void;
   size(): number;
 }
 
@@ -45,7 +46,9 @@ export function createRequestKeyStore({
       }
       return key;
     },
-    release: (fingerprint) => void entries.delete(fingerprint),
+    release(fingerprint, key) {
+      if (key === undefined || entries.get(fingerprint)?.key === key) entries.delete(fingerprint);
+    },
     size: () => entries.size,
   };
 }
@@ -67,6 +70,16 @@ export function acquireRequestKey(
   return fingerprint === null ? null : { fingerprint, key: store.acquire(fingerprint) };
 }
 
+/**
+ * A key for something new. The browser by itself repeats a request whose connection broke, and its user one that seems
+ * to have failed, or that takes long and whose words still stand in their field: by its key the engine knows what it has
+ * made already. Two equal things that are made on purpose, one after the other, have keys of their own.
+ */
+export function acquireMakingKey(url: string, body: unknown): AcquiredKey {
+  const fingerprint = ["make", url, typeof body === "string" ? body : newClientRequestId()].join("|");
+  return { fingerprint, key: defaultRequestKeyStore.acquire(fingerprint) };
+}
+
 export type RequestOutcome = { res: Response } | { error: unknown };
 
 export interface ReleaseOptions {
@@ -79,7 +92,7 @@ export const isAbort = (error: unknown): boolean =>
   typeof error === "object" && error !== null && "name" in error && error.name === "AbortError";
 
 /** Whether the engine is still at work on the first request with this key. */
-export async function isStillRunning(response: Response): Promise<boolean> {
+async function isStillRunning(response: Response): Promise<boolean> {
   // Other answers may be long streams, so their bodies are left alone.
   if (response.status !== 409) return false;
   const body: unknown = await response
@@ -97,5 +110,5 @@ export async function releaseRequestKey(
 ): Promise<void> {
   if (!acquired) return;
   const settled = "res" in outcome ? !(await isStillRunning(outcome.res)) : releaseOnAbort && isAbort(outcome.error);
-  if (settled) store.release(acquired.fingerprint);
+  if (settled) store.release(acquired.fingerprint, acquired.key);
 }

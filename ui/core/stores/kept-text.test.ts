@@ -1,19 +1,39 @@
 import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 
+const NO_WORDS = { to: "", words: "" };
+
 /** The page after a crash: only what was stored is there. */
 async function openPage() {
   vi.resetModules();
-  const { useKeptText } = await import("./kept-text");
-  return (purpose: string) => renderHook(() => useKeptText(purpose)).result;
+  const { useKeptTexts, useKeptText } = await import("./kept-text");
+  return {
+    text: (purpose: string) => renderHook(() => useKeptText(purpose)).result,
+    form: (purpose: string) => renderHook(() => useKeptTexts(purpose, NO_WORDS)).result,
+  };
 }
 
 it("has a half written text again after a crash, as long as it is not ended", async () => {
-  const text = await openPage();
+  const { text } = await openPage();
   const [answer, letter] = [text("answer"), text("letter")];
   act(() => answer.current[1]("Two st"));
   act(() => letter.current[1]("Dear"));
   act(() => letter.current[1](""));
-  const again = await openPage();
+  const { text: again } = await openPage();
   expect([again("answer").current[0], again("letter").current[0]]).toEqual(["Two st", ""]);
+});
+
+it("has the texts of a form again, and ends them together", async () => {
+  const { form } = await openPage();
+  const letter = form("letter");
+  const type = (name: "to" | "words", value: string) => letter.current.field(name).onChange({ target: { value } });
+  // Both before the form is drawn again.
+  act(() => {
+    type("to", "Lea");
+    type("words", "Dear");
+  });
+  const { form: again } = await openPage();
+  expect(again("letter").current.fields).toEqual({ to: "Lea", words: "Dear" });
+  act(() => letter.current.clear());
+  expect(letter.current.fields).toEqual({ to: "", words: "" });
 });

@@ -19,11 +19,10 @@ const readTexts = (): Texts =>
 const texts = createUserStore(readTexts);
 
 /** An empty text ends it. */
-function keepTexts(changes: Texts): void {
+function keepText(purpose: string, text: string): void {
   // Another window may have kept its own since.
-  const others = Object.entries(readTexts()).filter(([purpose]) => !(purpose in changes));
-  const written = Object.entries(changes).filter(([, text]) => text);
-  const all = Object.fromEntries([...others, ...written].slice(-MOST_KEPT));
+  const others = Object.entries(readTexts()).filter(([other]) => other !== purpose);
+  const all = Object.fromEntries([...others, ...(text ? [[purpose, text]] : [])].slice(-MOST_KEPT));
   texts.setState(all, true);
   writeStoredJson(KEY, all);
 }
@@ -34,7 +33,7 @@ function keepTexts(changes: Texts): void {
  */
 export function useKeptText(purpose: string): [text: string, write: (text: string) => void] {
   const text = useStore(texts, (all) => all[purpose] ?? "");
-  const write = useCallback((next: string) => keepTexts({ [purpose]: next }), [purpose]);
+  const write = useCallback((next: string) => keepText(purpose, next), [purpose]);
   return [text, write];
 }
 
@@ -43,17 +42,25 @@ const fieldsOf = (kept: string | undefined): Texts => {
   return Object.fromEntries(fields.map(([name, text]) => [name, String(text)]));
 };
 
-/** The same for the texts of a form, by field. */
-export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Fields) {
+/** The same for the texts of a form. `field` gives each one's field what it needs; `onTyping` hears of every change. */
+export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Fields, onTyping?: () => void) {
   const kept = useStore(texts, (all) => all[purpose]);
   const fields = useMemo(() => ({ ...empty, ...fieldsOf(kept) }), [kept, empty]);
   const change = useCallback(
     (changes: Texts) => {
       const next = { ...fieldsOf(texts.getState()[purpose]), ...changes };
-      keepTexts({ [purpose]: Object.values(next).some(Boolean) ? JSON.stringify(next) : "" });
+      keepText(purpose, Object.values(next).some(Boolean) ? JSON.stringify(next) : "");
     },
     [purpose],
   );
-  const clear = useCallback(() => keepTexts({ [purpose]: "" }), [purpose]);
-  return { fields, change, clear };
+  const clear = useCallback(() => keepText(purpose, ""), [purpose]);
+  const field = (name: keyof Fields & string, disabled = false) => ({
+    value: fields[name],
+    disabled,
+    onChange({ target }: { target: { value: string } }) {
+      change({ [name]: target.value });
+      onTyping?.();
+    },
+  });
+  return { fields, field, change, clear };
 }

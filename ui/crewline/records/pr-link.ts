@@ -1,4 +1,4 @@
-export const PR_STATES = ["draft", "open", "merged", "closed"] as const;
+const PR_STATES = ["draft", "open", "merged", "closed"] as const;
 
 export interface PrLink {
   /** "owner/name". */

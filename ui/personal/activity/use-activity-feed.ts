@@ -35,7 +35,7 @@ const fetchPage = (path: string, offset: number, signal?: AbortSignal) =>
 
 const tellRead = () => window.dispatchEvent(new CustomEvent(ACTIVITY_READ_EVENT));
 
-export const readerOf = (): Reader => {
+const readerOf = (): Reader => {
   const user = getUserData();
   return { id: user?.id, handle: handleOf(user?.name) };
 };

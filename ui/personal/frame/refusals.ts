@@ -1,6 +1,6 @@
 import { recordOf, textOf } from "@core";
 
-export const SESSION_EXPIRED_TEXT = "Your session expired. Sign in again, then retry.";
+const SESSION_EXPIRED_TEXT = "Your session expired. Sign in again, then retry.";
 
 /** What a refused list says: the session's end, the engine's own words, or what could not be done. */
 export const refusalOf =

@@ -16,8 +16,7 @@ export interface LaterItemDetailProps {
   onOpenRun: () => void;
 }
 
-export const canJump = ({ kind, ref }: SavedItem): boolean =>
-  kind === "message" && Boolean(ref.channelSlug && ref.messageId);
+const canJump = ({ kind, ref }: SavedItem): boolean => kind === "message" && Boolean(ref.channelSlug && ref.messageId);
 
 export function LaterItemDetail({ item, ...does }: LaterItemDetailProps) {
   const { id, kind, source, savedAt, preview, ref, note, status } = item;

@@ -45,7 +45,7 @@ type ErrorPlace = (typeof PLACES)[keyof typeof PLACES] | "form";
 const isPlaced = (field: string): field is keyof typeof PLACES => Object.hasOwn(PLACES, field);
 
 /** The rows of the tiers are there in "Custom" only; without them their errors would be said to nobody. */
-export function placeOfError(field: string, mode: ActionMode): ErrorPlace {
+function placeOfError(field: string, mode: ActionMode): ErrorPlace {
   if (!isPlaced(field) || (field.startsWith("tiers.") && mode !== "custom")) return "form";
   return PLACES[field];
 }

@@ -16,7 +16,7 @@ export type ChannelFlag = "muted" | "mention_only";
 const DEFAULTS: NotificationSettings = { enabled: true, schedule: DEFAULT_DND_SCHEDULE, channels: [], rows: [] };
 
 /** The rows with one flag of a channel set; a channel without a row gets one. */
-export function withChannelFlag(
+function withChannelFlag(
   rows: readonly NotifPrefRow[],
   { slug, name }: Pick<ChannelListEntry, "slug" | "name">,
   flag: ChannelFlag,

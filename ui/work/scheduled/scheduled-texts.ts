@@ -1,4 +1,4 @@
-import { parseEngineTime, type Tone } from "@core";
+import { parseEngineTime, type Tone, timeText } from "@core";
 import { scheduleLabel } from "../../agents";
 import type { ScheduledRun, ScheduledTask, ScheduledTaskPreview } from "./scheduled-records";
 
@@ -155,10 +155,7 @@ function formatFor(zone: string | undefined): Intl.DateTimeFormat {
 }
 
 /** "Jun 10, 9:00 AM"; empty for no time. */
-export function formatScheduleTime(time: string | null, zone?: string): string {
-  const at = parseEngineTime(time);
-  return at === null ? "" : formatFor(zone).format(at);
-}
+export const formatScheduleTime = (time: string | null, zone?: string): string => timeText(formatFor(zone), time);
 
 export function scheduleIntervalLabel(minutes: number): string {
   if (!(minutes > 0 && Number.isFinite(minutes))) return "Repeats";

@@ -2,24 +2,14 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Keychain } from "../../../shell";
 import { restrictPath as restrictToUser } from "../windows-acl";
-import {
-  BLOB_VERSION,
-  createCurrentEnvelope,
-  type DataKey,
-  decryptPayload,
-  type Envelope,
-  envelopeFingerprint,
-  LEGACY_BLOB_VERSION,
-  parseMap,
-  readEnvelope,
-  type SecretMap,
-} from "./envelope";
+import type { SecretMap } from "./envelope";
 import { SecretStoreContentionError, SecretStoreLockedError, SecretStoreUnreachableError } from "./errors";
-import { errorCode, realFiles, type StoreFiles } from "./files";
+import { realFiles, type StoreFiles } from "./files";
 import { createKeyCustody } from "./key-custody";
 import { createLockFolder, type Lock } from "./lock-folder";
 import { type Environment, resolvePlaceholders } from "./placeholders";
-import { type BlobIdentity, RollbackFloor } from "./rollback-floor";
+import { RollbackFloor } from "./rollback-floor";
+import { SecretBlob } from "./secret-blob";
 
 export const PROBE = { READY: "ready", LOCKED: "locked", UNREACHABLE: "unreachable" } as const;
 export type StoreState = (typeof PROBE)[keyof typeof PROBE];
@@ -64,10 +54,6 @@ export interface ExclusiveSection {
 
 export type SecretStore = ReturnType<typeof createSecretStore>;
 
-interface StoredBlob extends BlobIdentity {
-  envelope: Envelope;
-}
-
 /**
  * A small map of named secrets, encrypted in one file. The keychain wraps only the key of that file and is asked once a
  * process. Where it cannot take custody, or where the file cannot be trusted, nothing is served and nothing is written.
@@ -99,62 +85,12 @@ export function createSecretStore({
     now,
     monotonicNow,
   });
-
-  let dataKey: DataKey | null = null;
-  let cache: (BlobIdentity & { map: SecretMap }) | null = null;
+  const blob = new SecretBlob(blobPath, files, custody, floor, lockFolder.replaceFile);
   let preparing: Promise<StoreState> | null = null;
-
-  /** Null only when there is no file. One that cannot be read is never taken for an empty store. */
-  function readBlob(): StoredBlob | null {
-    let text: string;
-    try {
-      text = files.readFileSync(blobPath, "utf8");
-    } catch (error) {
-      if (errorCode(error) === "ENOENT") return null;
-      throw new SecretStoreLockedError();
-    }
-    const envelope = readEnvelope(text);
-    return { envelope, generation: envelope.generation, fingerprint: envelopeFingerprint(envelope) };
-  }
-
-  function decryptEnvelope(envelope: Envelope): SecretMap {
-    try {
-      if (envelope.version === LEGACY_BLOB_VERSION) return parseMap(custody.decryptLegacy(envelope.blob));
-      if (dataKey) return parseMap(decryptPayload(envelope, dataKey));
-    } catch {
-      // Damaged or encrypted with another key: to the caller it is the same.
-    }
-    throw new SecretStoreLockedError();
-  }
-
-  function openTrusted(blob: StoredBlob): SecretMap {
-    if (floor.refuses(blob)) throw new SecretStoreLockedError();
-    return decryptEnvelope(blob.envelope);
-  }
-
-  function remember(map: SecretMap, { generation, fingerprint }: BlobIdentity): void {
-    cache = { map, generation, fingerprint };
-    floor.raiseTo(cache);
-  }
-
-  function forget(): void {
-    dataKey = null;
-    cache = null;
-  }
 
   function probe(): StoreState {
     if (!custody.encryptionAvailable()) return PROBE.UNREACHABLE;
-    // Read before the blob: another process may write both in between, the blob first.
-    floor.loadOnce();
-    try {
-      const blob = readBlob();
-      if (!blob) cache = null;
-      else if (blob.fingerprint !== cache?.fingerprint || floor.refuses(blob)) remember(openTrusted(blob), blob);
-      return PROBE.READY;
-    } catch {
-      cache = null;
-      return PROBE.LOCKED;
-    }
+    return blob.refresh() ? PROBE.READY : PROBE.LOCKED;
   }
 
   function assertReady(): void {
@@ -174,78 +110,25 @@ export function createSecretStore({
     }
   }
 
-  const generationAfter = (blob: StoredBlob | null) => Math.max(blob?.generation ?? 0, floor.highWaterGeneration) + 1;
-
-  function isNewerThanBlob(generation: number): boolean {
-    try {
-      return generation > (readBlob()?.generation ?? 0);
-    } catch {
-      return true;
-    }
-  }
-
-  /** Should this fail, the mark in memory still protects this process, and the next commit writes it again. */
-  const persistFloor = (lock: Lock) => lockFolder.replaceFile(lock, "floor", floor.path, floor.toText());
-
-  /** False when the lock was lost or the disk refused; the blob is then as it was. */
-  function commit(map: SecretMap, generation: number, lock: Lock): boolean {
-    if (!dataKey) throw new SecretStoreLockedError();
-    const mapText = JSON.stringify(map);
-    const committed = parseMap(mapText);
-    const envelope = createCurrentEnvelope(mapText, generation, dataKey);
-    const isNewer = () => isNewerThanBlob(generation);
-    if (!lockFolder.replaceFile(lock, "commit", blobPath, JSON.stringify(envelope), isNewer)) return false;
-    remember(committed, { generation, fingerprint: envelopeFingerprint(envelope) });
-    persistFloor(lock);
-    return true;
-  }
-
-  /** Gets the data key ready. Null when the lock was lost on the way. */
-  async function preparePass(lock: Lock): Promise<StoreState | null> {
-    try {
-      const blob = readBlob();
-      let map: SecretMap = {};
-      if (blob?.envelope.version === BLOB_VERSION) {
-        const { key, shouldWrapAnew } = await custody.unwrap(blob.envelope.wrappedKey);
-        dataKey = key;
-        map = openTrusted(blob);
-        if (!shouldWrapAnew) {
-          remember(map, blob);
-          return PROBE.READY;
-        }
-        dataKey = await custody.wrap(key.bytes);
-      } else {
-        if (blob) map = openTrusted(blob);
-        dataKey = await custody.createKey();
-      }
-      return commit(map, generationAfter(blob), lock) ? PROBE.READY : null;
-    } catch {
-      forget();
-      return PROBE.LOCKED;
-    }
-  }
-
-  function holdsKeyOfBlob(): boolean {
-    try {
-      const envelope = readBlob()?.envelope;
-      return envelope?.version === BLOB_VERSION && envelope.wrappedKey === dataKey?.wrapped;
-    } catch {
-      return false;
-    }
+  /** Does it again while the lock is lost on the way, which `work` tells by false. */
+  async function commitUnderLock(work: (lock: Lock) => boolean | Promise<boolean>): Promise<boolean> {
+    for (let attempt = 0; attempt < RMW_ATTEMPTS; attempt++) if (await underLock(work)) return true;
+    return false;
   }
 
   async function unlock(): Promise<StoreState> {
-    if (holdsKeyOfBlob()) return probe();
+    if (blob.isOpen()) return probe();
     if (!(await custody.asyncEncryptionAvailable())) {
-      forget();
+      blob.forget();
       return PROBE.UNREACHABLE;
     }
     floor.loadOnce();
-    for (let attempt = 0; attempt < RMW_ATTEMPTS; attempt++) {
-      const state = await underLock(preparePass);
-      if (state) return state;
+    try {
+      return (await commitUnderLock((lock) => blob.unlock(lock))) ? PROBE.READY : PROBE.LOCKED;
+    } catch (error) {
+      if (error instanceof SecretStoreLockedError) return PROBE.LOCKED;
+      throw error;
     }
-    return PROBE.LOCKED;
   }
 
   /** Must run once before an existing blob can be read; until then it counts as locked. */
@@ -256,43 +139,28 @@ export function createSecretStore({
     return preparing;
   }
 
-  /** What a write builds on: never the cache, always the file as it is under the lock. */
-  function readForWrite(): { map: SecretMap; generation: number } {
-    const blob = readBlob();
-    const map = blob ? openTrusted(blob) : parseMap("{}");
-    // Another process may have wrapped the same key anew; its wrapping is the one to keep.
-    if (dataKey && blob?.envelope.version === BLOB_VERSION) dataKey.wrapped = blob.envelope.wrappedKey;
-    return { map, generation: generationAfter(blob) };
-  }
-
   async function mutate(change: (map: SecretMap) => void): Promise<void> {
     await prepare();
     assertReady();
-    for (let attempt = 0; attempt < RMW_ATTEMPTS; attempt++) {
-      const isCommitted = await underLock((lock) => {
-        const { map, generation } = readForWrite();
-        change(map);
-        return commit(map, generation, lock);
-      });
-      if (isCommitted) return;
-    }
-    throw new SecretStoreContentionError(lockFolder.path);
+    const isCommitted = await commitUnderLock((lock) => {
+      const { map, generation } = blob.readForWrite();
+      change(map);
+      return blob.commit(map, generation, lock);
+    });
+    if (!isCommitted) throw new SecretStoreContentionError(lockFolder.path);
   }
 
   async function runExclusive<T>(work: (section: ExclusiveSection) => T | Promise<T>): Promise<T> {
     await prepare();
     assertReady();
     return underLock((lock) => {
-      const { map, generation } = readForWrite();
+      const { map, generation } = blob.readForWrite();
       const section: ExclusiveSection = {
         map,
         write() {
-          if (!commit(section.map, generation, lock)) throw new SecretStoreContentionError(lockFolder.path);
+          if (!blob.commit(section.map, generation, lock)) throw new SecretStoreContentionError(lockFolder.path);
         },
-        reload() {
-          const blob = readBlob();
-          return blob ? decryptEnvelope(blob.envelope) : parseMap("{}");
-        },
+        reload: () => blob.readAgain(),
       };
       return work(section);
     });
@@ -300,7 +168,7 @@ export function createSecretStore({
 
   function getSecret(key: string): string | null {
     assertReady();
-    const value = cache?.map[key];
+    const value = blob.valueOf(key);
     return typeof value === "string" ? value : null;
   }
 
@@ -326,23 +194,14 @@ export function createSecretStore({
     return value === null ? null : resolvePlaceholders(value, env);
   }
 
-  function isBlobPresent(): boolean {
-    try {
-      files.lstatSync(blobPath);
-      return true;
-    } catch {
-      return false;
-    }
-  }
-
   /** Holds no key name and no value. */
   function status(): SecretStoreStatus {
     return {
       state: probe(),
       backend: "keychain-wrapped-key.v2",
       provider: custody.provider(),
-      initialized: dataKey !== null,
-      encryptedBlobPresent: isBlobPresent(),
+      initialized: blob.hasKey,
+      encryptedBlobPresent: blob.isPresent(),
     };
   }
 

@@ -3,6 +3,8 @@ import type { Keychain } from "../../../shell";
 import { DATA_KEY_BYTES, type DataKey } from "./envelope";
 import { SecretStoreLockedError } from "./errors";
 
+export type KeyCustody = ReturnType<typeof createKeyCustody>;
+
 /** What the store asks of the operating system's keychain: to wrap and unwrap the key of its blob. */
 export function createKeyCustody(keychain: Keychain, platform: NodeJS.Platform) {
   let asyncUnavailable = false;

@@ -40,6 +40,8 @@ interface FileMove {
   mayMove: () => boolean;
 }
 
+export type LockFolder = ReturnType<typeof createLockFolder>;
+
 /**
  * A lock between processes: whoever creates the folder holds it, for as long as the owner file in it is renewed. A
  * holder that is blocked (a keychain prompt can do that) cannot renew it and may be taken over; what it writes when it

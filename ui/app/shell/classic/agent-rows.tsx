@@ -7,7 +7,7 @@ import { SectionHead } from "./section-head";
 const MOST_AGENTS = 6;
 
 /** The first agents, and always the selected one. */
-export function foldAgents(agents: readonly AgentConfig[], activeSlug: string | null): readonly AgentConfig[] {
+function foldAgents(agents: readonly AgentConfig[], activeSlug: string | null): readonly AgentConfig[] {
   const shown = agents.slice(0, MOST_AGENTS);
   const active = agents.find(({ slug }) => slug === activeSlug);
   return !active || shown.includes(active) ? shown : [...shown.slice(0, -1), active];

@@ -19,7 +19,7 @@ const MOST_PLACES = 50;
 
 export const EMPTY_HISTORY: ShellHistory = { places: [], at: -1 };
 
-export const isSamePlace = (one: ShellPlace | undefined, other: ShellPlace): boolean =>
+const isSamePlace = (one: ShellPlace | undefined, other: ShellPlace): boolean =>
   one !== undefined &&
   one.view === other.view &&
   one.activity === other.activity &&

@@ -26,7 +26,7 @@ const number = (key: string, label: string, least: number, most: number, usual: 
 });
 
 export const ADMIN_ONLY = "reaction_trigger_admin_only";
-export const TRIGGERS = "reaction_triggers";
+const TRIGGERS = "reaction_triggers";
 
 export const SETTINGS_SECTIONS: readonly { title: string; fields: readonly SettingsField[] }[] = [
   {

@@ -1,10 +1,9 @@
-import { Button, Field, Labelled, TextArea, useFocusBack } from "@core";
+import { Button, Field, Labelled, TextArea, useFocusBack, useKeptTexts } from "@core";
 import { type FormEvent, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { linesOf, MISSION_TASK_LIMITS, type MissionRead } from "../mission";
 import { addMissionTasks, validateMissionTask } from "../requests/add-mission-tasks";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
-import { useTypedTexts } from "../requests/use-typed-texts";
 import { PanelHead } from "./panel-head";
 
 export interface AddMissionTaskFormProps {
@@ -22,7 +21,11 @@ export function AddMissionTaskForm({ missionId, queued, onChanged, onClose }: Ad
   const [note, setNote] = useState<MissionNote | null>(null);
   /** Nobody knows whether the last task was made: the same one is not sent again. */
   const [isLocked, setLocked] = useState(false);
-  const { texts, field, clear } = useTypedTexts(`mission-task:${missionId}`, EMPTY, () => {
+  const {
+    fields: texts,
+    field,
+    clear,
+  } = useKeptTexts(`mission-task:${missionId}`, EMPTY, () => {
     setNote(null);
     setLocked(false);
   });

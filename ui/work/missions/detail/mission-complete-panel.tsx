@@ -1,4 +1,4 @@
-import { Busy, Button, Labelled, TextArea, takeAnswer, useFocusBack } from "@core";
+import { Busy, Button, Labelled, TextArea, takeAnswer, useFocusBack, useKeptTexts } from "@core";
 import { type FormEvent, useEffect, useState } from "react";
 import { MissionNoteLine } from "../cards/mission-note-line";
 import { cleanText, linesOf, type MissionRead } from "../mission";
@@ -10,7 +10,6 @@ import {
   type UnmetItem,
 } from "../requests/complete-mission";
 import type { MissionNote } from "../requests/mission-messages";
-import { useTypedTexts } from "../requests/use-typed-texts";
 import { PanelHead } from "./panel-head";
 
 export interface MissionCompletePanelProps {
@@ -43,7 +42,7 @@ export function MissionCompletePanel({ missionId, revision, onChanged, onClose }
   const [note, setNote] = useState<MissionNote | null>(null);
   const [unmet, setUnmet] = useState<UnmetItem[] | null>(null);
   useFocusBack(isBusy);
-  const { texts, field } = useTypedTexts(`mission-end:${missionId}`, NO_WORDS, () => setNote(null));
+  const { fields: texts, field } = useKeptTexts(`mission-end:${missionId}`, NO_WORDS, () => setNote(null));
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();

@@ -12,6 +12,7 @@ import {
   takeAnswer,
   useFocusBack,
   useIsShown,
+  useKeptTexts,
   useOneAtATime,
 } from "@core";
 import { Target, X } from "lucide-react";
@@ -21,7 +22,6 @@ import { linesOf } from "../mission";
 import { createMission } from "../proposals/create-mission";
 import { MISSION_LIMITS } from "../proposals/validate-new-mission";
 import { type MissionNote, noteOf } from "../requests/mission-messages";
-import { useTypedTexts } from "../requests/use-typed-texts";
 import type { MissionSchedule, ScheduleRunnerList } from "./mission-schedule";
 import {
   createMissionSchedule,
@@ -65,7 +65,7 @@ export function NewMissionForm({ onCreated, onScheduled, onClose, repeatEnabled 
   const [timezone] = useState(deviceTimeZone);
   const { running, run } = useOneAtATime();
   const [note, setNote] = useState<MissionNote | null>(null);
-  const { texts, field, clear } = useTypedTexts("mission", EMPTY, () => setNote(null));
+  const { fields: texts, field, clear } = useKeptTexts("mission", EMPTY, () => setNote(null));
   const isBusy = running !== null;
   useFocusBack(isBusy);
   const isOpen = useIsShown();

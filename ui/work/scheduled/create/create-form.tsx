@@ -1,4 +1,4 @@
-import { Button, deviceTimeZone, Field, Labelled, Segmented, Select, TextArea, useKeptText, useLoaded } from "@core";
+import { Button, deviceTimeZone, Field, Labelled, Segmented, Select, TextArea, useKeptTexts, useLoaded } from "@core";
 import { type FormEvent, useState } from "react";
 import {
   createScheduledTaskFromPreview,
@@ -30,6 +30,8 @@ const WORDS = {
   notify: { label: "Reminder text", text: "Stand-up in 10 minutes", when: "Tomorrow at 9am" },
 };
 
+const EMPTY = { what: "", when: "" };
+
 export interface ScheduledTaskCreateFormProps {
   /** Where the task is to run; null for a task of the user's own. */
   channelSlug: string | null;
@@ -42,9 +44,7 @@ export interface ScheduledTaskCreateFormProps {
 export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   const { channelSlug, defaultTimezone, onCreated, onCancel } = props;
   const [mode, setMode] = useState<ScheduledTask["mode"]>("agent");
-  const place = channelSlug ?? "";
-  const [text, setText] = useKeptText(`scheduled:${place}`);
-  const [when, setWhen] = useKeptText(`scheduled-when:${place}`);
+  const { fields: texts, field, clear } = useKeptTexts(`new-scheduled:${channelSlug ?? ""}`, EMPTY);
   const [typedZone, setZone] = useState<string | null>(null);
   const [chosenId, setChosenId] = useState<string | null>(null);
   const agents = useLoaded("all", listUnlockedAgents);
@@ -57,12 +57,8 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   // The engine's zone may only come while the user writes.
   const zone = typedZone ?? defaultTimezone ?? deviceTimeZone();
   const agentId = chosenId ?? agents.value?.[0]?.id ?? "";
-  const canReview = Boolean(text.trim() && when.trim() && agentId && !isBusy);
+  const canReview = Boolean(texts.what.trim() && texts.when.trim() && agentId && !isBusy);
 
-  const clear = () => {
-    setText("");
-    setWhen("");
-  };
   const cancel = () => {
     clear();
     onCancel();
@@ -82,7 +78,7 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
   };
   const review = () => {
     const input: ScheduledTaskPreviewInput = {
-      ...{ instructions: text.trim(), schedule: when.trim(), mode, agentId },
+      ...{ instructions: texts.what.trim(), schedule: texts.when.trim(), mode, agentId },
       ...(zone.trim() && { timezone: zone.trim() }),
       scope: channelSlug ? { channelSlug } : "personal",
     };
@@ -136,13 +132,7 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
     <form className="words scheduled-form" aria-label="New scheduled task" onSubmit={submit}>
       <Segmented label="Task type" options={TYPES} value={mode} onChange={setMode} />
       <Labelled label={words.label}>
-        <TextArea
-          rows={4}
-          autoFocus
-          placeholder={words.text}
-          value={text}
-          onChange={(event) => setText(event.target.value)}
-        />
+        <TextArea rows={4} autoFocus placeholder={words.text} {...field("what")} />
       </Labelled>
       <div className="scheduled-fields">
         <Labelled label="Agent">
@@ -155,7 +145,7 @@ export function ScheduledTaskCreateForm(props: ScheduledTaskCreateFormProps) {
           />
         </Labelled>
         <Labelled label="When">
-          <Field placeholder={words.when} value={when} onChange={(event) => setWhen(event.target.value)} />
+          <Field placeholder={words.when} {...field("when")} />
         </Labelled>
         <Labelled label="Timezone">
           <Field placeholder="Asia/Ho_Chi_Minh" value={zone} onChange={(event) => setZone(event.target.value)} />

@@ -5,7 +5,7 @@ import type { CrewlineComment } from "../../../crewline";
 type Reaction = NonNullable<CrewlineComment["reactions"]>[number];
 
 /** Those with the same emoji together, in the order in which the first of each came. */
-export function groupReactions(reactions: readonly Reaction[]): { emoji: string; names: string[]; count: number }[] {
+function groupReactions(reactions: readonly Reaction[]): { emoji: string; names: string[]; count: number }[] {
   return [...new Set(reactions.map(({ emoji }) => emoji))].map((emoji) => {
     const same = reactions.filter((reaction) => reaction.emoji === emoji);
     return { emoji, count: same.length, names: same.flatMap(({ userName }) => userName ?? []) };

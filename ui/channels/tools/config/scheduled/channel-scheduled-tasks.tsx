@@ -17,10 +17,10 @@ import { canEditScheduledTask, type ScheduledTaskViewer } from "./channel-schedu
 import {
   createChannelTask,
   deleteChannelTask,
+  isOutdated,
   loadChannelSchedule,
   loadSchedulableSkills,
   type NewChannelTask,
-  Refused,
   switchChannelTask,
 } from "./channel-task-requests";
 import { ChannelTaskRow } from "./channel-task-row";
@@ -68,7 +68,7 @@ export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelSch
     change();
     return send().catch((failure: unknown) => {
       takeBack();
-      if (failure instanceof Refused && failure.isOutdated) void loaded.reload({ quiet: true });
+      if (isOutdated(failure)) void loaded.reload({ quiet: true });
       throw failure;
     });
   };

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, listOf, recordOf, safePath, textOf } from "@core";
+import { fetchWithTimeout, listOf, RequestError, recordOf, safePath, textOf, wasAnswered } from "@core";
 import {
   parseScheduledTask,
   parseScheduledTasks,
@@ -53,22 +53,11 @@ interface Words {
   unanswered: string;
 }
 
-/** The engine answered, and said no. */
-export class Refused extends Error {
-  constructor(
-    message: string,
-    private readonly status: number,
-  ) {
-    super(message);
-  }
+/** Whether somebody else has changed or deleted the task meanwhile. */
+export const isOutdated = (failure: unknown): boolean =>
+  wasAnswered(failure) && (failure.status === 404 || failure.status === 409);
 
-  /** Somebody else has changed or deleted it meanwhile. */
-  get isOutdated(): boolean {
-    return this.status === 404 || this.status === 409;
-  }
-}
-
-/** Sends a request and reads its answer. What it fails with is for the user. */
+/** As `requestJson`; but here a deletion of what is gone fails, and an answer that can't be read is none. */
 async function ask<T>(
   path: string,
   { json, method = "GET", makesOne }: { method?: string; makesOne?: boolean; json?: object },
@@ -78,11 +67,11 @@ async function ask<T>(
   try {
     const body = json && { headers: { "Content-Type": "application/json" }, body: JSON.stringify(json) };
     const response = await fetchWithTimeout(path, { method, makesOne, ...body });
-    if (!response.ok) throw new Refused(await refused(response), response.status);
+    if (!response.ok) throw new RequestError(await refused(response), response.status);
     // Of a deletion nobody reads the answer.
     return read(method === "DELETE" ? {} : recordOf(await response.json()));
   } catch (error) {
-    throw error instanceof Refused ? error : new Error(unanswered);
+    throw wasAnswered(error) ? error : new RequestError(unanswered);
   }
 }
 

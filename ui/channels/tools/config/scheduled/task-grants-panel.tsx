@@ -1,7 +1,17 @@
-import { Button, countText, failureText, Icon, LOCAL_DATE, timeText, useKeptFocus, useLoaded } from "@core";
+import {
+  Button,
+  countText,
+  failureText,
+  Icon,
+  LOCAL_DATE,
+  timeText,
+  useKeptFocus,
+  useLoaded,
+  wasAnswered,
+} from "@core";
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useState } from "react";
-import { loadTaskGrants, Refused, revokeTaskGrant, type ScheduledTaskGrant } from "./channel-task-requests";
+import { loadTaskGrants, revokeTaskGrant, type ScheduledTaskGrant } from "./channel-task-requests";
 
 export interface ScheduledTaskGrantsPanelProps {
   channelSlug: string;
@@ -60,7 +70,7 @@ function GrantList({ loaded, active, onRevoke }: GrantListProps) {
       await onRevoke(id);
     } catch (error) {
       setRevokeError(failureText(error));
-      isAnswered = error instanceof Refused;
+      isAnswered = wasAnswered(error);
     }
     // A refused grant may have been revoked by somebody else.
     if (isAnswered) await loaded.reload();

@@ -1,6 +1,6 @@
-import { workedMs } from "../../src/shared/worked-ms";
-import { elapsed } from "./clock";
-import { Refusal } from "./refusal";
+import { workedMs } from "../../../src/shared/worked-ms";
+import { elapsed } from "../clock";
+import { Refusal } from "../refusal";
 
 const most = 10_000;
 /** How much of the engine's time one person may take when they never stop asking. */

@@ -1,4 +1,4 @@
-import { elapsed } from "./clock";
+import { elapsed } from "../clock";
 
 /** How often something may happen: so many times at once, and from then on so many times a second. */
 export class Allowance {

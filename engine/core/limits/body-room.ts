@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { Refusal } from "./refusal";
+import { Refusal } from "../refusal";
 
 /** Room for a dozen of the largest files at once. */
 const most = 128 * 1024 * 1024;

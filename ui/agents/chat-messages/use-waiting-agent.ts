@@ -1,0 +1,33 @@
+import { useNow } from "@core";
+import { useContext } from "react";
+import { useChatThread } from "../chat-thread";
+import { usePendingConversationItems } from "../pending";
+import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
+
+const LOOKS_EVERY_MS = 10_000;
+
+/**
+ * What the agent waits for though no stream tells it, as `RestoredPendingItems` takes it. While the agent `goesOn` it may ask
+ * at any time, so that is looked up again and again.
+ */
+export function useWaitingAgent(messageId: string, active: boolean, goesOn: boolean) {
+  const thread = useChatThread();
+  const { slug } = useContext(ChatAgentContext);
+  const now = useNow(LOOKS_EVERY_MS, goesOn);
+  const look = goesOn ? `${messageId} ${now}` : messageId;
+  const { isHeld, approvals, asks, answerAsk } = usePendingConversationItems(
+    active,
+    useContext(ChatConversationIdContext),
+    look,
+    {
+      messages: () => thread.state.getState().messages,
+      send: (text) => thread.append(text),
+    },
+  );
+  return {
+    isHeld,
+    hasCards: approvals.length + asks.length > 0,
+    now,
+    cards: { approvals, asks, agentSlug: slug, onAnswer: answerAsk },
+  };
+}
