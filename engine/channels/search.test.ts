@@ -2,18 +2,21 @@ import { expect, test } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import { openEngine, signIn } from "../test-client";
 
-test("a search goes through all hits that a person may read, page by page", async () => {
-  const people = ["Bo", "Dee"].map((name) => ({ name, email: `${name}@test.example`, password: "correct horse" }));
-  const engine = await openEngine({
+/** Bo reads an open channel and a closed one with better hits, Dee only the open one. */
+const openWithClosed = (messages: number) =>
+  openEngine({
     extra: {
-      people,
+      people: ["Bo", "Dee"].map((name) => ({ name, email: `${name}@test.example`, password: "correct horse" })),
       channels: [
         { name: "open", messages: 30 },
-        // Better hits that Dee may not see, more than are looked at first.
-        { name: "closed", isPrivate: true, members: ["Bo@test.example"], messages: 1200 },
+        { name: "closed", isPrivate: true, members: ["Bo@test.example"], messages },
       ],
     },
   });
+
+test("a search goes through all hits that a person may read, page by page", async () => {
+  // More that Dee may not see than are looked at first.
+  const engine = await openWithClosed(1200);
   const [bo, dee] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Dee")]);
   const socket = await dee.socket("open");
   for (let index = 0; index < 5; index++) {
@@ -63,16 +66,7 @@ test("a whole sentence finds the newest messages that hold it, page by page, and
 });
 
 test("whoever may read little waits no longer for a common word than those who may read all", async () => {
-  const people = ["Bo", "Dee"].map((name) => ({ name, email: `${name}@test.example`, password: "correct horse" }));
-  const engine = await openEngine({
-    extra: {
-      people,
-      channels: [
-        { name: "open", messages: 30 },
-        { name: "closed", isPrivate: true, members: ["Bo@test.example"], messages: 20_000 },
-      ],
-    },
-  });
+  const engine = await openWithClosed(20_000);
   const leastWork = async (name: string) => {
     const client = await signIn(engine, name);
     const times: number[] = [];

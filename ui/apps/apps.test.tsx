@@ -111,27 +111,37 @@ it("talks with the widget's own frame alone, gives it the results and says good-
   expect(posted.mock.lastCall?.[0]).toMatchObject({ method: "ui/resource-teardown" });
 });
 
-it("asks an app that answers searches again for other words, without loading it anew", async () => {
-  const surface = { kind: "mcp-app", resourceUri: "ui://diary", targets: ["command"] };
+/** An app whose screen asks for this place, and what the workspace has of it. */
+function answerWithDiary(target: string, installed: string[]) {
+  const surface = { kind: "mcp-app", resourceUri: "ui://diary", targets: [target] };
   const screenOf = { ...resource, appId: "diary", appName: "Diary", resourceUri: "ui://diary" };
   engine.answer(({ path }) => {
     if (path.endsWith("/ui-resource")) return { json: { resource: screenOf } };
     if (path.endsWith("/catalog")) return { json: { apps: [{ ...DIARY, surface }] } };
-    return { json: { installs: [{ appId: "diary", status: "enabled", manifestHash: "h1" }] } };
+    return { json: { installs: installed.map((appId) => ({ appId, status: "enabled", manifestHash: "h1" })) } };
   });
-  await refreshEnabledApps();
-  const { commandSurfaceTarget, appsWithNativeSurface, NativeSurfaceSlot } = appSearchParts;
-  const [app] = appsWithNativeSurface((found) => commandSurfaceTarget(found, "x"));
-  const slot = (query: string) => app && <NativeSurfaceSlot app={app} target={commandSurfaceTarget(app, query)} />;
-  const { rerender } = render(slot(" frost\u0007 "));
-  const frame = await screen.findByTitle<HTMLIFrameElement>("Diary app");
-  const source = frame.contentWindow;
+}
+
+/** Says what an app's screen would say, and tells what it is sent. */
+function speakFor({ contentWindow: source }: HTMLIFrameElement) {
   const posted = vi.spyOn(source!, "postMessage").mockImplementation(() => undefined);
   const say = (data: object) =>
     act(() => {
       const message = { jsonrpc: "2.0", ...data };
       window.dispatchEvent(new MessageEvent("message", { data: message, source, origin: "null" }));
     });
+  return { posted, say };
+}
+
+it("asks an app that answers searches again for other words, without loading it anew", async () => {
+  answerWithDiary("command", ["diary"]);
+  await refreshEnabledApps();
+  const { commandSurfaceTarget, appsWithNativeSurface, NativeSurfaceSlot } = appSearchParts;
+  const [app] = appsWithNativeSurface((found) => commandSurfaceTarget(found, "x"));
+  const slot = (query: string) => app && <NativeSurfaceSlot app={app} target={commandSurfaceTarget(app, query)} />;
+  const { rerender } = render(slot(" frost\u0007 "));
+  const frame = await screen.findByTitle<HTMLIFrameElement>("Diary app");
+  const { posted, say } = speakFor(frame);
   say({ id: 1, method: "ui/initialize", params: { protocolVersion: "2026-01-26", appCapabilities: {} } });
   expect(posted.mock.lastCall?.[0]).toMatchObject({ result: { hostContext: { surface: { query: "frost" } } } });
   say({ method: "ui/notifications/initialized" });
@@ -149,27 +159,13 @@ it("asks an app that answers searches again for other words, without loading it 
 });
 
 it("shows beside a task the apps that ask for it, and tells them which task it is", async () => {
-  const surface = { kind: "mcp-app", resourceUri: "ui://diary", targets: ["task.inspector"] };
-  const screenOf = { ...resource, appId: "diary", appName: "Diary", resourceUri: "ui://diary" };
-  engine.answer(({ path }) => {
-    if (path.endsWith("/ui-resource")) return { json: { resource: screenOf } };
-    if (path.endsWith("/catalog")) return { json: { apps: [{ ...DIARY, surface }] } };
-    return {
-      json: { installs: ["diary", "knowledge"].map((appId) => ({ appId, status: "enabled", manifestHash: "h1" })) },
-    };
-  });
+  answerWithDiary("task.inspector", ["diary", "knowledge"]);
   const strip = () => <TaskInspectorSurfaces task={{ id: "t1", key: "TASK-1" }} />;
   const { rerender } = render(strip());
   expect(screen.queryByTestId("task-inspector-surface")).toBeNull();
   await act(refreshEnabledApps);
-  const { contentWindow: source } = await screen.findByTitle<HTMLIFrameElement>("Diary app");
+  const { posted, say } = speakFor(await screen.findByTitle<HTMLIFrameElement>("Diary app"));
   expect(screen.queryByTitle("Knowledge app")).toBeNull();
-  const posted = vi.spyOn(source!, "postMessage").mockImplementation(() => undefined);
-  const say = (data: object) =>
-    act(() => {
-      const message = { jsonrpc: "2.0", ...data };
-      window.dispatchEvent(new MessageEvent("message", { data: message, source, origin: "null" }));
-    });
   say({ id: 1, method: "ui/initialize", params: { protocolVersion: "2026-01-26", appCapabilities: {} } });
   expect(posted.mock.lastCall?.[0]).toMatchObject({
     result: {

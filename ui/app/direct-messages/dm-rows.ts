@@ -1,4 +1,4 @@
-import { dateFormat, SHORT_DAY } from "@core";
+import { dateFormat, parseEngineTime, SHORT_DAY } from "@core";
 import type { DirectMessage } from "../../channels";
 import { directMessageName } from "../shell/model/channel-lists";
 
@@ -36,13 +36,13 @@ export function dmRowDateText(
   formatTime: (time: string) => string,
   now: Date,
 ): string {
-  const time = new Date(isoTime ?? "");
-  if (!isoTime || Number.isNaN(time.getTime())) return "";
+  const at = parseEngineTime(isoTime);
+  if (!isoTime || at === null) return "";
   // Rounded, since a day in which the clocks change is longer or shorter.
-  const days = Math.round((midnightOf(now) - midnightOf(time)) / DAY_MS);
+  const days = Math.round((midnightOf(now) - midnightOf(new Date(at))) / DAY_MS);
   if (days <= 0) return formatTime(isoTime);
   if (days === 1) return "Yesterday";
-  return (days < 7 ? WEEKDAY : SHORT_DAY).format(time);
+  return (days < 7 ? WEEKDAY : SHORT_DAY).format(at);
 }
 
 /** The id of a conversation's row on the page. */

@@ -1,4 +1,4 @@
-import { countText } from "@core";
+import { countText, parseEngineTime } from "@core";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -6,8 +6,8 @@ const DAY = 24 * HOUR;
 
 /** How long ago something was; its date after a week. Null for a time that cannot be read. */
 export function relativeTimeText(isoTime: string | null | undefined, now = Date.now()): string | null {
-  const time = isoTime ? Date.parse(isoTime) : Number.NaN;
-  if (Number.isNaN(time)) return null;
+  const time = parseEngineTime(isoTime);
+  if (time === null) return null;
   const age = now - time;
   if (age < MINUTE) return "just now";
   if (age < HOUR) return `${Math.floor(age / MINUTE)} min ago`;

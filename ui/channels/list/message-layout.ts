@@ -1,4 +1,4 @@
-import { dateFormat } from "@core";
+import { dateFormat, parseEngineTime } from "@core";
 import {
   type ChannelMessage,
   isBroadcastReply,
@@ -13,16 +13,17 @@ export const GROUP_WINDOW_MS = 60_000;
 
 const SHORT_DAY = dateFormat("en-US", { weekday: "short", month: "short", day: "numeric" });
 
-const dayOf = (time: string | number) => new Date(time).toDateString();
+const dayOf = (time: string | number) => new Date(parseEngineTime(time) ?? Number.NaN).toDateString();
 
 /** "Today", "Yesterday", else the day with its date. Empty for a time that cannot be read: the message still shows. */
 export function dayLabel(time: string, now = Date.now()): string {
-  if (Number.isNaN(Date.parse(time))) return "";
-  const day = dayOf(time);
+  const at = parseEngineTime(time);
+  if (at === null) return "";
+  const day = dayOf(at);
   if (day === dayOf(now)) return "Today";
   const yesterday = new Date(now);
   yesterday.setDate(yesterday.getDate() - 1);
-  return day === yesterday.toDateString() ? "Yesterday" : SHORT_DAY.format(new Date(time));
+  return day === yesterday.toDateString() ? "Yesterday" : SHORT_DAY.format(at);
 }
 
 export const startsDay = (message: ChannelMessage, before: ChannelMessage | undefined): boolean =>

@@ -1,3 +1,4 @@
+import { parseEngineTime } from "@core";
 import { useCallback, useEffect, useMemo, useRef } from "react";
 import {
   fetchPendingInteractions,
@@ -60,7 +61,7 @@ export function usePendingInteractionResync({
     if (loads.detector.observe(connectionState, historyResync)) loads.isDue = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const park = (key: string, agentSlug: string | undefined, askedAt: string | null) =>
-      setParkedApproval(channelSlug, key, true, agentSlug, Date.parse(askedAt ?? "") || undefined);
+      setParkedApproval(channelSlug, key, true, agentSlug, parseEngineTime(askedAt) ?? undefined);
     const load = async () => {
       if (!loads.isDue || !channelId || loads.running || shown.current !== channelId) return;
       // A question that came since the last load would have nobody see it, so what is due too soon is done later.

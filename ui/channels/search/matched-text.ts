@@ -1,3 +1,4 @@
+import { parseEngineTime } from "@core";
 export interface TextSegment {
   text: string;
   /** Whether it was searched for. */
@@ -62,7 +63,7 @@ export function snippetAround(text: string, query: string, width = 220): string 
 }
 
 export function formatHitTime(time: string): string {
-  const date = new Date(time);
+  const date = new Date(parseEngineTime(time) ?? Number.NaN);
   if (Number.isNaN(date.getTime())) return "";
   return `${date.toLocaleDateString()} ${date.toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" })}`;
 }

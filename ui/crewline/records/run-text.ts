@@ -1,4 +1,4 @@
-import { formatElapsed, recordOf } from "@core";
+import { formatElapsed, parseEngineTime, recordOf } from "@core";
 
 /** Everything about a run comes from agents and their tools: it is cut and cleaned before anybody reads it. */
 
@@ -36,7 +36,7 @@ export function boundedInt(value: unknown, min: number, max: number): number | u
 
 export function timestampText(value: unknown): string | undefined {
   const text = cleanShortText(value, 40);
-  return text && !Number.isNaN(Date.parse(text)) ? text : undefined;
+  return parseEngineTime(text) !== null ? text : undefined;
 }
 
 export function jsonPreview(value: unknown, max: number): string | undefined {
@@ -58,9 +58,10 @@ export const matching = (value: unknown, form: RegExp): string | undefined =>
 
 /** From its start to its end, or to now while it runs. */
 export function formatRunDuration(startedAt?: string | null, completedAt?: string | null, now = Date.now()): string {
-  const end = completedAt ? Date.parse(completedAt) : now;
-  const ms = end - Date.parse(startedAt ?? "");
-  if (!(ms >= 0)) return UNKNOWN_LABEL;
+  const end = completedAt ? parseEngineTime(completedAt) : now;
+  const start = parseEngineTime(startedAt);
+  if (start === null || end === null || end < start) return UNKNOWN_LABEL;
+  const ms = end - start;
   const [minutes, hours] = [Math.floor(ms / 60_000), Math.floor(ms / 3_600_000)];
   if (hours < 1) return formatElapsed(ms);
   return hours < 24 ? `${hours}h ${minutes % 60}m` : `${Math.floor(hours / 24)}d ${hours % 24}h`;

@@ -1,4 +1,4 @@
-import { textOf } from "@core";
+import { parseEngineTime, textOf } from "@core";
 import type { CrewlineNotification } from "../records";
 import type { TaskNotice } from "./watch-events";
 
@@ -10,7 +10,7 @@ const plain = (text: string, marks: RegExp) =>
 /** A comment on one line, without its formatting. */
 export const notificationPlainText = (text: string): string => plain(text, /[#>*`_~-]+/g);
 
-const timeOf = (iso: string | undefined) => Date.parse(iso ?? "") || 0;
+const timeOf = (iso: string | undefined) => parseEngineTime(iso) ?? 0;
 
 /** Null for a notification that belongs to no task. */
 export function notificationToWatchEvent(notification: CrewlineNotification): TaskNotice | null {

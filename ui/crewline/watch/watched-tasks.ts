@@ -1,4 +1,13 @@
-import { createUserStore, numberOf, perUser, readStoredJson, recordOf, textOf, writeStoredJson } from "@core";
+import {
+  createUserStore,
+  numberOf,
+  parseEngineTime,
+  perUser,
+  readStoredJson,
+  recordOf,
+  textOf,
+  writeStoredJson,
+} from "@core";
 import { watchTaskOnServer } from "../operations/notifications";
 import { WATCH_KEY } from "./kept";
 
@@ -90,5 +99,5 @@ export const newestAgentCommentTime = (comments: readonly { authorType?: string;
     1,
     ...comments
       .filter(({ authorType }) => authorType === "agent" || authorType === "system")
-      .map(({ createdAt }) => Date.parse(createdAt ?? "") || 0),
+      .map(({ createdAt }) => parseEngineTime(createdAt) ?? 0),
   );

@@ -1,4 +1,4 @@
-import { ageText, type DateFormat, dateFormat, SHORT_DAY } from "@core";
+import { ageText, dateFormat, parseEngineTime, SHORT_DAY, timeText } from "@core";
 import type { LucideIcon } from "lucide-react";
 import type { ActivityRecord } from "./activity-record";
 import { type ActivityBadge, type ActivityTab, activityType, MENTION_ICON, REPLY_ICON } from "./activity-types";
@@ -52,15 +52,10 @@ export function describeActivity(record: ActivityRecord, reader: Reader): Activi
 
 const LONG_DAY = dateFormat("en-US", { weekday: "long", month: "short", day: "numeric" });
 
-const formatted = (format: DateFormat, time: string) => {
-  const date = Date.parse(time);
-  return Number.isNaN(date) ? "" : format.format(date);
-};
-
 export function groupByDay(records: readonly ActivityRecord[]): { label: string; records: ActivityRecord[] }[] {
   const days = new Map<string, ActivityRecord[]>();
   for (const record of records) {
-    const label = formatted(LONG_DAY, record.createdAt);
+    const label = timeText(LONG_DAY, record.createdAt);
     days.set(label, [...(days.get(label) ?? []), record]);
   }
   return [...days].map(([label, ofDay]) => ({ label, records: ofDay }));
@@ -69,7 +64,7 @@ export function groupByDay(records: readonly ActivityRecord[]): { label: string;
 const WEEK_MS = 7 * 86_400_000;
 
 export const relativeActivityTime = (time: string, now = Date.now()): string =>
-  now - Date.parse(time) >= WEEK_MS ? formatted(SHORT_DAY, time) : ageText(time, now);
+  now - (parseEngineTime(time) ?? now) >= WEEK_MS ? timeText(SHORT_DAY, time) : ageText(time, now);
 
 export interface ActivitySource {
   slug: string;

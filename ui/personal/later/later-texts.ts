@@ -1,4 +1,12 @@
-import { ageText, buildSafeChatPrompt, type SavedItem, type SavedItemStatus, SHORT_DAY } from "@core";
+import {
+  ageText,
+  buildSafeChatPrompt,
+  parseEngineTime,
+  type SavedItem,
+  type SavedItemStatus,
+  SHORT_DAY,
+  timeText,
+} from "@core";
 
 interface LaterTab {
   value: SavedItemStatus;
@@ -53,8 +61,8 @@ export const laterTab = (status: SavedItemStatus): LaterTab => {
 const WEEK_MS = 7 * 86_400_000;
 
 export function relativeSavedTime(time: string, now = Date.now()): string {
-  const weeks = Math.floor((now - Date.parse(time)) / WEEK_MS);
-  if (weeks >= 5) return SHORT_DAY.format(new Date(time));
+  const weeks = Math.floor((now - (parseEngineTime(time) ?? now)) / WEEK_MS);
+  if (weeks >= 5) return timeText(SHORT_DAY, time);
   return weeks >= 1 ? `${weeks}w ago` : ageText(time, now);
 }
 

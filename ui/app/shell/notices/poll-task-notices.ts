@@ -1,4 +1,4 @@
-import { bridge, localStore } from "@core";
+import { bridge, localStore, parseEngineTime } from "@core";
 import {
   type CrewlineComment,
   type CrewlineTask,
@@ -117,7 +117,7 @@ async function checkTask(
 function newestAgentComment(comments: readonly CrewlineComment[]): (CrewlineComment & { at: number }) | undefined {
   return comments
     .filter(({ authorType }) => authorType === "agent" || authorType === "system")
-    .map((comment) => ({ ...comment, at: Date.parse(comment.createdAt ?? "") || 0 }))
+    .map((comment) => ({ ...comment, at: parseEngineTime(comment.createdAt) ?? 0 }))
     .filter(({ at }) => at > 0)
     .toSorted((one, other) => other.at - one.at)[0];
 }

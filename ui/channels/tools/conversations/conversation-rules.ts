@@ -1,4 +1,4 @@
-import { SHORT_DAY, type Tone } from "@core";
+import { parseEngineTime, SHORT_DAY, type Tone, timeText } from "@core";
 import type { ChannelConversation } from "./conversation";
 
 interface ConversationStatus {
@@ -30,7 +30,8 @@ export const CONVERSATION_TAG_TONES: Readonly<Record<string, string>> = {
   feature: "green",
 };
 
-const lastActivity = ({ lastReplyAt, createdAt }: ChannelConversation) => Date.parse(lastReplyAt || createdAt) || 0;
+const lastActivity = ({ lastReplyAt, createdAt }: ChannelConversation) =>
+  parseEngineTime(lastReplyAt || createdAt) ?? 0;
 
 /** Those that fit, pinned ones first and then the latest. */
 export function displayedConversations(
@@ -48,7 +49,7 @@ export function displayedConversations(
     .sort((one, other) => Number(other.pinned) - Number(one.pinned) || lastActivity(other) - lastActivity(one));
 }
 
-const minutesFrom = (from: string, to: number) => Math.floor((to - Date.parse(from)) / 60_000);
+const minutesFrom = (from: string, to: number) => Math.floor((to - (parseEngineTime(from) ?? Number.NaN)) / 60_000);
 
 /** How long ago something was, as short as it gets. */
 export function formatConversationAge(time: string, now = Date.now()): string {
@@ -58,12 +59,12 @@ export function formatConversationAge(time: string, now = Date.now()): string {
   if (minutes < 60) return `${minutes}m`;
   const hours = Math.floor(minutes / 60);
   if (hours < 24) return `${hours}h`;
-  return hours < 7 * 24 ? `${Math.floor(hours / 24)}d` : SHORT_DAY.format(new Date(time));
+  return hours < 7 * 24 ? `${Math.floor(hours / 24)}d` : timeText(SHORT_DAY, time);
 }
 
 /** How long people have talked. */
 export function formatConversationSpan(start: string, last?: string | null, now = Date.now()): string {
-  const minutes = minutesFrom(start, last ? Date.parse(last) : now);
+  const minutes = minutesFrom(start, last ? (parseEngineTime(last) ?? Number.NaN) : now);
   if (Number.isNaN(minutes)) return "";
   if (minutes < 60) return `${minutes}m`;
   const hours = Math.floor(minutes / 60);

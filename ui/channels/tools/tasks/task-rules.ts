@@ -1,4 +1,4 @@
-import { ageText, type CueKind } from "@core";
+import { ageText, type CueKind, parseEngineTime } from "@core";
 import type { Skin } from "../../record";
 import type { ChannelTask } from "./channel-task";
 
@@ -69,8 +69,8 @@ export const taskPriorityTone = (priority: string, skin: Skin): string =>
 
 /** When a task is due, or how old it is. */
 export function taskTimeText({ due_at, created_at }: ChannelTask, now = Date.now()): string {
-  const minutes = Math.ceil((Date.parse(due_at ?? "") - now) / 60_000);
-  if (!(minutes > 0)) return ageText(due_at || created_at, now);
+  const minutes = Math.ceil(((parseEngineTime(due_at) ?? 0) - now) / 60_000);
+  if (minutes <= 0) return ageText(due_at || created_at, now);
   if (minutes < 60) return `due in ${minutes}m`;
   const hours = Math.round(minutes / 60);
   return hours < 24 ? `due in ${hours}h` : `due in ${Math.round(hours / 24)}d`;

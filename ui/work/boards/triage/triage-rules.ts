@@ -1,3 +1,4 @@
+import { parseEngineTime } from "@core";
 import { type CrewlineTriageItem, TASK_PRIORITIES, type TriageAction, type TriageSuggestions } from "../../../crewline";
 
 /** What can be done with an item. */
@@ -46,8 +47,9 @@ const MINUTE_MS = 60_000;
 
 /** How long a snoozed item still sleeps. */
 export function snoozeLeftLabel(until: string | null | undefined, now = new Date()): string | null {
-  const left = Date.parse(until ?? "") - now.getTime();
-  if (Number.isNaN(left)) return null;
+  const end = parseEngineTime(until);
+  if (end === null) return null;
+  const left = end - now.getTime();
   if (left <= 0) return "snooze elapsed";
   const hours = Math.round(left / HOUR_MS);
   if (hours >= 24) return `${Math.round(hours / 24)}d left`;

@@ -1,3 +1,4 @@
+import { parseEngineTime } from "@core";
 import type { CrewlineAgent, CrewlineTask } from "../../../crewline";
 import { addDays, calendarDay, dayOf, daysBetween } from "../frame/calendar-days";
 
@@ -45,8 +46,8 @@ export interface TaskSpan {
 /** The days that a task takes, as far as its dates tell. */
 export function taskSpan({ createdAt, dueDate }: CrewlineTask, now: Date): TaskSpan {
   const due = calendarDay(dueDate);
-  const created = new Date(createdAt ?? Number.NaN);
-  const start = Number.isNaN(created.getTime()) ? (!createdAt && due) || dayOf(now) : dayOf(created);
+  const created = parseEngineTime(createdAt);
+  const start = created === null ? (!createdAt && due) || dayOf(now) : dayOf(new Date(created));
   const end = due ?? addDays(start, DAYS_WITHOUT_DUE_DATE);
   return { start, end: end.getTime() < start.getTime() ? start : end };
 }

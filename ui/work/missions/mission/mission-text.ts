@@ -1,4 +1,4 @@
-import { dateFormat, quoteUntrustedText } from "@core";
+import { dateFormat, quoteUntrustedText, textOf, timeText } from "@core";
 
 /** A text of the engine's or of an agent's, as a screen may show it. */
 export const cleanText = (value: unknown, max = 2000, multiline = false): string =>
@@ -18,10 +18,7 @@ const MISSION_TIME = dateFormat("en-US", {
 });
 
 /** "Mar 5, 3:07 PM"; nothing for a time that cannot be read. */
-export function formatMissionTime(time: unknown): string {
-  const at = typeof time === "string" ? Date.parse(time) : Number.NaN;
-  return Number.isNaN(at) ? "" : MISSION_TIME.format(at);
-}
+export const formatMissionTime = (time: unknown): string => timeText(MISSION_TIME, textOf(time));
 
 /** The lines of a field in which each line is an entry. */
 export const linesOf = (text: string): string[] =>

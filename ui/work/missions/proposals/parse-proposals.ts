@@ -1,4 +1,4 @@
-import { isMissionId } from "@core";
+import { isMissionId, parseEngineTime } from "@core";
 import { isRecord, type UnknownRecord } from "@shared/is-record";
 import { MISSION_TASK_LIMITS, type MissionTask } from "../mission/mission-task";
 import { filledText, recordsIn, textUpTo } from "../mission/wire-fields";
@@ -94,7 +94,7 @@ export function parseProposedTask(from: unknown): MissionTask | null {
 const tasksIn = (value: unknown): MissionTask[] =>
   recordsIn(value, MISSION_TASK_LIMITS.tasks).flatMap((task) => parseProposedTask(task) ?? []);
 
-const expiryOf = (value: unknown): Expiry => ({ expiresMs: isDate(value, 64) ? Date.parse(value) : null });
+const expiryOf = (value: unknown): Expiry => ({ expiresMs: isDate(value, 64) ? parseEngineTime(value) : null });
 
 /** A tool's result comes as an object or as its JSON text. */
 function resultOf(value: unknown): UnknownRecord | null {

@@ -1,3 +1,4 @@
+import { parseEngineTime } from "@core";
 import { RUN_LIVE_REFRESH_MS } from "../live-ticker";
 import type { CaptureAnswer, RunCaptureState, RunFrame } from "./capture-answer";
 
@@ -84,7 +85,7 @@ export function runScreenVisibility({ isLive, isHidden, canControl, probe }: Scr
 }
 
 export function capturedAgoText(createdAt: string, now: number): string {
-  const seconds = Math.floor((now - Date.parse(createdAt)) / 1000);
-  if (!(seconds >= 1)) return "Captured just now";
+  const seconds = Math.floor((now - (parseEngineTime(createdAt) ?? now)) / 1000);
+  if (seconds < 1) return "Captured just now";
   return seconds < 60 ? `Captured ${seconds}s ago` : `Captured ${Math.floor(seconds / 60)}m ago`;
 }

@@ -1,8 +1,8 @@
+import { dateFormat, timeText } from "@core";
 import { type CrewlineRunStep, RUN_STEP_TYPE_LABELS, UNKNOWN_LABEL } from "../../../crewline";
 import { formatStepDuration, RUN_STEP_STATUS_LABELS, runStepTone, STEP_TONE_CLASSES } from "./run-words";
 
-const timeOfDay = (time: string | undefined) =>
-  time ? new Date(time).toLocaleTimeString("en-GB", { hour12: false }) : "";
+const TIME_OF_DAY = dateFormat("en-GB", { hour: "2-digit", minute: "2-digit", second: "2-digit" });
 
 export function RunStepRow({ step, whole = false }: { step: CrewlineRunStep; whole?: boolean }) {
   const { stepType, title, status, durationMs, createdAt, text, truncated } = step;
@@ -19,7 +19,7 @@ export function RunStepRow({ step, whole = false }: { step: CrewlineRunStep; who
       <span className={tone}>{RUN_STEP_STATUS_LABELS[status]}</span>
       <span className="task-step-end">{formatStepDuration(durationMs)}</span>
       <time className="task-step-end" dateTime={createdAt}>
-        {timeOfDay(createdAt)}
+        {timeText(TIME_OF_DAY, createdAt)}
       </time>
       {whole && text && <pre className="output">{text}</pre>}
       {whole && truncated && <span className="meta task-step-more">Truncated.</span>}
