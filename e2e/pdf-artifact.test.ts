@@ -38,6 +38,11 @@ endstream endobj
 trailer`,
   );
 
+const LOCKED = DOCUMENT.replace(
+  "/Root 1 0 R",
+  `/Root 1 0 R /ID [<00> <00>] /Encrypt <</Filter /Standard /V 1 /R 2 /P -4 /O (${"o".repeat(32)}) /U (${"u".repeat(32)})>>`,
+);
+
 let engine: RunningEngine;
 let engineFolder: string;
 let client: Client;
@@ -55,6 +60,7 @@ beforeAll(async () => {
   store.artifacts.add({ ...file, id: "art_two_pages", title: "Readings", content: Buffer.from(DOCUMENT) });
   store.artifacts.add({ ...file, id: "art_endless", title: "Endless", content: Buffer.from(ENDLESS) });
   store.artifacts.add({ ...file, id: "art_crowded", title: "Crowded", content: Buffer.from(CROWDED) });
+  store.artifacts.add({ ...file, id: "art_locked", title: "Locked", content: Buffer.from(LOCKED) });
   store.artifacts.add({ ...file, id: "art_damaged", title: "Damaged", content: Buffer.from("%PDF-1.4 and no more") });
   await store.close();
   engine = await startEngine(options);
@@ -104,6 +110,8 @@ test("a document's pages are drawn; one that cannot be drawn says so and can sti
   await page.waitForFunction(isSharp, {}, 1.44);
   await session.detach();
 
+  await open("art_locked");
+  await seesText(page, "This document has a password. Download it to open it.");
   await open("art_damaged");
   await seesText(page, "Invalid PDF structure.");
   const saved = page.waitForResponse((answer) => answer.url().endsWith("/art_damaged/content"));

@@ -79,7 +79,9 @@ export function paintPdf(frame: PaintingFrame, largestPicture: number): void {
       const value = await ("open" in data ? open(data.open) : paint(data.page, data.width, data.height));
       answer?.postMessage({ value });
     } catch (error) {
-      answer?.postMessage({ error: error instanceof Error ? error.message : String(error) });
+      const reason = error instanceof Error ? error.message : String(error);
+      const isLocked = error instanceof Error && error.name === "PasswordException";
+      answer?.postMessage({ error: isLocked ? "This document has a password. Download it to open it." : reason });
     }
   };
   reader.port1.start();
