@@ -8,7 +8,7 @@ import { useLateReply } from "./use-host-reply";
 import { useWaitingAgent } from "./use-waiting-agent";
 
 /** What has no answer for longer may never get one. */
-const WAITS_MS = 5 * 60_000;
+export const WAITS_MS = 5 * 60_000;
 
 interface AwaitedReplyProps {
   /** The user's last message, as it was when the page was loaded. */

@@ -5,7 +5,7 @@ import { CUT_OFF, type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems } from "../pending";
 import { sendFailureText } from "../tool-calls";
-import { WaitingLine } from "./awaited-reply";
+import { WAITS_MS, WaitingLine } from "./awaited-reply";
 import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply, useRestoreDraftOnce } from "./use-host-reply";
 import { useWaitingAgent } from "./use-waiting-agent";
@@ -27,12 +27,12 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
   const isCutOff = error === CUT_OFF && isLast;
-  const { isHeld, hasCards, cards } = useWaitingAgent(id, (error !== null || stored === true) && isLast, isCutOff);
+  const { isHeld, hasCards, now, cards } = useWaitingAgent(id, (error !== null || stored === true) && isLast, isCutOff);
   useLateReply((host?.pollForReply === true && isLast) || isCutOff, isCutOff && isHeld);
   // Whoever has been asked knows that the agent is at work, and must not have it begin once more.
-  const [hasAsked, setAsked] = useState(false);
-  if (!hasAsked && isCutOff && isHeld) setAsked(true);
-  const isAtWork = isCutOff && hasAsked && !hasCards;
+  const [heldAt, setHeldAt] = useState(0);
+  if (isCutOff && isHeld && heldAt !== now) setHeldAt(now);
+  const isAtWork = isCutOff && heldAt > 0 && !hasCards;
   const retry = !hasCards && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   return (
     <>
@@ -40,7 +40,7 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
       {error !== null && !host && !isAtWork && (
         <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
       )}
-      {isAtWork && !isHeld && <WaitingLine name={name} />}
+      {isAtWork && !isHeld && now - heldAt < WAITS_MS && <WaitingLine name={name} />}
       <RestoredPendingItems {...cards} reopened={error === null} />
     </>
   );
