@@ -29,7 +29,7 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
   useEffect(() => {
     if (conversationId) announceComingApprovals(conversationId);
   }, [conversationId]);
-  const { isHeld, hasCards, now, cards } = useWaitingAgent(id, true, true);
+  const { isHeld, heldAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
   useLateReply(true, isHeld);
 
   if (hasCards)
@@ -38,7 +38,7 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
         <RestoredPendingItems {...cards} reopened />
       </div>
     );
-  if (isStopped || now - createdAt > WAITS_MS) return children;
+  if (isStopped || now - Math.max(createdAt, heldAt) > WAITS_MS) return children;
   const stop = () => {
     stopTurn(slug, id);
     setStopped(true);

@@ -1,6 +1,6 @@
 import { Button, Icon } from "@core";
 import { CircleAlert, RotateCw } from "lucide-react";
-import { type ReactNode, useContext, useMemo, useState } from "react";
+import { type ReactNode, useContext, useMemo } from "react";
 import { CUT_OFF, type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems } from "../pending";
@@ -27,11 +27,10 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
   const isCutOff = error === CUT_OFF && isLast;
-  const { isHeld, hasCards, now, cards } = useWaitingAgent(id, (error !== null || stored === true) && isLast, isCutOff);
+  const waiting = useWaitingAgent(id, (error !== null || stored === true) && isLast, isCutOff);
+  const { isHeld, heldAt, hasCards, now, cards } = waiting;
   useLateReply((host?.pollForReply === true && isLast) || isCutOff, isCutOff && isHeld);
-  // Whoever has been asked knows that the agent is at work, and must not have it begin once more.
-  const [heldAt, setHeldAt] = useState(0);
-  if (isCutOff && isHeld && heldAt !== now) setHeldAt(now);
+  // It must not begin once more.
   const isAtWork = isCutOff && heldAt > 0 && !hasCards;
   const retry = !hasCards && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   return (

@@ -1,5 +1,5 @@
 import { useNow } from "@core";
-import { useContext } from "react";
+import { useContext, useState } from "react";
 import { useChatThread } from "../chat-thread";
 import { usePendingConversationItems } from "../pending";
 import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
@@ -8,7 +8,7 @@ const LOOKS_EVERY_MS = 10_000;
 
 /**
  * What the agent waits for though no stream tells it, as `RestoredPendingItems` takes it. While the agent `goesOn` it may ask
- * at any time, so that is looked up again and again.
+ * at any time, so that is looked up again and again; `heldAt` is when it last stood still, 0 for never.
  */
 export function useWaitingAgent(messageId: string, active: boolean, goesOn: boolean) {
   const thread = useChatThread();
@@ -24,8 +24,12 @@ export function useWaitingAgent(messageId: string, active: boolean, goesOn: bool
       send: (text) => thread.append(text),
     },
   );
+  // Whoever has been asked knows that the agent is at work.
+  const [heldAt, setHeldAt] = useState(0);
+  if (goesOn && isHeld && heldAt !== now) setHeldAt(now);
   return {
     isHeld,
+    heldAt,
     hasCards: approvals.length + asks.length > 0,
     now,
     cards: { approvals, asks, agentSlug: slug, onAnswer: answerAsk },

@@ -226,8 +226,18 @@ it("finds a reply that was still being written when the page was closed", async 
   await screen.findByText("Minus four.");
 });
 
-it("shows what an agent waits for since before the page was loaded anew", async () => {
-  const messages = [{ id: "m1", role: "user", content: "Tell the growers" }];
+/** What an agent waits for is looked up every ten seconds. */
+function lookSooner() {
+  const { setInterval } = globalThis;
+  const sooner = vi.spyOn(globalThis, "setInterval");
+  sooner.mockImplementation((run, ms, ...args) => setInterval(run, ms === 10_000 ? 100 : ms, ...args));
+  onTestFinished(() => sooner.mockRestore());
+}
+
+it("shows what an agent waits for since before the page was loaded anew, and that it goes on after that", async () => {
+  lookSooner();
+  const anHourAgo = new Date(Date.now() - 3_600_000).toISOString();
+  const messages = [{ id: "m1", role: "user", content: "Tell the growers", created_at: anHourAgo }];
   const approvals = [{ id: "apr_1", conversation_id: "conv_1", tool_name: "send_sms", status: "pending" }];
   engine.answer(({ path }) => {
     if (path.includes("/messages")) return { json: { messages } };
@@ -235,6 +245,8 @@ it("shows what an agent waits for since before the page was loaded anew", async 
   });
   open({ conversationId: "conv_1" });
   await screen.findByText(/send_sms/);
+  approvals.pop();
+  await screen.findByText("Waiting for Almanac’s answer…");
 });
 
 it("tells of an approval that an agent needs after its chat was left", async () => {
@@ -258,10 +270,7 @@ it("tells of an approval that an agent needs after its chat was left", async () 
 });
 
 it("tells of an approval that an agent needs after the line to it broke, and shows it", async () => {
-  const { setInterval } = globalThis;
-  const sooner = vi.spyOn(globalThis, "setInterval");
-  sooner.mockImplementation((run, ms, ...args) => setInterval(run, ms === 10_000 ? 100 : ms, ...args));
-  onTestFinished(() => sooner.mockRestore());
+  lookSooner();
   const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
   installFakeHost({ notifyApprovalGate });
   const approvals: object[] = [];

@@ -10,7 +10,7 @@ import {
   useNewLookTweaks,
 } from "@core";
 import { useEffect, useMemo, useState } from "react";
-import { isMember, useMutedChannels } from "../../../channels";
+import { isMember } from "../../../channels";
 import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from "../../../crewline";
 import type { PreferenceSectionId } from "../../../personal";
 import { useMissionsAvailable } from "../../../work";
@@ -74,7 +74,6 @@ export function NewLookShell(props: NewLookShellProps) {
 
   const unreadIn = (channels: readonly { slug: string }[]) =>
     sumOf(channels.map(({ slug }) => channelUnreads[slug] ?? 0));
-  const muted = useMutedChannels();
   const wide = isWide(shell.selection);
 
   return (
@@ -89,8 +88,7 @@ export function NewLookShell(props: NewLookShellProps) {
         go={areaActions(shell)}
         badges={{
           activity: activityUnread,
-          // The sidebar hides muted channels: nobody would find what is counted.
-          channels: unreadIn(channels?.filter((channel) => isMember(channel) && !muted.has(channel.slug)) ?? []),
+          channels: unreadIn(channels?.filter(isMember) ?? []),
           dms: unreadIn(dms ?? []),
         }}
         crewline={{

@@ -67,6 +67,13 @@ it.each([
   expect(onOpen).not.toHaveBeenCalled();
 });
 
+it("tells how much is unread where muted channels are out of sight", async () => {
+  const { user } = open({ unreads: { frost: 12, quiet: 3 } });
+  await user.click(await screen.findByRole("button", { name: "1 muted, 3 unread" }));
+  expect(row("1 muted")).toBeTruthy();
+  expect(row("quiet, 3 unread")).toBeTruthy();
+});
+
 it("pins a channel without opening it, and lists it first", async () => {
   const { user, onOpen } = open();
   await user.hover(row("public"));

@@ -1,5 +1,6 @@
 import {
   ConfirmDialog,
+  countBadgeText,
   Icon,
   Menu,
   type OpenRowMenu,
@@ -69,6 +70,7 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
   /** Out of sight until somebody asks for them, but for the one that is open and those that are pinned. */
   const isHidden = ({ slug }: SidebarChannel) => muted.has(slug) && slug !== activeSlug && !pins.has(slug);
   const hidden = shown.filter(isHidden);
+  const hiddenUnread = showsMuted ? 0 : hidden.reduce((sum, channel) => sum + unreadOf(channel), 0);
   const menuChannel = channels.find(({ slug }) => slug === menu?.id);
 
   const row = (channel: SidebarChannel) => (
@@ -102,10 +104,13 @@ export function ChannelSidebarList(props: ChannelSidebarListProps) {
           type="button"
           className="row notmember"
           aria-expanded={showsMuted}
+          aria-label={hiddenUnread > 0 ? `${hidden.length} muted, ${hiddenUnread} unread` : undefined}
           onClick={() => setShowsMuted(!showsMuted)}
         >
           <Icon icon={BellOff} />
           <span className="grow">{hidden.length} muted</span>
+          {/* The rail counts them, too. */}
+          {hiddenUnread > 0 && <span className="count">{countBadgeText(hiddenUnread)}</span>}
         </button>
       )}
       {showsMuted && hidden.map(row)}
