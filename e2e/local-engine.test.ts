@@ -85,6 +85,19 @@ test("a crashed engine comes back at its address, and no other program is taken 
   await expect.poll(() => isThere(first?.url)).toBe(true);
 });
 
+test("an engine that can't start again at once comes back later", async () => {
+  await started;
+  const { url } = JSON.parse(readFileSync(join(home, "running.json"), "utf8"));
+  const crashed = engines.at(-1);
+  crashed?.kill("SIGKILL");
+  if (crashed) await once(crashed, "exit");
+  const stranger = createServer().listen(Number(new URL(url).port), "127.0.0.1");
+  await expect.poll(() => engines.at(-1)?.exitCode).toBe(1);
+  stranger.close();
+  await expect.poll(() => isThere(url)).toBe(true);
+  await started;
+});
+
 test("whoever takes the ports of a crashed engine hears nothing from its client, which finds the engine again", async () => {
   const engine = await openEngine(home, program);
   if (!engine) throw new Error(output);

@@ -5,8 +5,9 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 
-/** Each crash within a minute doubles the pause before the next start. */
+/** Each crash within a minute, and each start that fails, doubles the pause before the next one. */
 const FIRST_PAUSE_MS = 100;
+const LONGEST_PAUSE_MS = 30_000;
 const CRASHES_COUNT_FOR_MS = 60_000;
 
 /** Whether the engine of this folder answers there: any other program may have taken its port, but has not its key. */
@@ -81,11 +82,16 @@ export async function openEngine(home, { start, isEnding, failed }) {
   // The client knows the address that it was started with, and no other.
   const runAgain = async (news) => {
     crashes = [...crashes.filter((at) => performance.now() - at < CRASHES_COUNT_FOR_MS), performance.now()];
-    await delay(FIRST_PAUSE_MS * 2 ** (crashes.length - 1));
-    if (isEnding()) return;
-    if (await run(asArguments(portsOf(news)))) console.log("The local engine had ended by itself and runs again.");
-    else if (!isEnding())
-      console.log("The local engine has ended. End the client and start it again to bring it back.");
+    let pause = FIRST_PAUSE_MS * 2 ** (crashes.length - 1);
+    for (let tries = 0; ; tries++) {
+      await delay(Math.min(pause, LONGEST_PAUSE_MS));
+      if (isEnding()) return;
+      if (await run(asArguments(portsOf(news)))) break;
+      // What ended it may go on for a while: no memory, no room, another program at its port.
+      if (!tries && !isEnding()) console.log("The local engine has ended and can't start now. Tamberlyn tries again.");
+      pause *= 2;
+    }
+    console.log("The local engine had ended by itself and runs again.");
   };
   if (last && (await Promise.all(portsOf(last).map(isFree))).every(Boolean)) {
     void run(asArguments(portsOf(last))).then((news) => news ?? failed());
