@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from "node:crypto";
 import { request } from "node:https";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openEngine, openSample, signIn, TestClient } from "../test-client";
 
 const form = (fields: Record<string, string>) => new URLSearchParams(fields).toString();
@@ -100,6 +100,22 @@ test("a personal key reads what its owner can see, writes only with leave, and e
   expect(keys[0].last_used_at).not.toBeNull();
   await dee.send("DELETE", `/api/user/api-keys/${keys[0].id}`);
   expect((await reader.post("/workspace/mcp", { id: 1, method: "ping" })).status).toBe(401);
+});
+
+test("a tool with a personal key that takes too much of the engine's time has to wait, and its owner has not", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const tool = new TestClient(engine.url, (await bo.post("/api/user/api-keys", { name: "laptop" })).body.key);
+  const search = async () => {
+    const params = { name: "search_messages", arguments: { channel: "lab", query: "frost" } };
+    return (await tool.post("/workspace/mcp", { id: 1, method: "tools/call", params })).body.result;
+  };
+  let looks = 0;
+  const processor = vi.spyOn(process, "cpuUsage").mockImplementation(() => ({ user: 12e6 * looks++, system: 0 }));
+  expect((await search()).isError).toBeUndefined();
+  processor.mockRestore();
+  expect(await search()).toMatchObject({ isError: true, content: [{ text: expect.stringContaining("Try again") }] });
+  expect((await bo.get("/api/channels")).status).toBe(200);
 });
 
 test("a message that is saved in its channel waits under Later, and is gone from both at once", async () => {

@@ -82,6 +82,8 @@ export function registerWorkspaceMcp(api: Api, engine: Engine): void {
     keys.put(key.owner, { ...key, last_used_at: new Date().toISOString() });
 
     const mayWrite = key.scopes.includes("workspace:write");
+    // Apart from what the client asks for, so that a tool that never stops does not lock its owner out of it.
+    const worker = `tools of ${person.id}`;
     const offered = Object.entries(workspaceTools).filter(([, tool]) => mayWrite || !tool.writes);
     return serveTools(
       http,
@@ -93,7 +95,8 @@ export function registerWorkspaceMcp(api: Api, engine: Engine): void {
         inputSchema: z.toJSONSchema(z.object(input), { io: "input" }),
         call(args) {
           try {
-            return run(engine, person, args);
+            engine.effort.refuseBusy(worker);
+            return engine.effort.count(worker, () => run(engine, person, args));
           } catch (error) {
             throw error instanceof Refusal ? new ToolFailure(error.message) : error;
           }

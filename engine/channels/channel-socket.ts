@@ -2,6 +2,7 @@ import type { WebSocket } from "ws";
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
+import { OneByOne } from "../core/limits/one-by-one";
 import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
@@ -23,6 +24,7 @@ const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
 
 export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine): void {
   const tickets = new Tickets<{ channelId: string; userId: string }>(60);
+  const oneByOne = new OneByOne();
 
   const memberOf = (channel: Channel | undefined, userId: string): Channel => {
     if (channel?.status !== "active") throw notFound("channel");
@@ -46,18 +48,31 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
       memberOf(channel, person.id);
       if (!engine.hub.hasRoomFor(channel.id, person.id)) throw new Refusal(429, "You have too many connections here.");
       const since = query.get("since");
-      return (socket) => attach(engine, socket, channel, person, since === null ? null : Number(since));
+      return (socket) => attach(engine, oneByOne, socket, channel, person, since === null ? null : Number(since));
     },
   });
 }
 
-function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Person, since: number | null): void {
+function attach(
+  engine: Engine,
+  oneByOne: OneByOne,
+  socket: WebSocket,
+  channel: Channel,
+  person: Person,
+  since: number | null,
+): void {
   const connection: Connection = { channelId: channel.id, userId: person.id, userName: person.name, socket };
   const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
   const allowance = new Allowance(burst, refillPerSecond);
   let ignored = 0;
+  const putOff = (frame: Frame | null, retryAfterMs: number) =>
+    send(connection, {
+      ...{ type: "error", error: "rate_limited", code: "rate_limited" },
+      clientRequestId: frame?.clientRequestId,
+      retryAfterMs,
+    });
 
-  socket.on("message", (data) => {
+  socket.on("message", async (data) => {
     const text = String(data);
     const frame = readFrame(text);
     const cost = 1 + Math.floor(text.length / countedBytes);
@@ -65,18 +80,16 @@ function attach(engine: Engine, socket: WebSocket, channel: Channel, person: Per
     if (retryAfterMs) {
       ignored += cost;
       if (ignored > mostIgnored) return socket.close(4029, "too many frames");
-      const clientRequestId = frame?.clientRequestId;
-      return send(connection, {
-        type: "error",
-        error: "rate_limited",
-        code: "rate_limited",
-        clientRequestId,
-        retryAfterMs,
-      });
+      return putOff(frame, retryAfterMs);
     }
     allowance.take(cost);
     ignored = 0;
     if (!frame) return;
+    // Somebody has a socket in each of their channels, and could ask for something long on all of them in one moment.
+    await oneByOne.next(person.id);
+    if (engine.closing.aborted) return;
+    const busyMs = engine.effort.waitOf(person.id);
+    if (busyMs) return putOff(frame, busyMs);
     // Read anew: topic, members and state may have changed since the socket was opened.
     const current = engine.channels.byId(channel.id);
     if (current && engine.channels.member(channel.id, person.id))

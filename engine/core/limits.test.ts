@@ -5,6 +5,7 @@ import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
 import { openEngine, openSample, signIn, TestClient, userMessage } from "../test-client";
+import { Effort } from "./limits/effort";
 
 const mebibyte = 1024 * 1024;
 
@@ -118,6 +119,27 @@ test("frames that arrive together do not keep the others waiting for all of them
   const given = () => socket.frames.filter(({ type }) => type === "search_results").length;
   expect(given()).toBeLessThan(most / 2);
   await vi.waitFor(() => expect(given()).toBe(most));
+});
+
+test("what somebody asks for on all their sockets in one moment is done one by one", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const sockets = await Promise.all(Array.from({ length: 9 }, () => bo.socket("lab")));
+  let turn = 0;
+  let next = setImmediate(function tick() {
+    turn++;
+    next = setImmediate(tick);
+  });
+  onTestFinished(() => clearImmediate(next));
+  const doneIn: number[] = [];
+  const { count } = Effort.prototype;
+  const counted = vi.spyOn(Effort.prototype, "count").mockImplementation(function (this: Effort, personId, work) {
+    doneIn.push(turn);
+    return count.call(this, personId, work);
+  });
+  onTestFinished(() => counted.mockRestore());
+  for (const socket of sockets) socket.send({ type: "search", query: "frost" });
+  await Promise.all(sockets.map((socket) => socket.next("search_results")));
+  expect(new Set(doneIn).size).toBe(sockets.length);
 });
 
 test("a body may hold long texts, but not millions of values", async () => {

@@ -30,6 +30,7 @@ test.each([
   ["every other Monday at 9", null],
   ["every 3 days at 9am", null],
   ["at 25:00", null],
+  ["in 99999999 weeks", null],
   ["when the frost comes", null],
 ])("%s: %s", (words, meaning) => {
   const schedule = readSchedule(words, "Europe/Berlin", now);

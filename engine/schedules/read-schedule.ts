@@ -83,8 +83,12 @@ export function readSchedule(text: string, timezone: string, now: number): Sched
 }
 
 function read(words: Words, timezone: string, now: number): Schedule | null {
-  const once = (at: number): Schedule | null =>
-    Number.isNaN(at) ? null : { schedule_kind: "once", schedule_value: new Date(at).toISOString(), timezone };
+  const once = (at: number): Schedule | null => {
+    // A day that no calendar has, or one so far away that none reaches it.
+    const date = new Date(at);
+    const isDate = !Number.isNaN(date.getTime());
+    return isDate ? { schedule_kind: "once", schedule_value: date.toISOString(), timezone } : null;
+  };
   const interval = (minutes: number): Schedule => ({
     ...{ schedule_kind: "interval", schedule_value: String(minutes), timezone },
   });
