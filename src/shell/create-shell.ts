@@ -226,6 +226,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     openExternal,
     createTray: (icon) => services.createTray(icon),
     notify: (notification) => services.notify(notification),
+    withdrawNotifications: () => services.withdrawNotifications(),
     theme,
     shortcuts: {
       register: (accelerator, listener) => services.registerShortcut(accelerator, listener),

@@ -44,6 +44,7 @@ export class TestWindow extends Listeners implements ShellWindow {
   readonly page: ShellPage;
   readonly pushes: unknown[][] = [];
   address = "";
+  reloads = 0;
   visible = false;
   minimized = false;
   destroyed = false;
@@ -68,6 +69,7 @@ export class TestWindow extends Listeners implements ShellWindow {
       loadUrl: async (url) => {
         this.address = url;
       },
+      reload: () => void this.reloads++,
     });
   }
 
@@ -208,6 +210,7 @@ export class TestDesktop {
         workAreaAt: () => this.workArea,
         forgetPages: async () => {},
         notify: (options) => void this.notifications.push(options),
+        withdrawNotifications: () => void this.notifications.splice(0),
         openExternal: async (url) => void this.opened.push(url),
         showMessageBox: async (box) => {
           this.boxes.push(box);

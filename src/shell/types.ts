@@ -375,6 +375,8 @@ export interface Shell {
   openExternal(url: string): Promise<void>;
   createTray(icon: string): Tray;
   notify(options: NotificationOptions): void;
+  /** Takes those off the desktop that still stand there, and what a click on them would do. */
+  withdrawNotifications(): void;
   theme: {
     setSource(mode: "light" | "dark" | "system"): void;
     prefersDark(): boolean;

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { TestDesktop, type TestWindow } from "../../shell/test-desktop";
+import { endAllAtSignOut } from "../boot/lifetimes";
 import type { ChannelNotification } from "./notification-manager";
 
 let desk: TestDesktop;
@@ -168,6 +169,12 @@ it.each<[string, [second: number, show: () => void][], number]>([
     show();
   }
   expect(desk.notifications).toHaveLength(count);
+});
+
+it("leaves nothing on the desktop for whoever signs in next", () => {
+  manager.showNotification("a", "a", question);
+  endAllAtSignOut();
+  expect(desk.notifications).toEqual([]);
 });
 
 it("goes on notifying when the system's time is set back", () => {

@@ -6,6 +6,7 @@ import type {
 } from "../../shared/bridge";
 import type { PushChannel } from "../../shared/bridge-channels";
 import { desktop, type NotificationOptions } from "../../shell";
+import { endsAtSignOut } from "../boot/lifetimes";
 import { systemClock } from "../clock";
 import { sendToRenderer } from "../egress/egress";
 import { getActiveChannel } from "../realtime/active-channel";
@@ -51,6 +52,9 @@ function passesThrottle(key: string, isUrgent = false): boolean {
 const isQuiet = () => !isNotificationsEnabled() || isDndActive();
 
 type Toast = Pick<NotificationOptions, "title" | "body" | "tag" | "timeout">;
+
+// Some stand on the desktop until they are clicked, and would tell the next user what was written to the last.
+endsAtSignOut("memory", "notifications", () => desktop().withdrawNotifications());
 
 function show(toast: Toast, push: PushChannel, ...args: unknown[]): void {
   desktop().notify({

@@ -67,6 +67,16 @@ describe("a click on the tray icon", () => {
   });
 });
 
+it("begins anew for whoever signs in next", async () => {
+  const { endAllAtSignOut } = await import("../boot/lifetimes");
+  popover.createPopover(desk.tray);
+  endAllAtSignOut();
+  expect(desk.windows.map(({ kind, reloads }) => [kind, reloads])).toEqual([
+    ["main", 0],
+    ["popover", 1],
+  ]);
+});
+
 it.each([
   ["above a taskbar", { x: 1000, y: 1045 }, "win32", { x: 832, y: 560 }],
   ["below a menu bar", { x: 1000, y: 0 }, "darwin", { x: 832, y: 24 }],

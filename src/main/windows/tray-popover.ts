@@ -2,7 +2,7 @@
 import { messageOf } from "../../shared/message-of";
 import { desktop, type Rect, type ShellWindow, type Tray } from "../../shell";
 import { bestEffort } from "../best-effort";
-import { endsAtQuit } from "../boot/lifetimes";
+import { endsAtQuit, endsAtSignOut } from "../boot/lifetimes";
 import { loadUrl } from "../egress/egress";
 import { log } from "../egress/log";
 import { openExternalGuarded } from "../links/external-link-guard";
@@ -34,6 +34,8 @@ export function createPopover(tray: Tray): ShellWindow {
   }
   popover = openHidden();
   endsAtQuit("windows", "popover", destroyPopover);
+  // Its page lives on hidden, and would first show the next user the channels of the last.
+  endsAtSignOut("windows", "popover", () => getPopover()?.page.reload());
   return popover;
 }
 

@@ -5,6 +5,7 @@ import type { MenuItem, NotificationOptions, RawImage, Rect, Tray, Unsubscribe }
 export interface DesktopServices {
   createTray(icon: string): Tray;
   notify(options: NotificationOptions): void;
+  withdrawNotifications(): void;
   registerShortcut(accelerator: string, listener: () => void): boolean;
   unregisterShortcuts(): void;
   /** Asks for attention on the taskbar. */
@@ -81,6 +82,7 @@ export function absentDesktop(): DesktopServices {
   return {
     createTray: (icon) => new DesktopTray(icon, () => {}),
     notify: () => {},
+    withdrawNotifications: () => {},
     registerShortcut: () => false,
     unregisterShortcuts: () => {},
     flash: () => {},

@@ -94,6 +94,8 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
       clicks.set(id, onClick);
       tell("notify", id, title, body);
     },
+    // These systems take them away by themselves.
+    withdrawNotifications: () => clicks.clear(),
     registerShortcut(accelerator, listener) {
       if (process.platform !== "win32") return false;
       const parts = accelerator.toLowerCase().split("+");

@@ -19,6 +19,7 @@ let desktop: DesktopServices;
 const notices: string[] = [];
 const chosen: (string | undefined)[] = [];
 const shown: unknown[][] = [];
+const closed: unknown[] = [];
 let isDark: boolean | null = null;
 let iconOwner = "";
 
@@ -45,10 +46,19 @@ beforeAll(async () => {
     iconOwner = String(name);
     return [];
   });
-  serve("/org/freedesktop/Notifications", "org.freedesktop.Notifications", "Notify", "u", (args) => {
+  const notify = (args: unknown[]) => {
     const id = shown.push(args);
     if (args[3] === "Clicked at once") queueMicrotask(() => click(id));
     return [id];
+  };
+  const close = ([id]: unknown[]) => {
+    closed.push(id);
+    return [];
+  };
+  panel.serve("/org/freedesktop/Notifications", {
+    interface: "org.freedesktop.Notifications",
+    methods: { Notify: { signature: "u", run: notify }, CloseNotification: { signature: "", run: close } },
+    properties: () => ({}),
   });
   serve("/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "Read", "v", () => [
     new Variant("v", new Variant("u", 1)),
@@ -120,6 +130,19 @@ test.runIf(hasBus)(
     await eventually(() => expect(onClick).toHaveBeenCalledTimes(2));
   },
 );
+
+test.runIf(hasBus)("notifications that still stand are taken back, also one that is on its way", async () => {
+  const onClick = vi.fn();
+  desktop.notify({ title: "Almanac", body: "May I order the glass?", tag: "a", timeout: "never", onClick });
+  await eventually(() => expect(shown.at(-1)?.[3]).toBe("Almanac"));
+  const before = shown.length;
+  desktop.notify({ title: "Ada", body: "Our secret", tag: "b", onClick });
+  desktop.withdrawNotifications();
+  await eventually(() => expect(closed).toEqual(expect.arrayContaining([before, before + 1])));
+  click(before);
+  expect(await desktop.isDark()).toBe(true);
+  expect(onClick).not.toHaveBeenCalled();
+});
 
 test.runIf(hasBus)("knows whether the desktop is dark, and says what it lacks", async () => {
   expect(await desktop.isDark()).toBe(true);

@@ -109,6 +109,15 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
     if (onClick) clicks.set(id, onClick);
   }
 
+  async function withdraw(bus: SessionBus): Promise<void> {
+    // Some may be on their way to the desktop.
+    await Promise.allSettled(byTag.values());
+    const standing = [...clicks.keys()];
+    clicks.clear();
+    const close = `${NOTIFICATIONS} /org/freedesktop/Notifications ${NOTIFICATIONS}.CloseNotification`;
+    await Promise.all(standing.map((id) => bus.call(close, "u", [id])));
+  }
+
   function showTray(tray: () => DesktopTray, state: TrayState): void {
     if (icon) {
       icon.update(state);
@@ -131,6 +140,7 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
       return tray;
     },
     notify: (options) => use("This desktop shows no notifications.", (bus) => notify(bus, options)),
+    withdrawNotifications: () => void connecting.then(withdraw).catch(() => {}),
     registerShortcut(accelerator, listener) {
       use("This desktop has no global shortcuts.", async (bus) => {
         shortcuts.add(await registerPortalShortcut(bus, accelerator, listener));
