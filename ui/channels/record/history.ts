@@ -1,3 +1,4 @@
+import type { HistoryStretch } from "./history-gaps";
 import { type ChannelMessage, isStoredId } from "./message";
 import { isBroadcastReply } from "./top-level";
 
@@ -17,20 +18,19 @@ export function mergeMessageHistory(current: ChannelMessage[], page: ChannelMess
 }
 
 /**
- * Leaves out what was deleted while frames were missed: it was here when the page was asked for, it is as new as the
- * page, and the page does not have it.
+ * Leaves out what was deleted while frames were missed: it was here when the newest messages were asked for, lies among
+ * them, and they don't have it. One of the same moment as their first may stand right before them.
  */
 export function dropDeletedMeanwhile(
   current: ChannelMessage[],
   whenAsked: ChannelMessage[],
-  page: ChannelMessage[],
+  { messages, reachesStart }: Pick<HistoryStretch, "messages" | "reachesStart">,
 ): ChannelMessage[] {
   const known = new Set(whenAsked.map((message) => message.id));
-  const fromPage = new Set(page.map((message) => message.id));
-  // An empty page means that nothing is left.
-  const oldest = page.map((message) => message.createdAt).sort()[0] ?? "";
+  const fromPage = new Set(messages.map((message) => message.id));
+  const first = reachesStart ? "" : (messages[0]?.createdAt ?? "");
   return current.filter((message) => {
     const listedByPage = (!message.parentId || isBroadcastReply(message)) && isStoredId(message.id);
-    return !(listedByPage && known.has(message.id) && message.createdAt >= oldest && !fromPage.has(message.id));
+    return !(listedByPage && known.has(message.id) && message.createdAt > first && !fromPage.has(message.id));
   });
 }

@@ -99,6 +99,7 @@ describe("a page of history", () => {
     const page = [message("first", { createdAt: at(5) }), message("last", { createdAt: at(9) })];
     const whenAsked = [
       message("older than the page", { createdAt: at(4) }),
+      message("of the first's moment", { createdAt: at(5) }),
       message("first", { createdAt: at(5) }),
       message("deleted", { createdAt: at(6) }),
       message("deleted broadcast", { createdAt: at(6), parentId: "first", broadcast: true }),
@@ -107,8 +108,12 @@ describe("a page of history", () => {
       message("_err_1", { createdAt: at(7) }),
     ];
     const current = [...whenAsked, message("came meanwhile", { createdAt: at(10) })];
-    const left = ids(dropDeletedMeanwhile(current, whenAsked, page));
-    expect(left).toEqual(["older than the page", "first", "reply", "_opt_unsent", "_err_1", "came meanwhile"]);
+    const left = (reachesStart: boolean) =>
+      ids(dropDeletedMeanwhile(current, whenAsked, { messages: page, reachesStart }));
+    const kept = ["first", "reply", "_opt_unsent", "_err_1", "came meanwhile"];
+    expect(left(false)).toEqual(["older than the page", "of the first's moment", ...kept]);
+    // With the whole channel at hand, its first messages are among the deleted ones.
+    expect(left(true)).toEqual(kept);
   });
 });
 

@@ -71,9 +71,10 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
       const { deletedIds, setMessages, forgetLiveState } = latest.current;
       const messages = page.messages.filter((message) => !deletedIds.has(message.id));
       const known = latest.current.messages;
-      setGaps((before) => gapsWithStretch(before, known, newestStretch(page.messages)));
+      const stretch = newestStretch(page.messages);
+      setGaps((before) => gapsWithStretch(before, known, stretch));
       setMessages((current) =>
-        mergeMessageHistory(isReset ? current : dropDeletedMeanwhile(current, whenAsked, messages), messages),
+        mergeMessageHistory(isReset ? current : dropDeletedMeanwhile(current, whenAsked, stretch), messages),
       );
       if (!isReset) forgetLiveState();
       setState(({ reloads }) => ({
