@@ -31,7 +31,7 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const { isHeld, heldAt, hasCards, now, cards } = waiting;
   useLateReply((host?.pollForReply === true && isLast) || isCutOff, isCutOff && isHeld);
   // It must not begin once more.
-  const isAtWork = isCutOff && heldAt > 0 && !hasCards;
+  const isAtWork = isCutOff && !hasCards && (isHeld || now - heldAt < WAITS_MS);
   const retry = !hasCards && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
   return (
     <>
@@ -39,7 +39,7 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
       {error !== null && !host && !isAtWork && (
         <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
       )}
-      {isAtWork && !isHeld && now - heldAt < WAITS_MS && <WaitingLine name={name} />}
+      {isAtWork && !isHeld && <WaitingLine name={name} />}
       <RestoredPendingItems {...cards} reopened={error === null} />
     </>
   );

@@ -288,6 +288,11 @@ it("tells of an approval that an agent needs after the line to it broke, and sho
   await waitFor(() => expect(notifyApprovalGate).toHaveBeenCalledTimes(1));
   approvals.pop();
   await screen.findByText("Waiting for Almanac’s answer…");
+  // Nobody waits for ever.
+  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 6 * 60_000);
+  onTestFinished(() => later.mockRestore());
+  await screen.findByRole("button", { name: "Retry" });
+  expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
 });
 
 it("offers no other try while an agent waits for a decision behind a broken line", async () => {
