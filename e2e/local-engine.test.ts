@@ -78,7 +78,7 @@ test("a crashed engine comes back at its address, and no other program is taken 
   // The next start needn't wait for it: it comes where it was.
   isEnding = true;
   engines.at(-1)?.kill();
-  await expect.poll(() => isThere(first?.url)).toBe(false);
+  await once(engines.at(-1) ?? process, "exit");
   isEnding = false;
   expect(await openEngine(home, program)).toEqual(first);
   expect(await isThere(first?.url)).toBe(false);
@@ -161,6 +161,23 @@ test("an engine that runs is used, also when its address cannot be written down"
   const before = statSync(file).mtimeMs;
   clientEnvironment(place, engine, {});
   expect(statSync(file).mtimeMs).toBe(before);
+});
+
+test("the engine outlives what fails in its background", async () => {
+  const fails = 'process.once("message", () => { Promise.reject("a promise"); throw "a timer"; })';
+  const data = join(home, "failing");
+  const child = fork(
+    fileURLToPath(new URL("../dist/node/engine.js", import.meta.url)),
+    ["--data", data, "--port", "0", "--https-port", "0"],
+    { silent: true, execArgv: ["--import", `data:text/javascript,${encodeURIComponent(fails)}`] },
+  );
+  engines.push(child);
+  let printed = "";
+  child.stderr?.on("data", (chunk) => (printed += chunk));
+  const [{ url }] = await once(child, "message");
+  child.send("fail");
+  await expect.poll(() => printed).toMatch(/a timer.*a promise/s);
+  expect(await isThere(url)).toBe(true);
 });
 
 test.each(["engine", "host"])("the %s ends when whoever started it is gone before it has begun", async (name) => {

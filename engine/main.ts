@@ -96,6 +96,9 @@ try {
   const wanted = readArguments();
   folder = wanted.dataDir;
   const engine = await start(wanted);
+  // On a full disk, say, a timer's work fails. Its next turn may not, and all that people and agents do goes on.
+  for (const event of ["unhandledRejection", "uncaughtException"])
+    process.on(event, (reason) => console.error("What went on in the background failed:", reason));
   endWithProcess(engine);
   if (process.connected) process.send?.({ url: engine.url, httpsUrl: engine.httpsUrl });
 } catch (error) {

@@ -1,8 +1,12 @@
 import { createHash } from "node:crypto";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
+import { builtInMind } from "../agents/built-in-mind";
+import { postMessage } from "../channels/post-message";
+import { Engine } from "../engine";
 import type { EngineOptions, RunningEngine } from "../index";
 import { openSample, signIn, TestClient, temporaryFolder } from "../test-client";
 
@@ -94,6 +98,30 @@ test("what a messenger does not take waits for it, in its order and beyond the e
   (await second.jonas.socket("frost-alerts")).send({ type: "message", content: "three" });
   const read = async () => (await second.people.lines()).map(({ text }) => text);
   await expect.poll(read).toEqual(["one", "two", "three"].map((text) => `Jonas Ekdahl: ${text}`));
+});
+
+test("what has reached a messenger is not sent again when the engine's disk is full just then", async () => {
+  const dataDir = temporaryFolder();
+  await (await openSample({ dataDir })).close();
+  const engine = new Engine(dataDir, builtInMind, 1000);
+  onTestFinished(() => engine.close());
+  const room = (pages: number) => engine.store.all(`PRAGMA max_page_count = ${pages}`);
+  const sent: string[] = [];
+  const { telegram } = engine.bridges.messengers;
+  telegram.address = "http://telegram.test";
+  telegram.send = async (_account, { text }) => {
+    sent.push(text);
+    room(1);
+    return { id: "7".repeat(100_000) };
+  };
+  const channel = engine.channels.bySlug("frost-alerts");
+  if (!channel) throw new Error("the sample has no such channel");
+  const author = { id: "usr_jonas", type: "user", name: "Jonas Ekdahl" } as const;
+  postMessage(engine, { channel, author, content: "Frost until eight" });
+  await sleep(500);
+  room(2 ** 30);
+  await expect.poll(() => engine.store.all("SELECT id FROM records WHERE kind = 'bridge_outgoing'")).toEqual([]);
+  expect(sent).toEqual(["Jonas Ekdahl: Frost until eight"]);
 });
 
 test("a linked person writes under their own name; a code works once, for its bot, and stays out of the channel", async () => {

@@ -26,7 +26,7 @@ export class Outbox {
 
   /** Goes on with what an earlier run of the engine has left. */
   begin(): void {
-    for (const room of this.engine.bridges.rooms.list()) void this.empty(room.id);
+    for (const room of this.engine.bridges.rooms.list()) this.carryAll(room.id);
   }
 
   /** What came in does not go out again. */
@@ -37,20 +37,27 @@ export class Outbox {
       const bot = bridges.bots.get(room.bot_id);
       if (room.direction === "in" || !bot || !bridges.messengerOf(bot).address) continue;
       this.waiting.put(room.id, { id: `${room.id}:${message.id}`, message_id: message.id }, message.created_at);
-      this.engine.store.after(() => void this.empty(room.id));
+      this.engine.store.after(() => this.carryAll(room.id));
     }
   }
 
-  private async empty(roomId: string): Promise<void> {
+  private carryAll(roomId: string): void {
     if (this.underWay.has(roomId)) return;
     this.underWay.add(roomId);
-    const { closing, speed } = this.engine;
+    this.empty(roomId).catch((error: unknown) => {
+      this.underWay.delete(roomId);
+      if (!this.engine.closing.aborted) console.error("Messages to a messenger wait for the next one:", error);
+    });
+  }
+
+  private async empty(roomId: string): Promise<void> {
+    const { closing, speed, store } = this.engine;
     let pauseMs = 1000;
     for (let [next] = this.waiting.list(roomId); next; [next] = this.waiting.list(roomId)) {
       const isDone = await this.carry(roomId, next.message_id);
       if (closing.aborted) return;
       if (isDone) {
-        this.waiting.remove(next.id);
+        await store.writeInTime(() => this.waiting.remove(next.id), closing);
         pauseMs = 1000;
         continue;
       }
@@ -81,11 +88,13 @@ export class Outbox {
   }
 
   private async send(bot: Bot, room: Room, message: Message): Promise<void> {
-    const { bridges, closing } = this.engine;
+    const { bridges, closing, store } = this.engine;
     const thread = message.parent_id ? bridges.copies.inRoom(room, message.parent_id) : undefined;
     const text = this.textOf(bot, room, message);
     const sent = await bridges.messengerOf(bot).send(bridges.accountOf(bot), { room: room.outside_id, text, thread });
-    if (!closing.aborted) bridges.copies.keep(bot, sent.id, message.id, room);
+    if (!closing.aborted)
+      // Without room for it, the message would count as not sent, and go out again and again.
+      await store.writeInTime(() => bridges.copies.keep(bot, sent.id, message.id, room), closing);
   }
 
   /** The bot speaks for everybody there: whoever is not its own agent is named. */
