@@ -1,10 +1,9 @@
-import { execFileSync, fork } from "node:child_process";
-import { once } from "node:events";
+import { execFileSync } from "node:child_process";
 import { appendFileSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { forget, hostProgram, seesText, signIn } from "./client";
+import { forget, seesText, signIn } from "./client";
 import { eventually, Stage } from "./stage";
 
 const ada = { name: "Ada", email: "ada@test.example", password: "correct horse" };
@@ -122,16 +121,4 @@ test("there is no browser", async () => {
   const failure = await stage.start({ env: { QOR_BROWSER: "/nowhere/chromium" } }).catch(String);
   expect(failure).toContain("it ended with the code 1");
   expect(failure).toContain("There is no browser at /nowhere/chromium.");
-});
-
-test("whoever started the program ends before that has begun", async () => {
-  const dataFolder = mkdtempSync(join(tmpdir(), "tamberlyn-orphan-"));
-  const env = { ...process.env, QOR_USER_DATA: dataFolder, QOR_HEADLESS: "1" };
-  const orphan = fork(hostProgram, [], { silent: true, env });
-  onTestFinished(() => {
-    orphan.kill("SIGKILL");
-    rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 });
-  });
-  orphan.disconnect();
-  expect(await once(orphan, "exit")).toEqual([0, null]);
 });

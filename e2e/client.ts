@@ -15,7 +15,7 @@ import type { RequestMember } from "../src/shared/bridge-requests";
 /** Those that have not been stopped; what a failed test leaves behind is taken from them. */
 export const running = new Set<Client>();
 
-export const hostProgram = fileURLToPath(new URL("../dist/node/host.js", import.meta.url));
+const hostProgram = fileURLToPath(new URL("../dist/node/host.js", import.meta.url));
 
 /** Below the ports that systems hand out by themselves, so that no other connection takes it before it is used. */
 export function freePort(): Promise<number> {

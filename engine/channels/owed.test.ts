@@ -11,9 +11,12 @@ import { openSample, signIn, temporaryFolder } from "../test-client";
 function killedAt(content: string, dataDir: string): string {
   const killed = temporaryFolder();
   const write = Store.prototype.write;
+  let isKilled = false;
   const spy = vi.spyOn(Store.prototype, "write").mockImplementation(function (this: Store, work) {
     const copy = () => {
-      if (!this.get("SELECT 1 FROM messages WHERE content = ?", content)) return;
+      // Each write within the first one comes here, too.
+      if (isKilled || !this.get("SELECT 1 FROM messages WHERE content = ?", content)) return;
+      isKilled = true;
       spy.mockRestore();
       cpSync(dataDir, killed, { recursive: true });
     };

@@ -39,8 +39,12 @@ describe("a kept session", () => {
 
   it("shows the screen and nothing before it once the host has given the session", async () => {
     engine.answer(() => "hang");
+    const drawn: Node[] = [];
+    const observer = new MutationObserver((changes) => drawn.push(...changes.flatMap((one) => [...one.addedNodes])));
+    observer.observe(document.body, { childList: true, subtree: true });
     const { getGateUser } = await openWindow(holding(tokenFor(7200)), HOUR, true);
-    expect(screen.getByText("The screen")).toBeTruthy();
+    observer.disconnect();
+    expect(new Set(drawn.map(({ textContent }) => textContent))).toEqual(new Set(["The screen"]));
     expect(getGateUser()).toEqual(user);
     await waitFor(() => expect(checks()).toBe(1));
   });

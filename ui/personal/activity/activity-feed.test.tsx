@@ -93,6 +93,10 @@ it("counts as read what arrives while its reader looks, and not what arrives beh
   rows.unshift(row("b"));
   window.dispatchEvent(new Event("focus"));
   await screen.findByText("Actor b");
+  // With the next look it would have been told.
+  const looks = asked("me/activity");
+  window.dispatchEvent(new Event("focus"));
+  await waitFor(() => expect(asked("me/activity")).toBeGreaterThan(looks));
   expect(asked("mark-read")).toBe(1);
 
   focus.mockReturnValue(true);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { RefreshResult } from "../../../shared/bridge";
 import { TestDesktop, type TestWindow } from "../../../shell/test-desktop";
+import { systemClock } from "../../clock";
 import { migrateAtBoot } from "../../session/admin-token";
 import {
   getDb,
@@ -582,6 +583,8 @@ describe("what the user hears of", () => {
     await connect("heard", "opened-by-a-page");
     server.latest("heard").tell(from("ada"));
     await clock.pass(0);
+    // At once, a second notification of a channel would be left out in any case.
+    vi.spyOn(systemClock, "now").mockReturnValue(systemClock.now() + minute);
     const row = (author_id: string, content: string) => ({
       author_id,
       author_name: "Ada",

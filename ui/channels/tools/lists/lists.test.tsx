@@ -45,7 +45,11 @@ function answer(request: EngineRequest): EngineAnswer | "hang" {
   const [, part, id] = rest;
   if (part === "items" && method === "GET") return { json: { items } };
   if (part === "items" && method === "DELETE") items = items.filter((item) => item.id !== id);
-  if (part === "items" && method === "POST") items = [...items, { id: `i${items.length + 1}`, ...bodyOf(request) }];
+  if (part === "items" && method === "POST") {
+    const item = { id: `i${items.length + 1}`, ...bodyOf(request) };
+    items = [...items, item];
+    return { json: { item } };
+  }
   if (part === "items" && method === "PUT") {
     const { fieldValues, completed } = bodyOf(request);
     const change = (item: Item) => ({
@@ -358,7 +362,7 @@ it("moves no line under the pointer that ends an edit", async () => {
   await waitFor(() => expect(names()).toEqual(["Kellerweg", "Zur MauerAI"]));
 });
 
-it("leaves the keyboard at the way to the next item as soon as one is made, however slow the list is", async () => {
+it("shows an item and leaves the keyboard at the way to the next one as soon as it is made, however slow the list is", async () => {
   await open();
   instead = ({ method }) => (method === "GET" ? "hang" : undefined);
   press("New item");
@@ -367,6 +371,7 @@ it("leaves the keyboard at the way to the next item as soon as one is made, howe
   fireEvent.change(field, { target: { value: "Ritterpfad" } });
   fireEvent.keyDown(field, { key: "Enter" });
   await waitFor(() => expect(document.activeElement?.textContent).toBe("New item"));
+  expect(cellOf("Ritterpfad")).toBeTruthy();
 });
 
 it("has an agent fill a cell, and does not take a refused answer for a stored one", async () => {
