@@ -1,6 +1,10 @@
 const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** No script piles up so many on one character. The browser takes minutes to lay thousands of them out. */
 const PILED_MARKS = /([\p{M}\p{Emoji_Modifier}\u200C\u200D]{30})[\p{M}\p{Emoji_Modifier}\u200C\u200D]+/gu;
+/** Thai, Lao, Burmese and Khmer, whose words the browser has to look up. */
+const WITHOUT_BLANKS = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]+/g;
+/** Their writers set blanks between sentences. */
+const LONGEST_RUN = 5000;
 /** They would change the prototype of the object that they are copied to, or pass for its own members. */
 const UNSAFE_KEYS = new Set(["__proto__", "constructor", "prototype"]);
 
@@ -14,6 +18,10 @@ export function stripControlChars(value: unknown): string {
     return "";
   }
 }
+
+/** Without a single blank the browser looks them up again and again: to wrap 200,000 letters takes it many seconds. */
+export const hasEndlessWord = (text: string): boolean =>
+  text.match(WITHOUT_BLANKS)?.some(({ length }) => length > LONGEST_RUN) === true;
 
 /** The first `limit` characters. A character made of two units is left out rather than halved. */
 export const cutText = (text: string, limit: number): string =>

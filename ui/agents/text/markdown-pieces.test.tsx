@@ -68,6 +68,12 @@ it.each([
   expect(markdownPieces(start + line.repeat(1100)).map(({ plain }) => plain)).toEqual([true]);
 });
 
+it("reads a long Thai text as Markdown, but not one without a single blank, which takes the browser long", () => {
+  const thai = "การประชุมวันนี้เราตกลงกันว่าจะสั่งกระจก";
+  expect(markdownPieces(`${thai} `.repeat(400)).map(({ plain }) => plain)).toEqual([false]);
+  expect(markdownPieces(thai.repeat(400)).map(({ plain }) => plain)).toEqual([true]);
+});
+
 it("shows the very piece as it was written that costs too much", () => {
   const pieces = markdownPieces(`${words}\n\n${"이 a ".repeat(600)}`);
   expect(pieces.map(({ plain }) => plain)).toEqual([false, true]);

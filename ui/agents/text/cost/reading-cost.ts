@@ -1,3 +1,4 @@
+import { hasEndlessWord } from "@core";
 import { CodeLines } from "./code-lines";
 import { count, ParagraphEffort } from "./paragraph-effort";
 
@@ -74,6 +75,7 @@ export class ReadingCost {
     const isRow = isInCode || line.startsWith("|") || CONTAINER.test(line);
     this.foreign = isRow ? runs : this.foreign + runs;
     this.isTooHard ||= this.foreign > MOST_FOREIGN;
+    this.isTooHard ||= hasEndlessWord(line);
   }
 
   private addMarks(line: string): void {

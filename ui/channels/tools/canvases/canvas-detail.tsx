@@ -2,6 +2,7 @@ import {
   askConfirm,
   Button,
   type FocusHeir,
+  hasEndlessWord,
   Icon,
   mergeClassNames,
   Segmented,
@@ -169,6 +170,7 @@ function CanvasHalves({ content, clashAt, onChange }: CanvasHalvesProps) {
           aria-labelledby="canvas-markdown"
           placeholder="Write in markdown…"
           spellCheck={false}
+          style={{ lineBreak: hasEndlessWord(content) ? "anywhere" : undefined }}
           value={content}
           onChange={(event) => onChange(event.target.value)}
         />
