@@ -37,3 +37,19 @@ it("has the texts of a form again, and ends them together", async () => {
   act(() => letter.current.clear());
   expect(letter.current.fields).toEqual({ to: "", words: "" });
 });
+
+it("ends with what was sent, and keeps what its writer has added meanwhile", async () => {
+  const { text, form } = await openPage();
+  const [task, letter] = [text("task"), form("letter")];
+  act(() => task.current[1]("Water"));
+  act(() => letter.current.change({ words: "Dear" }));
+  const endSent = [task.current[2], letter.current.clear];
+  act(() => task.current[1]("Water the beans"));
+  act(() => letter.current.change({ words: "Dear Lea" }));
+  act(() => {
+    for (const end of endSent) end();
+  });
+  expect([task.current[0], letter.current.fields.words]).toEqual(["Water the beans", "Dear Lea"]);
+  act(() => task.current[2]());
+  expect(task.current[0]).toBe("");
+});

@@ -27,14 +27,19 @@ function keepText(purpose: string, text: string): void {
   writeStoredJson(KEY, all);
 }
 
+/** Ends a text that was sent. What has been written on meanwhile, perhaps after a look elsewhere, stays. */
+function endText(purpose: string, sent = ""): void {
+  if ((texts.getState()[purpose] ?? "") === sent) keepText(purpose, "");
+}
+
 /**
  * A text that is being written, such as an answer: whoever looks something up elsewhere first finds it again, on every
- * screen that asks for the same, and after a crash. It ends when it is emptied.
+ * screen that asks for the same, and after a crash. It ends when it is emptied; `end` leaves what was written since.
  */
-export function useKeptText(purpose: string): [text: string, write: (text: string) => void] {
+export function useKeptText(purpose: string): [text: string, write: (text: string) => void, end: () => void] {
   const text = useStore(texts, (all) => all[purpose] ?? "");
   const write = useCallback((next: string) => keepText(purpose, next), [purpose]);
-  return [text, write];
+  return [text, write, () => endText(purpose, text)];
 }
 
 const fieldsOf = (kept: string | undefined): Texts => {
@@ -42,7 +47,10 @@ const fieldsOf = (kept: string | undefined): Texts => {
   return Object.fromEntries(fields.map(([name, text]) => [name, String(text)]));
 };
 
-/** The same for the texts of a form. `field` gives each one's field what it needs; `onTyping` hears of every change. */
+/**
+ * The same for the texts of a form. `field` gives each one's field what it needs; `onTyping` hears of every change;
+ * `clear` leaves what was written since.
+ */
 export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Fields, onTyping?: () => void) {
   const kept = useStore(texts, (all) => all[purpose]);
   const fields = useMemo(() => ({ ...empty, ...fieldsOf(kept) }), [kept, empty]);
@@ -53,7 +61,7 @@ export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Field
     },
     [purpose],
   );
-  const clear = useCallback(() => keepText(purpose, ""), [purpose]);
+  const clear = () => endText(purpose, kept);
   const field = (name: keyof Fields & string, disabled = false) => ({
     value: fields[name],
     disabled,

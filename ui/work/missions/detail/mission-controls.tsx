@@ -35,7 +35,7 @@ export function MissionControls({ mission, onChanged }: MissionPanelProps) {
 }
 
 function AddConstraint({ mission, onChanged }: MissionPanelProps) {
-  const [text, setText] = useKeptText(`constraint:${mission.id}`);
+  const [text, setText, end] = useKeptText(`constraint:${mission.id}`);
   const [isBusy, setBusy] = useState(false);
   const [note, setNote] = useState<MissionNote | null>(null);
   useFocusBack(isBusy);
@@ -47,7 +47,7 @@ function AddConstraint({ mission, onChanged }: MissionPanelProps) {
     const outcome = await addMissionConstraint(mission.id, text);
     setBusy(false);
     setNote(outcome.note);
-    if (outcome.kind === "added") setText("");
+    if (outcome.kind === "added") end();
     if (outcome.read || outcome.kind === "added") onChanged(outcome.read);
   };
   return (

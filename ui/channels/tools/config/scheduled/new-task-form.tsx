@@ -65,7 +65,7 @@ export function NewTaskForm(props: NewTaskFormProps) {
 function TaskFields(props: NewTaskFormProps) {
   const { channelSlug, agents, skills, onWantSkills, hasWeekdays, device, isCreating, onCreate } = props;
   const [choices, setChoices] = useState(FRESH_FORM);
-  const [prompt, setPrompt] = useKeptText(`channel-task:${channelSlug}`);
+  const [prompt, setPrompt, endPrompt] = useKeptText(`channel-task:${channelSlug}`);
   const form = { ...choices, prompt };
   const change = (changes: Partial<TaskForm>) => {
     setChoices((before) => ({ ...before, ...changes }));
@@ -78,7 +78,9 @@ function TaskFields(props: NewTaskFormProps) {
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (task && (await onCreate(task))) change({ prompt: "", skillId: "", onceAt: "" });
+    if (!task || !(await onCreate(task))) return;
+    change({ skillId: "", onceAt: "" });
+    endPrompt();
   };
   const setMode = (mode: TaskForm["mode"]) => {
     change({ mode });
