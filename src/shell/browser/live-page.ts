@@ -9,6 +9,7 @@ import type { ConsoleEntry } from "../types";
 import { consoleEntry, exceptionEntry } from "./console-entry";
 import type { DevToolsSession } from "./devtools";
 import { placeholderKey } from "./placeholder";
+import { boundMemory } from "./worker-memory";
 
 export interface BridgeRequest {
   channel: string;
@@ -176,6 +177,7 @@ export class LivePage {
       worker.send("Network.setBlockedURLs", { urls: [files], urlPatterns: [{ urlPattern: files, block: true }] }),
     ]);
     await worker.send("Runtime.runIfWaitingForDebugger");
+    if (this.options.hasBridge) await boundMemory(worker);
   }
 
   private async adopt(session: DevToolsSession): Promise<void> {

@@ -129,6 +129,21 @@ test("lets no worker of the page read files, whatever code it runs and however d
   }
 });
 
+test("breaks off a worker that fills its memory, before that ends the page", async () => {
+  const script = `onmessage = ({ data }) => {
+    if (data === "answer") return postMessage("free");
+    for (let all = [], size = 0; ; size++) (all[size >> 20] ??= []).push([size]);
+  }`;
+  writeFileSync(join(desk.folder, "greedy.js"), script);
+  const url = JSON.stringify(pathToFileURL(join(desk.folder, "greedy.js")).href);
+  const outcome = `new Promise((resolve) => {
+    greedy = new Worker(${url});
+    greedy.onmessage = ({ data }) => resolve(data);
+    for (const word of ["fill", "answer"]) greedy.postMessage(word);
+  }).finally(() => greedy.terminate())`;
+  expect(await inPage(window, outcome)).toBe("free");
+}, 60_000);
+
 test("reaches no host before its user agrees: not for a pressed link, a hint, or a document in the sandbox", async () => {
   const reached: string[] = [];
   const hosts = ["pressed", "hinted", "relayed"].map((name) =>
