@@ -1,4 +1,4 @@
-import { Busy, Button, thenWriteOn } from "@core";
+import { Busy, Button, showToast, thenWriteOn } from "@core";
 import { type ReactNode, useContext, useEffect, useState } from "react";
 import { stopTurn } from "../chat/stop-turn";
 import type { ThreadMessage } from "../chat-thread";
@@ -40,8 +40,12 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
     );
   if (isStopped || now - Math.max(createdAt, heldAt) > WAITS_MS) return children;
   const stop = () => {
-    stopTurn(slug, id);
     setStopped(true);
+    void stopTurn(slug, id).then((isHeard) => {
+      if (isHeard) return;
+      setStopped(false);
+      showToast(`${name} could not be stopped. Try again.`, { tone: "danger" });
+    });
   };
   return (
     <WaitingLine name={name}>

@@ -4,11 +4,11 @@ import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, onTestFinished, vi } from "vitest";
 import { type Answering, type EngineAnswer, held, startFakeEngine } from "../../core/session/testing/fake-engine";
-import { installFakeHost } from "../../core/session/testing/fake-host";
+import { installFakeHost, tokenOf } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const { stageChatPrefill } = await import("@core");
+const { clearUserAuth, setUserToken, stageChatPrefill } = await import("@core");
 const { AgentConversation } = await import("./agent-conversation");
 const { setViewContext } = await import("../view-context");
 const { missionSlot } = await import("../mission-slot");
@@ -215,11 +215,20 @@ it("shows again what was proposed, so that it can still be decided, and no other
 
 it("finds a reply that was still being written when the page was closed", async () => {
   const messages = [{ id: "m1", role: "user", content: "How cold was it?" }];
-  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  setUserToken(tokenOf({ exp: 4e9 }));
+  onTestFinished(() => clearUserAuth());
+  const stop: ReturnType<Answering>[] = ["drop", {}];
+  engine.answer(({ path }) => {
+    if (path.endsWith("/stop")) return stop.shift() ?? {};
+    return path.includes("/messages") ? { json: { messages } } : {};
+  });
   open({ conversationId: "conv_1" });
   await screen.findByText("Waiting for Almanac’s answer…");
   expect(screen.queryByRole("button", { name: "Explain more" })).toBeNull();
+  // The agent doesn't hear of the first.
   await user.click(screen.getByRole("button", { name: "Stop" }));
+  await user.click(await screen.findByRole("button", { name: "Stop" }));
+  await waitFor(() => expect(stop).toEqual([]));
   expect(screen.queryByText("Waiting for Almanac’s answer…")).toBeNull();
   messages.push({ id: "m2", role: "assistant", content: "Minus four." });
   window.dispatchEvent(new Event("focus"));

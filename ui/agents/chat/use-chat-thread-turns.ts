@@ -53,7 +53,8 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       threadId: thread.id,
     });
     noteSent(viewContext);
-    turn.signal.addEventListener("abort", () => stopTurn(config.slug, turn.messages.at(-1)?.id));
+    // The engine that knows no such request takes the closed connection for it.
+    turn.signal.addEventListener("abort", () => void stopTurn(config.slug, turn.messages.at(-1)?.id));
     return fetchImpl(chatUrl(config.slug), {
       method: "POST",
       headers: { ...userHeaders(), "Content-Type": "application/json" },
