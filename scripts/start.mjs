@@ -10,12 +10,7 @@ import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
 const hasStandIn = process.argv.includes("--claude-stand-in");
-await ensurePackages();
-await buildAll({ pages: !isDev });
-process.env.QOR_BROWSER = await ensureBrowser();
 
-const home = join(root, ".tamberlyn");
-mkdirSync(home, { recursive: true, mode: 0o700 });
 const children = [];
 let ending = false;
 function end(code = 0) {
@@ -24,9 +19,17 @@ function end(code = 0) {
   for (const child of children) child.kill("SIGTERM");
   process.exitCode = code;
 }
+// Watched from the first moment: who it was can't be told any more once they have ended, and building takes a while.
+void whenStarterEnds(() => (children.length ? end() : process.exit()));
+
+await ensurePackages();
+await buildAll({ pages: !isDev });
+process.env.QOR_BROWSER = await ensureBrowser();
+
+const home = join(root, ".tamberlyn");
+mkdirSync(home, { recursive: true, mode: 0o700 });
 process.on("SIGINT", () => end());
 process.on("SIGTERM", () => end());
-void whenStarterEnds(end);
 
 /** Starts one of the built programs; both tell their first news over the process channel. */
 function startProgram(name, args, env) {

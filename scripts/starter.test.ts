@@ -1,7 +1,10 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 
 const script = `import(${JSON.stringify(new URL("starter.mjs", import.meta.url).href)})
   .then(({ whenStarterEnds }) => whenStarterEnds(() => process.exit()))
@@ -20,4 +23,31 @@ test.skipIf(process.platform === "win32")("a script ends with the npm that start
   expect(process.kill(pid, 0)).toBe(true);
   npm.kill("SIGKILL");
   await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 20_000 });
+});
+
+test.skipIf(process.platform === "win32")("npm start also ends with its starter while it builds", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tamberlyn-starter-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const name of ["start.mjs", "starter.mjs"]) cpSync(new URL(name, import.meta.url), join(folder, name));
+  mkdirSync(join(folder, "claude-stand-in"));
+  const others = {
+    "build.mjs": `export const buildAll = () => new Promise((done) => setTimeout(done, 500, console.log(process.pid)));`,
+    "setup.mjs": `export const root = ${JSON.stringify(folder)}; export const ensurePackages = () => {}; export const ensureBrowser = () => "";`,
+    "local-engine.mjs": `export const clientEnvironment = () => ({}); export const openEngine = () => new Promise(() => setInterval(() => {}, 1000));`,
+    "claude-stand-in/environment.mjs": `export const standInEnvironment = () => ({});`,
+  };
+  for (const [name, text] of Object.entries(others)) writeFileSync(join(folder, name), text);
+  const { QOR_ENGINE_URL: _, ...env } = process.env;
+  const shell = spawn("sh", ["-c", '"$0" "$1"; true', process.execPath, join(folder, "start.mjs")], {
+    env,
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  const pid = Number(String((await once(shell.stdout, "data"))[0]));
+  shell.kill("SIGKILL");
+  try {
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 10_000 });
+  } catch (error) {
+    process.kill(pid, "SIGKILL");
+    throw error;
+  }
 });
