@@ -1,7 +1,7 @@
 import type { AuthResult, QorBridge, UserData } from "@shared/bridge";
 import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { startFakeEngine } from "../session/testing/fake-engine";
 import { installFakeHost, tokenOf } from "../session/testing/fake-host";
 
@@ -92,6 +92,18 @@ describe("a kept session", () => {
     expect(checks()).toBe(2);
     act(() => host.push("onAuthExpired", { code: 1008 }));
     await waitFor(() => expect(checks()).toBe(3));
+  });
+
+  it("is renewed until the host has its connections again, when only something on the way has refused it", async () => {
+    const refreshToken = vi.fn<QorBridge["refreshToken"]>(async () => ({ ok: true, invalid: false }));
+    refreshToken.mockResolvedValueOnce({ ok: false, invalid: true });
+    const { host } = await openWindow({ ...holding(tokenFor(7200)), refreshToken }, HOUR);
+    await screen.findByText("The screen");
+    vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 });
+    onTestFinished(() => void vi.useRealTimers());
+    act(() => host.push("onAuthExpired", { code: 401 }));
+    await waitFor(() => expect(refreshToken).toHaveBeenCalledTimes(2));
+    expect(screen.getByText("The screen")).toBeTruthy();
   });
 });
 

@@ -8,11 +8,13 @@ import {
   initAuth,
   isAuthFresh,
   markFirstInteractive,
+  refreshSession,
   verifyUserAuth,
 } from "../session";
 import { setGateUser } from "./gate-user";
 
 const RECHECK_AFTER_MS = 60_000;
+const RESUME_AFTER_MS = 10_000;
 
 export type SessionGate = "checking" | "open" | "signed-out" | "expired";
 
@@ -41,17 +43,19 @@ export function useSessionGate(): { gate: SessionGate; letIn: () => void } {
     setGate("open");
   }, []);
 
-  const recheck = useCallback(async () => {
-    if (rechecking.current) return;
+  /** False once the session is over. */
+  const recheck = useCallback(async (): Promise<boolean> => {
+    if (rechecking.current) return true;
     rechecking.current = true;
     const alive = await verifyUserAuth();
     rechecking.current = false;
     if (alive) {
       setGateUser(getUserData());
-      return;
+      return true;
     }
     clearUserAuth();
     setGate("expired");
+    return false;
   }, []);
 
   useEffect(() => {
@@ -85,8 +89,20 @@ export function useSessionGate(): { gate: SessionGate; letIn: () => void } {
     };
     const signals = ["online", "focus", "qor:auth-failed"];
     for (const signal of signals) window.addEventListener(signal, checkNowAndThen);
-    const unsubscribe = bridge()?.onAuthExpired?.(check);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let hasEnded = false;
+    // The host has given up its connections. Where something on the way to the engine has refused it, such as a gateway,
+    // the session is alive, and only its renewal brings them back.
+    const resume = async () => {
+      clearTimeout(timer);
+      checkedAt = Date.now();
+      if (!(await recheck()) || hasEnded || (await refreshSession()).ok || hasEnded) return;
+      timer = setTimeout(() => void resume(), RESUME_AFTER_MS);
+    };
+    const unsubscribe = bridge()?.onAuthExpired?.(() => void resume());
     return () => {
+      hasEnded = true;
+      clearTimeout(timer);
       for (const signal of signals) window.removeEventListener(signal, checkNowAndThen);
       unsubscribe?.();
     };
