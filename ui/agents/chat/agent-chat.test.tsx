@@ -10,6 +10,7 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { clearUserAuth, setUserToken, stageChatPrefill } = await import("@core");
 const { AgentConversation } = await import("./agent-conversation");
+const { followAwaited } = await import("../pending");
 const { setViewContext } = await import("../view-context");
 const { missionSlot } = await import("../mission-slot");
 afterAll(engine.stop);
@@ -322,6 +323,29 @@ it("offers no other try while an agent waits for a decision behind a broken line
   await screen.findByText(/send_sms/);
   await waitFor(() => expect(engine.requests.some(({ path }) => path.includes("/api/user/pending"))).toBe(true));
   await waitFor(() => expect(screen.queryByRole("button", { name: "Retry" })).toBeNull());
+});
+
+it("tells after a new start of an approval that an agent needs which was still at work then", async () => {
+  const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
+  installFakeHost({ notifyApprovalGate });
+  engine.answer(({ path, body }) => {
+    if (path.startsWith("/api/chat/")) return body.includes("Slowly") ? "hang" : reply("Done.");
+    const id = new URLSearchParams(path.split("?")[1]).get("conversation_id");
+    const approvals = [{ id: `apr-${id}`, conversation_id: id, tool_name: "send_sms", status: "pending" }];
+    return path.includes("/api/user/pending") ? { json: { asks: [], approvals } } : {};
+  });
+  open({ conversationId: "conv_done" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Quickly");
+  await screen.findByText("Done.");
+  cleanup();
+  open({ conversationId: "conv_slow" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Slowly");
+  await waitFor(() => expect(turns().at(-1)?.conversationId).toBe("conv_slow"));
+  followAwaited();
+  await waitFor(() => expect(notifyApprovalGate).toHaveBeenCalled());
+  expect(notifyApprovalGate.mock.calls).toEqual([[expect.objectContaining({ approvalId: "apr-conv_slow" })]]);
 });
 
 const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;

@@ -6,7 +6,7 @@ import type { HostTurn } from "../chat-messages";
 import { type ChatThread, CUT_OFF, type ThreadMessage, type Turn } from "../chat-thread";
 import { parseDedicatedHostPart } from "../dedicated-host";
 import { GoalRunner } from "../goal";
-import { announceComingApprovals } from "../pending";
+import { announceComingApprovals, noteAwaited } from "../pending";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
@@ -53,6 +53,8 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       threadId: thread.id,
     });
     noteSent(viewContext);
+    const id = knownId();
+    if (id) noteAwaited(id, true);
     // The engine that knows no such request takes the closed connection for it.
     turn.signal.addEventListener("abort", () => void stopTurn(config.slug, turn.messages.at(-1)?.id));
     return fetchImpl(chatUrl(config.slug), {
@@ -63,10 +65,11 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     });
   };
 
-  /** The agent goes on without its reader. */
+  /** Behind a broken line the agent goes on without its reader. */
   const watchCutOff = ({ status }: ThreadMessage) => {
     const id = knownId();
-    if (!id || status.type !== "failed" || status.error !== CUT_OFF) return;
+    if (!id) return;
+    if (status.type !== "failed" || status.error !== CUT_OFF) return noteAwaited(id, false);
     announceComingApprovals(id, (approval) => JSON.stringify(thread.state.getState().messages).includes(approval));
   };
 
