@@ -74,6 +74,12 @@ it("reads a long Thai text as Markdown, but not one without a single blank, whic
   expect(markdownPieces(thai.repeat(400)).map(({ plain }) => plain)).toEqual([true]);
 });
 
+it("takes a text that turns its direction with each letter for a costly one, not one with some names set apart", () => {
+  const plain = (text: string) => markdownPieces(text).map(({ plain }) => plain);
+  expect(plain("\u2067a\u2069".repeat(600))).toEqual([true]);
+  expect(plain("Lea met \u2067דנה\u2069 at the gate. ".repeat(100))).toEqual([false]);
+});
+
 it("shows the very piece as it was written that costs too much", () => {
   const pieces = markdownPieces(`${words}\n\n${"이 a ".repeat(600)}`);
   expect(pieces.map(({ plain }) => plain)).toEqual([false, true]);

@@ -5,8 +5,11 @@ import { count, ParagraphEffort } from "./paragraph-effort";
 /** In marks that the parser goes over again. */
 const MAX_EFFORT = 2000 ** 2;
 const MAX_PARTS = 10_000;
-/** Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. */
-const FOREIGN = /[^\x00-\u04ff\u1e00-\u22ff]+/g;
+/**
+ * Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. The unseen signs that
+ * turn the direction of writing cost as much, each by itself.
+ */
+const FOREIGN = /[\u202a-\u202e\u2066-\u2069]|[^\x00-\u04ff\u1e00-\u22ff]+/g;
 /** In one paragraph, which is laid out whole however little of it is in view. */
 const MOST_FOREIGN = 500;
 
