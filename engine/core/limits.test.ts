@@ -59,7 +59,8 @@ test("a stranger's body is small, wherever it goes, and a member's has its limit
 test("what one person begins to send and never ends has a limit together, and leaves room again when it is given up", async () => {
   const engine = await openEngine();
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
-  const begun = Array.from({ length: 16 }, () => {
+  // Some more than there is room for: one may be refused while a short upload is on its way.
+  const begun = Array.from({ length: 20 }, () => {
     const raw = connect(Number(new URL(engine.url).port), "127.0.0.1");
     raw.write(
       `POST /api/uploads HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${bo.token}\r\nContent-Length: ${8 * mebibyte}\r\n\r\n{`,
