@@ -98,6 +98,25 @@ test("an engine that can't start again at once comes back later", async () => {
   await started;
 });
 
+test("a start that finds an engine running brings it back when that ends with its own start", async () => {
+  await started;
+  const before = engines.length;
+  // The other start has ended, and its engine is about to.
+  let hasEnded = false;
+  const free = ["--port", "0", "--https-port", "0"];
+  const start = (args: string[]) => program.start(args.includes("--port") ? args : [...args, ...free]);
+  const other = { ...program, start, isEnding: () => hasEnded };
+  const place = join(home, "other");
+  const engine = await openEngine(place, other);
+  expect(await openEngine(place, program)).toEqual({ ...engine, wasRunning: true });
+  hasEnded = true;
+  engines.at(-1)?.kill("SIGKILL");
+  await expect.poll(() => isThere(engine?.url)).toBe(false);
+  await expect.poll(() => isThere(engine?.url), { timeout: 30_000 }).toBe(true);
+  expect(engines).toHaveLength(before + 2);
+  await started;
+});
+
 test("whoever takes the ports of a crashed engine hears nothing from its client, which finds the engine again", async () => {
   const engine = await openEngine(home, program);
   if (!engine) throw new Error(output);

@@ -9,6 +9,7 @@ import { setTimeout as delay } from "node:timers/promises";
 const FIRST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 30_000;
 const CRASHES_COUNT_FOR_MS = 60_000;
+const LOOK_EVERY_MS = 5_000;
 
 /** Whether the engine of this folder answers there: any other program may have taken its port, but has not its key. */
 function answersWith(certificate, httpsUrl) {
@@ -56,16 +57,6 @@ export function clientEnvironment(home, { url, httpsUrl }, { NODE_EXTRA_CA_CERTS
 export async function openEngine(home, { start, isEnding, failed }) {
   const data = join(home, "engine");
   const noteFile = join(home, "running.json");
-  let last = null;
-  try {
-    const { url, httpsUrl } = JSON.parse(readFileSync(noteFile, "utf8"));
-    const { cert } = JSON.parse(readFileSync(join(data, "certificate.json"), "utf8"));
-    if (await answersWith(cert, httpsUrl)) return { url, httpsUrl, wasRunning: true };
-    last = { url, httpsUrl };
-  } catch {
-    // Nothing has run here yet, or it left half a note.
-  }
-
   let crashes = [];
   const run = async (ports) => {
     const { child, ready } = start(["--data", data, ...ports]);
@@ -93,6 +84,31 @@ export async function openEngine(home, { start, isEnding, failed }) {
     }
     console.log("The local engine had ended by itself and runs again.");
   };
+  // It belongs to another start, which may be ending already, while this one's client stays.
+  const lookAfter = async (engine, cert) => {
+    for (let wasSilent = false; ; ) {
+      await delay(LOOK_EVERY_MS, undefined, { ref: false });
+      if (isEnding()) return;
+      const isSilent = !(await answersWith(cert, engine.httpsUrl));
+      // The other start may just be bringing it back.
+      if (isSilent && wasSilent && (await run(asArguments(portsOf(engine))))) return;
+      wasSilent = isSilent;
+    }
+  };
+
+  let last = null;
+  try {
+    const { url, httpsUrl } = JSON.parse(readFileSync(noteFile, "utf8"));
+    const { cert } = JSON.parse(readFileSync(join(data, "certificate.json"), "utf8"));
+    last = { url, httpsUrl };
+    if (await answersWith(cert, httpsUrl)) {
+      void lookAfter(last, cert);
+      return { ...last, wasRunning: true };
+    }
+  } catch {
+    // Nothing has run here yet, or it left half a note.
+  }
+
   if (last && (await Promise.all(portsOf(last).map(isFree))).every(Boolean)) {
     void run(asArguments(portsOf(last))).then((news) => news ?? failed());
     return { ...last, wasRunning: false };
