@@ -22,12 +22,19 @@ function end(code = 0) {
 // Watched from the first moment: who it was can't be told any more once they have ended, and building takes a while.
 void whenStarterEnds(() => (children.length ? end() : process.exit()));
 
-await ensurePackages();
-await buildAll({ pages: !isDev });
-process.env.QOR_BROWSER = await ensureBrowser();
-
 const home = join(root, ".tamberlyn");
-mkdirSync(home, { recursive: true, mode: 0o700 });
+try {
+  await ensurePackages();
+  await buildAll({ pages: !isDev });
+  process.env.QOR_BROWSER = await ensureBrowser();
+  mkdirSync(home, { recursive: true, mode: 0o700 });
+} catch (error) {
+  const isFull = /ENOSPC|EDQUOT|No space left/i.test(String(error));
+  const isKept = /EACCES|EPERM|EROFS|Permission denied|Read-only file system/i.test(String(error));
+  if (!isFull && !isKept) throw error;
+  console.error(isFull ? `The disk is full. Make room for ${root}.` : `Tamberlyn may not write in ${root}.`);
+  process.exit(1);
+}
 process.on("SIGINT", () => end());
 process.on("SIGTERM", () => end());
 

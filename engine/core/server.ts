@@ -32,8 +32,8 @@ export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMe
  */
 const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 256 * 1024 * 1024 };
 
-/** How many values one may hold: to read and check each takes far longer than its few letters tell. */
-const mostValues = 100_000;
+/** How many values one may hold: to read each takes far longer than its few letters tell, and comes before any check. */
+const mostValues = { ofStranger: 2_000, ofProgram: 20_000, ofMember: 100_000 };
 const [quote, comma, bracket, brace] = [...'",[{'].map((mark) => mark.charCodeAt(0));
 
 /** Where a text in quotation marks ends that begins here. */
@@ -46,7 +46,7 @@ function endOfText(json: string, start: number): number {
   return json.length;
 }
 
-function holdsTooMany(json: string): boolean {
+function holdsTooMany(json: string, mostValues: number): boolean {
   if (json.length <= mostValues) return false;
   let values = 0;
   for (let at = 0; at < json.length; at++) {
@@ -117,7 +117,9 @@ export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
   app.addContentTypeParser("*", { parseAs: "string" }, async (request: FastifyRequest, text: string) => {
     sentTexts.set(request, text);
     if (!text.trim()) return {};
-    if (holdsTooMany(text)) throw new Refusal(413, "That is too large.");
+    const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
+    const sender = (["ofStranger", "ofProgram"] as const).find((one) => bodyLimit <= largestBody[one]) ?? "ofMember";
+    if (holdsTooMany(text, mostValues[sender])) throw new Refusal(413, "That is too large.");
     try {
       return JSON.parse(text);
     } catch {

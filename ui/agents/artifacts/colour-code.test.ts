@@ -1,11 +1,14 @@
 import { workedMs } from "@shared/worked-ms";
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { loadCodeHighlighter, loadGrammar } from "./code-highlighter";
 import { colourCode } from "./colour-code";
 
 const { signal } = new AbortController();
 
 it("colours long code part by part as it would at once, and lets the page answer in between", async () => {
+  // Lines that take half a second stay plain, and on a busy machine any may.
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
   const code = `const letter = \`\n${"if (frost) return 2;\n".repeat(400)}\`;\nconst end = 1;\n`;
   const highlighter = await loadCodeHighlighter();
   const lang = await loadGrammar(highlighter, "ts");
