@@ -30,7 +30,8 @@ try {
   mkdirSync(home, { recursive: true, mode: 0o700 });
 } catch (error) {
   const isFull = /ENOSPC|EDQUOT|No space left/i.test(String(error));
-  const isKept = /EACCES|EPERM|EROFS|Permission denied|Read-only file system/i.test(String(error));
+  // The last is what Node.js answers for a folder that cannot be made on a disk that is only read.
+  const isKept = /EACCES|EPERM|EROFS|Permission denied|Read-only file system|ENOENT.* mkdir/i.test(String(error));
   if (!isFull && !isKept) throw error;
   console.error(isFull ? `The disk is full. Make room for ${root}.` : `Tamberlyn may not write in ${root}.`);
   process.exit(1);
