@@ -1,8 +1,9 @@
 const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** No script piles up so many on one character. The browser takes minutes to lay thousands of them out. */
 const PILED_MARKS = /([\p{M}\p{Emoji_Modifier}\u200C\u200D]{30})[\p{M}\p{Emoji_Modifier}\u200C\u200D]+/gu;
-/** Thai, Lao, Burmese and Khmer, whose words the browser has to look up. */
-const WITHOUT_BLANKS = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]+/g;
+/** Thai, Lao, Burmese and Khmer, whose words the browser has to look up, and Arabic, whose letters join across a line's end. */
+const COSTLY_WORDS =
+  /[\u0600-\u06ff\u0750-\u077f\u08a0-\u08ff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\ufb50-\ufdff\ufe70-\ufefe]+/g;
 /** Their writers set blanks between sentences. */
 const LONGEST_RUN = 5000;
 /** They would change the prototype of the object that they are copied to, or pass for its own members. */
@@ -21,7 +22,7 @@ export function stripControlChars(value: unknown): string {
 
 /** Without a single blank the browser looks them up again and again: to wrap 200,000 letters takes it many seconds. */
 export const hasEndlessWord = (text: string): boolean =>
-  text.match(WITHOUT_BLANKS)?.some(({ length }) => length > LONGEST_RUN) === true;
+  text.match(COSTLY_WORDS)?.some(({ length }) => length > LONGEST_RUN) === true;
 
 /** The first `limit` characters. A character made of two units is left out rather than halved. */
 export const cutText = (text: string, limit: number): string =>

@@ -68,10 +68,12 @@ it.each([
   expect(markdownPieces(start + line.repeat(1100)).map(({ plain }) => plain)).toEqual([true]);
 });
 
-it("reads a long Thai text as Markdown, but not one without a single blank, which takes the browser long", () => {
-  const thai = "การประชุมวันนี้เราตกลงกันว่าจะสั่งกระจก";
-  expect(markdownPieces(`${thai} `.repeat(400)).map(({ plain }) => plain)).toEqual([false]);
-  expect(markdownPieces(thai.repeat(400)).map(({ plain }) => plain)).toEqual([true]);
+it.each([
+  ["Thai", "การประชุมวันนี้เราตกลงกันว่าจะสั่งกระจก"],
+  ["Arabic", "سسسسسسسسسسسسسسسسسسسس"],
+])("reads a long %s text as Markdown, but not one without a single blank, which takes the browser long", (_, words) => {
+  expect(markdownPieces(`${words} `.repeat(400)).map(({ plain }) => plain)).toEqual([false]);
+  expect(markdownPieces(words.repeat(400)).map(({ plain }) => plain)).toEqual([true]);
 });
 
 it("takes a text that turns its direction with each letter for a costly one, not one with some names set apart", () => {
