@@ -24,6 +24,8 @@ export interface ChannelNotification {
 }
 
 const MESSAGE_CHARS = 100;
+/** Where a file belongs in a message. */
+const ATTACHMENT_MARKS = /\[attachment:att_[\w-]+\]/g;
 
 const CHANNEL_EVENTS = new Map([
   ["agent_complete", { titleEnd: "", body: "Agent finished responding" }],
@@ -55,7 +57,8 @@ function messageTitle(channel: string, { authorName, authorType, isDm, parentId 
 
 function messageBody(content: string | null | undefined): string {
   if (!content) return "";
-  return content.length > MESSAGE_CHARS ? `${content.slice(0, MESSAGE_CHARS)}...` : content;
+  const text = content.replace(ATTACHMENT_MARKS, "").trim() || "Sent a file";
+  return text.length > MESSAGE_CHARS ? `${text.slice(0, MESSAGE_CHARS)}...` : text;
 }
 
 export function approvalToast({ approvalId, toolName, message }: ApprovalGateRequest): Toast {

@@ -85,6 +85,8 @@ describe("a channel's notification", () => {
     [{ ...message, isDm: true, parentId: "m1" }, "Ada (thread reply)", "Hello"],
     [{ ...message, content: "x".repeat(100) }, "Ada in #General", "x".repeat(100)],
     [{ ...message, content: "x".repeat(101) }, "Ada in #General", `${"x".repeat(100)}...`],
+    [{ ...message, content: "The roof\n[attachment:att_a1]" }, "Ada in #General", "The roof"],
+    [{ ...message, content: "[attachment:att_a1]" }, "Ada in #General", "Sent a file"],
     [{ type: "task_created" }, "#General — New Task", "A new task was created"],
     [{ type: "ask_user" }, "⚠️ @agent needs your input — #General", "An agent is waiting for your response"],
     [{ type: "unheard_of" }, "#General", "New activity"],
