@@ -1,8 +1,9 @@
-// Builds the pages (dist/pages) and the programs that Node.js runs (dist/node). A build that is still good is kept.
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+// Builds the pages (dist/pages) and the programs that Node.js runs (dist/node). A build that is still good is kept, and the
+// last one stays until the next is whole.
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { root } from "./setup.mjs";
+import { root, unlessDone } from "./setup.mjs";
 
 const sources = [
   "src",
@@ -16,7 +17,11 @@ const sources = [
   "scripts/main-screen.ts",
   "scripts/style-layers.ts",
 ];
-const stampFile = join(root, "dist", ".built");
+const dist = join(root, "dist");
+/** As far from the sources as `dist`, so that what refers to them is right in both. */
+const next = join(root, "dist-next");
+const last = join(root, "dist-last");
+const stampOf = (folder) => join(folder, ".built");
 
 /** Newest change and number of files: enough to see that something was edited, added or removed. */
 function fingerprint() {
@@ -34,7 +39,7 @@ function fingerprint() {
   return `${newest} ${count}`;
 }
 
-export async function buildPrograms() {
+async function buildPrograms(outDir) {
   const { build } = await import("vite");
   await build({
     configFile: false,
@@ -45,7 +50,7 @@ export async function buildPrograms() {
     build: {
       ssr: true,
       target: "node20",
-      outDir: join(root, "dist/node"),
+      outDir,
       emptyOutDir: true,
       sourcemap: true,
       rolldownOptions: {
@@ -78,22 +83,71 @@ export async function buildHarness(outDir = join(root, "dist/harness")) {
   });
 }
 
-export async function buildPages() {
+async function buildPages(outDir) {
   const { build } = await import("vite");
-  await build({ configFile: join(root, "vite.config.ts"), logLevel: "warn" });
+  await build({ configFile: join(root, "vite.config.ts"), logLevel: "warn", build: { outDir } });
 }
 
-export async function buildAll({ pages = true } = {}) {
-  const now = `${fingerprint()} ${pages}`;
-  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === now) return;
+/** Whether `dist` is whole, with pages if they are wanted, and made from the sources as they were at `time`. */
+function isBuilt(pages, time = "") {
+  if (!existsSync(stampOf(dist))) return false;
+  const stamp = readFileSync(stampOf(dist), "utf8");
+  return stamp.startsWith(time) && (!pages || stamp.endsWith(" true"));
+}
+
+/** Whoever is killed in the middle of it leaves a whole one that only has the wrong name. */
+function putInPlace() {
+  rmSync(last, { recursive: true, force: true });
+  if (existsSync(dist)) renameSync(dist, last);
+  renameSync(next, dist);
+  rmSync(last, { recursive: true, force: true });
+}
+
+async function buildAnew(pages, time) {
   console.log("Building…");
-  rmSync(stampFile, { force: true });
+  rmSync(next, { recursive: true, force: true });
   const mode = process.env.NODE_ENV;
-  await Promise.all([buildPrograms(), buildHarness(), pages && buildPages()]);
+  const builds = await Promise.allSettled([
+    buildPrograms(join(next, "node")),
+    buildHarness(join(next, "harness")),
+    pages && buildPages(join(next, "pages")),
+  ]);
   // Building sets it to "production", which what runs after it would inherit.
   if (mode === undefined) delete process.env.NODE_ENV;
   else process.env.NODE_ENV = mode;
-  writeFileSync(stampFile, now);
+  try {
+    for (const { reason } of builds) if (reason) throw reason;
+    // A client that runs may still need them.
+    if (!pages && existsSync(join(dist, "pages")))
+      cpSync(join(dist, "pages"), join(next, "pages"), { recursive: true });
+    writeFileSync(stampOf(next), `${time} ${pages}`);
+  } catch (error) {
+    rmSync(next, { recursive: true, force: true });
+    throw error;
+  }
+  putInPlace();
+}
+
+export async function buildAll({ pages = true } = {}) {
+  const time = fingerprint();
+  await unlessDone(
+    () => isBuilt(pages, `${time} `),
+    async () => {
+      if (existsSync(stampOf(next))) putInPlace();
+      if (!isBuilt(pages, `${time} `)) await buildAnew(pages, time);
+    },
+  );
+}
+
+/** Builds, or says why that failed and leaves the last whole build in place; without one it fails. */
+export async function buildOrKeepLast({ pages, explain }) {
+  try {
+    await buildAll({ pages });
+  } catch (error) {
+    if (!isBuilt(pages)) throw error;
+    console.error(explain(error));
+    console.error("So Tamberlyn could not be built anew and starts as it was before the last changes.");
+  }
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

@@ -1,9 +1,11 @@
 // What a fresh clone lacks, brought in by Node.js alone: nothing here may need a package.
 import { spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
+import { isRunning } from "./starter.mjs";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -28,6 +30,43 @@ export function stop(sentence) {
   process.exit(1);
 }
 
+const turnFile = join(root, ".tamberlyn", "setting-up");
+/** By then another process may have got the number of one that was killed. */
+const LONGEST_TURN_MS = 15 * 60_000;
+
+function takeTurn() {
+  try {
+    writeFileSync(turnFile, String(process.pid), { flag: "wx" });
+    return true;
+  } catch (error) {
+    if (error.code !== "EEXIST") throw error;
+  }
+  try {
+    const holder = Number(readFileSync(turnFile, "utf8"));
+    const age = Math.abs(Date.now() - statSync(turnFile).mtimeMs);
+    // Without a number it is only just being written, or its disk was full.
+    if (holder ? !isRunning(holder) || age > LONGEST_TURN_MS : age > 1000) rmSync(turnFile, { force: true });
+  } catch {
+    // Its holder was ready.
+  }
+  return false;
+}
+
+/** Two starts at once would write into each other's files: the second one waits, and finds it done. */
+export async function unlessDone(isDone, work) {
+  if (isDone()) return;
+  mkdirSync(dirname(turnFile), { recursive: true, mode: 0o700 });
+  for (let tries = 0; !takeTurn(); tries++) {
+    if (!tries) console.log("Another start is installing or building; this one waits for it.");
+    await delay(100);
+  }
+  try {
+    if (!isDone()) await work();
+  } finally {
+    rmSync(turnFile, { force: true });
+  }
+}
+
 export async function ensurePackages() {
   if (Number(process.versions.node.split(".")[0]) < 20)
     stop(`Tamberlyn needs Node.js 20 or later; this is ${process.version}.`);
@@ -35,7 +74,13 @@ export async function ensurePackages() {
     .update(readFileSync(join(root, "package-lock.json")))
     .digest("hex");
   const stamp = join(root, "node_modules", ".tamberlyn-lock");
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
+  await unlessDone(
+    () => existsSync(stamp) && readFileSync(stamp, "utf8") === lock,
+    () => installPackages(stamp, lock),
+  );
+}
+
+async function installPackages(stamp, lock) {
   console.log("Installing packages (a minute or two the first time)…");
   // A native package that finds no ready build compiles itself; the headers that came with Node.js save a download.
   const prefix = dirname(dirname(process.execPath));

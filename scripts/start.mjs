@@ -2,7 +2,7 @@
 import { fork } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { buildAll } from "./build.mjs";
+import { buildOrKeepLast } from "./build.mjs";
 import { standInEnvironment } from "./claude-stand-in/environment.mjs";
 import { clientEnvironment, openEngine } from "./local-engine.mjs";
 import { ensureBrowser, ensurePackages, root } from "./setup.mjs";
@@ -23,17 +23,22 @@ function end(code = 0) {
 void whenStarterEnds(() => (children.length ? end() : process.exit()));
 
 const home = join(root, ".tamberlyn");
+
+/** A sentence where the person can do something about it, else all that is known. */
+function explain(error) {
+  if (/ENOSPC|EDQUOT|No space left/i.test(String(error))) return `The disk is full. Make room for ${root}.`;
+  // The last is what Node.js answers for a folder that cannot be made on a disk that is only read.
+  const isKept = /EACCES|EPERM|EROFS|Permission denied|Read-only file system|ENOENT.* mkdir/i.test(String(error));
+  return isKept ? `Tamberlyn may not write in ${root}.` : error;
+}
+
 try {
   await ensurePackages();
-  await buildAll({ pages: !isDev });
+  await buildOrKeepLast({ pages: !isDev, explain });
   process.env.QOR_BROWSER = await ensureBrowser();
   mkdirSync(home, { recursive: true, mode: 0o700 });
 } catch (error) {
-  const isFull = /ENOSPC|EDQUOT|No space left/i.test(String(error));
-  // The last is what Node.js answers for a folder that cannot be made on a disk that is only read.
-  const isKept = /EACCES|EPERM|EROFS|Permission denied|Read-only file system|ENOENT.* mkdir/i.test(String(error));
-  if (!isFull && !isKept) throw error;
-  console.error(isFull ? `The disk is full. Make room for ${root}.` : `Tamberlyn may not write in ${root}.`);
+  console.error(explain(error));
   process.exit(1);
 }
 process.on("SIGINT", () => end());

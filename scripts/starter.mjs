@@ -13,7 +13,7 @@ const parentOf = (pid) =>
     execFile(command, args, { windowsHide: true }, (_error, output) => resolve(Number(output) || null));
   });
 
-function isRunning(pid) {
+export function isRunning(pid) {
   try {
     process.kill(pid, 0);
     return true;

@@ -31,7 +31,7 @@ test.skipIf(process.platform === "win32")("npm start also ends with its starter 
   for (const name of ["start.mjs", "starter.mjs"]) cpSync(new URL(name, import.meta.url), join(folder, name));
   mkdirSync(join(folder, "claude-stand-in"));
   const others = {
-    "build.mjs": `export const buildAll = () => new Promise((done) => setTimeout(done, 500, console.log(process.pid)));`,
+    "build.mjs": `export const buildOrKeepLast = () => new Promise((done) => setTimeout(done, 500, console.log(process.pid)));`,
     "setup.mjs": `export const root = ${JSON.stringify(folder)}; export const ensurePackages = () => {}; export const ensureBrowser = () => "";`,
     "local-engine.mjs": `export const clientEnvironment = () => ({}); export const openEngine = () => new Promise(() => setInterval(() => {}, 1000));`,
     "claude-stand-in/environment.mjs": `export const standInEnvironment = () => ({});`,
