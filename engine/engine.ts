@@ -17,6 +17,7 @@ import { Chats } from "./chats/chats";
 import { Conversations } from "./chats/conversations";
 import { CloudBrowsers } from "./cloud-browser/cloud-browsers";
 import { Figures } from "./console/figures";
+import { Chores } from "./core/chores";
 import type { EventStream } from "./core/event-stream";
 import { Effort } from "./core/limits/effort";
 import { OpenLines } from "./core/open-lines";
@@ -31,6 +32,7 @@ import { HostedTurns } from "./hosting/hosted-turns";
 import { Missions } from "./missions/missions";
 import { AgentAccess } from "./people/agent-access";
 import { Agents } from "./people/agents";
+import { renaming } from "./people/names";
 import { People, type Person } from "./people/people";
 import { AgentControl } from "./runs/agent-control";
 import { Runs } from "./runs/runs";
@@ -48,6 +50,7 @@ import { Hooks } from "./workflows/hooks";
 export class Engine {
   readonly secrets: Secrets;
   readonly store: Store;
+  readonly chores: Chores;
   readonly keys: RequestKeys;
   readonly tokens: Tokens;
   readonly sealed: SealedTexts;
@@ -111,11 +114,13 @@ export class Engine {
     setMaxListeners(0, this.closing);
     this.secrets = readSecrets(folder);
     this.store = new Store(join(folder, "engine.db"));
+    this.chores = new Chores(this.store, this.closing);
     this.keys = new RequestKeys(this.store);
     this.tokens = new Tokens(this.secrets.tokenKey);
     this.sealed = new SealedTexts(this.secrets.tokenKey);
-    this.people = new People(this.store);
-    this.agents = new Agents(this.store);
+    const rename = renaming(this.store, this.chores);
+    this.people = new People(this.store, rename);
+    this.agents = new Agents(this.store, rename);
     this.access = new AgentAccess(this.store);
     this.channels = new Channels(this.store);
     this.hub = new ChannelHub(this.store);
@@ -166,6 +171,7 @@ export class Engine {
       this.missions.work.close(),
       this.scheduledTasks.close(),
       this.flowRuns.close(),
+      this.chores.close(),
     ]);
     this.store.close();
   }

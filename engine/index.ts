@@ -85,6 +85,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
 
     const outside = options.tools ? await startOutsideTools(engine, options.tools, certificate) : null;
     void engine.bridges.begin({ ...outside?.urls, ...options.messengers });
+    engine.chores.resume();
     engine.connectors.resume();
     engine.externalAgents.deliveries.resume();
     engine.scheduler.start();

@@ -25,7 +25,7 @@ export function listChannels(
        LEFT JOIN members m ON m.channel_id = c.id AND m.member_id = :me
        LEFT JOIN members p ON c.type = 'dm' AND p.channel_id = c.id AND p.member_id <> :me
        LEFT JOIN users u ON u.id = p.member_id
-       WHERE ${where} ORDER BY ${order}`,
+       WHERE c.status <> 'deleted' AND (${where}) ORDER BY ${order}`,
       { me: personId, ...values },
     )
     .map(recordOf);

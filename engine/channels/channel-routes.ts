@@ -9,6 +9,7 @@ import { managedChannel, mayRead, readableChannel, refuseClosed } from "./channe
 import { channelFor, listChannels } from "./channel-list";
 import type { Channel } from "./channels";
 import { closeChannel } from "./close-channel";
+import { deletionOfChannels } from "./delete-channel";
 import { tellPersonOfMembership } from "./membership";
 
 const flag = z.enum(["1", "true"]).optional().catch(undefined);
@@ -169,16 +170,9 @@ export function registerChannels(api: Api, engine: Engine): void {
     closeChannel(engine, channel);
     return {};
   });
+  const deleteChannel = deletionOfChannels(engine);
   api.admin("DELETE /api/admin/channels/:id", ({ params }) => {
-    const channel = adminChannel(params.id);
-    store.write(() => {
-      closeChannel(engine, channel);
-      store.run("DELETE FROM channels WHERE id = ?", channel.id);
-      // What belongs to the channel, and what belongs to that: items of lists, deliveries of connectors.
-      store.run("DELETE FROM records WHERE scope = :id OR scope IN (SELECT id FROM records WHERE scope = :id)", {
-        id: channel.id,
-      });
-    });
+    deleteChannel(adminChannel(params.id));
     return {};
   });
 }

@@ -8,7 +8,8 @@ export interface Channel {
   type: "channel" | "dm" | "task_room";
   description: string;
   is_private: number;
-  status: "active" | "archived";
+  /** A deleted one is gone for everybody; what was written there follows bit by bit. */
+  status: "active" | "archived" | "deleted";
   created_by: string | null;
   created_at: string;
   last_message_at: string | null;
@@ -58,11 +59,11 @@ export class Channels {
   constructor(private readonly store: Store) {}
 
   byId(id: string): Channel | undefined {
-    return this.store.get<Channel>("SELECT * FROM channels WHERE id = ?", id);
+    return this.store.get<Channel>("SELECT * FROM channels WHERE id = ? AND status <> 'deleted'", id);
   }
 
   bySlug(slug: string): Channel | undefined {
-    return this.store.get<Channel>("SELECT * FROM channels WHERE slug = ?", slug);
+    return this.store.get<Channel>("SELECT * FROM channels WHERE slug = ? AND status <> 'deleted'", slug);
   }
 
   create(channel: NewChannel): Channel {

@@ -77,7 +77,8 @@ export function registerFiles(api: Api, engine: Engine): void {
 
   api.open("GET /api/channels/attachment/:id", ({ params, reply }) => {
     const file = store.get<{ file_name: string; file_type: string; content: Buffer }>(
-      "SELECT file_name, file_type, content FROM attachments WHERE id = ?",
+      `SELECT a.file_name, a.file_type, a.content FROM attachments a
+       JOIN channels c ON c.id = a.channel_id AND c.status <> 'deleted' WHERE a.id = ?`,
       params.id,
     );
     if (!file) throw notFound("file");
@@ -97,9 +98,10 @@ export function registerFiles(api: Api, engine: Engine): void {
 
   api.user("GET /api/channels/:slug/files", ({ person, params }) => ({
     files: store.all(
-      `SELECT a.id, a.file_name, a.file_type, a.file_size, a.uploader_name, a.created_at FROM attachments a
-       WHERE a.channel_id = ? AND EXISTS (SELECT 1 FROM message_files f WHERE f.attachment_id = a.id)
-       ORDER BY a.created_at DESC, a.id`,
+      // Only those who uploaded a file write a message with it, and messages bear the name that they have now.
+      `SELECT a.id, a.file_name, a.file_type, a.file_size, m.author_name AS uploader_name, a.created_at
+       FROM attachments a JOIN message_files f ON f.attachment_id = a.id JOIN messages m ON m.id = f.message_id
+       WHERE a.channel_id = ? GROUP BY a.id ORDER BY a.created_at DESC, a.id`,
       readableChannel(engine, person, params.slug).id,
     ),
   }));

@@ -194,4 +194,21 @@ export const migrations: string[] = [
   ALTER TABLE users ADD COLUMN passwords_before INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE users ADD COLUMN kept_sign_in TEXT;
   `,
+  // What people have written is renamed bit by bit (people/names.ts).
+  `
+  DROP TRIGGER person_renamed;
+  DROP TRIGGER agent_renamed;
+  CREATE TRIGGER person_renamed AFTER UPDATE OF name ON users WHEN new.name <> old.name BEGIN
+    UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
+      WHERE kind = 'channel_task' AND data ->> 'assigned_to' = new.id;
+  END;
+  CREATE TRIGGER agent_renamed AFTER UPDATE OF name, slug ON agents
+  WHEN new.name <> old.name OR new.slug <> old.slug BEGIN
+    UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
+      WHERE kind = 'channel_task' AND data ->> 'assigned_to' = new.id;
+    UPDATE records SET data = json_set(data, '$.agent_name', new.name, '$.agent_slug', new.slug)
+      WHERE kind = 'scheduled_task' AND data ->> 'agent_id' = new.id;
+  END;
+  CREATE INDEX records_by_scope ON records (scope);
+  `,
 ];

@@ -1,4 +1,5 @@
 import type { Store } from "../core/store";
+import type { Rename } from "./names";
 
 /** An agent as the console keeps it. The texts of JSON are kept as texts: the console reads and writes them so. */
 export interface Agent {
@@ -88,7 +89,10 @@ const isUsable = ({ status, llm_loop }: Agent): boolean =>
   (status === "active" || status === "draft") && llm_loop !== "webhook";
 
 export class Agents {
-  constructor(private readonly store: Store) {}
+  constructor(
+    private readonly store: Store,
+    private readonly rename: Rename,
+  ) {}
 
   /** Paths name an agent by its id or by its slug. Finds those that run outside as well, as members of channels. */
   find(idOrSlug: string): Agent | undefined {
@@ -113,11 +117,15 @@ export class Agents {
   }
 
   save(agent: Agent): void {
-    this.store.run(
-      `INSERT INTO agents (id, slug, name, position, record)
-       VALUES (:id, :slug, :name, (SELECT count(*) FROM agents), :record)
-       ON CONFLICT (id) DO UPDATE SET slug = :slug, name = :name, record = :record`,
-      { id: agent.id, slug: agent.slug, name: agent.name, record: JSON.stringify(agent) },
-    );
+    this.store.write(() => {
+      const before = this.find(agent.id);
+      if (before && before.name !== agent.name) this.rename(agent.id, agent.name);
+      this.store.run(
+        `INSERT INTO agents (id, slug, name, position, record)
+         VALUES (:id, :slug, :name, (SELECT count(*) FROM agents), :record)
+         ON CONFLICT (id) DO UPDATE SET slug = :slug, name = :name, record = :record`,
+        { id: agent.id, slug: agent.slug, name: agent.name, record: JSON.stringify(agent) },
+      );
+    });
   }
 }

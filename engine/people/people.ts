@@ -1,6 +1,7 @@
 import { handleOf, newId } from "../core/ids";
 import type { Store } from "../core/store";
 import { signInOf, type UserClaims } from "../core/tokens";
+import type { Rename } from "./names";
 
 export interface Person {
   id: string;
@@ -32,7 +33,10 @@ export interface NewPerson {
 }
 
 export class People {
-  constructor(private readonly store: Store) {}
+  constructor(
+    private readonly store: Store,
+    private readonly rename: Rename,
+  ) {}
 
   byId(id: string): Person | undefined {
     return this.store.get<Person>("SELECT * FROM users WHERE id = ?", id);
@@ -71,15 +75,18 @@ export class People {
   }
 
   change(id: string, { name, email, role, status }: Pick<Person, "name" | "email" | "role" | "status">): void {
-    this.store.run(
-      "UPDATE users SET name = ?, slug = ?, email = ?, role = ?, status = ? WHERE id = ?",
-      name,
-      handleOf(name),
-      email,
-      role,
-      status,
-      id,
-    );
+    this.store.write(() => {
+      if (this.byId(id)?.name !== name) this.rename(id, name);
+      this.store.run(
+        "UPDATE users SET name = ?, slug = ?, email = ?, role = ?, status = ? WHERE id = ?",
+        name,
+        handleOf(name),
+        email,
+        role,
+        status,
+        id,
+      );
+    });
   }
 
   /** Ends the account. What the person said and made stays with the others. */
