@@ -3,8 +3,9 @@ import { appendFileSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { forget, seesText, signIn } from "./client";
+import { fill, forget, seesText, signIn } from "./client";
 import { eventually, Stage } from "./stage";
+import { CHANNEL_BOX, openChannel } from "./together-window";
 
 const ada = { name: "Ada", email: "ada@test.example", password: "correct horse" };
 const stage = new Stage({ isEmpty: true, extra: { people: [ada], channels: [{ name: "lab", members: [ada.email] }] } });
@@ -106,9 +107,22 @@ test("the disk is full", async ({ skip }) => {
     await signIn(client.page, ada.email, ada.password);
     await seesText(client.page, ada.name);
     fillUp();
+
+    const draft = "A long thought. ".repeat(3000);
+    const findsDraft = async () => {
+      await openChannel(client.page, "lab");
+      expect(await client.page.$eval(CHANNEL_BOX, (box) => "value" in box && box.value)).toBe(draft);
+    };
+    await openChannel(client.page, "lab");
+    await fill(client.page, CHANNEL_BOX, draft);
+    await seesText(client.page, "This computer's disk is full.");
+    await client.page.reload();
+    await findsDraft();
+    rmSync(filler);
     await client.stop();
+    fillUp();
     client = await stage.start({ dataFolder });
-    await seesText(client.page, ada.name);
+    await findsDraft();
   } finally {
     clearInterval(filling);
     await client.stop();

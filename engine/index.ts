@@ -4,6 +4,7 @@ import { builtInMind } from "./agents/built-in-mind";
 import type { MessengerKey } from "./bridges/bridges";
 import { createApi } from "./core/api";
 import { readCertificate } from "./core/certificate";
+import { forgetWhatGoes } from "./core/once";
 import { matchesPassword } from "./core/passwords";
 import { createApp, type Listener, listen } from "./core/server";
 import { Sockets } from "./core/sockets";
@@ -71,6 +72,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     engine.flowRuns.resume();
 
     const app = createApp();
+    forgetWhatGoes(app, engine.keys);
     const sockets = new Sockets();
     registerFamilies(createApi(app, engine.tokens, engine.people, engine.effort), sockets, engine);
     await app.ready();

@@ -131,6 +131,26 @@ test("an approval keeps the reply open; allowed once for a kind of action, the n
   expect((await jonas.get("/api/user/grants")).body.grants[0].status).toBe("exhausted");
 });
 
+test("an agent goes on with a decision that comes after a restart of the engine, and keeps what it had written", async () => {
+  const dataDir = temporaryFolder();
+  const mind: AgentMind = {
+    async answer({ occasion }, stage) {
+      stage.write(occasion.kind === "decision" ? "It is done." : "I change it now.");
+      if (occasion.kind === "message") await stage.callTool("create_purchase_order", {});
+    },
+  };
+  const before = await openSample({ dataDir, mind });
+  const isAsked = ({ output }: Frame) => Object(output).approval_required === true;
+  await (await signIn(before, "Jonas")).chat("almanac", "change the card", { until: isAsked });
+  await before.close();
+  const jonas = await signIn(await openSample({ dataDir, mind }), "Jonas");
+  const { id } = (await jonas.get("/api/conversations/agent/almanac")).body.conversations[0];
+  const [approval] = (await jonas.get(`/api/user/pending?conversation_id=${id}`)).body.approvals;
+  await jonas.post(`/api/admin/approvals/${approval.id}/approve`);
+  const last = async () => (await jonas.get(`/api/conversations/${id}/messages`)).body.messages.at(-1);
+  await expect.poll(last).toMatchObject({ role: "assistant", content: "I change it now.\n\nIt is done." });
+});
+
 test("a deleted conversation takes along what still waited in it", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

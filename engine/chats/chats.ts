@@ -9,7 +9,7 @@ import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import { HostFailure } from "../hosting/host-failure";
 import type { Run } from "../runs/run";
-import type { ChatReply } from "./chat-reply";
+import { ChatReply } from "./chat-reply";
 import { ChatStage } from "./chat-stage";
 import type { Conversation } from "./conversations";
 
@@ -156,18 +156,37 @@ export class Chats {
     for (const stage of this.stages) if (stage.reply === reply && reply.isOpen) stage.run.stop(new Stopped());
   }
 
-  /** What became of a call whose turn is over: the agent reads it with the next message. */
+  /** What became of a call whose turn is over. An agent that was stopped with its engine takes up what it was about. */
   keepOutcome(approval: Approval, outcome: ToolOutcome): void {
-    const { conversations, runs } = this.engine;
+    const { agents, conversations, runs } = this.engine;
+    const { agent_id, principal_id, tool_name, tool_args, trace_id } = approval;
     const conversation = conversations.get(approval.conversation_id ?? "");
+    const agent = agents.find(agent_id);
+    const history = conversation ? this.historyOf(conversation, agent?.name) : [];
     if (conversation)
       conversations.keep(conversation.id, {
         id: newId("msg"),
         role: "tool",
-        content: reportOn(approval.tool_name, outcome),
-        tool_calls: JSON.stringify([{ tool: approval.tool_name, args: approval.tool_args, result: outcome.result }]),
+        content: reportOn(tool_name, outcome),
+        tool_calls: JSON.stringify([{ tool: tool_name, args: tool_args, result: outcome.result }]),
       });
-    runs.close(approval.trace_id, "completed");
+    if (!conversation || !agent || runs.get(trace_id)?.status !== "waiting") {
+      runs.close(trace_id, "completed");
+      return;
+    }
+    // Nobody reads along: the reply is found in the conversation.
+    const reply = new ChatReply({ part() {}, end() {} });
+    const { text } = this.words.get(trace_id) ?? {};
+    if (text) reply.write(`${text}\n\n`);
+    const occasion = { kind: "decision", toolName: tool_name, outcome } as const;
+    this.begin({ agent, startedBy: principal_id, conversation, occasion, history, isReadOnly: false }, reply, trace_id);
+  }
+
+  private historyOf({ id }: Conversation, agent = "Agent"): Turn["history"] {
+    const authors: Record<string, string> = { assistant: agent, tool: "Tool" };
+    return this.engine.conversations
+      .messages(id, 60, true)
+      .map(({ role, content }) => ({ author: authors[role] ?? "User", text: content }));
   }
 
   /** Without a word the person would wait for a reply that never comes. */

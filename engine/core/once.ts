@@ -1,3 +1,5 @@
+import type { FastifyInstance } from "fastify";
+import { isRecord } from "../../src/shared/is-record";
 import type { Call, PersonCall } from "./api";
 import { Refusal } from "./refusal";
 import { type AppliedRequest, fingerprint, isRequestKey, type RequestKeys } from "./request-keys";
@@ -6,7 +8,7 @@ const underWay = new Set<string>();
 
 /** A request that holds its key until it is known whether it was applied. */
 export interface ClaimedKey {
-  keep(status: number, answer: Record<string, unknown>): void;
+  keep(status: number, answer: Record<string, unknown>, made?: string): void;
   /** Lets a repeat be applied anew, unless the answer was kept. */
   release(): void;
 }
@@ -36,7 +38,7 @@ export function claimKey(
   underWay.add(running);
   return {
     claimed: {
-      keep: (status, answer) => keys.keep(caller, path, key, { fingerprint: mark, status, answer }, 60),
+      keep: (status, answer, made) => keys.keep(caller, path, key, { fingerprint: mark, status, answer, made }, 60),
       release: () => underWay.delete(running),
     },
   };
@@ -49,6 +51,7 @@ export async function once(
   caller: string,
   content: unknown,
   apply: () => Promise<Record<string, unknown>>,
+  madeBy: (answer: Record<string, unknown>) => string | undefined = () => undefined,
 ): Promise<Record<string, unknown>> {
   const claim = claimKey(keys, call, caller, content);
   if ("applied" in claim) {
@@ -58,7 +61,7 @@ export async function once(
   }
   try {
     const answer = await apply();
-    claim.claimed.keep(200, answer);
+    claim.claimed.keep(200, answer, madeBy(answer));
     return answer;
   } finally {
     claim.claimed.release();
@@ -67,8 +70,26 @@ export async function once(
 
 type Answer = Record<string, unknown>;
 
-/** For a request that makes something new: only one of it for each key. */
+/** An answer names what was made, or holds it as its first record. */
+function madeIn(answer: Answer): string | undefined {
+  const name = answer["slug"] ?? answer["id"];
+  if (typeof name === "string") return name;
+  const inner = Object.values(answer).find(isRecord);
+  return inner && madeIn(inner);
+}
+
+/** For a request that makes something new: only one of it for each key, as long as that is there. */
 export const makesOne =
   <Made extends PersonCall>(keys: RequestKeys, make: (call: Made) => Answer | Promise<Answer>) =>
   (call: Made): Promise<Answer> =>
-    once(keys, call, call.person.id, call.request.body ?? null, async () => make(call));
+    once(keys, call, call.person.id, call.request.body ?? null, async () => make(call), madeIn);
+
+/** Before a deletion is answered, the key of what has gone no longer stands for it. */
+export function forgetWhatGoes(app: FastifyInstance, keys: RequestKeys): void {
+  app.addHook("onSend", async (request, reply, payload) => {
+    const { method, url = "" } = request.routeOptions;
+    const gone = method === "DELETE" && reply.statusCode < 300 && /:(\w+)$/.exec(url)?.[1];
+    if (gone && isRecord(request.params)) keys.forgetMade(String(request.params[gone]));
+    return payload;
+  });
+}

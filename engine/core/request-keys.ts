@@ -12,6 +12,8 @@ export interface AppliedRequest {
   fingerprint: string;
   status: number;
   answer: Record<string, unknown>;
+  /** Something new, by the last part of its address. */
+  made?: string | undefined;
 }
 
 /** So many are forgotten whenever one is added: together they may hold gigabytes, which takes seconds. */
@@ -40,7 +42,7 @@ export class RequestKeys {
       new Date(now).toISOString(),
     );
     this.store.run(
-      "INSERT INTO request_keys VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
+      "INSERT INTO request_keys VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)",
       caller,
       path,
       key,
@@ -49,6 +51,12 @@ export class RequestKeys {
       JSON.stringify(applied.answer),
       new Date(now).toISOString(),
       minutes === null ? null : new Date(now + minutes * 60_000).toISOString(),
+      applied.made ?? null,
     );
+  }
+
+  /** It is gone: whoever makes the same again, even under the same key, gets a new one. */
+  forgetMade(made: string): void {
+    this.store.run("DELETE FROM request_keys WHERE made = ?", made);
   }
 }

@@ -211,4 +211,9 @@ export const migrations: string[] = [
   END;
   CREATE INDEX records_by_scope ON records (scope);
   `,
+  // What was made under a key, by the last part of its address.
+  `
+  ALTER TABLE request_keys ADD COLUMN made TEXT;
+  CREATE INDEX request_keys_by_made ON request_keys (made) WHERE made IS NOT NULL;
+  `,
 ];

@@ -14,6 +14,28 @@ test("a list has only as many columns and options as a window can draw", async (
   expect([answers[98], answers[99]]).toEqual([200, 400]);
 });
 
+test("what was made is made anew under the same key once it is gone, whoever has deleted it", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = [await signIn(engine, "Bo"), await signIn(engine, "Cy")];
+  for (const [path, wanted] of [
+    ["/api/channels/lab/lists", { name: "Plan" }],
+    ["/api/channels/lab/canvases", { title: "Plan" }],
+    ["/api/crewline/forms", { name: "Plan" }],
+  ] as const) {
+    // Its answer was lost, and the page sends the same when its user presses again.
+    const make = () => bo.post(path, wanted, { "X-Client-Request-Id": "k-1" });
+    const idOf = async () => {
+      const { body } = await make();
+      return Object.values<{ id: string }>(body)[0]?.id;
+    };
+    const first = await idOf();
+    expect(first).toEqual(expect.any(String));
+    expect(await idOf()).toBe(first);
+    expect((await cy.send("DELETE", `${path}/${first}`)).status).toBe(200);
+    expect(await idOf()).not.toBe(first);
+  }
+});
+
 test("two people who change two columns of one item both win", async () => {
   const engine = await openEngine();
   const [bo, cy, dee] = [await signIn(engine, "Bo"), await signIn(engine, "Cy"), await signIn(engine, "Dee")];

@@ -21,6 +21,7 @@ import type {
   HestomarConnectResult,
   HostReadiness,
   HostSessionSummary,
+  KeptAnswer,
   KeptText,
   LocalLaunchStatus,
   LocalRestRequest,
@@ -292,7 +293,7 @@ export const BRIDGE_REQUESTS = {
   markRead: ask<(slug: string) => OkOrError>("qor:mark-read", [id], UNREADABLE),
   // What the pages keep: each user reads only their own, and each change is on the disk when it is answered
   getKeptTexts: ask<() => KeptText[]>("qor:get-kept-texts"),
-  keepText: ask<(userId: string, name: string, value: string | null) => OkOrError>(
+  keepText: ask<(userId: string, name: string, value: string | null) => KeptAnswer>(
     "qor:keep-text",
     [id, id, nullable(text(LONGEST_KEPT_TEXT))],
     UNREADABLE,

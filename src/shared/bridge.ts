@@ -183,6 +183,8 @@ export type ExecutionEvent = { traceId: string; type?: string; [field: string]: 
 export type ApprovalEvent = { type?: string; [field: string]: unknown };
 
 export type OkOrError = { ok: true } | { ok: false; error?: string };
+/** `onlyInMemory`: the disk takes nothing, and the text is lost if the program ends before that has changed. */
+export type KeptAnswer = OkOrError & { onlyInMemory?: true };
 
 export interface AdminFetchRequest {
   path: string;

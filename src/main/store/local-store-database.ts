@@ -48,6 +48,12 @@ const SCHEMA = `
     value TEXT NOT NULL,
     PRIMARY KEY (user_id, name)
   );
+  CREATE TABLE IF NOT EXISTS unheard_reactions (
+    id TEXT PRIMARY KEY,
+    user_id TEXT,
+    channel_slug TEXT NOT NULL,
+    command TEXT NOT NULL
+  );
   CREATE TABLE IF NOT EXISTS settings (key TEXT PRIMARY KEY, value TEXT);
   INSERT OR IGNORE INTO dnd_schedule (id) VALUES (1);
 `;

@@ -2,6 +2,7 @@ import type { MessagePicture, UnsentMessage } from "../../shared/bridge";
 import { threadDraftKey } from "../../shared/draft-names";
 import { getDb, storeKeychain } from "./local-store-database";
 import { decryptValue, encryptValue } from "./local-store-encryption";
+import { keepAnyway } from "./local-store-room";
 import { endDraft } from "./local-store-texts";
 import { storedUserId } from "./local-store-user";
 
@@ -41,23 +42,26 @@ export function queueMessage(
   parentId?: string | null,
   { also_send, pictures }: QueueExtras = {},
 ): void {
-  const keep = getDb().prepare(
-    `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures)
-       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET refused = 0`,
-  );
+  const row = [
+    id,
+    slug,
+    sealed(content),
+    parentId || null,
+    storedUserId(),
+    also_send ? 1 : 0,
+    pictures?.length ? sealed(JSON.stringify(pictures)) : null,
+  ];
   // Together: a crash in between would leave the text in the box as well, to be sent once more.
-  getDb().transaction(() => {
-    keep.run(
-      id,
-      slug,
-      sealed(content),
-      parentId || null,
-      storedUserId(),
-      also_send ? 1 : 0,
-      pictures?.length ? sealed(JSON.stringify(pictures)) : null,
-    );
+  const keep = getDb().transaction(() => {
+    getDb()
+      .prepare(
+        `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures)
+         VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET refused = 0`,
+      )
+      .run(...row);
     endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content);
-  })();
+  });
+  keepAnyway(keep);
 }
 
 /** In the order of writing, which the clock need not have followed. */
@@ -104,20 +108,18 @@ export const getUnsentMessages = (slug: string): UnsentMessage[] =>
  */
 export function settlePictures(id: string, content: string): string {
   const db = getDb();
-  db.prepare("UPDATE offline_queue SET content = ?, pictures = NULL WHERE id = ? AND pictures IS NOT NULL").run(
-    sealed(content),
-    id,
-  );
+  const settled = "UPDATE offline_queue SET content = ?, pictures = NULL WHERE id = ? AND pictures IS NOT NULL";
+  keepAnyway(() => db.prepare(settled).run(sealed(content), id));
   const stored = db.prepare<[string], string>("SELECT content FROM offline_queue WHERE id = ?").pluck().get(id);
   return opened(stored ?? null) ?? content;
 }
 
 export function refuseOfflineMessage(id: string): void {
-  getDb().prepare("UPDATE offline_queue SET refused = 1 WHERE id = ?").run(id);
+  keepAnyway(() => getDb().prepare("UPDATE offline_queue SET refused = 1 WHERE id = ?").run(id));
 }
 
 export function removeOfflineMessage(id: string): void {
-  getDb().prepare("DELETE FROM offline_queue WHERE id = ?").run(id);
+  keepAnyway(() => getDb().prepare("DELETE FROM offline_queue WHERE id = ?").run(id));
 }
 
 export function clearOfflineQueue(slug?: string | null): void {

@@ -1,7 +1,8 @@
-import type { KeptText, OkOrError } from "../../shared/bridge";
+import type { KeptAnswer, KeptText } from "../../shared/bridge";
 import { DRAFT_KEY_PREFIX } from "../../shared/draft-names";
 import { getDb, storeKeychain } from "./local-store-database";
 import { decryptValue, encryptValue } from "./local-store-encryption";
+import { isOnlyInMemory, keepAnyway } from "./local-store-room";
 import { storedUserId } from "./local-store-user";
 
 /** What the pages keep for the signed-in user: drafts, pins, searches. Nobody else's can be read or changed. */
@@ -23,20 +24,24 @@ const keptBesides = (user: string, name: string): number =>
     .pluck()
     .get(user, name) ?? 0;
 
+const kept = (): KeptAnswer => (isOnlyInMemory() ? { ok: true, onlyInMemory: true } : { ok: true });
+
 /** Null forgets it. Says why it is not kept: a page may be late, and somebody else there by now. */
-export function keepText(user: string, name: string, value: string | null): OkOrError {
+export function keepText(user: string, name: string, value: string | null): KeptAnswer {
   if (user !== storedUserId()) return { ok: false, error: "This user is not signed in" };
   const encrypted = encryptValue(value, storeKeychain());
   if (encrypted === null) {
-    getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name);
-    return { ok: true };
+    keepAnyway(() => getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name));
+    return kept();
   }
   if (keptBesides(user, name) + encrypted.length > MOST_KEPT)
     return { ok: false, error: "There are too many texts already" };
-  getDb()
-    .prepare("INSERT OR REPLACE INTO kept_texts (user_id, name, value) VALUES (?, ?, ?)")
-    .run(user, name, encrypted);
-  return { ok: true };
+  keepAnyway(() =>
+    getDb()
+      .prepare("INSERT OR REPLACE INTO kept_texts (user_id, name, value) VALUES (?, ?, ?)")
+      .run(user, name, encrypted),
+  );
+  return kept();
 }
 
 /** Forgets a draft that has become this message. One that says something else is the next one. */

@@ -152,6 +152,33 @@ it("ends a draft with the write that keeps its message, and leaves what was writ
   expect(store.getKeptTexts().map(({ name }) => name)).toEqual(["channel-draft:vault"]);
 });
 
+it("keeps in memory what a full disk does not take, and writes it when there is room", () => {
+  const room = (pages: number) => store.getDb().pragma(`max_page_count = ${pages}`);
+  open();
+  store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+  store.queueMessage("m1", "lab", "before");
+  const long = "A long thought. ".repeat(5000);
+  room(1);
+  expect(store.keepText("ada", "channel-draft:lab", long)).toEqual({ ok: true, onlyInMemory: true });
+  store.queueMessage("m2", "lab", long);
+  store.keepReaction("r1", "lab", { type: "react" });
+  store.removeOfflineMessage("m1");
+  store.keepText("ada", "channel-draft:vault", long);
+  store.writeKept();
+  const kept = () => [
+    store.getOfflineQueue().map(({ id }) => id),
+    store.unheardReactions("lab"),
+    store.getKeptTexts().map(({ name }) => name),
+  ];
+  const all = [["m2"], [{ type: "react" }], ["channel-draft:vault"]];
+  expect(kept()).toEqual(all);
+  room(100_000);
+  store.writeKept();
+  expect(store.keepText("ada", "channel-draft:vault", long)).toEqual({ ok: true });
+  reopen();
+  expect(kept()).toEqual(all);
+});
+
 it("keeps no more texts than a disk can bear, and still changes those that it has", () => {
   open();
   store.setAuth("user_data", JSON.stringify({ id: "ada" }));

@@ -5,15 +5,21 @@ import {
   getUserToken,
   isMainScreenComing,
   loadSession,
+  onTextsUnwritten,
   onUserSignedIn,
   PageSpinner,
   pollWhileVisible,
+  showToast,
 } from "@core";
 import { type ReactNode, useEffect, useState } from "react";
 import { CHANNELS, DIRECT_MESSAGES } from "../../channels";
 import { createAppsSync, type StartupWork, startupWork } from "./startup-work";
 
 export const APPS_SYNC_INTERVAL_MS = 300_000;
+
+const DISK_FULL_TEXT =
+  "This computer's disk is full. What you write is kept only until Tamberlyn ends, unless you make room before.";
+const DISK_FULL_MS = 20_000;
 
 const syncApps = createAppsSync(startupWork);
 
@@ -28,6 +34,7 @@ function startBackgroundWork(work: StartupWork, sync: () => Promise<void>): () =
     bridge()?.onTokenRefreshed?.(run),
     onUserSignedIn(run),
     onUserSignedIn(reconnect),
+    onTextsUnwritten(() => showToast(DISK_FULL_TEXT, { tone: "danger", durationMs: DISK_FULL_MS })),
   ];
   run();
   return () => {

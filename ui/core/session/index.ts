@@ -8,7 +8,7 @@ export * from "./connection-events";
 export * from "./early-channel-events";
 export { buildRequestHeaders, fetchWithTimeout, type RequestOptions, readableError } from "./fetch-with-timeout";
 export * from "./idempotent-fetch";
-export { type TextStorage, userStorage } from "./kept-texts";
+export { onTextsUnwritten, type TextStorage, userStorage } from "./kept-texts";
 export * from "./links";
 export * from "./open-in-page";
 export { localStore, windowStore } from "./page-storage";

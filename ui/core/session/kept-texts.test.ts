@@ -4,6 +4,7 @@ import { installFakeHost } from "./testing/fake-host";
 
 /** The host's disk: by user, then by name. */
 const disk = new Map<string, Map<string, string>>();
+let isDiskFull = false;
 let user: UserData | null = null;
 const write = vi.fn(async () => undefined);
 const person = (id: string): UserData => ({ id, name: id, email: `${id}@example.com`, role: "user" });
@@ -25,7 +26,7 @@ async function openPage(beforeSignIn = (_page: typeof import("./index")) => {}) 
       disk.set(id, texts);
       if (value === null) texts.delete(name);
       else texts.set(name, value);
-      return { ok: true };
+      return isDiskFull ? { ok: true, onlyInMemory: true } : { ok: true };
     },
   });
   const page = await import("./index");
@@ -48,6 +49,29 @@ it("has each text on the disk at once, in its last form, and nothing in the brow
   await vi.waitFor(() => expect(disk.get("ada")?.get("channel-draft:lab")).toBe("Hey"));
   expect({ ...localStorage }).toEqual({ "theme-mode": "light" });
   expect((await openPage()).page.localStore.get("channel-draft:lab")).toBe("Hey");
+});
+
+it("says once that the disk takes nothing, and again when it was full anew", async () => {
+  user = person("ada");
+  const { page } = await openPage();
+  const told = vi.fn();
+  page.onTextsUnwritten(told);
+  const type = async (text: string) => {
+    page.localStore.set("channel-draft:lab", text);
+    await vi.waitFor(() => expect(disk.get("ada")?.get("channel-draft:lab")).toBe(text));
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  for (const [full, text] of [
+    [true, "H"],
+    [true, "He"],
+    [false, "Hey"],
+    [true, "Hey!"],
+  ] as const) {
+    isDiskFull = full;
+    await type(text);
+  }
+  isDiskFull = false;
+  expect(told).toHaveBeenCalledTimes(2);
 });
 
 it("knows before the user's things are there that somebody was signed in", async () => {

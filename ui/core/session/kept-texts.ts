@@ -1,4 +1,5 @@
 import type { KeptText } from "@shared/bridge";
+import { listenerSet } from "../listener-set";
 import { bridge } from "./bridge";
 
 /** As much of the browser's own storage as the pages use. */
@@ -14,14 +15,25 @@ let opening: Promise<void> | null = null;
 /** Those on their way to the host, and whether they have changed since. */
 const writing = new Map<string, boolean>();
 
+const toldUnwritten = listenerSet();
+/** What the user writes is in memory only: the disk takes nothing. Told once, until it takes something again. */
+export const onTextsUnwritten = toldUnwritten.add;
+let isUnwritten = false;
+
+function noteDisk(isInMemory: boolean): void {
+  if (isInMemory && !isUnwritten) toldUnwritten.tell();
+  isUnwritten = isInMemory;
+}
+
 async function write(name: string): Promise<void> {
   if (writing.has(name)) return void writing.set(name, true);
   do {
     writing.set(name, false);
-    // What the host could not keep, as on a full disk, is here as long as the page lives.
-    await bridge()
+    // What the host could not keep is here as long as the page lives.
+    const answer = await bridge()
       ?.keepText?.(owner, name, texts.get(name) ?? null)
       .catch(() => undefined);
+    noteDisk(answer?.onlyInMemory === true);
   } while (writing.get(name));
   writing.delete(name);
 }

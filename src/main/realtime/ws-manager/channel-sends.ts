@@ -43,7 +43,7 @@ export function sendOrQueue(
   try {
     queueMessage(row.id, slug, row.content, row.parent_id, row);
   } catch (error) {
-    // On a full disk it can still go out, if it does so now.
+    // It can still go out, if it does so now.
     if (!replay) throw error;
     log.warn(`[ws-manager] #${slug} message could not be kept:`, messageOf(error));
   }

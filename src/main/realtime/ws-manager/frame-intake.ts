@@ -2,7 +2,7 @@ import { isRecord, type UnknownRecord } from "../../../shared/is-record";
 import { messageOf } from "../../../shared/message-of";
 import { log } from "../../egress/log";
 import type { showNotification } from "../../notifications/notification-manager";
-import { isAgentDemoted, storedUserId } from "../../store/local-store";
+import { forgetReaction, isAgentDemoted, storedUserId } from "../../store/local-store";
 import { liveMainWindow } from "../../windows/main-window-rule";
 import { pushToWindows } from "../../windows/push-to-windows";
 import { effectOfFrame } from "./frame-effect";
@@ -23,7 +23,6 @@ export function receiveFrame(pool: SocketPool, audience: FrameAudience, entry: C
   const frame = parseFrame(text);
   if (!frame) return;
   settleQueuedSend(entry, frame);
-  pool.reactions.settle(entry.slug, frame);
   if (entry.gapResume) return;
 
   const { slug, resumeSince } = entry;
@@ -65,7 +64,7 @@ function parseFrame(text: string): UnknownRecord | null {
 /** A queue that cannot be written to must not keep the frame from the pages; the message is then sent again under its key. */
 function settleQueuedSend(entry: ChannelPoolEntry, frame: UnknownRecord): void {
   try {
-    entry.replay?.onFrame(frame);
+    if (!entry.replay?.onFrame(frame) && frame.type === "command_ack") forgetReaction(String(frame.clientRequestId));
   } catch (error) {
     log.warn(`[ws-manager] #${entry.slug} queued send could not be settled:`, messageOf(error));
   }

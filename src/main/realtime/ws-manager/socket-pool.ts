@@ -9,6 +9,7 @@ import { messageOf } from "../../../shared/message-of";
 import type { Clock } from "../../clock";
 import { openWebSocket } from "../../egress/egress";
 import { log } from "../../egress/log";
+import { unheardReactions } from "../../store/local-store";
 import { pushToWindows } from "../../windows/push-to-windows";
 import { reconnectDelay } from "../reconnect-backoff";
 import { createStreamCursors } from "../stream-cursor";
@@ -19,7 +20,7 @@ import type { PoolSession } from "./pool-session";
 import { expectAnswer, keepPulse, limitOpening } from "./socket-pulse";
 import { type Admission, SocketTickets } from "./socket-tickets";
 import { maskWsUrl, socketUrl } from "./socket-url";
-import { UnheardReactions } from "./unheard-reactions";
+import { keyedReaction } from "./unheard-reactions";
 
 const HEALTHY_AFTER_MS = 30_000;
 const RATE_LIMIT_CLOSE_MIN_MS = 5000;
@@ -46,7 +47,6 @@ export class SocketPool {
   readonly entries = new Map<string, ChannelPoolEntry>();
   readonly cursors = createStreamCursors();
   readonly tickets: SocketTickets;
-  readonly reactions = new UnheardReactions();
   /** Raised when all is disconnected: whatever began before must not connect anything after. */
   generation = 0;
   private readonly exponents = new Map<string, number>();
@@ -132,7 +132,6 @@ export class SocketPool {
     this.exponents.clear();
     this.throttled.clear();
     this.cursors.clearAll();
-    this.reactions.clear();
     this.callHook((hooks) => hooks.onReset?.());
   }
 
@@ -173,7 +172,7 @@ export class SocketPool {
 
   sendToChannel(slug: string, command: ChannelCommand, pictures?: MessagePicture[]): SendOutcome {
     const entry = this.entries.get(slug);
-    const reaction = this.reactions.keep(slug, command);
+    const reaction = keyedReaction(slug, command);
     const { sent, queued } = sendOrQueue(entry, slug, reaction ?? command, pictures);
     if (entry && sent) expectAnswer(entry, this.clock);
     return { sent, queued: queued || (reaction !== null && !sent) };
@@ -280,7 +279,7 @@ export class SocketPool {
     this.pushChange({ slug, connected: true, resuming: entry.resumeSince !== null });
     log.info(`[ws-manager] Connected: #${slug}`);
     const { session, clock } = this;
-    for (const reaction of this.reactions.of(slug)) sendOrQueue(entry, slug, reaction);
+    for (const reaction of unheardReactions(slug)) sendOrQueue(entry, slug, reaction);
     entry.replay = replayQueue(entry, { session, clock, onTransmit: () => expectAnswer(entry, clock) });
   }
 

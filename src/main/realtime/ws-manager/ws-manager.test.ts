@@ -501,14 +501,16 @@ describe("what is written without a connection", () => {
     expect(getOfflineQueue()).toEqual([]);
   });
 
-  it("is a reaction too: one that went into a dead connection comes again, until the engine has it", async () => {
+  it("is a reaction too: it comes again after a dead connection and another start, until the engine has it", async () => {
     await connect();
     pool.sendToChannel("general", { type: "react", messageId: "m1", emoji: "🌱" });
     await clock.pass(0);
     server.latest("general").socket.terminate();
     pool.sendToChannel("general", { type: "unreact", messageId: "m1", emoji: "🌱" });
     acknowledgeAll();
-    await clock.pass(second);
+    pool.disconnectAll();
+    pool = createWsManager(clock);
+    await connect();
     const types = () => server.latest("general").received.map(({ type }) => type);
     expect(types()).toEqual(["react", "unreact"]);
     server.latest("general").socket.terminate();

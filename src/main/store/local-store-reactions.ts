@@ -1,0 +1,39 @@
+import type { ChannelCommand } from "../../shared/bridge";
+import { getDb, storeKeychain } from "./local-store-database";
+import { decryptValue, encryptValue } from "./local-store-encryption";
+import { keepAnyway } from "./local-store-room";
+import { storedUserId } from "./local-store-user";
+
+const MOST_IN_CHANNEL = 100;
+
+/** Keeps a reaction until the engine has acknowledged it, for the user who gave it. */
+export function keepReaction(id: string, slug: string, command: ChannelCommand): void {
+  const user = storedUserId();
+  keepAnyway(
+    getDb().transaction(() => {
+      getDb()
+        .prepare("INSERT INTO unheard_reactions (id, user_id, channel_slug, command) VALUES (?, ?, ?, ?)")
+        .run(id, user, slug, encryptValue(JSON.stringify(command), storeKeychain()));
+      getDb()
+        .prepare(
+          `DELETE FROM unheard_reactions WHERE id IN (
+             SELECT id FROM unheard_reactions WHERE user_id IS ? AND channel_slug = ?
+             ORDER BY rowid DESC LIMIT -1 OFFSET ${MOST_IN_CHANNEL})`,
+        )
+        .run(user, slug);
+    }),
+  );
+}
+
+/** In the order in which they were given. */
+export const unheardReactions = (slug: string): ChannelCommand[] =>
+  getDb()
+    .prepare<[string | null, string], string>(
+      "SELECT command FROM unheard_reactions WHERE user_id IS ? AND channel_slug = ? ORDER BY rowid",
+    )
+    .pluck()
+    .all(storedUserId(), slug)
+    .flatMap((stored) => JSON.parse(decryptValue(stored, storeKeychain()) ?? "[]"));
+
+export const forgetReaction = (id: string): void =>
+  void keepAnyway(() => getDb().prepare("DELETE FROM unheard_reactions WHERE id = ?").run(id));
