@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import type { ElementHandle, Page, SerializedAXNode } from "puppeteer-core";
 import { expect, vi } from "vitest";
 
@@ -26,7 +27,13 @@ export async function pressDrawn(page: Page, role: Role, name: string): Promise<
     if (!found) throw new Error(`there is no ${role} "${name}"`);
     return found;
   });
-  await element.click();
+  if (role === "menuitem") return element.click();
+  // A question takes no answer in its first moment, so a person presses again until it is gone.
+  const isThere = () => element.evaluate((node) => node.isConnected).catch(() => false);
+  do {
+    await element.click();
+    await setTimeout(300);
+  } while (await isThere());
 }
 
 /** Waits until the shell draws something else in its place. */

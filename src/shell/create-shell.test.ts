@@ -3,7 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "./test-shell";
+import { click, eventually, inPage, press, pressUntil, sessionOf, startTestShell, type TestShell } from "./test-shell";
 import type { ContextMenuTarget, ShellWindow } from "./types";
 
 /** One pixel. */
@@ -61,9 +61,10 @@ test.each([
   await eventually(async () => expect(await inPage(window, `!!document.querySelector("tamberlyn-panel")`)).toBe(true));
   await press(window, "a", 2);
   await sessionOf(window).send("Input.insertText", { text: file });
-  await press(window, "Enter");
   // There is no folder for downloads, so the dialog began in the one above it.
-  await eventually(() => expect(readFileSync(join(desk.folder, file)).toString("base64")).toBe(PICTURE));
+  await pressUntil(window, "Enter", () =>
+    expect(readFileSync(join(desk.folder, file)).toString("base64")).toBe(PICTURE),
+  );
 });
 
 test("shows pages in the colours that the host has chosen", async () => {

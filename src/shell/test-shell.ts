@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { vi } from "vitest";
 import type { DevToolsSession } from "./browser/devtools";
@@ -100,13 +101,22 @@ export async function press(window: ShellWindow, key: string, modifiers = 0): Pr
   await session.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
 }
 
+/** Questions take no answer in their first moment, so a person presses again until something has come of it. */
+export const pressUntil = (window: ShellWindow, key: string, check: () => unknown): Promise<void> =>
+  eventually(async () => {
+    await press(window, key);
+    await delay(100);
+    await check();
+  });
+
 export async function click(
   window: ShellWindow,
   x: number,
   y: number,
   button: "left" | "right" = "left",
+  clickCount = 1,
 ): Promise<void> {
-  const at = { x, y, button, clickCount: 1 };
+  const at = { x, y, button, clickCount };
   await sessionOf(window).send("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
   await sessionOf(window).send("Input.dispatchMouseEvent", { type: "mouseReleased", ...at });
 }

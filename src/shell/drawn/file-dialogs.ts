@@ -43,7 +43,7 @@ function dialogHtml({ title, folder, action, fileName }: FileDialog, { folders, 
   const field = `<label>Name <input autofocus spellcheck="false" value="${escapeHtml(fileName ?? "")}"></label>`;
   return `<dialog aria-label="${escapeHtml(title)}"><div class="files">
     <h2>${escapeHtml(title)}</h2>
-    <div class="path"><button class="btn" data-answer="folder:up"${dirname(folder) === folder ? " disabled" : ""}>Up</button><span>&lrm;${escapeHtml(folder)}&lrm;</span></div>
+    <div class="path"><button class="btn" data-answer="folder:up" data-again${dirname(folder) === folder ? " disabled" : ""}>Up</button><span>&lrm;${escapeHtml(folder)}&lrm;</span></div>
     <div class="entries">${rows.join("") || `<p>${error ?? "Nothing in this folder."}</p>`}</div>
     ${fileName === undefined ? "<i></i>" : field}
     <div class="acts"><button class="btn" data-answer="cancel">Cancel</button>

@@ -63,6 +63,8 @@ export interface PageShadow extends Pick<PageElement, "innerHTML" | "querySelect
 
 export interface PageEvent {
   readonly isTrusted: boolean;
+  /** When the user did it, in milliseconds since the page began. */
+  readonly timeStamp: number;
   readonly defaultPrevented: boolean;
   readonly target: PageElement | null;
   /** Of a change of focus: what had it before. */
@@ -131,7 +133,7 @@ export interface PageWorld {
     react: () => void,
   ) => { observe(node: PageElement, what: object): void; disconnect(): void };
   readonly IntersectionObserver: new (
-    react: (entries: { readonly isVisible?: boolean }[]) => void,
+    react: (entries: { readonly isVisible?: boolean; readonly time: number }[]) => void,
     options: { trackVisibility: boolean; delay: number },
   ) => { observe(element: PageElement): void; disconnect(): void };
   readonly screen: {
@@ -163,6 +165,6 @@ export interface PageWorld {
   /** By view. */
   tamberlynViews?: { [id: string]: ViewLayer };
   /** The panel that is open, so that the next one can take its place. */
-  tamberlynPanel?: PageElement;
+  tamberlynPanel?: { readonly host: PageElement; readonly isAnswered: boolean };
   [binding: `tell${string}`]: ((text: string) => void) | undefined;
 }

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { click, eventually, inPage, press, pressUntil, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ContextMenuTarget, MessageBoxOptions, ShellWindow } from "../types";
 
 let desk: TestShell;
@@ -41,13 +41,31 @@ afterAll(() => desk.end());
 
 const hasPanel = () => inPage<boolean>(window, `document.querySelector("tamberlyn-panel") !== null`);
 /** Waits for a panel that no earlier call has seen. */
-const panelShown = () =>
-  eventually(() =>
-    inPage(
-      window,
-      `panel = document.querySelector("tamberlyn-panel"); if (!panel || panel.wasSeen) throw new Error("no new panel"); panel.wasSeen = true;`,
-    ),
+const newPanel = () =>
+  inPage(
+    window,
+    `panel = document.querySelector("tamberlyn-panel"); if (!panel || panel.wasSeen) throw new Error("no new panel"); panel.wasSeen = true;`,
   );
+const panelShown = () => eventually(newPanel);
+
+/** Where a button lies that no script of the page can reach, and how it looks. */
+async function lookOf(button: string): Promise<{ x: number; y: number; look: string[] }> {
+  const { nodes } = await sessionOf(window).send("Accessibility.getFullAXTree");
+  const backendNodeId = nodes.find(
+    ({ name, role }) => name?.value === button && role?.value === "button",
+  )?.backendDOMNodeId;
+  const { object } = await sessionOf(window).send("DOM.resolveNode", { backendNodeId });
+  const { result } = await sessionOf(window).send("Runtime.callFunctionOn", {
+    objectId: object.objectId,
+    returnByValue: true,
+    functionDeclaration: `function () {
+      const { x, y } = this.getBoundingClientRect();
+      const { color, backgroundColor, fontSize } = getComputedStyle(this.closest("dialog"));
+      return { x, y, look: [color, backgroundColor, fontSize] };
+    }`,
+  });
+  return result.value;
+}
 
 test("a message box takes the answers of a person and none of a script", async () => {
   let answer: number | null = null;
@@ -64,9 +82,8 @@ test("a message box takes the answers of a person and none of a script", async (
   await delay(50);
   expect(answer).toBeNull();
   await press(window, "Tab");
-  await press(window, "Enter");
+  await pressUntil(window, "Enter", () => expect(answer).toBe(1));
   await shown;
-  expect(answer).toBe(1);
   expect(await hasPanel()).toBe(false);
 });
 
@@ -83,21 +100,7 @@ test("a press on a question that the page has covered or painted away is no answ
     answer = id;
   });
   await panelShown();
-  const { nodes } = await sessionOf(window).send("Accessibility.getFullAXTree");
-  const backendNodeId = nodes.find(
-    ({ name, role }) => name?.value === "Open link" && role?.value === "button",
-  )?.backendDOMNodeId;
-  const { object } = await sessionOf(window).send("DOM.resolveNode", { backendNodeId });
-  const { result } = await sessionOf(window).send("Runtime.callFunctionOn", {
-    objectId: object.objectId,
-    returnByValue: true,
-    functionDeclaration: `function () {
-      const { x, y } = this.getBoundingClientRect();
-      const { color, backgroundColor, fontSize } = getComputedStyle(this.closest("dialog"));
-      return { x, y, look: [color, backgroundColor, fontSize] };
-    }`,
-  });
-  const { x, y, look } = result.value;
+  const { x, y, look } = await lookOf("Open link");
   expect(look).toEqual(["rgb(22, 27, 35)", "rgb(255, 255, 255)", "13px"]);
 
   await inPage(
@@ -109,14 +112,36 @@ test("a press on a question that the page has covered or painted away is no answ
     cover.showPopover();
     addEventListener("pointerdown", () => cover.remove(), { capture: true, once: true });`,
   );
-  await delay(200);
+  await delay(700);
   await click(window, x + 5, y + 5);
   await delay(200);
   expect(answer).toBeNull();
+  await eventually(async () => {
+    await click(window, x + 5, y + 5);
+    expect(answer).toBe(1);
+  });
+  await shown;
+  await inPage(window, "tokens.remove()");
+});
+
+test("a question that comes up under a double click or a held key is not answered by them", async () => {
+  let folder: string | null | undefined;
+  const shown = desk.shell.showFolderDialog({ title: "Choose a project folder" }, window).then((chosen) => {
+    folder = chosen;
+  });
+  await panelShown();
+  const { x, y } = await lookOf("Choose this folder");
+  await click(window, x + 5, y + 5);
+  await press(window, "Enter");
+  await delay(1000);
+  await click(window, x + 5, y + 5, "left", 2);
+  const enter = { type: "keyDown", key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" } as const;
+  await sessionOf(window).send("Input.dispatchKeyEvent", { ...enter, autoRepeat: true });
+  await delay(100);
+  expect(folder).toBeUndefined();
   await click(window, x + 5, y + 5);
   await shown;
-  expect(answer).toBe(1);
-  await inPage(window, "tokens.remove()");
+  expect(folder).toBe(desk.folder);
 });
 
 test("boxes wait for each other, outlive a reload, and leaving one counts as its cancel button", async () => {
@@ -210,13 +235,12 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   const options = { defaultPath: join(folder, "image.png"), filters: [{ name: "Image", extensions: ["png"] }] };
   const saved = desk.shell.showSaveDialog(options, window);
   await panelShown();
-  await press(window, "Enter");
-  await panelShown();
+  await pressUntil(window, "Enter", newPanel);
   // That was the question about the file that is there: back to the dialog.
   await press(window, "Escape");
   await panelShown();
   await sessionOf(window).send("Input.insertText", { text: "new" });
-  await press(window, "Enter");
+  await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
   expect(await saved).toBe(join(folder, "new.png"));
   expect(readdirSync(folder).sort()).toEqual(["image.png", "inner"]);
 });

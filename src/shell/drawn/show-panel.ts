@@ -1,7 +1,10 @@
 import type { PageElement, PageEvent, PageShadow, PageWorld } from "./page-world";
 
 export interface Panel {
-  /** One `<dialog>`. Elements with `data-answer` answer; `data-cancel` is the answer of Escape. */
+  /**
+   * One `<dialog>`. Elements with `data-answer` answer, those with `data-again` to each of several quick presses as well;
+   * `data-cancel` is the answer of Escape.
+   */
   html: string;
   css: string;
   isDark: boolean;
@@ -36,8 +39,11 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
   root.adoptedStyleSheets = [sheet];
   root.innerHTML = panel.html;
   document.documentElement.append(host);
-  page.tamberlynPanel?.remove();
-  page.tamberlynPanel = host;
+  // The next step of a dialog that its user is already in.
+  const isNextStep = page.tamberlynPanel?.isAnswered;
+  page.tamberlynPanel?.host.remove();
+  const here = { host, isAnswered: false };
+  page.tamberlynPanel = here;
 
   // What had the focus gets it back as it had it. On the way, the text that an entry of a menu is to copy loses its selection.
   const focused = document.activeElement;
@@ -63,6 +69,7 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       observer.disconnect();
       watch.disconnect();
       const text = root.querySelector("input")?.value ?? "";
+      here.isAnswered = true;
       if (answer === null || !panel.staysFor || !answer.startsWith(panel.staysFor)) {
         host.remove();
         focused?.focus({ preventScroll: true, focusVisible });
@@ -71,14 +78,15 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
           selection?.removeAllRanges();
           selection?.addRange(selected);
         }
-        if (page.tamberlynPanel === host) page.tamberlynPanel = undefined;
+        if (page.tamberlynPanel === here) page.tamberlynPanel = undefined;
       }
       resolve(answer === null ? null : { answer, text });
     };
-    let isSeen = false;
+    let seenSince = Number.POSITIVE_INFINITY;
     const watch = new page.IntersectionObserver(
       (entries) => {
-        isSeen = entries.at(-1)?.isVisible ?? false;
+        const last = entries.at(-1);
+        seenSince = last?.isVisible ? last.time : Number.POSITIVE_INFINITY;
       },
       { trackVisibility: true, delay: 100 },
     );
@@ -97,15 +105,20 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       return button && !button.disabled ? (button.dataset.answer ?? null) : null;
     };
     const cancel = () => finish(dialog.dataset.cancel ?? null);
-    // A press counts only if the question could be seen when it began: the page can lay something of its own over it.
-    let wasSeen = false;
+    // A press counts only if the question could be read when it began. The page can lay something of its own over it, or
+    // have it come up under a double click or a key that is held down.
+    const readingTime = isNextStep ? 0 : 500;
+    const isMeant = (began: number) => panel.menuAt !== undefined || began - seenSince >= readingTime;
+    let pressed = 0;
+    let isHeld = false;
     if (!panel.menuAt) watch.observe(dialog);
-    on("pointerdown", () => {
-      wasSeen = isSeen;
+    on("pointerdown", ({ timeStamp }) => {
+      pressed = timeStamp;
     });
-    on("click", ({ target, detail }) => {
-      // A key's click has no count.
-      if (!panel.menuAt && detail && !wasSeen) return;
+    on("click", ({ target, detail, timeStamp }) => {
+      // A key's click has no count, and neither has that of a program which reads the screen to its user.
+      if (!isMeant(detail ? pressed : timeStamp)) return;
+      if (!panel.menuAt && (detail ? detail > 1 && !target?.closest("[data-again]") : isHeld)) return;
       const answer = answerOf(target);
       if (answer !== null) finish(answer);
       else if (panel.menuAt && target === dialog) cancel();
@@ -116,8 +129,10 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
     });
     on("keydown", (event) => {
       event.stopPropagation();
+      isHeld = event.repeat;
       const answer =
         event.key === "Enter" && event.target?.tagName === "INPUT" ? root.querySelector("[data-enter]") : null;
+      if (answer && (isHeld || !isMeant(event.timeStamp))) return;
       if (answer) finish(answerOf(answer));
       else onKey(root, event);
     });

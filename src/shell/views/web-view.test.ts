@@ -3,7 +3,17 @@ import { createServer, type Server } from "node:http";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { ANY_POLICY, click, eventually, inPage, press, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import {
+  ANY_POLICY,
+  click,
+  eventually,
+  inPage,
+  press,
+  pressUntil,
+  sessionOf,
+  startTestShell,
+  type TestShell,
+} from "../test-shell";
 import type { ShellView, ShellWindow } from "../types";
 
 /** A tool: a field over the whole page, a link that opens a window, and its colour tells what happened. */
@@ -182,10 +192,9 @@ it("lets its user hand it a file that they choose, and no other", async () => {
     await click(window, 140, 220);
     await eventually(async () => expect(await panel()).toBe(true));
     await sessionOf(window).send("Input.insertText", { text: name });
-    await press(window, key);
+    await pressUntil(window, key, async () => expect(await panel()).toBe(false));
   };
   await choose("", "Escape");
-  await eventually(async () => expect(await panel()).toBe(false));
   expect(await view.evaluate("file.files.length")).toBe(0);
   await choose("letter.txt", "Enter");
   await eventually(async () => expect(await view.evaluate("file.files[0]?.name")).toBe("letter.txt"));
@@ -214,7 +223,8 @@ it("lets no page lay question after question over the window, or any from a tool
   pushy.attach(window);
   for (const _ of [1, 2, 3]) {
     await eventually(async () => expect(await isNew()).toBe(true));
-    await press(window, "Enter");
+    const isStill = `document.querySelector("tamberlyn-panel[name]") !== null`;
+    await pressUntil(window, "Enter", async () => expect(await inPage(window, isStill)).toBe(false));
   }
   await pause();
   expect([await isNew(), asked]).toEqual([false, []]);
