@@ -121,7 +121,7 @@ test.each(Object.keys(texts))("a message with %s does no harm", async (name) => 
   expect(await damage()).toEqual([]);
 });
 
-test("a small file with a picture that takes half a minute to draw counts as broken", async () => {
+test("a small file with a picture that takes half a minute to draw stands there as a file", async () => {
   const auth = await askHost(writer, "getAuth");
   const answer = await fetch(`${engine.url}/api/channels/frost-alerts/attachments`, {
     method: "POST",
@@ -130,10 +130,7 @@ test("a small file with a picture that takes half a minute to draw counts as bro
   });
   const { attachment } = JSON.parse(await answer.text());
   await askHost(writer, "sendMessage", "frost-alerts", `[attachment:${attachment.id}]`);
-  await reader.waitForFunction(() => {
-    const picture = document.querySelector<HTMLImageElement>("img[alt='huge.png']");
-    return picture?.complete && picture.naturalWidth === 0;
-  });
+  await reader.waitForSelector(".msg .shot.file ::-p-text(huge.png)");
 });
 
 test.each(Object.keys(replies))("an agent that was talked into %s does no harm", async (name) => {

@@ -1,11 +1,10 @@
 const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** No script piles up so many on one character. The browser takes minutes to lay thousands of them out. */
 const PILED_MARKS = /([\p{M}\p{Emoji_Modifier}\u200C\u200D]{30})[\p{M}\p{Emoji_Modifier}\u200C\u200D]+/gu;
-/** Thai, Lao, Burmese and Khmer, whose words the browser has to look up, and Arabic, whose letters join across a line's end. */
-const COSTLY_WORDS =
-  /[\u0600-\u06ff\u0750-\u077f\u08a0-\u08ff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\ufb50-\ufdff\ufe70-\ufefe]+/g;
-/** Their writers set blanks between sentences. */
-const LONGEST_RUN = 5000;
+/** Chinese, Japanese and Korean lines may end anywhere. */
+const LETTER = "[^\\s\\u2e80-\\ua4cf\\uac00-\\ud7af\\uf900-\\ufaff\\uff00-\\uffef]";
+/** None that anybody writes; addresses can be as long. */
+const LONG_WORDS = new RegExp(`(?<!${LETTER})${LETTER}{500,}`, "g");
 /** They would change the prototype of the object that they are copied to, or pass for its own members. */
 const UNSAFE_KEYS = new Set(["__proto__", "constructor", "prototype"]);
 
@@ -20,9 +19,12 @@ export function stripControlChars(value: unknown): string {
   }
 }
 
-/** Without a single blank the browser looks them up again and again: to wrap 200,000 letters takes it many seconds. */
-export const hasEndlessWord = (text: string): boolean =>
-  text.match(COSTLY_WORDS)?.some(({ length }) => length > LONGEST_RUN) === true;
+/**
+ * What it costs the browser to find the lines of a text; 0 for most. It lays a long word out again for each of its lines,
+ * in any script: one of 200,000 letters takes it half a minute.
+ */
+export const wrappingEffort = (text: string): number =>
+  text.match(LONG_WORDS)?.reduce((effort, { length }) => effort + length ** 2, 0) ?? 0;
 
 /** The first `limit` characters. A character made of two units is left out rather than halved. */
 export const cutText = (text: string, limit: number): string =>

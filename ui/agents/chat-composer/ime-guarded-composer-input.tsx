@@ -1,4 +1,4 @@
-import { isComposingKeyEvent, mergeClassNames, useImeComposition } from "@core";
+import { isComposingKeyEvent, mergeClassNames, TextBox, useImeComposition } from "@core";
 import { type ComponentProps, type KeyboardEvent, useEffect, useRef } from "react";
 
 export interface ComposerInputProps extends Omit<ComponentProps<"textarea">, "onChange" | "onSubmit" | "ref"> {
@@ -39,7 +39,7 @@ export function ImeGuardedComposerInput(props: ComposerInputProps) {
   };
 
   return (
-    <textarea
+    <TextBox
       ref={(box) => {
         own.current = box;
         if (input) input.current = box;

@@ -5,9 +5,12 @@ import remarkGfm from "remark-gfm";
 import { CodeBlock } from "../artifacts";
 import { safeMarkdownComponents, visibleText } from "../text";
 import { markdownPieces } from "../text/markdown-pieces";
+import { MarkdownPieces } from "../text/markdown-pieces-view";
 import { PlainText } from "../text/plain-text";
+import { withEndsInLongWords } from "../text/with-ends-in-long-words";
 
 const PLUGINS = [remarkGfm];
+const HTML_PLUGINS = [withEndsInLongWords];
 
 const COMPONENTS: Components = {
   ...safeMarkdownComponents,
@@ -38,7 +41,7 @@ interface PieceProps {
 const Piece = memo(function Piece({ text, plain, components }: PieceProps) {
   if (plain) return <PlainText text={text} />;
   return (
-    <Markdown remarkPlugins={PLUGINS} components={components}>
+    <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} components={components}>
       {text}
     </Markdown>
   );
@@ -55,9 +58,11 @@ export function ChatMarkdownText({ text, withoutPictures }: ChatMarkdownTextProp
   const pieces = useMemo(() => markdownPieces(stripControlChars(text)), [text]);
   return (
     <div className="text">
-      {pieces.map((piece, index) => (
-        <Piece key={index} {...piece} components={withoutPictures ? WITHOUT_PICTURES : COMPONENTS} />
-      ))}
+      <MarkdownPieces pieces={pieces}>
+        {({ text, plain }, index) => (
+          <Piece key={index} text={text} plain={plain} components={withoutPictures ? WITHOUT_PICTURES : COMPONENTS} />
+        )}
+      </MarkdownPieces>
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { memo, useMemo, useState } from "react";
 import { type Artifact, ArtifactCard } from "../artifacts";
 import { type BlockAction, RichBlockView } from "../rich-blocks";
 import { markdownPieces } from "./markdown-pieces";
+import { MarkdownPieces } from "./markdown-pieces-view";
 import { MarkdownText } from "./markdown-text";
 import { type MessageContext, MessageTextContext } from "./message-context";
 import { keepUnchanged, type MessageSegment, readMessage } from "./read-message";
@@ -57,11 +58,19 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
   );
 
   let left = most;
+  let spent = 0;
   const draw = (segment: MessageSegment, place: number) => {
     if (segment.kind === "text") {
       const text = cutText(segment.text, left);
       left -= text.length;
-      return markdownPieces(text).map((piece, index) => <MarkdownText key={`${place}.${index}`} {...piece} />);
+      const pieces = markdownPieces(text);
+      const before = spent;
+      spent += pieces.reduce((cost, piece) => cost + piece.cost, 0);
+      return (
+        <MarkdownPieces key={place} pieces={pieces} spent={before}>
+          {({ text, plain }, index) => <MarkdownText key={index} text={text} plain={plain} />}
+        </MarkdownPieces>
+      );
     }
     if (segment.kind === "block") {
       const { block } = segment;

@@ -24,7 +24,8 @@ it.each([
   ["code that is set in", `${words}\n\n    a\n\n    b\n\n${words}`, 2],
   ["a definition at the end", `See [the table][t].\n\n${words}\n\n${words}\n\n[t]: https://weather.example`, 1],
   ["a footnote", `A[^1]\n\n${words}\n\n${words}\n\n[^1]: note`, 1],
-  ["raw markup", `<pre>\n\n${words}\n\n*a*\n\n</pre>\n\n${words}`, 1],
+  ["markup that ends with its lines", `<details>\n<b>a</b>\n\n${words}\n\n</details>\n\n${words}\n\nEnd`, 3],
+  ["markup that goes on", `<pre>\n\n${words}\n\n*a*\n\n</pre>\n\n${words}`, 1],
 ])("reads %s the same in pieces", (_, text, count) => {
   const pieces = markdownPieces(text);
   expect(pieces.map((piece) => piece.text).join("")).toBe(text);
@@ -68,18 +69,17 @@ it.each([
   expect(markdownPieces(start + line.repeat(1100)).map(({ plain }) => plain)).toEqual([true]);
 });
 
-it.each([
-  ["Thai", "การประชุมวันนี้เราตกลงกันว่าจะสั่งกระจก"],
-  ["Arabic", "سسسسسسسسسسسسسسسسسسسس"],
-])("reads a long %s text as Markdown, but not one without a single blank, which takes the browser long", (_, words) => {
-  expect(markdownPieces(`${words} `.repeat(400)).map(({ plain }) => plain)).toEqual([false]);
-  expect(markdownPieces(words.repeat(400)).map(({ plain }) => plain)).toEqual([true]);
-});
-
 it("takes a text that turns its direction with each letter for a costly one, not one with some names set apart", () => {
   const plain = (text: string) => markdownPieces(text).map(({ plain }) => plain);
   expect(plain("\u2067a\u2069".repeat(600))).toEqual([true]);
   expect(plain("Lea met \u2067דנה\u2069 at the gate. ".repeat(100))).toEqual([false]);
+});
+
+it.each([
+  ["Arabic", "قررنا اليوم في الاجتماع أن نطلب الزجاج الجديد للبيت الزجاجي قبل نهاية الشهر. "],
+  ["Korean", "오늘 회의에서 온실의 새 유리를 이달 말까지 주문하기로 결정했습니다. "],
+])("reads a paragraph of a thousand %s words as Markdown", (_, words) => {
+  expect(markdownPieces(words.repeat(100)).map(({ plain }) => plain)).toEqual([false]);
 });
 
 it("shows the very piece as it was written that costs too much", () => {

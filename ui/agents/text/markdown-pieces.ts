@@ -6,13 +6,16 @@ export interface MarkdownPiece {
   text: string;
   /** Shown without being read as Markdown: reading it would hold up the page. */
   plain: boolean;
+  /** What reading and drawing it costs, as a share of what a text may cost at once. */
+  cost: number;
 }
 
 const MIN_PIECE = 400;
 const MAX_LENGTH = 200_000;
 
-/** A definition, or raw markup: they change how text far from them is read. */
-const FAR_REACHING = /^[ \t>*+\-\d.)]*(?:\[[^\]]{1,999}\]:|<[a-z/!?])/im;
+const MARKUP = /^[ \t>*+\-\d.)]*<[a-z/!?]/im;
+/** A definition, or raw markup that goes on after a blank line: they change how text far from them is read. */
+const FAR_REACHING = /^[ \t>*+\-\d.)]*(?:\[[^\]]{1,999}\]:|<(?:[!?]|(?:pre|script|style|textarea)(?![\w-])))/im;
 const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
 
 /**
@@ -22,13 +25,14 @@ const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
 export function markdownPieces(written: string): MarkdownPiece[] {
   // To the parser each of these ends a line.
   const text = written.replace(/\r\n?/g, "\n");
-  const isFarReaching = FAR_REACHING.test(text);
-  const isWhole = text.length < MIN_PIECE || isFarReaching;
-  const cost = new ReadingCost(isFarReaching);
+  const isWhole = text.length < MIN_PIECE || FAR_REACHING.test(text);
+  const cost = new ReadingCost(MARKUP.test(text));
   const pieces: MarkdownPiece[] = [];
   let start = 0;
   const cut = (end: number) => {
-    pieces.push({ text: text.slice(start, end), plain: cost.endPiece() || end > MAX_LENGTH });
+    const share = cost.endPiece();
+    const plain = share > 1 || end > MAX_LENGTH;
+    pieces.push({ text: text.slice(start, end), plain, cost: plain ? 0 : share });
     start = end;
   };
 

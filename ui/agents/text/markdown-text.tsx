@@ -13,6 +13,7 @@ import { PlainText } from "./plain-text";
 import { SafeImage } from "./safe-image";
 import { SafeLink } from "./safe-link";
 import { visibleText } from "./visible-text";
+import { withEndsInLongWords } from "./with-ends-in-long-words";
 import { withoutBreaksBetweenBlocks } from "./without-breaks-between-blocks";
 
 type PropsOf<Tag extends "a" | "code" | "p" | "img" | "table"> = ComponentProps<Tag> & ExtraProps;
@@ -94,10 +95,10 @@ const COMPONENTS: Components = {
 };
 
 const PLUGINS = [remarkGfm];
-const HTML_PLUGINS = [withoutBreaksBetweenBlocks];
+const HTML_PLUGINS = [withoutBreaksBetweenBlocks, withEndsInLongWords];
 
 /** One piece of Markdown; it is read and drawn once for as long as its text stays the same. */
-export const MarkdownText = memo(function MarkdownText({ text, plain }: MarkdownPiece) {
+export const MarkdownText = memo(function MarkdownText({ text, plain }: Omit<MarkdownPiece, "cost">) {
   if (plain) return <PlainText text={text} />;
   return (
     <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} urlTransform={keepOwnLinks} components={COMPONENTS}>

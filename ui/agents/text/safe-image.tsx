@@ -1,14 +1,18 @@
-import { Button } from "@core";
+import { Button, cutText, LoadedImage } from "@core";
 import { type ComponentProps, type MouseEvent, useState } from "react";
 import { imageAddress, imageLoadPolicy } from "./link-policy";
 import "./safe-image.css";
 
 export type SafeImageProps = ComponentProps<"img">;
 
+/** It stands in the text where the picture doesn't load. */
+const LONGEST_ALT = 500;
+
 const hostOf = (address: string): string => (URL.canParse(address) && new URL(address).host) || "unknown host";
 
 /** A picture from a message. One from elsewhere loads only when the user asks for it. */
-export function SafeImage({ src, alt, ...rest }: SafeImageProps) {
+export function SafeImage({ src, alt: written, ...rest }: SafeImageProps) {
+  const alt = written && cutText(written, LONGEST_ALT);
   const [wanted, setWanted] = useState<unknown>(null);
   const [broken, setBroken] = useState<unknown>(null);
   const address = imageAddress(src);
@@ -17,7 +21,7 @@ export function SafeImage({ src, alt, ...rest }: SafeImageProps) {
   if (!address || load === "block" || broken === address) return alt ? <em className="faint">{alt}</em> : null;
   if (load === "direct" || wanted === address) {
     return (
-      <img
+      <LoadedImage
         {...rest}
         src={address}
         alt={alt ?? ""}

@@ -56,7 +56,7 @@ function OpenLightbox({ url, fileName, onClose }: ImageLightboxProps) {
             aria-pressed={isLarge}
             onClick={() => setLarge((large) => !large)}
           >
-            <img src={url} alt={fileName || "attachment"} />
+            <img src={url} alt={fileName || "attachment"} data-asked-for="" />
           </button>
         </div>
         {fileName && <div className="lightbox-name cut">{fileName}</div>}

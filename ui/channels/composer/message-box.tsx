@@ -1,3 +1,4 @@
+import { TextBox } from "@core";
 import { useId } from "react";
 import { TypeaheadListbox, typeaheadOptionId } from "../mentions";
 import type { Composer } from "./use-composer";
@@ -32,7 +33,7 @@ export function MessageBox({ composer, highlightOnHover }: MessageBoxProps) {
           onPick={chooseRow}
         />
       )}
-      <textarea
+      <TextBox
         ref={box}
         rows={1}
         value={text}

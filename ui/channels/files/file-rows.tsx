@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { Icon, LoadedImage } from "@core";
 import { FileText, Link, type LucideIcon, Video } from "lucide-react";
 import type { ReactNode } from "react";
 import { SafeLink } from "../../agents";
@@ -39,7 +39,7 @@ export function MediaTile({ file, onAsk }: AboutFile) {
     <div className="media-tile">
       <FileLink file={file}>
         {isPreviewableImage(file) ? (
-          <img src={attachmentUrl(file.id)} alt={name} loading="lazy" />
+          <LoadedImage src={attachmentUrl(file.id)} alt={name} loading="lazy" />
         ) : (
           <span className="media-sign">
             <Icon icon={Video} size="lg" />

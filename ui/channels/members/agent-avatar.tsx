@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { Icon, LoadedImage } from "@core";
 import { Bot } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { avatarKind } from "./avatar-kind";
@@ -18,7 +18,9 @@ export function AgentAvatar({ avatar, imageClassName, iconClassName, glyphClassN
   const kind = avatarKind(avatar);
   const value = avatar?.trim() ?? "";
   if (kind === "image" && value !== broken) {
-    return <img src={value} alt="" draggable={false} className={imageClassName} onError={() => setBroken(value)} />;
+    return (
+      <LoadedImage src={value} alt="" draggable={false} className={imageClassName} onError={() => setBroken(value)} />
+    );
   }
   if (kind === "glyph") {
     return (

@@ -1,5 +1,6 @@
-import { API_BASE, formatFileSize, Icon, stripControlChars } from "@core";
+import { API_BASE, formatFileSize, Icon, LoadedImage, stripControlChars } from "@core";
 import { File, Image } from "lucide-react";
+import { useState } from "react";
 import { SafeLink } from "../../agents";
 import { isPictureType } from "../files/channel-files";
 import type { MessageAttachment, Skin } from "../record";
@@ -25,6 +26,43 @@ function Caption({ file }: { file: MessageAttachment }) {
   );
 }
 
+interface PictureProps {
+  file: MessageAttachment;
+  isNew: boolean;
+  onOpen: () => void;
+}
+
+/** One that can't be shown here, or is too large to, stands there as other files do; it still opens. */
+function Picture({ file, isNew, onOpen }: PictureProps) {
+  const [isBroken, setBroken] = useState(false);
+  if (isBroken) {
+    return (
+      <button type="button" className="shot file" title={shownName(file)} onClick={onOpen}>
+        <Caption file={file} />
+      </button>
+    );
+  }
+  return (
+    <figure className="shot">
+      <button type="button" onClick={onOpen}>
+        <LoadedImage
+          src={pictureUrl(file.id)}
+          alt={shownName(file)}
+          loading="lazy"
+          width={file.width ?? undefined}
+          height={file.height ?? undefined}
+          onError={() => setBroken(true)}
+        />
+      </button>
+      {isNew && (
+        <figcaption title={shownName(file)}>
+          <Caption file={file} />
+        </figcaption>
+      )}
+    </figure>
+  );
+}
+
 export interface MessageAttachmentsProps {
   files: MessageAttachment[];
   skin: Skin;
@@ -38,22 +76,7 @@ export function MessageAttachments({ files, skin, onOpenImage }: MessageAttachme
     <div className="shots">
       {files.map((file) =>
         isImage(file) ? (
-          <figure key={file.id} className="shot">
-            <button type="button" onClick={() => onOpenImage(file)}>
-              <img
-                src={pictureUrl(file.id)}
-                alt={shownName(file)}
-                loading="lazy"
-                width={file.width ?? undefined}
-                height={file.height ?? undefined}
-              />
-            </button>
-            {isNew && (
-              <figcaption title={shownName(file)}>
-                <Caption file={file} />
-              </figcaption>
-            )}
-          </figure>
+          <Picture key={file.id} file={file} isNew={isNew} onOpen={() => onOpenImage(file)} />
         ) : (
           <SafeLink key={file.id} className="shot file" href={attachmentUrl(file.id)} title={shownName(file)}>
             <Caption file={file} />

@@ -1,4 +1,4 @@
-import { isComposingKeyEvent } from "@core";
+import { isComposingKeyEvent, TextBox } from "@core";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 
 const MOST_ROWS = 8;
@@ -28,7 +28,7 @@ export function MessageEditBox({ value, onChange, onSave, onCancel }: MessageEdi
     action();
   };
   return (
-    <textarea
+    <TextBox
       ref={box}
       className="field edit-box"
       aria-label="Edit message"

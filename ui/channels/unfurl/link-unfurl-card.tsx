@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { Icon, LoadedImage } from "@core";
 import { ExternalLink } from "lucide-react";
 import { memo, useEffect, useState } from "react";
 import { SafeLink } from "../../agents";
@@ -15,7 +15,7 @@ function Picture({ src, alt, className }: { src: string | null; alt: string; cla
   const [isBroken, setBroken] = useState(false);
   if (!src || isBroken) return null;
   return (
-    <img
+    <LoadedImage
       className={className}
       src={src}
       alt={alt}

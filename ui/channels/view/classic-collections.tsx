@@ -1,4 +1,4 @@
-import { Bones, EmptyState, Icon, ListStates } from "@core";
+import { Bones, EmptyState, Icon, ListStates, LoadedImage } from "@core";
 import { Bookmark, FileText, Folder, type LucideIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { ChannelMarkdown } from "../../agents";
@@ -119,7 +119,7 @@ export function ClassicFiles({ slug }: { slug: string }) {
               <div key={file.id} className="media-tile">
                 <a href={address} target="_blank" rel="noopener noreferrer">
                   {isPictureType(file.file_type) ? (
-                    <img src={address} alt="" loading="lazy" />
+                    <LoadedImage src={address} alt="" loading="lazy" />
                   ) : (
                     <span className="media-sign">
                       <Icon icon={FileText} size="lg" />

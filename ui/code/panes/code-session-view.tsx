@@ -2,6 +2,7 @@ import {
   Button,
   isComposingKeyEvent,
   StateLabel,
+  TextBox,
   takeLostFocus,
   useFollowEnd,
   useImeComposition,
@@ -166,7 +167,7 @@ function PromptBox(props: PromptBoxProps) {
   };
   return (
     <form className="composer code-composer" onSubmit={submit}>
-      <textarea
+      <TextBox
         ref={box}
         rows={2}
         maxLength={LONGEST_PROMPT}

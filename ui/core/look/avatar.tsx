@@ -1,4 +1,5 @@
 import { type ComponentProps, type CSSProperties, type ReactNode, useState } from "react";
+import { LoadedImage } from "./loaded-image";
 import { mergeClassNames } from "./merge-class-names";
 import { avatarGradient, nameInitials } from "./person-look";
 import { safeImageUrl } from "./safe-url";
@@ -61,7 +62,7 @@ function Face({ id, name, image, size = "md", label, className, style, children,
       {...rest}
     >
       {address && address !== broken ? (
-        <img src={address} alt="" draggable={false} onError={() => setBroken(address)} />
+        <LoadedImage src={address} alt="" draggable={false} onError={() => setBroken(address)} />
       ) : (
         nameInitials(name)
       )}

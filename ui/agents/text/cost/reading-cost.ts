@@ -1,4 +1,3 @@
-import { hasEndlessWord } from "@core";
 import { CodeLines } from "./code-lines";
 import { count, ParagraphEffort } from "./paragraph-effort";
 
@@ -9,14 +8,17 @@ const MAX_PARTS = 10_000;
  * Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. The unseen signs that
  * turn the direction of writing cost as much, each by itself.
  */
-const FOREIGN = /[\u202a-\u202e\u2066-\u2069]|[^\x00-\u04ff\u1e00-\u22ff]+/g;
+const TURN = "[\\u202a-\\u202e\\u2066-\\u2069]";
+const FOREIGN_WORD = "[^\\x00-\\u04ff\\u1e00-\\u22ff]+";
+const FOREIGN = new RegExp(`${TURN}|${FOREIGN_WORD}`, "g");
+/** Words in a row keep the other font: a paragraph of them costs little. */
+const FOREIGN_RUNS = new RegExp(`${TURN}|${FOREIGN_WORD}(?: ${FOREIGN_WORD})*`, "g");
 /** In one paragraph, which is laid out whole however little of it is in view. */
 const MOST_FOREIGN = 500;
-
 const CONTAINER = /^[ \t]*(?:>|[-*+](?=[ \t]|$)|\d{1,9}[.)](?=[ \t]|$))/;
 const UNDERLINE = /^ {0,3}(?:=+|-+)$/;
 /** How much more than a mark these cost. */
-const WEIGHT = { container: 2, underline: 4, block: 3, foreign: 2 };
+const WEIGHT = { container: 2, underline: 4, block: 3, foreign: 2, inRow: 1 / 10 };
 
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){20}|^[ \t]{60,}(?:[-*+]|\d{1,9}[.)])[ \t]/;
 /** At each of these the parser looks whether an address ends, and so at all that follow. */
@@ -35,10 +37,9 @@ const MANY_ENDS = /[!"'),.:;<?\]*_~&]{200}/;
  * In doubt a line counts as what costs more, or a costly one could pass for a cheap one.
  */
 export class ReadingCost {
-  // Of the whole text: its pieces are read one after the other.
+  // Of the open piece.
   private effort = 0;
   private parts = 0;
-  // Of the open piece.
   private code = new CodeLines();
   private reopened = 0;
   private isTooHard = false;
@@ -60,25 +61,25 @@ export class ReadingCost {
     this.isAfterBlank = line === "";
   }
 
-  /** Whether the piece that ends here costs too much, with all before it. */
-  endPiece(): boolean {
+  /** What the piece that ends here costs. Above 1 it would hold up the page by itself. */
+  endPiece(): number {
     this.endParagraph();
-    this.effort += this.reopened ** 2;
-    const isTooMuch = this.isTooHard || this.effort > MAX_EFFORT || this.parts > MAX_PARTS;
+    const effort = (this.effort + this.reopened ** 2) / MAX_EFFORT;
+    const cost = this.isTooHard ? Number.POSITIVE_INFINITY : Math.max(effort, this.parts / MAX_PARTS);
     this.code = new CodeLines();
-    this.reopened = 0;
+    this.effort = this.parts = this.reopened = 0;
     this.isTooHard = false;
-    return isTooMuch;
+    return cost;
   }
 
   private addLetters(line: string, isInCode: boolean): void {
-    const runs = count(line, FOREIGN);
-    this.parts += WEIGHT.foreign * runs;
+    const words = count(line, FOREIGN);
+    this.parts += WEIGHT.foreign * words;
+    const runs = words && count(line, FOREIGN_RUNS) + WEIGHT.inRow * words;
     // Lists and tables can hardly be read as they were written, and each of their rows is laid out for itself, too.
     const isRow = isInCode || line.startsWith("|") || CONTAINER.test(line);
     this.foreign = isRow ? runs : this.foreign + runs;
     this.isTooHard ||= this.foreign > MOST_FOREIGN;
-    this.isTooHard ||= hasEndlessWord(line);
   }
 
   private addMarks(line: string): void {

@@ -2,10 +2,10 @@ import {
   askConfirm,
   Button,
   type FocusHeir,
-  hasEndlessWord,
   Icon,
   mergeClassNames,
   Segmented,
+  TextBox,
   takeLostFocus,
   useBrief,
   useKeptFocus,
@@ -164,13 +164,12 @@ function CanvasHalves({ content, clashAt, onChange }: CanvasHalvesProps) {
     <div ref={halves} className={mergeClassNames("canvas-halves", isTight && "tight")}>
       <section>
         <h3 id="canvas-markdown">Markdown</h3>
-        <textarea
+        <TextBox
           ref={field}
           className="scroll"
           aria-labelledby="canvas-markdown"
           placeholder="Write in markdown…"
           spellCheck={false}
-          style={{ lineBreak: hasEndlessWord(content) ? "anywhere" : undefined }}
           value={content}
           onChange={(event) => onChange(event.target.value)}
         />

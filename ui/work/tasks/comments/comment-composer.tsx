@@ -1,4 +1,4 @@
-import { AgentRing, IconButton, isComposingKeyEvent, useEscape, useImeComposition } from "@core";
+import { AgentRing, IconButton, isComposingKeyEvent, TextBox, useEscape, useImeComposition } from "@core";
 import { ArrowUp, X } from "lucide-react";
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from "react";
 import type { CrewlineAgent } from "../../../crewline";
@@ -103,7 +103,7 @@ export function CommentComposer({ sending, agents = [], disabled }: CommentCompo
           void sending.send();
         }}
       >
-        <textarea
+        <TextBox
           ref={box}
           rows={3}
           aria-label="Add a comment"

@@ -1,4 +1,4 @@
-import { Bones, EmptyState, ListStates, safeImageUrl } from "@core";
+import { Bones, EmptyState, ListStates, LoadedImage, safeImageUrl } from "@core";
 import { LayoutGrid } from "lucide-react";
 import { useState } from "react";
 import { factColumns, ItemFacts } from "../board/item-facts";
@@ -46,6 +46,6 @@ function Picture({ item, columnId }: { item: ListItem; columnId: string }) {
   const url = linkValueUrl(item.fieldValues[columnId]);
   const address = isImageUrl(url) ? safeImageUrl(url) : null;
   return address && address !== broken ? (
-    <img src={address} alt="" loading="lazy" referrerPolicy="no-referrer" onError={() => setBroken(address)} />
+    <LoadedImage src={address} alt="" loading="lazy" referrerPolicy="no-referrer" onError={() => setBroken(address)} />
   ) : null;
 }

@@ -1,0 +1,56 @@
+import { type ReactNode, startTransition, useEffect, useRef, useState } from "react";
+import type { MarkdownPiece } from "./markdown-pieces";
+import { PlainText } from "./plain-text";
+
+/** Two screens: who scrolls finds it drawn. */
+const NEAR = "1600px 0px";
+/** Of what may be drawn at once: the part of a long text that is added when it comes near. */
+const LATER = 1 / 8;
+
+export interface MarkdownPiecesProps {
+  pieces: readonly MarkdownPiece[];
+  /** The cost of what is drawn with them. */
+  spent?: number;
+  children: (piece: MarkdownPiece, index: number) => ReactNode;
+}
+
+/** However long a text is, only so much of it is read at once. The rest stands there as it was written until it comes near. */
+export function MarkdownPieces({ pieces, spent = 0, children: draw }: MarkdownPiecesProps) {
+  const late: { from: number; cost: number; pieces: MarkdownPiece[] }[] = [];
+  let cost = spent;
+  const soon = pieces.filter((piece, index) => {
+    cost += piece.cost;
+    if (cost <= 1) return true;
+    const last = late.at(-1);
+    if (last && last.cost + piece.cost <= LATER) {
+      last.pieces.push(piece);
+      last.cost += piece.cost;
+    } else late.push({ from: index, cost: piece.cost, pieces: [piece] });
+    return false;
+  });
+  return (
+    <>
+      {soon.map(draw)}
+      {late.map(({ from, pieces }) => (
+        <LatePieces key={`from ${from}`} text={pieces.map(({ text }) => text).join("")}>
+          {() => pieces.map((piece, index) => draw(piece, from + index))}
+        </LatePieces>
+      ))}
+    </>
+  );
+}
+
+function LatePieces({ text, children: draw }: { text: string; children: () => ReactNode }) {
+  const place = useRef<HTMLParagraphElement>(null);
+  const [isNear, setNear] = useState(false);
+  useEffect(() => {
+    if (!place.current || typeof IntersectionObserver === "undefined") return;
+    const sight = new IntersectionObserver(
+      (seen) => seen.at(-1)?.isIntersecting && startTransition(() => setNear(true)),
+      { rootMargin: NEAR, scrollMargin: NEAR },
+    );
+    sight.observe(place.current);
+    return () => sight.disconnect();
+  }, []);
+  return isNear ? draw() : <PlainText ref={place} text={text} />;
+}

@@ -1,0 +1,42 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
+import { expect, it } from "vitest";
+import { TextBox } from "./text-box";
+
+const endless = "س".repeat(6000);
+
+function Draft({ text }: { text: string }) {
+  const [value, setValue] = useState(text);
+  return <TextBox value={value} onChange={({ target }) => setValue(target.value)} />;
+}
+
+const box = () => screen.getByRole<HTMLTextAreaElement>("textbox");
+const about = (inputType: string, data: string | null) =>
+  fireEvent(box(), new InputEvent("beforeinput", { inputType, data, bubbles: true }));
+const becomes = (value: string) => fireEvent.input(box(), { target: { value } });
+
+it.each([
+  ["an Arabic word without an end", endless, "off"],
+  ["a Latin one", "1x".repeat(3000), "off"],
+  ["a long text", "قررنا اليوم ".repeat(3000), "soft"],
+  ["a long Chinese text", "今天会议决定的事项".repeat(3000), "soft"],
+])("opens with %s quickly", (_, text, wrap) => {
+  render(<Draft text={text} />);
+  expect(box().wrap).toBe(wrap);
+});
+
+it("turns no lines before an endless word is pasted or brought back, and does again once it is gone", () => {
+  render(<Draft text="" />);
+  about("historyUndo", null);
+  expect(box().wrap).toBe("soft");
+  about("insertFromPaste", endless);
+  expect(box().wrap).toBe("off");
+  becomes(endless);
+  expect(box().wrap).toBe("off");
+  becomes("");
+  expect(box().wrap).toBe("soft");
+  about("historyUndo", null);
+  expect(box().wrap).toBe("off");
+  becomes("short");
+  expect(box().wrap).toBe("soft");
+});

@@ -1,0 +1,32 @@
+import type { ComponentProps } from "react";
+import { wrappingEffort } from "../text-guards";
+
+/** A fifth of a second. */
+const MAX_EFFORT = 5000 ** 2;
+
+/** Whoever writes in a box waits with each key for its lines. One without them scrolls sideways. */
+const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT ? "off" : "soft");
+
+/** Boxes into which a costly text may come back with "Undo". */
+const hadCostlyText = new WeakSet<EventTarget>();
+
+// What is pasted, dropped or brought back is laid out before the page hears that it has come.
+if (typeof document !== "undefined") {
+  const beforeInput = ({ target, data, inputType }: InputEvent) => {
+    if (!(target instanceof HTMLTextAreaElement)) return;
+    if (target.wrap === "off") hadCostlyText.add(target);
+    if (inputType.startsWith("history") ? !hadCostlyText.has(target) : wrapFor(data ?? "") === "soft") return;
+    hadCostlyText.add(target);
+    target.wrap = "off";
+  };
+  const input = ({ target }: Event) => {
+    if (target instanceof HTMLTextAreaElement && hadCostlyText.has(target)) target.wrap = wrapFor(target.value);
+  };
+  document.addEventListener("beforeinput", beforeInput, true);
+  document.addEventListener("input", input, true);
+}
+
+/** What every box for several lines is made of, whatever it looks like. */
+export function TextBox(props: ComponentProps<"textarea">) {
+  return <textarea wrap={wrapFor(String(props.value ?? ""))} {...props} />;
+}
