@@ -125,7 +125,7 @@ export class Engine {
     this.channels = new Channels(this.store);
     this.hub = new ChannelHub(this.store);
     this.channelEvents = new ChannelEvents(this.store);
-    this.conversations = new Conversations(this.store);
+    this.conversations = new Conversations(this.store, this.chores);
     this.runs = new Runs(this);
     this.agentControl = new AgentControl(this);
     this.figures = new Figures(this.store);

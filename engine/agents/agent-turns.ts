@@ -121,8 +121,8 @@ export class AgentTurns {
     if (this.engine.flowRuns.stopRun(runId)) return;
     // It may have waited for a person since before the engine was restarted: nobody has to answer any more.
     this.engine.store.write(() => {
-      for (const { id, status, trace_id } of this.approvals.list())
-        if (status === "pending" && trace_id === runId) this.approvals.decide(id, "cancelled", null);
+      for (const { id, trace_id } of this.approvals.pending())
+        if (trace_id === runId) this.approvals.decide(id, "cancelled", null);
       for (const question of this.questions.list())
         if (question.traceId === runId) this.questions.close(question, { kind: "skipped" }, "System");
       this.engine.runs.close(runId, "canceled", "user_cancelled");
@@ -137,9 +137,7 @@ export class AgentTurns {
     for (const turn of this.queued) if (isMeant(turn.place.channel.id, turn.place.agent.id)) turn.isCalledOff = true;
     const live = [...this.stages].filter(({ place }) => isMeant(place.channel.id, place.agent.id));
     const asked = this.questions.list().filter(({ channelId, agentId }) => isMeant(channelId, agentId));
-    const held = this.approvals
-      .list()
-      .filter(({ status, ...one }) => status === "pending" && isMeant(one.channel_id, one.agent_id));
+    const held = this.approvals.pending().filter(({ channel_id, agent_id }) => isMeant(channel_id, agent_id));
     const runIds = [
       live.map(({ run }) => run.id),
       asked.map(({ traceId }) => traceId),
@@ -266,15 +264,12 @@ export class AgentTurns {
   }
 
   private history(channel: Channel, parentId: string | null, cause?: string) {
+    const place = parentId ? "(parent_id = :place OR id = :place)" : "channel_id = :place AND parent_id IS NULL";
     return this.engine.store
-      .all<Message>(
-        `SELECT * FROM messages WHERE channel_id = ? AND (parent_id IS ? OR id IS ?) AND id IS NOT ?
-         ORDER BY created_at DESC LIMIT 30`,
-        channel.id,
-        parentId,
-        parentId,
-        cause ?? null,
-      )
+      .all<Message>(`SELECT * FROM messages WHERE ${place} AND id IS NOT :cause ORDER BY created_at DESC LIMIT 30`, {
+        place: parentId ?? channel.id,
+        cause: cause ?? null,
+      })
       .reverse()
       .map((message) => ({ author: message.author_name, text: message.content }));
   }

@@ -7,32 +7,24 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Approval } from "./approvals";
 
+const status = z
+  .string()
+  .optional()
+  .transform((name) => (name === "all" ? null : name));
+
 const shown = ({ agent_slug: _, parent_id: _parent, principal_id: _principal, ...approval }: Approval) => approval;
 
 export function registerApprovals(api: Api, engine: Engine): void {
   const { approvals } = engine.turns;
 
   api.admin("GET /api/admin/approvals", ({ query }) => {
-    const wanted = query({ status: z.string().default("all"), limit: limit(50, 200) });
-    return {
-      approvals: approvals
-        .list()
-        .filter(({ status }) => wanted.status === "all" || status === wanted.status)
-        .slice(0, wanted.limit)
-        .map(shown),
-    };
+    return { approvals: approvals.list(query({ status, limit: limit(50, 200) })).map(shown) };
   });
 
   api.admin("GET /api/admin/approvals/agent/:agent", ({ params, query }) => {
     const agent = engine.agents.find(params.agent);
     if (!agent) throw notFound("agent");
-    const wanted = query({ status: z.string().default("all") }).status;
-    return {
-      approvals: approvals
-        .list()
-        .filter(({ agent_id, status }) => agent_id === agent.id && (wanted === "all" || status === wanted))
-        .map(shown),
-    };
+    return { approvals: approvals.list({ ...query({ status }), agentId: agent.id }).map(shown) };
   });
 
   api.admin("GET /api/admin/approvals/stream", ({ person, reply }) => {

@@ -42,6 +42,12 @@ export interface Approval {
   decision_scope: string | null;
 }
 
+interface Wanted {
+  status?: string | null;
+  agentId?: string | null;
+  limit?: number;
+}
+
 export type ApprovalEvent =
   | { type: "approval.created"; data: Approval }
   | { type: "approval.decided"; data: Pick<Approval, "id" | "status" | "decided_by" | "decided_at"> };
@@ -70,9 +76,33 @@ export class Approvals {
     return this.all.get(id);
   }
 
-  /** Newest first. */
-  list(): Approval[] {
-    return this.all.list().reverse();
+  private read(sql: string, values: Record<string, string | number | null>): Approval[] {
+    return this.engine.store
+      .all<{ data: string }>(`SELECT data FROM records ${sql}`, values)
+      .map(({ data }): Approval => JSON.parse(data));
+  }
+
+  /** Newest first. Decided ones are kept for good and become many, so there is a short way to those that still wait. */
+  list({ status = null, agentId = null, limit = 1000 }: Wanted): Approval[] {
+    const wanted = status
+      ? "INDEXED BY approvals_by_status WHERE kind = 'approval' AND data ->> 'status' = :status"
+      : "INDEXED BY approvals WHERE kind = 'approval'";
+    return this.read(
+      `${wanted} AND (:agentId IS NULL OR data ->> 'agent_id' = :agentId) ORDER BY position DESC, id DESC LIMIT :limit`,
+      { status, agentId, limit },
+    );
+  }
+
+  pending(): Approval[] {
+    return this.list({ status: "pending", limit: -1 });
+  }
+
+  /** Oldest first. */
+  ofRun(id: string): Approval[] {
+    return this.read(
+      "INDEXED BY approvals_of_run WHERE kind = 'approval' AND data ->> 'trace_id' = :id ORDER BY position, id",
+      { id },
+    );
   }
 
   pendingInChannel(id: string): Approval[] {
@@ -81,7 +111,7 @@ export class Approvals {
 
   /** That of a tool call, by the run that makes it. */
   ofCall(runId: string, callId: string): Approval | undefined {
-    return this.all.list().findLast(({ trace_id, tool_call_id }) => trace_id === runId && tool_call_id === callId);
+    return this.ofRun(runId).findLast(({ tool_call_id }) => tool_call_id === callId);
   }
 
   pendingInConversation(id: string): Approval[] {

@@ -61,8 +61,8 @@ export class HeldCalls {
   /** Ends those that nobody decided in time. */
   expire(): void {
     const now = new Date().toISOString();
-    for (const { id, status, expires_at } of this.approvals.list()) {
-      if (status !== "pending" || expires_at > now) continue;
+    for (const { id, expires_at } of this.approvals.pending()) {
+      if (expires_at > now) continue;
       const approval = this.approvals.decide(id, "expired", null);
       const outcome = refusedOutcome(approval);
       if (this.approvals.waiting.settle(id, outcome) || this.engine.missions.work.goOn(approval, outcome)) continue;
@@ -74,7 +74,10 @@ export class HeldCalls {
 
   /** Those that ran when the engine was stopped: their runs have not gone on since. */
   cutOff(): Approval[] {
-    return this.approvals.list().filter((approval) => this.wasCutOff(approval));
+    return this.engine.runs
+      .underWay()
+      .flatMap(({ id }) => this.approvals.ofRun(id))
+      .filter((approval) => this.wasCutOff(approval));
   }
 
   private wasCutOff({ id, status, trace_id }: Approval): boolean {

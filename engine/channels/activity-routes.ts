@@ -25,9 +25,12 @@ interface Row {
   created_at: string;
 }
 
+/** Nobody reads on for so long, and to count or skip more would take seconds. */
+const mostListed = 10_000;
+
 /** What each tab of the personal list holds. */
 const tabs = {
-  mentions: "EXISTS (SELECT 1 FROM json_each(a.mentioned) WHERE value = :me)",
+  mentions: "(a.mentioned <> '[]' AND instr(a.mentioned, json_quote(:me)))",
   threads: `a.activity_type IN ('message_sent', 'agent_responded')
     AND a.parent_id IN (SELECT root_id FROM thread_follows WHERE user_id = :me AND following = 1)`,
   dms: "c.type = 'dm'",
@@ -37,24 +40,54 @@ type Tab = keyof typeof tabs;
 const tabNames: Tab[] = ["mentions", "threads", "dms", "reactions"];
 const actorKinds = ["person", "agent", "app"] as const;
 
-const inOwnChannels = `FROM activities a JOIN channels c ON c.id = a.channel_id AND c.status = 'active'
-  JOIN members m ON m.channel_id = c.id AND m.member_id = :me`;
-const inOneChannel = "FROM activities a JOIN channels c ON c.id = a.channel_id AND c.id = :channel";
+/** Where to look for activities: few are found through their channels, and the newest of many by going back in time. */
+interface Source {
+  few: string;
+  many: string;
+}
+const byOthers = "WHERE m.member_id = :me AND c.status = 'active' AND a.actor_id <> :me";
+const inOwnChannels: Source = {
+  few: `FROM members m CROSS JOIN channels c ON c.id = m.channel_id
+    CROSS JOIN activities a ON a.channel_id = c.id ${byOthers}`,
+  many: `FROM activities a CROSS JOIN channels c ON c.id = a.channel_id
+    CROSS JOIN members m ON m.channel_id = c.id ${byOthers}`,
+};
+const inChannel = "FROM activities a WHERE a.channel_id = :channel";
+const inOneChannel: Source = { few: inChannel, many: inChannel };
+
+type Values = Record<string, string | null>;
 
 export function registerActivity(api: Api, engine: Engine): void {
   const { store } = engine;
 
-  const list = (from: string, values: Record<string, string | null>, page: { limit: number; offset: number }) => {
+  const count = ({ few }: Source, where: string, values: Values) =>
+    store.get<{ total: number }>(
+      `SELECT count(*) AS total FROM (SELECT 1 ${few} AND ${where} LIMIT ${mostListed})`,
+      values,
+    )?.total ?? 0;
+  const newest = ({ few, many }: Source, where: string, total: number) =>
+    `SELECT a.n, a.created_at ${total < mostListed ? few : many} AND ${where}
+     ORDER BY a.created_at DESC, a.n DESC LIMIT :limit OFFSET :offset`;
+
+  const list = (
+    source: Source,
+    where: string,
+    values: Values,
+    { limit, offset }: { limit: number; offset: number },
+  ) => {
+    const total = count(source, where, values);
+    const page = { offset: Math.min(offset, total), limit: Math.max(0, Math.min(limit, total - offset)) };
     const rows = store.all<Row>(
       `SELECT a.*, c.slug AS channel_slug, c.type AS channel_type, coalesce(
            (SELECT u.name FROM members p JOIN users u ON u.id = p.member_id
             WHERE c.type = 'dm' AND p.channel_id = c.id AND p.member_id <> :me), c.name) AS channel_name,
          (SELECT json_group_array(user_id) FROM thread_follows f
           WHERE f.root_id = coalesce(a.parent_id, a.subject_id) AND f.following = 1) AS followers
-       ${from} ORDER BY a.created_at DESC, a.n DESC LIMIT :limit OFFSET :offset`,
+       FROM (${newest(source, where, total)}) page
+       CROSS JOIN activities a ON a.n = page.n CROSS JOIN channels c ON c.id = a.channel_id
+       ORDER BY a.created_at DESC, a.n DESC`,
       { ...values, ...page },
     );
-    const total = store.get<{ total: number }>(`SELECT count(*) AS total ${from}`, values)?.total ?? 0;
     return { activities: rows.map(activityOf), total, hasMore: page.offset + rows.length < total };
   };
 
@@ -65,15 +98,16 @@ export function registerActivity(api: Api, engine: Engine): void {
       tab: z.enum(tabNames).optional().catch(undefined),
       actor: z.enum(actorKinds).optional().catch(undefined),
     });
-    const from = `${inOwnChannels} WHERE a.actor_id <> :me AND ${tab ? tabs[tab] : "1"} AND (:actor IS NULL OR a.actor_kind = :actor)`;
-    return list(from, { me: person.id, actor: actor ?? null }, page);
+    const where = `${tab ? tabs[tab] : "1"} AND (:actor IS NULL OR a.actor_kind = :actor)`;
+    return list(inOwnChannels, where, { me: person.id, actor: actor ?? null }, page);
   });
 
   api.user("GET /api/channels/:slug/activity", ({ person, params, query }) => {
     const channel = readableChannel(engine, person, params.slug);
     const { types, ...page } = query({ limit: limit(50, 100), offset, types: z.string().optional() });
     return list(
-      `${inOneChannel} WHERE :types IS NULL OR a.activity_type IN (SELECT value FROM json_each(:types))`,
+      inOneChannel,
+      "(:types IS NULL OR a.activity_type IN (SELECT value FROM json_each(:types)))",
       { me: person.id, channel: channel.id, types: types ? JSON.stringify(types.split(",")) : null },
       page,
     );
@@ -81,11 +115,21 @@ export function registerActivity(api: Api, engine: Engine): void {
 
   /** What others did since the person's last visit, by who did it and by tab. */
   const countNew = (person: Person) => {
+    const values = { me: person.id, since: person.activity_read_at ?? "" };
+    const isNew = "a.created_at > :since";
+    const total = count(inOwnChannels, isNew, values);
+    // After months away only the newest are counted.
+    const first =
+      total === mostListed &&
+      store.get<{ created_at: string }>(newest(inOwnChannels, isNew, total), {
+        ...values,
+        limit: 1,
+        offset: total,
+      });
     const sums = tabNames.map((tab) => `coalesce(sum(${tabs[tab]}), 0) AS ${tab}`).join(", ");
     return store.all<{ actor_kind: string; unread: number } & Record<Tab, number>>(
-      `SELECT a.actor_kind, count(*) AS unread, ${sums} ${inOwnChannels}
-       WHERE a.actor_id <> :me AND a.created_at > :since GROUP BY a.actor_kind`,
-      { me: person.id, since: person.activity_read_at ?? "" },
+      `SELECT a.actor_kind, count(*) AS unread, ${sums} ${inOwnChannels.few} AND ${isNew} GROUP BY a.actor_kind`,
+      first ? { ...values, since: first.created_at } : values,
     );
   };
 
@@ -106,14 +150,9 @@ export function registerActivity(api: Api, engine: Engine): void {
 
   api.user("GET /api/channels/:slug/activity/unread", ({ person, params }) => {
     const channel = readableChannel(engine, person, params.slug);
-    return (
-      store.get(
-        `SELECT count(*) AS unread FROM activities a WHERE a.channel_id = ? AND a.actor_id <> ? AND a.created_at > ?`,
-        channel.id,
-        person.id,
-        engine.channels.member(channel.id, person.id)?.last_read_at ?? new Date().toISOString(),
-      ) ?? { unread: 0 }
-    );
+    const since = engine.channels.member(channel.id, person.id)?.last_read_at ?? new Date().toISOString();
+    const values = { me: person.id, channel: channel.id, since };
+    return { unread: count(inOneChannel, "a.actor_id <> :me AND a.created_at > :since", values) };
   });
 
   api.user("POST /api/channels/me/activity/mark-read", ({ person }) => {

@@ -60,7 +60,7 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
       { messageId },
     );
     store.run("DELETE FROM messages WHERE id = ?", messageId);
-    store.run("DELETE FROM activities WHERE channel_id = ? AND ? IN (subject_id, parent_id)", channel.id, messageId);
+    store.run("DELETE FROM activities WHERE subject_id = :messageId OR parent_id = :messageId", { messageId });
     hub.publish(channel.id, { type: "message_deleted", messageId });
   });
 }

@@ -1,3 +1,4 @@
+import type { Chores } from "../core/chores";
 import { newId } from "../core/ids";
 import type { Store } from "../core/store";
 
@@ -44,10 +45,21 @@ const withCount = `SELECT c.*, (SELECT count(*) FROM conversation_messages m WHE
 
 /** What people and agents say to each other outside channels. */
 export class Conversations {
-  constructor(private readonly store: Store) {}
+  private readonly clear;
+
+  constructor(
+    private readonly store: Store,
+    chores: Chores,
+  ) {
+    this.clear = chores.define("deleted_conversation", function* (id) {
+      const some = "SELECT n FROM conversation_messages WHERE conversation_id = ? LIMIT 10";
+      while (store.run(`DELETE FROM conversation_messages WHERE n IN (${some})`, id)) yield;
+      store.run("DELETE FROM conversations WHERE id = ?", id);
+    });
+  }
 
   get(id: string): Conversation | undefined {
-    return this.store.get<Conversation>("SELECT * FROM conversations WHERE id = ?", id);
+    return this.store.get<Conversation>("SELECT * FROM conversations WHERE id = ? AND status <> 'deleted'", id);
   }
 
   create({ id = newId("conv"), createdAt = new Date().toISOString(), ...conversation }: NewConversation): Conversation {
@@ -170,8 +182,15 @@ export class Conversations {
     this.store.run(`UPDATE conversations SET ${field} = ? WHERE id = ?`, value, id);
   }
 
+  /** It is gone at once; its messages follow bit by bit. */
   remove(id: string): void {
-    this.store.run("DELETE FROM conversations WHERE id = ?", id);
+    this.store.write(() => {
+      this.store.run(
+        "UPDATE conversations SET status = 'deleted', user_id = '', agent_id = '', project_id = NULL WHERE id = ?",
+        id,
+      );
+      this.clear(id);
+    });
   }
 }
 

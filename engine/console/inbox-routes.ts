@@ -29,26 +29,23 @@ export function registerInbox(api: Api, engine: Engine): void {
   const inChannels = (): OpenQuestion[] => turns.questions.list().filter(({ channelId }) => channelId !== null);
 
   const items = (): InboxItem[] => [
-    ...turns.approvals
-      .list()
-      .filter(({ status }) => status === "pending")
-      .map(
-        (approval): InboxItem => ({
-          id: approval.id,
-          type: "approval",
-          agent_id: approval.agent_id,
-          agent_name: approval.agent_name,
-          title: approval.tool_name,
-          question: approval.message,
-          created_at: approval.created_at,
-          expires_at: approval.expires_at,
-          origin: {
-            trace_id: approval.trace_id,
-            ...(approval.conversation_id && { conversation_id: approval.conversation_id }),
-          },
-          allowed_actions: ["approve"],
-        }),
-      ),
+    ...turns.approvals.pending().map(
+      (approval): InboxItem => ({
+        id: approval.id,
+        type: "approval",
+        agent_id: approval.agent_id,
+        agent_name: approval.agent_name,
+        title: approval.tool_name,
+        question: approval.message,
+        created_at: approval.created_at,
+        expires_at: approval.expires_at,
+        origin: {
+          trace_id: approval.trace_id,
+          ...(approval.conversation_id && { conversation_id: approval.conversation_id }),
+        },
+        allowed_actions: ["approve"],
+      }),
+    ),
     ...inChannels().map(
       (question): InboxItem => ({
         id: question.id,

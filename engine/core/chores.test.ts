@@ -34,8 +34,8 @@ test("a long history is deleted and renamed bit by bit, so that others are answe
   expect((await ada.get("/api/channels/attachment/plan")).status).toBe(200);
   expect((await ada.send("DELETE", `/api/admin/channels/${vault}`)).status).toBe(200);
   expect((await ada.put(`/api/admin/users/${bo}`, { name: "Bobby" })).status).toBe(200);
-  const { messages } = (await ada.get("/api/channels/lab/messages?limit=1")).body;
-  expect(messages[0].author_name).toBe("Bobby");
+  const newest = async () => (await ada.get("/api/channels/lab/messages?limit=1")).body.messages[0].author_name;
+  await expect.poll(newest, { interval: 5 }).toBe("Bobby");
   for (const path of ["/api/channels/vault", `/api/admin/channels/${vault}`, "/api/channels/attachment/plan"])
     expect((await ada.get(path)).status, path).toBe(404);
   expect(JSON.stringify((await ada.get("/api/admin/channels")).body)).not.toContain("vault");

@@ -5,6 +5,8 @@ import type { Store } from "./store";
 
 /** How long the engine works at a stretch. Nobody notices so short a wait. */
 const stretchMs = 10;
+/** What they change is stored together, which takes as long again when it lies all over the file. */
+const mostSteps = 30;
 const tryAgainMs = 1000;
 
 /** Does one small step after the other. It begins anew after a restart, and when a step could not be stored. */
@@ -27,6 +29,8 @@ export class Chores {
   private readonly kept: Records<Chore>;
   private readonly open = new Map<string, { chore: Chore; steps: Iterator<void> }>();
   private working?: Promise<void>;
+  /** How long chores have been done at once since the others last had their turn: somebody may begin hundreds. */
+  private busyMs = 0;
 
   constructor(
     private readonly store: Store,
@@ -45,7 +49,7 @@ export class Chores {
         this.store.after(() => {
           this.takeUp(chore);
           this.workOn();
-          this.work(chore);
+          while (this.open.has(chore.id) && this.busyMs < stretchMs) this.work(chore);
         });
       });
   }
@@ -62,19 +66,24 @@ export class Chores {
   }
 
   private work(chore: Chore): void {
-    const steps = this.open.get(chore.id)?.steps;
-    if (!steps) return;
+    const entry = this.open.get(chore.id);
+    if (!entry) return;
+    const begun = performance.now();
     try {
       const isDone = this.store.write(() => {
-        for (const begun = performance.now(); performance.now() - begun < stretchMs; )
-          if (steps.next().done) return this.kept.remove(chore.id);
+        for (let step = 0; step < mostSteps && performance.now() - begun < stretchMs; step++)
+          if (entry.steps.next().done) return this.kept.remove(chore.id);
         return false;
       });
-      if (isDone) this.open.delete(chore.id);
+      // The next one has its turn.
+      this.open.delete(chore.id);
+      if (!isDone) this.open.set(chore.id, entry);
     } catch (error) {
       // What it takes for done is not stored.
       this.takeUp(chore);
       throw error;
+    } finally {
+      this.busyMs += performance.now() - begun;
     }
   }
 
@@ -85,18 +94,19 @@ export class Chores {
   }
 
   private async workThrough(): Promise<void> {
-    let restMs = stretchMs;
+    let isFull = false;
     for (;;) {
-      await sleep(restMs, undefined, { signal: this.closing }).catch(() => {});
+      // The others have as much time as the chores.
+      await sleep(isFull ? tryAgainMs : this.busyMs, undefined, { signal: this.closing }).catch(() => {});
+      this.busyMs = 0;
       const [next] = this.open.values();
       if (!next || this.closing.aborted) return;
-      const begun = performance.now();
       try {
         this.work(next.chore);
-        restMs = performance.now() - begun;
+        isFull = false;
       } catch (error) {
-        restMs = tryAgainMs;
-        if (diskTrouble(error) === "full") continue;
+        isFull = diskTrouble(error) === "full";
+        if (isFull) continue;
         console.error("A chore failed and waits for the engine's next start:", error);
         this.open.delete(next.chore.id);
       }

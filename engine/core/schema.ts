@@ -216,4 +216,16 @@ export const migrations: string[] = [
   ALTER TABLE request_keys ADD COLUMN made TEXT;
   CREATE INDEX request_keys_by_made ON request_keys (made) WHERE made IS NOT NULL;
   `,
+  `
+  DROP INDEX activities_in_channel;
+  CREATE INDEX activities_in_channel ON activities (channel_id, created_at, activity_type, actor_kind);
+  CREATE INDEX activities_by_time ON activities (created_at);
+  CREATE INDEX activities_with_mentions ON activities (channel_id, created_at, mentioned) WHERE mentioned <> '[]';
+  CREATE INDEX activities_in_thread ON activities (parent_id, created_at) WHERE parent_id IS NOT NULL;
+  `,
+  `
+  CREATE INDEX approvals ON records (position, id) WHERE kind = 'approval';
+  CREATE INDEX approvals_by_status ON records (data ->> 'status', position, id) WHERE kind = 'approval';
+  CREATE INDEX approvals_of_run ON records (data ->> 'trace_id') WHERE kind = 'approval';
+  `,
 ];

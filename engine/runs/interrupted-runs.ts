@@ -10,7 +10,7 @@ export function endInterruptedRuns(
 ): void {
   const waiting = new Set([
     ...goingOn,
-    ...turns.approvals.list().flatMap(({ status, trace_id }) => (status === "pending" ? trace_id : [])),
+    ...turns.approvals.pending().map(({ trace_id }) => trace_id),
     ...turns.questions.list().map(({ traceId }) => traceId),
     ...missions.work.waitingRuns(),
     ...flowRuns.lasting(),

@@ -118,18 +118,15 @@ export function fillRuns(engine: Engine, now: number): void {
 function leaveStanding(engine: Engine): void {
   const { agents, runs, turns } = engine;
   const standing = [
-    ...turns.approvals
-      .list()
-      .filter(({ status }) => status === "pending")
-      .map((approval) => ({
-        id: approval.trace_id,
-        agentId: approval.agent_id,
-        createdAt: approval.created_at,
-        status: "waiting" as const,
-        input_text: approval.message ?? approval.tool_name,
-        started_by: approval.principal_id,
-        channel_id: approval.channel_id,
-      })),
+    ...turns.approvals.pending().map((approval) => ({
+      id: approval.trace_id,
+      agentId: approval.agent_id,
+      createdAt: approval.created_at,
+      status: "waiting" as const,
+      input_text: approval.message ?? approval.tool_name,
+      started_by: approval.principal_id,
+      channel_id: approval.channel_id,
+    })),
     ...turns.questions.list().map((question) => ({
       id: question.traceId,
       agentId: question.agentId,

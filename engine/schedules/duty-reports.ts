@@ -74,10 +74,8 @@ export function registerDutyReports(api: Api, engine: Engine): void {
       }),
     );
     const approvals = turns.approvals
-      .list()
-      .filter(
-        ({ status, agent_id, principal_id }) => status === "pending" && agent_id === agentId && principal_id === userId,
-      )
+      .pending()
+      .filter(({ agent_id, principal_id }) => agent_id === agentId && principal_id === userId)
       .map(({ id, created_at, message, tool_name, trace_id }) =>
         item({
           ...{ id, kind: "waiting_approval", occurred_at: created_at, parked: true },

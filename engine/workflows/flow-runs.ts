@@ -79,8 +79,8 @@ export class FlowRuns {
       }
       const kept = Object.values(run.progress.steps).map(({ id }) => id);
       store.write(() => {
-        for (const { id, status, trace_id, tool_call_id } of turns.approvals.list()) {
-          if (status !== "pending" || trace_id !== run.id) continue;
+        for (const { id, status, tool_call_id } of turns.approvals.ofRun(run.id)) {
+          if (status !== "pending") continue;
           if (kept.includes(tool_call_id)) kept.push(id);
           // An agent that begins its turn anew asks anew.
           else turns.approvals.decide(id, "cancelled", null);
