@@ -228,4 +228,10 @@ export const migrations: string[] = [
   CREATE INDEX approvals_by_status ON records (data ->> 'status', position, id) WHERE kind = 'approval';
   CREATE INDEX approvals_of_run ON records (data ->> 'trace_id') WHERE kind = 'approval';
   `,
+  // One index for what belongs to something, of a kind or altogether: of two, the worse one was taken.
+  `
+  DROP INDEX records_by_scope;
+  DROP INDEX records_of_scope;
+  CREATE INDEX records_by_scope ON records (scope, kind, position, id);
+  `,
 ];

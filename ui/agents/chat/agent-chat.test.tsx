@@ -392,6 +392,32 @@ it("has what never reached the agent ready again, and adds a drafted question to
   expect(boxText()).toBe("");
 });
 
+it("has in the next new chat what was written in one that never began, unless the agent has got it", async () => {
+  answerTurns("drop");
+  open({ conversationId: "open-1" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  await say("Is anybody there?");
+  await screen.findByRole("button", { name: "Retry" });
+  cleanup();
+  open({ conversationId: "open-2" });
+  await waitFor(() => expect(boxText()).toBe("Is anybody there?"));
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "{Enter}");
+  await screen.findByText("…");
+  cleanup();
+  answerTurns("drop");
+  open({ conversationId: "open-3" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  expect(boxText()).toBe("");
+  await say("Who is on call?");
+  await screen.findByRole("button", { name: "Retry" });
+  cleanup();
+  const heard = { id: "m1", role: "user", content: "Who is on call?" };
+  engine.answer(({ path }) => (path.includes("/open-3/messages") ? { json: { messages: [heard] } } : {}));
+  open({ conversationId: "open-4" });
+  await waitFor(() => expect(boxText()).toBe("Who is on call?"));
+  await waitFor(() => expect(boxText()).toBe(""));
+});
+
 it("does not give back what the agent has got, though its answer was lost", async () => {
   const heard = { id: "m1", role: "user", content: "Is anybody there?" };
   answerTurns("drop");

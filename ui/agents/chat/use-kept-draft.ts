@@ -1,39 +1,91 @@
-import { localStore } from "@core";
+import { isMadeHere, localStore } from "@core";
 import { useEffect } from "react";
-import { type ChatThread, messageText, type ThreadState } from "../chat-thread";
+import { type ChatThread, messageText, type ThreadMessage, type ThreadState } from "../chat-thread";
 import { parseDedicatedHostError } from "../dedicated-host";
+import { fetchConversationRows, threadMessages } from "./conversation-history";
 
 const DRAFT = "qor:chat-draft:";
 const SENT = "qor:chat-sent:";
+/** The conversation in which it was sent, for what is kept where the next new chat finds it. */
+const SENT_IN = "qor:chat-sent-in:";
+
+const isBegun = ({ id, key, parts }: ThreadMessage) => id !== key || parts.length > 0;
 
 /** What was sent and the engine has not begun to answer: it may never have got there. */
 function unheard({ messages }: ThreadState): string {
   const [question, reply] = messages.slice(-2);
-  if (question?.role !== "user" || reply?.id !== reply?.key || reply?.parts.length !== 0) return "";
+  if (question?.role !== "user" || !reply || isBegun(reply)) return "";
   const { status } = reply;
   // The machine of an agent's owner may answer later all the same.
   const isLost = status.type === "failed" && !parseDedicatedHostError(status.error);
   return isLost || status.type === "running" ? messageText(question) : "";
 }
 
-/** Where each thread's texts are kept. A thread that was left goes on until its turn has ended. */
-const places = new WeakMap<ChatThread, string>();
-
-function write(place: string | undefined, draft: string, sent: string): void {
-  if (place === undefined) return;
-  localStore.set(DRAFT + place, draft || null);
-  localStore.set(SENT + place, sent || null);
+interface ChatPlace {
+  /** The agent, and the project in which it works. */
+  agent: string;
+  conversationId: string | null;
 }
 
-const keep = (thread: ChatThread): void =>
-  write(places.get(thread), thread.draft.getState().text, unheard(thread.state.getState()));
+/** Where each thread's texts belong. A thread that was left goes on until its turn has ended. */
+const places = new WeakMap<ChatThread, ChatPlace>();
+/** Under which names they were kept last, and whose texts are there. */
+const names = new WeakMap<ChatThread, string>();
+const owners = new Map<string, WeakRef<ChatThread>>();
+const ownerOf = (name: string) => owners.get(name)?.deref();
+
+/** Nobody finds a conversation again that the engine doesn't know: until then its texts are the next new chat's. */
+function nameFor(thread: ChatThread, { agent, conversationId }: ChatPlace): string {
+  const { messages } = thread.state.getState();
+  const isKnown = (message: ThreadMessage) => message.stored || (message.role === "assistant" && isBegun(message));
+  const isNew = conversationId && isMadeHere(conversationId) && !messages.some(isKnown);
+  return `${agent}/${(!isNew && conversationId) || ""}`;
+}
+
+function write(name: string, draft: string, sent: string, sentIn: string | null): void {
+  localStore.set(DRAFT + name, draft || null);
+  localStore.set(SENT + name, sent || null);
+  localStore.set(SENT_IN + name, sent && sentIn);
+}
+
+/** The thread's texts are kept under this name from now on, and no more under another one. */
+function settle(thread: ChatThread, name: string): void {
+  const before = names.get(thread);
+  if (before !== undefined && before !== name && ownerOf(before) === thread) write(before, "", "", null);
+  names.set(thread, name);
+  owners.set(name, new WeakRef(thread));
+}
+
+function keep(thread: ChatThread): void {
+  const place = places.get(thread);
+  if (!place) return;
+  const name = nameFor(thread, place);
+  // Another chat stands there by now.
+  if (names.get(thread) === name && ownerOf(name) !== thread) return;
+  settle(thread, name);
+  write(name, thread.draft.getState().text, unheard(thread.state.getState()), place.conversationId);
+}
+
+const isLast = (messages: readonly ThreadMessage[], sent: string) => {
+  const last = messages.findLast(({ role }) => role === "user");
+  return last?.stored === true && messageText(last).trim() === sent.trim();
+};
 
 /** What was sent comes back into the box, unless the engine has it: then only the beginning of its answer was lost. */
-function read(place: string, { messages }: ThreadState): string {
-  const sent = localStore.get(SENT + place);
-  const last = messages.findLast(({ role }) => role === "user");
-  const isHeard = last?.stored === true && messageText(last).trim() === sent?.trim();
-  return [isHeard ? null : sent, localStore.get(DRAFT + place)].filter(Boolean).join("\n\n");
+function bringBack(thread: ChatThread, name: string): void {
+  const sender = ownerOf(name);
+  settle(thread, name);
+  const { messages } = thread.state.getState();
+  const sent = sender?.isRunning ? null : localStore.get(SENT + name);
+  const sentIn = localStore.get(SENT_IN + name);
+  const draft = localStore.get(DRAFT + name);
+  const text = [sent && isLast(messages, sent) ? null : sent, draft].filter(Boolean).join("\n\n");
+  thread.setDraft(text);
+  if (!sent || !sentIn || sentIn === places.get(thread)?.conversationId) return;
+  void fetchConversationRows(sentIn).then((rows) => {
+    const isHeard = rows && isLast(threadMessages(rows), sent);
+    if (isHeard && thread.draft.getState().text === text) thread.setDraft(draft ?? "");
+  });
 }
 
 /** Keeps what is written to an agent over other chats and another start of the program, until the agent has it. */
@@ -43,16 +95,16 @@ export function useKeptDraft(
   projectId: string | null,
   conversationId: string | null,
 ) {
-  const place = [agent, projectId ?? "", conversationId ?? ""].join("/");
   useEffect(() => {
-    const before = places.get(thread);
+    const isFirst = !places.has(thread);
+    const place = { agent: `${agent}/${projectId ?? ""}`, conversationId };
     places.set(thread, place);
-    if (before === undefined) {
+    if (isFirst) {
       thread.draft.subscribe(() => keep(thread));
       thread.state.subscribe(() => keep(thread));
-    } else if (before !== place) write(before, "", "");
+    }
     // What was just written counts, also when the chat has become another conversation meanwhile.
     if (thread.draft.getState().text || thread.isRunning) keep(thread);
-    else thread.setDraft(read(place, thread.state.getState()));
-  }, [thread, place]);
+    else bringBack(thread, nameFor(thread, place));
+  }, [thread, agent, projectId, conversationId]);
 }

@@ -2,6 +2,7 @@ import {
   Button,
   Dialog,
   DialogError,
+  dropKeptText,
   FailedState,
   Field,
   Labelled,
@@ -9,6 +10,7 @@ import {
   TabPanel,
   Tabs,
   TextArea,
+  useKeptForm,
   useLoaded,
   useWrites,
 } from "@core";
@@ -27,18 +29,25 @@ export interface ProjectSettingsModalProps {
   onUpdated: () => void;
 }
 
+/** What was changed and not saved when the program ended. */
+const keptName = (projectId: string) => `project:${projectId}`;
+
 /** A project's name, what its agent has to know and to observe, and how it works there. */
 export function ProjectSettingsModal({ projectId, onClose, onUpdated }: ProjectSettingsModalProps) {
   const { value: project, error, loading, reload } = useLoaded(projectId, fetchProject);
+  const close = () => {
+    dropKeptText(keptName(projectId));
+    onClose();
+  };
   return (
     <Dialog
       icon={Folder}
       title={project?.name || "Project Settings"}
       aside={<span className="meta">Project settings</span>}
-      onClose={onClose}
+      onClose={close}
     >
       {project ? (
-        <Settings key={project.id} project={project} onClose={onClose} onUpdated={onUpdated} />
+        <Settings key={project.id} project={project} onClose={close} onUpdated={onUpdated} />
       ) : (
         <>
           <div className="project-tab" aria-busy={loading}>
@@ -79,14 +88,13 @@ interface SettingsProps extends Omit<ProjectSettingsModalProps, "projectId"> {
 function Settings({ project, onClose, onUpdated }: SettingsProps) {
   const id = useId();
   const [tab, setTab] = useState<SettingsTab>("instructions");
-  const [form, setForm] = useState(() => formOf(project));
+  const [form, change] = useKeptForm(keptName(project.id), () => formOf(project));
   const [files, setFiles] = useState(project.files);
   const [pasted, setPasted] = useState<PastedFile | null>(null);
   const { error, running, write } = useWrites();
   const fields = useRef<HTMLDivElement>(null);
   // The dialog opened before there was a field to begin with.
   useEffect(() => fields.current?.querySelector("input")?.focus(), []);
-  const change = (changes: Partial<ProjectForm>) => setForm((before) => ({ ...before, ...changes }));
   const save = () =>
     void write(
       "save",
@@ -95,7 +103,10 @@ function Settings({ project, onClose, onUpdated }: SettingsProps) {
           method: "PUT",
           json: projectChanges(form),
         }),
-      onUpdated,
+      () => {
+        dropKeptText(keptName(project.id));
+        onUpdated();
+      },
     );
   return (
     <>

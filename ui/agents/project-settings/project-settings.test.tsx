@@ -1,4 +1,4 @@
-import { render, screen, waitFor } from "@testing-library/react";
+import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { projectChanges } from "./project-form";
@@ -57,6 +57,22 @@ test("refused changes do not look done", async () => {
   await userEvent.click(screen.getByText("Save changes"));
   await waitFor(() => expect(screen.getByText("Not yours.")).toBeTruthy());
   expect(onUpdated).not.toHaveBeenCalled();
+});
+
+test("what was changed when the program ended is there again, unless the dialog was closed", async () => {
+  answers = { "GET /api/projects/p1": [200, { project: { id: "p1", name: "Frost", instructions: "Be brief" } }] };
+  const instructions = () => screen.findByLabelText<HTMLTextAreaElement>(/^Project Grounding/);
+  open();
+  await userEvent.type(await instructions(), " and kind");
+  cleanup();
+  open();
+  expect((await instructions()).value).toBe("Be brief and kind");
+  await userEvent.clear(await instructions());
+  expect((await instructions()).value).toBe("");
+  await userEvent.click(screen.getByText("Close"));
+  cleanup();
+  open();
+  expect((await instructions()).value).toBe("Be brief");
 });
 
 test("a text that is being pasted waits while another tab is open", async () => {

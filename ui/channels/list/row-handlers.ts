@@ -7,8 +7,9 @@ import type { ChannelMessage } from "../record";
  */
 export interface MessageRowHandlers {
   onOpenThread?: (message: ChannelMessage) => void;
-  onReact?: (messageId: string, emoji: string) => void;
-  onUnreact?: (messageId: string, emoji: string) => void;
+  /** These two tell whether it will be done. */
+  onReact?: (messageId: string, emoji: string) => boolean;
+  onUnreact?: (messageId: string, emoji: string) => boolean;
   onOpenArtifact?: (artifact: Artifact) => void;
   onPin?: (messageId: string) => void;
   onUnpin?: (messageId: string) => void;

@@ -28,8 +28,8 @@ const MESSAGE: ChannelMessage = {
 function show(message: Partial<ChannelMessage>, props: Partial<MessageRowProps> = {}) {
   const handlers = {
     onOpenThread: vi.fn(),
-    onReact: vi.fn(),
-    onUnreact: vi.fn(),
+    onReact: vi.fn(() => true),
+    onUnreact: vi.fn(() => true),
     onBookmark: vi.fn(),
     onMarkUnread: vi.fn(),
     onEdit: vi.fn(async () => true),
@@ -148,12 +148,18 @@ it("keeps a dialog that was opened while the one before it, given up, still save
   expect(screen.getByRole("dialog", { name: "Forward message" })).toBeTruthy();
 });
 
-it("takes a reaction back that the user has given, and gives another", async () => {
+it("takes a reaction back that the user has given, and gives another, which shows before the engine has it", async () => {
   const { onReact, onUnreact, user } = show({ reactions: [{ emoji: "👀", count: 2, users: ["me", "ann"] }] });
   await user.click(screen.getByRole("button", { name: ":eyes: 2 reactions" }));
   expect(onUnreact).toHaveBeenCalledWith("cmsg_1", "👀");
   await user.click(screen.getByRole("button", { name: "React with ✅" }));
   expect(onReact).toHaveBeenCalledWith("cmsg_1", "✅");
+  const pressed = (name: string) => screen.getByRole("button", { name }).getAttribute("aria-pressed");
+  const shown = () => [pressed(":eyes: 1 reaction"), pressed(":white_check_mark: 1 reaction")];
+  expect(shown()).toEqual(["false", "true"]);
+  onReact.mockReturnValue(false);
+  await user.click(screen.getByRole("button", { name: "React with 👀" }));
+  expect(shown()).toEqual(["false", "true"]);
 });
 
 it("draws a note of the program as one line, whatever else it brings", () => {

@@ -87,8 +87,8 @@ function AuthoredRow({ props, blocks }: AuthoredRowProps) {
 
 function RowBody({ props, blocks, state }: AuthoredRowProps & { state: MessageRowState }) {
   const { message, skin, isGrouped, currentUserId, members, onRetrySend } = props;
-  const { id, authorId, authorName, authorType, content, reactions = [], attachments = [] } = message;
-  const { edit, actions, isSent, setDialog, toggleReaction, canCreateTask } = state;
+  const { id, authorId, authorName, authorType, content, attachments = [] } = message;
+  const { edit, actions, isSent, setDialog, reactions, toggleReaction, canCreateTask } = state;
   const urls = useMemo(
     () => (blocks || !isHumanAuthorType(authorType) ? [] : unfurlUrlsOf(content)),
     [blocks, authorType, content],

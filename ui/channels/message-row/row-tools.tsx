@@ -27,14 +27,10 @@ export const RowTools = (row: RowToolsProps) =>
   row.props.skin === "new" ? <NewRowTools {...row} /> : <ClassicRowTools {...row} />;
 
 function NewRowTools({ props, state, hasBlocks }: RowToolsProps) {
-  const { message, onReact, onAskAgent } = props;
+  const { message, onAskAgent } = props;
   const { popup, actions, isSent, closeAll } = state;
   const isSaved = message.isBookmarked === true;
   const note = state.isPreparingTask ? "Preparing task…" : state.copied && COPIED_NOTES[state.copied];
-  const pick = (emoji: string) => {
-    onReact?.(message.id, emoji);
-    closeAll();
-  };
   return (
     <>
       <MessageHoverToolbar
@@ -75,7 +71,7 @@ function NewRowTools({ props, state, hasBlocks }: RowToolsProps) {
           placement="bottom-end"
           ignoreSelector='button[aria-label="Add reaction"]'
           returnFocusTo={popup.anchor.isConnected ? asElement(popup.anchor) : state.row.current}
-          onPick={pick}
+          onPick={state.pickReaction}
           onClose={closeAll}
         />
       )}
@@ -84,13 +80,9 @@ function NewRowTools({ props, state, hasBlocks }: RowToolsProps) {
 }
 
 function ClassicRowTools({ props, state, hasBlocks }: RowToolsProps) {
-  const { message, onReact } = props;
+  const { message } = props;
   const { popup, actions, isSent, closeAll } = state;
   const isPinned = message.isPinned === true;
-  const pick = (emoji: string) => {
-    onReact?.(message.id, emoji);
-    closeAll();
-  };
   return (
     <>
       <ClassicMessageToolbar
@@ -112,7 +104,7 @@ function ClassicRowTools({ props, state, hasBlocks }: RowToolsProps) {
       {popup && (
         <RowPopover anchor={popup.anchor} onClose={closeAll}>
           {popup.kind === "picker" ? (
-            <CompactEmojiPicker onSelect={pick} onClose={closeAll} />
+            <CompactEmojiPicker onSelect={state.pickReaction} onClose={closeAll} />
           ) : (
             <ClassicMoreMenu
               actions={actions}

@@ -3,6 +3,7 @@ import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "re
 import { flushSync } from "react-dom";
 import { isCrewlineConfigured } from "../../crewline";
 import { canRunAction, type MessageRowActions, messageShortcutAction } from "../message-actions";
+import { shownReactions, showReaction } from "../reactions";
 import { createTaskRoomFromMessage } from "../task-room";
 import { automationSlot } from "./automation-slot";
 import type { MessageRowProps } from "./message-row-props";
@@ -16,7 +17,9 @@ import { useTaskPreparation } from "./use-task-preparation";
 export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   const { message, isOwn = false, canModerate = false, channelSlug = "", skin = "classic" } = props;
   const { onOpenThread, onMarkUnread, onReact, onUnreact } = props;
-  const { id, authorType, reactions = [], sendStatus } = message;
+  const { id, authorType, sendStatus } = message;
+  const reactions = shownReactions(message);
+  const [, drawAnew] = useState<object>();
   const row = useRef<HTMLElement>(null);
   const [popup, setPopup] = useState<RowPopup | null>(null);
   const [dialog, setDialog] = useState<RowDialog | null>(null);
@@ -79,7 +82,12 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   const mine = new Set(
     reactions.filter(({ users }) => users.some((user) => user === props.currentUserId)).map(({ emoji }) => emoji),
   );
-  const toggleReaction = (emoji: string) => (mine.has(emoji) ? onUnreact : onReact)?.(id, emoji);
+  const giveReaction = (emoji: string, isGiven = true) => {
+    if (!(isGiven ? onReact : onUnreact)?.(id, emoji) || !props.currentUserId) return;
+    showReaction(message, emoji, props.currentUserId, isGiven);
+    drawAnew({});
+  };
+  const toggleReaction = (emoji: string) => giveReaction(emoji, !mine.has(emoji));
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (skin !== "new" || event.target !== event.currentTarget || edit.draft !== null) return;
@@ -107,6 +115,11 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
     isBusy: popup !== null || dialog !== null || copy.copied !== null || task.isPreparing,
     actions,
     mine,
+    reactions,
+    pickReaction(emoji: string) {
+      giveReaction(emoji);
+      closeAll();
+    },
     toggleReaction,
     onKeyDown,
     isSent,

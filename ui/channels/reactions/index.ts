@@ -3,6 +3,7 @@ export * from "./classic-reactions";
 export * from "./classic-thread-summary";
 export { emojiShortcode } from "./emoji-shortcodes";
 export { firstLetter } from "./first-letter";
+export { shownReactions, showReaction } from "./given-reactions";
 export * from "./message-edit-box";
 export * from "./new-messages-pill";
 export * from "./reaction-bar";

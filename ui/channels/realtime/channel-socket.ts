@@ -34,8 +34,9 @@ export interface ChannelSocketActions {
   send(text: string, parentId?: string | null, alsoSendToChannel?: boolean, pictures?: MessagePicture[]): string;
   retrySend(id: string): void;
   sendTyping(): void;
-  react(messageId: string, emoji: string): void;
-  unreact(messageId: string, emoji: string): void;
+  /** The host keeps these two until the engine has them. */
+  react(messageId: string, emoji: string): true;
+  unreact(messageId: string, emoji: string): true;
   markRead(): void;
   respondToAskUser(requestId: string, reply: AskUserAnswer): void;
   respondToClaudePermission(key: string, behavior: "allow" | "deny"): void;
@@ -130,6 +131,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
       case "command_ack":
         commands.settle(frame.clientRequestId);
         if (frame.applied !== false) changes.settle(`command_ack:${frame.clientRequestId}`);
+        // It is shown as given already.
+        else if (frame.commandType === "react") connection.requestResync();
         return frame.commandType === "channel.message" ? sends.acknowledge(frame) : undefined;
       case "pictures_refused":
         return sends.dropPictures(frame);
@@ -168,8 +171,14 @@ export function createChannelSocket(slug: string): ChannelSocket {
     send: (...message) => sends.send(user, ...message),
     retrySend: sends.retry,
     sendTyping: () => void bridge()?.sendTyping?.(slug),
-    react: (messageId, emoji) => void bridge()?.sendReaction?.(slug, messageId, emoji),
-    unreact: (messageId, emoji) => void bridge()?.removeReaction?.(slug, messageId, emoji),
+    react(messageId, emoji) {
+      void bridge()?.sendReaction?.(slug, messageId, emoji);
+      return true;
+    },
+    unreact(messageId, emoji) {
+      void bridge()?.removeReaction?.(slug, messageId, emoji);
+      return true;
+    },
     markRead: () => void bridge()?.markRead?.(slug),
     respondToAskUser: (requestId, reply) => sendAnswer(slug, newClientRequestId(), toAskUserResponse(requestId, reply)),
     respondToClaudePermission(key, behavior) {

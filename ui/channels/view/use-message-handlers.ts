@@ -42,7 +42,10 @@ export function useMessageHandlers(options: MessageHandlerOptions) {
     if (!(await options.markUnread(messageId))) showToast("Could not mark unread - try again");
   });
   // The host has no connection for a channel that is only read.
-  const tellToJoin = useStableCallback(() => showToast("Join the channel first."));
+  const tellToJoin = useStableCallback(() => {
+    showToast("Join the channel first.");
+    return false;
+  });
   const onBlockAction = useStableCallback((action: string, payload: Record<string, unknown>) =>
     runBlockAction({ ...options, ...realtime, findGuest }, action, payload),
   );

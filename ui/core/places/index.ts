@@ -3,6 +3,7 @@ export { waitingThread } from "./hand-off";
 export { openActivity } from "./open-activity";
 export {
   agentChat,
+  isMadeHere,
   isPlace,
   leavePlace,
   onPlaceLeft,

@@ -1,4 +1,4 @@
-import { useCallback, useMemo } from "react";
+import { useCallback, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { createUserStore, readStoredJson, recordOf, writeStoredJson } from "../session";
 
@@ -42,10 +42,10 @@ export function useKeptText(purpose: string): [text: string, write: (text: strin
   return [text, write, () => endText(purpose, text)];
 }
 
-const fieldsOf = (kept: string | undefined): Texts => {
-  const fields = Object.entries(recordOf(kept ? JSON.parse(kept) : null));
-  return Object.fromEntries(fields.map(([name, text]) => [name, String(text)]));
-};
+const fieldsIn = (kept: string | undefined) => recordOf(kept ? JSON.parse(kept) : null);
+
+const fieldsOf = (kept: string | undefined): Texts =>
+  Object.fromEntries(Object.entries(fieldsIn(kept)).map(([name, text]) => [name, String(text)]));
 
 /**
  * The same for the texts of a form. `field` gives each one's field what it needs; `onTyping` hears of every change;
@@ -71,4 +71,21 @@ export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Field
     },
   });
   return { fields, field, change, clear };
+}
+
+/** For a writer who gives it up. */
+export const dropKeptText = (purpose: string): void => keepText(purpose, "");
+
+/** A form of any kind whose changes outlast its screen and a crash. They are dropped when it is closed, or all is saved. */
+export function useKeptForm<Form extends object>(
+  purpose: string,
+  begin: () => Form,
+): [form: Form, change: (changes: Partial<Form>) => void] {
+  const read = () => fieldsIn(texts.getState()[purpose]);
+  const [form, setForm] = useState((): Form => ({ ...begin(), ...read() }));
+  const change = (changes: Partial<Form>) => {
+    setForm((before) => ({ ...before, ...changes }));
+    keepText(purpose, JSON.stringify({ ...read(), ...changes }));
+  };
+  return [form, change];
 }

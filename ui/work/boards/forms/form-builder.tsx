@@ -1,4 +1,15 @@
-import { Button, Checkbox, Field, FormDialog, Icon, Labelled, Select, TextArea } from "@core";
+import {
+  Button,
+  Checkbox,
+  dropKeptText,
+  Field,
+  FormDialog,
+  Icon,
+  Labelled,
+  Select,
+  TextArea,
+  useKeptForm,
+} from "@core";
 import { ChevronRight, ClipboardList, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import type { CrewlineForm } from "../../../crewline";
@@ -29,8 +40,12 @@ const PRIORITIES = FORM_PRIORITIES.map((value) => ({ value, label: value.charAt(
 
 /** Writes a form, or changes one. */
 export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
-  const [draft, setDraft] = useState(() => draftOf(form));
-  const set = (changed: Partial<FormDraft>) => setDraft((before) => ({ ...before, ...changed }));
+  const name = `form-builder:${form?.id ?? ""}`;
+  const [draft, set] = useKeptForm(name, () => draftOf(form));
+  const close = () => {
+    dropKeptText(name);
+    onClose();
+  };
   const { fields } = draft;
   const setField = (id: string, changed: Partial<EditableFormField>) =>
     set({ fields: fields.map((field) => (field.id === id ? { ...field, ...changed } : field)) });
@@ -41,13 +56,13 @@ export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
       scrimClassName="form-scrim"
       icon={ClipboardList}
       title={form ? "Edit form" : "New form"}
-      acts={<Button onClick={onClose}>Cancel</Button>}
+      acts={<Button onClick={close}>Cancel</Button>}
       submitLabel={form ? "Save changes" : "Create form"}
       busyLabel="Saving…"
       check={() => formLack(draft)}
       failure="Failed to save the form."
       send={() => onSave(formSaveInput(draft, form === null))}
-      onClose={onClose}
+      onClose={close}
     >
       <div className="scroll form-body">
         <div className="form-column">

@@ -1,6 +1,6 @@
-import { Button, EmptyState, FieldNote, getUserData, useWrites } from "@core";
+import { Button, EmptyState, FieldNote, getUserData, recordOf, useKeptText, useWrites } from "@core";
 import { CircleCheck, ClipboardList } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useMemo, useState } from "react";
 import { type CrewlineForm, type CrewlineSubmission, submitCrewlineForm } from "../../../crewline";
 import { type FormAnswers, isFieldVisible, validateFieldAnswer } from "./form-answers";
 import { FormFieldInput } from "./form-field-input";
@@ -33,7 +33,11 @@ export function FormRunner({ form, onClose, onSubmitted }: FormRunnerProps) {
 }
 
 function Questions({ form, onReceived }: { form: CrewlineForm; onReceived: (submission: CrewlineSubmission) => void }) {
-  const [answers, setAnswers] = useState<FormAnswers>({});
+  const [kept, keep, endKept] = useKeptText(`form:${form.id}`);
+  const answers = useMemo((): FormAnswers => {
+    const all = recordOf(kept ? JSON.parse(kept) : null);
+    return Object.fromEntries(form.fields.flatMap(({ id }) => (id in all ? [[id, all[id]]] : [])));
+  }, [kept, form]);
   const [errors, setErrors] = useState<Readonly<Record<string, string>>>({});
   const { error, running, write } = useWrites("Submission failed.");
   const visible = form.fields.filter((field) => isFieldVisible(field, answers));
@@ -53,7 +57,10 @@ function Questions({ form, onReceived }: { form: CrewlineForm; onReceived: (subm
       return;
     }
     const send = () => submitCrewlineForm(form.id, { data: answers, submittedBy: getUserData()?.email || undefined });
-    void write("submit", send, onReceived);
+    void write("submit", send, (received) => {
+      endKept();
+      onReceived(received);
+    });
   };
 
   return (
@@ -66,7 +73,7 @@ function Questions({ form, onReceived }: { form: CrewlineForm; onReceived: (subm
             field={field}
             answer={answers[field.id]}
             error={errors[field.id]}
-            onAnswer={(answer) => setAnswers((before) => ({ ...before, [field.id]: answer }))}
+            onAnswer={(answer) => keep(JSON.stringify({ ...answers, [field.id]: answer }))}
           />
         </div>
       ))}

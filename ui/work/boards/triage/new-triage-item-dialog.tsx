@@ -1,6 +1,5 @@
-import { Button, DialogLine, FormDialog } from "@core";
+import { Button, DialogLine, dropKeptText, FormDialog, useKeptForm } from "@core";
 import { Inbox } from "lucide-react";
-import { useState } from "react";
 import { type NewTriageItem, TRIAGE_SOURCES } from "../../../crewline";
 import { Choice, TextLine } from "./triage-lines";
 import { labelsOf, PRIORITY_CHOICES } from "./triage-rules";
@@ -12,11 +11,15 @@ export interface NewTriageItemDialogProps {
 }
 
 const SOURCES = TRIAGE_SOURCES.map((value) => ({ value, label: value }));
+const NAME = "new-triage-item";
 const EMPTY = { title: "", description: "", source: "manual", priority: "", sourceUrl: "", labels: "" };
 
 export function NewTriageItemDialog({ email, onCreate, onClose }: NewTriageItemDialogProps) {
-  const [fields, setFields] = useState(EMPTY);
-  const set = (changed: Partial<typeof EMPTY>) => setFields((before) => ({ ...before, ...changed }));
+  const [fields, set] = useKeptForm(NAME, () => EMPTY);
+  const close = () => {
+    dropKeptText(NAME);
+    onClose();
+  };
   const title = fields.title.trim();
   const description = fields.description.trim();
   const isReady = title !== "" && description !== "";
@@ -34,14 +37,14 @@ export function NewTriageItemDialog({ email, onCreate, onClose }: NewTriageItemD
     <FormDialog
       icon={Inbox}
       title="New triage item"
-      acts={<Button onClick={onClose}>Cancel</Button>}
+      acts={<Button onClick={close}>Cancel</Button>}
       submitLabel="Add item"
       busyLabel="Adding…"
       isReady={isReady}
       check={() => (isReady ? null : "Title and description are required.")}
       failure="Failed to create the item."
       send={() => onCreate(item)}
-      onClose={onClose}
+      onClose={close}
     >
       <TextLine
         data-autofocus

@@ -1,4 +1,4 @@
-import { Button, Field, Labelled, Select, TextArea, useWrites } from "@core";
+import { Button, dropKeptText, Field, Labelled, Select, TextArea, useKeptForm, useWrites } from "@core";
 import { type FormEvent, useState } from "react";
 import {
   isoOfLocalInput,
@@ -29,16 +29,24 @@ export interface ScheduledTaskEditFormProps {
 
 /** Changes what a task does or when; the user sees the changes before they are saved. */
 export function ScheduledTaskEditForm({ task, onSaved, onCancel }: ScheduledTaskEditFormProps) {
-  const [form, setForm] = useState(() => scheduleFormOf(task));
+  const name = `edit-scheduled:${task.id}`;
+  const [form, change] = useKeptForm(name, () => scheduleFormOf(task));
   const [isConfirming, setConfirming] = useState(false);
-  const change = (changes: Partial<ScheduleForm>) => setForm((before) => ({ ...before, ...changes }));
+  const saved = (changed: ScheduledTask) => {
+    dropKeptText(name);
+    onSaved(changed);
+  };
+  const cancel = () => {
+    dropKeptText(name);
+    onCancel();
+  };
   const patch = scheduleEditPatch(form, task);
   const hasChanges = Object.keys(patch).length > 0;
   const fault = validateScheduleForm(form, Date.now(), task);
   const isReminder = task.mode === "notify";
 
   if (isConfirming)
-    return <ChangesCard task={task} patch={patch} onSaved={onSaved} onBack={() => setConfirming(false)} />;
+    return <ChangesCard task={task} patch={patch} onSaved={saved} onBack={() => setConfirming(false)} />;
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (hasChanges && !fault) setConfirming(true);
@@ -71,7 +79,7 @@ export function ScheduledTaskEditForm({ task, onSaved, onCancel }: ScheduledTask
         <Button type="submit" kind="primary" disabled={!hasChanges || fault !== null}>
           Review changes
         </Button>
-        <Button onClick={onCancel}>Cancel</Button>
+        <Button onClick={cancel}>Cancel</Button>
       </div>
     </form>
   );

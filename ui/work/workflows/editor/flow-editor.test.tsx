@@ -1,5 +1,5 @@
 import type { UserData } from "@shared/bridge";
-import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
@@ -148,6 +148,28 @@ it("doesn't take its own save, whose answer was lost, for another administrator'
   await press("Save");
   await button("Saved");
   expect(lastSaved()).toMatchObject({ name: "Mine, too", baseVersion: 4 });
+});
+
+it("has unsaved edits again after a look elsewhere or a crash, not after Back, and puts them in nobody's way", async () => {
+  await open({ ...chain, version: 3 });
+  const name = () => screen.getByLabelText<HTMLInputElement>("Name");
+  fireEvent.change(name(), { target: { value: "Thaw" } });
+  cleanup();
+  await open({ ...chain, version: 4 });
+  expect(name().value).toBe("Thaw");
+  await press("Save");
+  expect(lastSaved()).toMatchObject({ name: "Thaw", baseVersion: 3 });
+
+  await press("Edit Flow");
+  cleanup();
+  await open(chain);
+  expect(name().value).toBe("Frost night");
+  fireEvent.change(name(), { target: { value: "Thaw" } });
+  await press("Save");
+  await button("Saved");
+  cleanup();
+  await open(chain);
+  expect(name().value).toBe("Frost night");
 });
 
 it("leaves the graph alone when somebody only looks at its steps", async () => {

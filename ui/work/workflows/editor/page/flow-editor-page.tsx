@@ -80,6 +80,10 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
   const page = useKeptFocus<HTMLElement>();
   const [triggers, setTriggers] = useState(0);
   const [schedules, setSchedules] = useState(0);
+  const back = () => {
+    editor.dropEdits();
+    onBack();
+  };
   const isActive = draft.status === "active";
   const isGraph = draft.mode === "dag";
   const startedBy = triggers > 0 ? "event" : schedules > 0 ? "scheduled" : "manual";
@@ -92,7 +96,7 @@ function FlowEditorScreen({ flow, onBack, skin }: Omit<LoadedFlowProps, "flowId"
   return (
     <main ref={page} className="screen flow-editor">
       <header className="screen-head">
-        <BackButton onBack={onBack}>Edit Flow</BackButton>
+        <BackButton onBack={back}>Edit Flow</BackButton>
         <span className="head-topic grow cut">{draft.name}</span>
         <Button
           kind="primary"

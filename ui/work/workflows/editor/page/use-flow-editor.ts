@@ -1,5 +1,14 @@
-import { failureText, invalidate, RequestError, useBrief, useLatest, useOneAtATime, wasAnswered } from "@core";
-import { useState } from "react";
+import {
+  failureText,
+  invalidate,
+  RequestError,
+  showToast,
+  useBrief,
+  useLatest,
+  useOneAtATime,
+  wasAnswered,
+} from "@core";
+import { useEffect, useState } from "react";
 import {
   ACTIVATION_PROGRESS_TEXTS,
   AGENT_FLOWS,
@@ -14,6 +23,7 @@ import {
   saveFlow,
 } from "../../model";
 import { draftOf, type FlowDraft, problemsOf, stateOf } from "./flow-draft";
+import { keptEdits, useKeptEdits } from "./kept-edits";
 
 const SAVED_MS = 2500;
 
@@ -36,6 +46,8 @@ export interface FlowEditor {
   /** Gives the draft up for it. */
   loadTheirs: () => void;
   save: (confirmed?: boolean) => void;
+  /** Nothing unsaved is there when the flow is opened again. */
+  dropEdits: () => void;
   /** What the activation is at. */
   activating: string | null;
   activate: (confirmed?: boolean) => void;
@@ -43,7 +55,11 @@ export interface FlowEditor {
 
 /** Edits a flow, saves it and makes the engine run it. What is typed meanwhile stays, and stays unsaved. */
 export function useFlowEditor(flow: Flow): FlowEditor {
-  const [draft, setDraft] = useState(() => draftOf(flow));
+  const [kept] = useState(() => keptEdits(flow));
+  useEffect(() => {
+    if (kept) showToast("Your unsaved changes are back.");
+  }, [kept]);
+  const [draft, setDraft] = useState(() => draftOf(kept ?? flow));
   const [saving, setSaving] = useState(false);
   const [saved, showSaved] = useBrief<boolean>(SAVED_MS);
   const [error, setError] = useState<string | null>(null);
@@ -53,12 +69,18 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   const latest = useLatest(draft);
   /** The state that the engine has, as far as is known. */
   const [stored] = useState(() => ({
-    key: flowSnapshotKey(stateOf(draft)),
-    version: flow.version,
+    key: flowSnapshotKey(stateOf(draftOf(flow))),
+    version: (kept ?? flow).version,
     /** What was sent last, when no answer came: it may have been saved all the same. */
     unsure: "",
   }));
-  const { run } = useOneAtATime();
+  const { run, running } = useOneAtATime();
+  const dropEdits = useKeptEdits(flow.id, {
+    draft,
+    version: () => stored.version,
+    isUnsaved: () => flowSnapshotKey(stateOf(latest.current)) !== stored.key,
+    running,
+  });
 
   const change: FlowEditor["change"] = (patch) =>
     setDraft((held) => (typeof patch === "function" ? patch(held) : { ...held, ...patch }));
@@ -170,6 +192,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     clash,
     saveOver: () => void run("save", saveOver),
     loadTheirs: () => void run("load", loadTheirs),
+    dropEdits,
     save: (confirmed = false) => void run("save", () => store(confirmed)),
     activating,
     activate: (confirmed = false) => void run("activate", () => activate(confirmed)),
