@@ -158,7 +158,7 @@ it("has unsaved edits again after a look elsewhere or a crash, not after Back, a
   await open({ ...chain, version: 4 });
   expect(name().value).toBe("Thaw");
   await press("Save");
-  expect(lastSaved()).toMatchObject({ name: "Thaw", baseVersion: 3 });
+  await waitFor(() => expect(lastSaved()).toMatchObject({ name: "Thaw", baseVersion: 3 }));
 
   await press("Edit Flow");
   cleanup();
