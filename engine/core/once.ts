@@ -71,7 +71,7 @@ export async function once(
 type Answer = Record<string, unknown>;
 
 /** An answer names what was made, or holds it as its first record. */
-function madeIn(answer: Answer): string | undefined {
+export function madeIn(answer: Answer): string | undefined {
   const name = answer["slug"] ?? answer["id"];
   if (typeof name === "string") return name;
   const inner = Object.values(answer).find(isRecord);

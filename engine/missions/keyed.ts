@@ -1,4 +1,5 @@
 import type { PersonCall } from "../core/api";
+import { madeIn } from "../core/once";
 import { Refusal } from "../core/refusal";
 import { fingerprint } from "../core/request-keys";
 import type { Engine } from "../engine";
@@ -27,7 +28,8 @@ export function keyed<T extends Record<string, unknown>>(
   }
   return store.write(() => {
     const applied = apply();
-    keys.keep(person.id, path, key, { fingerprint: mark, status: 200, answer: applied }, keptMinutes);
+    const kept = { fingerprint: mark, status: 200, answer: applied, made: madeIn(applied) };
+    keys.keep(person.id, path, key, kept, keptMinutes);
     return { applied, isRepeat: false };
   });
 }

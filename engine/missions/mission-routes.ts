@@ -114,6 +114,8 @@ export function registerMissions(api: Api, engine: Engine): void {
     about(call, (mission) => {
       const to = call.body({ to: z.enum(["start", "pause", "resume", "cancel"]), expected_revision: revision });
       missions.transition(mission, to.to, to.expected_revision);
+      // Whoever wants the same once more wants another one.
+      if (to.to === "cancel") engine.keys.forgetMade(mission.id);
       return {};
     }),
   );

@@ -166,7 +166,7 @@ test("a mission that is planned on a full disk goes on as soon as there is room"
 test("a paused mission begins nothing new, and what was cancelled asks nobody any more", async () => {
   const engine = await openSample({ agentSpeed: 5 });
   const jonas = await signIn(engine, "Jonas");
-  const { until, path, read } = await begin(jonas, [sms]);
+  const { until, path, read, send, body } = await begin(jonas, [sms]);
   const move = async (to: string) =>
     (await jonas.post(`${path}/transition`, { to, expected_revision: (await read()).revision })).body;
   expect((await move("pause")).mission).toMatchObject({
@@ -182,6 +182,10 @@ test("a paused mission begins nothing new, and what was cancelled asks nobody an
   await vi.waitFor(async () =>
     expect((await jonas.get(`/api/admin/approvals/${action_ref}`)).body.approval.status).toBe("cancelled"),
   );
+  // Whoever wants the same again gets another one, also when they never heard of the first.
+  const again = (await send("new-1")).body;
+  expect([again.delegation.replay, again.mission.status]).toEqual([false, "planning"]);
+  expect(again.delegation.cwl_mission_id).not.toBe(body.delegation.cwl_mission_id);
 });
 
 test("Ossen tells how a mission stands, to its person alone", async () => {
