@@ -126,6 +126,7 @@ export class Engine {
     this.hub = new ChannelHub(this.store);
     this.channelEvents = new ChannelEvents(this.store);
     this.conversations = new Conversations(this.store, this.chores);
+    this.scheduler = new Scheduler(this.store, clockAhead);
     this.runs = new Runs(this);
     this.agentControl = new AgentControl(this);
     this.figures = new Figures(this.store);
@@ -145,7 +146,6 @@ export class Engine {
     this.chats = new Chats(this);
     this.cloudBrowsers = new CloudBrowsers(this);
     this.taskWork = new TaskWork(this);
-    this.scheduler = new Scheduler(this.store, clockAhead);
     this.scheduledTasks = new ScheduledTasks(this);
     this.missions = new Missions(this);
     this.flows = new Flows(this);

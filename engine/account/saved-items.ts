@@ -96,7 +96,7 @@ export function registerSavedItems(api: Api, engine: Engine): void {
     const approval = engine.turns.approvals.get(approvalId);
     const channel = approval?.channel_id ? engine.channels.byId(approval.channel_id) : undefined;
     // As in the list of what waits: a call in a channel is shown to its members.
-    const isOwn = approval?.principal_id === person.id || (channel && engine.channels.member(channel.id, person.id));
+    const isOwn = channel ? engine.channels.member(channel.id, person.id) : approval?.principal_id === person.id;
     if (!approval || !(isOwn || person.role === "admin")) throw notFound("approval");
     return {
       kind,
@@ -114,7 +114,9 @@ export function registerSavedItems(api: Api, engine: Engine): void {
 
   /** Whoever was taken out of a private channel finds what they saved there when they are let in again. */
   const isHidden = (person: Person, { kind, source }: SavedItem): boolean => {
-    const channel = kind === "message" ? engine.channels.bySlug(source.channelSlug ?? "") : undefined;
+    // Administrators read every run.
+    if (kind !== "message" && person.role === "admin") return false;
+    const channel = engine.channels.bySlug(source.channelSlug ?? "");
     return channel !== undefined && !mayRead(engine, person, channel);
   };
 

@@ -229,8 +229,8 @@ export class Approvals {
   }
 
   private tellOfChange(approval: Approval): void {
-    const members = approval.channel_id ? this.engine.channels.members(approval.channel_id) : [];
-    const concerned = new Set([approval.principal_id, ...members.map(({ member_id }) => member_id)]);
+    const members = approval.channel_id && this.engine.channels.members(approval.channel_id);
+    const concerned = new Set(members ? members.map(({ member_id }) => member_id) : [approval.principal_id]);
     this.engine.hub.tellPeople((userId) => concerned.has(userId) || this.engine.people.byId(userId)?.role === "admin", {
       type: "work_object.invalidate",
       entity_type: "approval",

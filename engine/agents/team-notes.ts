@@ -25,6 +25,8 @@ export interface TeamNote {
 
 interface Proposal extends Pick<TeamNote, "id" | "category" | "content" | "source_conversation_id"> {
   agent_id: string;
+  /** The run in which it was said. Who may not read that sees nothing of it until it is saved for everybody. */
+  run_id: string;
   status: "pending" | "accepted" | "rejected" | "expired";
   expires_at: string;
 }
@@ -38,9 +40,10 @@ const proposalsIn = (store: Store) => recordsOf<Proposal>(store, "team_note_prop
 export const teamNoteTools: Record<string, Tool> = {
   remember_for_team: {
     ...{ scope: "write", location: "local", needsApproval: false, takes: 400 },
-    run({ content, category }, { agent, conversationId }, { store }) {
+    run({ content, category }, { agent, conversationId, traceId }, { store }) {
       const proposal: Proposal = {
-        ...{ id: newId("note"), agent_id: agent.id, status: "pending", source_conversation_id: conversationId },
+        ...{ id: newId("note"), agent_id: agent.id, run_id: traceId, status: "pending" },
+        source_conversation_id: conversationId,
         ...{ category: categories.catch("fact").parse(category), content: String(content).slice(0, 1000) },
         expires_at: new Date(Date.now() + 7 * days).toISOString(),
       };
@@ -61,7 +64,7 @@ export const teamNoteTools: Record<string, Tool> = {
 };
 
 /** What agents want to remember for everybody. It counts once a person has agreed. */
-export function registerTeamNotes(api: Api, { store, agents, access }: Engine): void {
+export function registerTeamNotes(api: Api, { store, agents, access, runs }: Engine): void {
   const proposals = proposalsIn(store);
   const notes = teamNotes(store);
 
@@ -70,9 +73,13 @@ export function registerTeamNotes(api: Api, { store, agents, access }: Engine): 
     proposal.status === "pending" && Date.parse(proposal.expires_at) <= Date.now()
       ? { ...proposal, status: "expired" }
       : proposal;
-  const findPending = (agentId: string, id: string): Proposal => {
-    const known = proposals.get(id);
-    if (known?.agent_id !== agentId) throw new Refusal(404, "proposal not found");
+  const mayDecide = (person: Person, { run_id }: Proposal): boolean => {
+    const run = runs.get(run_id);
+    return run !== undefined && runs.mayRead(person, run);
+  };
+  const findPending = (person: Person, agentId: string, id: string): Proposal => {
+    const known = proposals.get(id, agentId);
+    if (!known || !mayDecide(person, known)) throw new Refusal(404, "proposal not found");
     const proposal = asOfNow(known);
     if (proposal.status === "expired") throw new Refusal(409, "This proposal has expired.");
     if (proposal.status !== "pending") throw new Refusal(409, "This proposal was decided already.");
@@ -82,13 +89,13 @@ export function registerTeamNotes(api: Api, { store, agents, access }: Engine): 
   api.user("GET /api/user/agents/:agent/team-note-proposals", ({ person, params, query }) => {
     const { status } = query({ status: z.string().optional() });
     const all = proposals.list(agentFor(person, params.agent)).reverse().map(asOfNow);
-    const wanted = all.filter((proposal) => !status || proposal.status === status);
+    const wanted = all.filter((proposal) => (!status || proposal.status === status) && mayDecide(person, proposal));
     return { proposals: wanted.map(({ id, status }) => ({ id, status })) };
   });
 
   api.user("POST /api/user/agents/:agent/team-note-proposals/:id/accept", ({ person, params }) => {
     const agentId = agentFor(person, params.agent);
-    const proposal = findPending(agentId, params.id);
+    const proposal = findPending(person, agentId, params.id);
     const known = notes.list(agentId);
     const duplicate = known.some(({ content }) => content === proposal.content);
     if (!duplicate && known.length >= mostNotes)
@@ -108,7 +115,7 @@ export function registerTeamNotes(api: Api, { store, agents, access }: Engine): 
 
   api.user("POST /api/user/agents/:agent/team-note-proposals/:id/reject", ({ person, params }) => {
     const agentId = agentFor(person, params.agent);
-    proposals.put(agentId, { ...findPending(agentId, params.id), status: "rejected" });
+    proposals.put(agentId, { ...findPending(person, agentId, params.id), status: "rejected" });
     return {};
   });
 }

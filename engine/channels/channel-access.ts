@@ -15,6 +15,12 @@ export function readableChannel(engine: Engine, person: Person, slug: string): C
 export const mayRead = (engine: Engine, person: Person, channel: Channel): boolean =>
   channel.is_private === 0 || engine.channels.member(channel.id, person.id) !== undefined;
 
+/** Whether this person may see what happens in a channel, or in none of them. */
+export function seesPlace(engine: Engine, person: Person, channelId: string | null): boolean {
+  const channel = channelId === null ? undefined : engine.channels.byId(channelId);
+  return channelId === null || (channel !== undefined && mayRead(engine, person, channel));
+}
+
 /** A channel to which this person belongs, also one in which nobody writes any more. */
 export function ownChannel(engine: Engine, person: Person, slug: string): Channel {
   const channel = readableChannel(engine, person, slug);

@@ -20,7 +20,7 @@ export function joinChannel(engine: Engine, channel: Channel, member: NewMember,
 
 /** Answers false for somebody who is no member. */
 export function leaveChannel(engine: Engine, channel: Channel, memberId: string): boolean {
-  const { store, channels, hub, scheduledTasks, turns } = engine;
+  const { store, people, channels, hub, scheduledTasks, turns, agentControl } = engine;
   const name = channels.members(channel.id).find(({ member_id }) => member_id === memberId)?.name;
   if (name === undefined) return false;
   store.write(() => {
@@ -31,6 +31,8 @@ export function leaveChannel(engine: Engine, channel: Channel, memberId: string)
     scheduledTasks.pause("agent_left_the_channel", isTheirs);
     turns.endWork({ channelId: channel.id, agentId: memberId });
     hub.dismiss(channel.id, memberId);
+    const person = people.byId(memberId);
+    if (person) agentControl.releaseHidden(person);
   });
   return true;
 }

@@ -51,7 +51,11 @@ export class Artifacts {
   /** Answers its id. */
   add(file: NewArtifact): string {
     const id = file.id ?? newId("art");
-    const { store } = this.engine;
+    const { store, people, runs } = this.engine;
+    const owner = people.byId(file.ownerId ?? "");
+    const run = runs.get(file.traceId ?? "");
+    // Whoever was taken out of a channel meanwhile gets nothing more of what is made there.
+    const isTheirs = owner && (!run || runs.mayRead(owner, run));
     store.write(() => {
       const older = this.ofRun(file.traceId ?? "").find(
         ({ title, superseded_by }) => title === file.title && !superseded_by,
@@ -60,7 +64,7 @@ export class Artifacts {
       store.run(
         "INSERT INTO artifacts VALUES (?, ?, ?, ?, ?, ?, ?, ?, NULL, ?, ?)",
         id,
-        file.ownerId,
+        isTheirs ? owner.id : null,
         file.agentId,
         file.traceId,
         file.title,

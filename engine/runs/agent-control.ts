@@ -2,6 +2,7 @@ import { recordsOf } from "../core/records";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
+import type { Appointment } from "../schedules/scheduler";
 import { hasEnded, type Run } from "./run";
 
 interface Hold {
@@ -15,14 +16,42 @@ interface Hold {
   epoch: number;
 }
 
+/** When control ends by itself. */
+interface Absence extends Appointment {
+  hold: Hold;
+}
+
+/** The run's page asks for its state while it is looked at, up to half an hour by itself. */
+const longestAbsence = 2 * 60 * 60_000;
+
 /** Who steers each agent: itself, or a person who has taken over and for whom all of its runs stand still. */
 export class AgentControl {
   private readonly holds;
   /** What waits until control is handed back, by agent. */
   private readonly waiting = new Map<string, Set<() => void>>();
+  /** When the person who has control last looked at it, by agent. */
+  private readonly looked = new Map<string, number>();
+  private readonly startedAt: number;
 
   constructor(private readonly engine: Engine) {
     this.holds = recordsOf<Hold>(engine.store, "agent_control");
+    this.startedAt = engine.scheduler.now();
+    // One person who forgets it would otherwise keep the agent from everybody's work for days.
+    engine.scheduler.keep<Absence>({
+      list: () => this.held().map((hold) => this.endOfPatience(hold)),
+      save: () => {},
+      fire: async ({ hold }) => this.handBack(hold),
+    });
+  }
+
+  private held(): Hold[] {
+    return this.holds.list().filter(({ holder }) => holder !== null);
+  }
+
+  private endOfPatience(hold: Hold): Absence {
+    const at = new Date((this.looked.get(hold.id) ?? this.startedAt) + longestAbsence).toISOString();
+    const once = { schedule_kind: "once", schedule_value: at, timezone: "UTC" } as const;
+    return { id: hold.id, hold, ...once, enabled: true, next_run_at: at, last_run_at: null };
   }
 
   private of(agentId: string): Hold {
@@ -46,6 +75,7 @@ export class AgentControl {
   /** As the pages read it. */
   shown(person: Person, run: Run) {
     const { status, holder, run_id, epoch } = this.of(run.agent_id);
+    if (holder === person.id) this.looked.set(run.agent_id, this.engine.scheduler.now());
     return {
       ...{ run_id: run.id, supported: true, status, epoch },
       control_owner: holder ? `human:${holder}` : "agent",
@@ -61,6 +91,7 @@ export class AgentControl {
     const hold = this.of(run.agent_id);
     if (hold.holder === person.id) return;
     if (hold.holder) throw this.conflict(person, run);
+    this.looked.set(hold.id, this.engine.scheduler.now());
     this.change({ ...hold, status: "human_control", holder: person.id, run_id: run.id });
   }
 
@@ -69,7 +100,19 @@ export class AgentControl {
     if (hasEnded(run)) throw new Refusal(409, "This run has ended.", { code: "run_not_active" });
     if (hold.epoch !== epoch) throw new Refusal(400, "Control has changed since.", { code: "invalid_epoch" });
     if (!hold.holder || (hold.holder !== person.id && person.role !== "admin")) throw this.conflict(person, run);
+    this.handBack(hold);
+  }
+
+  private handBack(hold: Hold): void {
     this.change({ ...hold, status: "handback_pending", holder: null });
+  }
+
+  /** Hands back what a person holds on runs that they may not read any more, since they can't do it themselves. */
+  releaseHidden(person: Person): void {
+    for (const hold of this.held()) {
+      const run = this.engine.runs.get(hold.run_id ?? "");
+      if (hold.holder === person.id && run && !this.engine.runs.mayRead(person, run)) this.handBack(hold);
+    }
   }
 
   private conflict(person: Person, run: Run): Refusal {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Frame } from "../channels/channel-hub";
-import { openSample, signIn, type TestClient, userMessage } from "../test-client";
+import { openEngine, openSample, signIn, type TestClient, userMessage } from "../test-client";
 
 const watch = (client: TestClient, id: string, until?: (event: Frame) => boolean) =>
   client.events(`/api/executions/${id}/stream`, {}, until);
@@ -78,6 +78,50 @@ test("a run stands still while a person has control, and its next change needs a
   await watch(jonas, id);
   expect((await jonas.post(`${path}/take`)).body.code).toBe("run_not_active");
   expect((await jonas.post(`/api/user/runs/${id}/frames`)).body.state).toBe("run_not_active");
+});
+
+test("who was taken out of a private channel learns and steers nothing more of what they began there", async () => {
+  const engine = await openEngine({ isEmpty: false });
+  const [ada, cy] = [await signIn(engine, "Ada"), await signIn(engine, "Cy")];
+  const { agents } = (await ada.get("/api/user/agents")).body;
+  const porter = agents.find(({ slug }: { slug: string }) => slug === "porter");
+  await ada.post("/api/channels/vault/members", { memberId: porter.id, memberType: "agent" });
+  const [others, own] = [await ada.socket("vault"), await cy.socket("vault")];
+  own.send({ type: "message", content: "@porter order 40 probes" });
+  const { requestId } = await others.next("ask_user");
+  const [{ id }] = (await ada.get("/api/admin/executions?limit=1")).body.executions;
+  const live = watch(cy, id);
+  await cy.post(`/api/user/runs/${id}/control/take`);
+
+  const { user } = (await cy.get("/api/auth/me")).body;
+  await ada.send("DELETE", `/api/channels/vault/members/${user.id}`);
+  others.send({ type: "ask_user_response", requestId, value: "Brennecke Feinblech" });
+  // The agent would stand still for the person who is gone.
+  const { approvalId } = await others.next("approval_pending");
+  const { events } = await live;
+  expect(events.at(-1)).toMatchObject({ type: "heartbeat", reconnect: true });
+  expect(JSON.stringify(events)).not.toContain("Brennecke");
+  for (const path of [`/api/user/runs/${id}`, `/api/executions/${id}/stream`, `/api/user/runs/${id}/control`])
+    expect((await cy.get(path)).status).toBe(404);
+  expect((await cy.post("/api/me/saved-items", { kind: "approval", ref: { approvalId } })).status).toBe(404);
+  expect((await cy.get("/api/user/agents/porter/duty-report")).body.report.items).toEqual([]);
+});
+
+test("control goes back to an agent whose holder has not looked at it for hours", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  const isAsking = ({ type }: Frame) => type === "tool-output-available";
+  await jonas.chat("porter", "order 40 probes", { until: isAsking });
+  const [{ id }] = (await jonas.get("/api/admin/executions?limit=1")).body.executions;
+  const path = `/api/user/runs/${id}/control`;
+  await jonas.post(`${path}/take`);
+  const hour = 60 * 60_000;
+  for (const passed of [1.5 * hour, 1.5 * hour]) {
+    await engine.passTime(passed);
+    expect((await jonas.get(path)).body.control.status).toBe("human_control");
+  }
+  await engine.passTime(2.5 * hour);
+  expect((await jonas.get(path)).body.control.status).toBe("handback_pending");
 });
 
 test("a stopped run says later how its pending call ended", async () => {

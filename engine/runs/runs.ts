@@ -1,4 +1,4 @@
-import { mayRead } from "../channels/channel-access";
+import { seesPlace } from "../channels/channel-access";
 import { isAdmin } from "../core/api";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -148,10 +148,9 @@ export class Runs {
     };
   }
 
-  /** Who set it off, who can read the channel in which it answers, and administrators. */
+  /** Who can read the channel in which it answers, or set it off elsewhere, and administrators. */
   mayRead(person: Person, run: Run): boolean {
-    if (run.started_by === person.id || isAdmin(person)) return true;
-    const channel = run.channel_id ? this.engine.channels.byId(run.channel_id) : undefined;
-    return channel !== undefined && mayRead(this.engine, person, channel);
+    if (isAdmin(person)) return true;
+    return (run.channel_id !== null || run.started_by === person.id) && seesPlace(this.engine, person, run.channel_id);
   }
 }

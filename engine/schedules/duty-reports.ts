@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { seesPlace } from "../channels/channel-access";
 import { ensureHome, homeEvents } from "../chats/home-conversation";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
@@ -52,6 +53,9 @@ export function registerDutyReports(api: Api, engine: Engine): void {
   /** What a report would say now: what happened since the last one, and all that waits. */
   const reportFor = (settings: DutySettings) => {
     const { user_id: userId, agent_id: agentId } = settings;
+    const person = engine.people.byId(userId);
+    // What they set off in a channel is the channel's once they have been taken out of it.
+    const isOpen = (channelId: string | null) => person !== undefined && seesPlace(engine, person, channelId);
     const now = scheduler.now();
     const since = settings.last_reported_at ?? new Date(now - day).toISOString();
     const item = (fields: Pick<Item, "id" | "kind" | "occurred_at"> & Partial<Item>): Item => ({
@@ -75,7 +79,10 @@ export function registerDutyReports(api: Api, engine: Engine): void {
     );
     const approvals = turns.approvals
       .pending()
-      .filter(({ agent_id, principal_id }) => agent_id === agentId && principal_id === userId)
+      .filter(
+        ({ agent_id, principal_id, channel_id }) =>
+          agent_id === agentId && principal_id === userId && isOpen(channel_id),
+      )
       .map(({ id, created_at, message, tool_name, trace_id }) =>
         item({
           ...{ id, kind: "waiting_approval", occurred_at: created_at, parked: true },
@@ -84,7 +91,10 @@ export function registerDutyReports(api: Api, engine: Engine): void {
       );
     const questions = turns.questions
       .list()
-      .filter((question) => question.agentId === agentId && question.startedBy === userId && !question.answer)
+      .filter(
+        ({ agentId: asker, startedBy, answer, channelId }) =>
+          asker === agentId && startedBy === userId && !answer && isOpen(channelId),
+      )
       .map(({ id, createdAt, payload, channelId }) => {
         const slug = channelId && channels.byId(channelId)?.slug;
         const links = slug ? { app: `qor://channel/${slug}` } : {};
