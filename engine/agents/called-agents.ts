@@ -8,7 +8,7 @@ import { notRouted, routeMessage } from "./orchestrator";
 /** The agents that answer a message: those it names, those that listen to all, and those that the channel picks. */
 export function agentsCalledBy(engine: Engine, channel: Channel, message: Message): Agent[] {
   if (message.author_type === "system") return [];
-  const members = engine.channels.members(channel.id).filter((member) => member.member_type === "agent");
+  const members = engine.channels.members(channel.id, "agent");
   const author = members.find((member) => member.member_id === message.author_id);
   // An agent's words start others only when it is there to direct them; anything else could go on for ever.
   if (message.author_type === "agent" && author?.listen_mode !== "orchestrator") return [];

@@ -94,15 +94,15 @@ export class Channels {
     }
   }
 
-  members(channelId: string): Member[] {
+  members(channelId: string, type: Member["member_type"] | null = null): Member[] {
     return this.store.all<Member>(
       `SELECT m.member_id, m.member_type, coalesce(u.name, a.name, m.member_id) AS name,
          coalesce(u.slug, a.slug, m.member_id) AS slug, m.role, m.listen_mode, u.email, m.joined_at, m.last_read_at
        FROM members m
        LEFT JOIN users u ON m.member_type = 'user' AND u.id = m.member_id
        LEFT JOIN agents a ON m.member_type = 'agent' AND a.id = m.member_id
-       WHERE m.channel_id = ? ORDER BY m.joined_at, m.member_id`,
-      channelId,
+       WHERE m.channel_id = :channelId AND (:type IS NULL OR m.member_type = :type) ORDER BY m.joined_at, m.member_id`,
+      { channelId, type },
     );
   }
 

@@ -60,7 +60,8 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
     const automation = automationUnderWay();
     const metadata = automation ? { ...message.metadata, automation } : message.metadata;
     const createdAt = message.createdAt ?? timeAfter(channel.last_message_at);
-    const members = message.mentionsNobody ? [] : engine.channels.members(channel.id);
+    const canMention = !message.mentionsNobody && message.content.includes("@");
+    const members = canMention ? engine.channels.members(channel.id) : [];
     const mentioned = mentionedMembers(message.content, members);
     const mentionedIds = mentioned.map((member) => member.member_id);
     store.run(

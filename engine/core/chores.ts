@@ -88,9 +88,7 @@ export class Chores {
   }
 
   private workOn(): void {
-    this.working ??= this.workThrough().finally(() => {
-      this.working = undefined;
-    });
+    this.working ??= this.workThrough();
   }
 
   private async workThrough(): Promise<void> {
@@ -100,7 +98,10 @@ export class Chores {
       await sleep(isFull ? tryAgainMs : this.busyMs, undefined, { signal: this.closing }).catch(() => {});
       this.busyMs = 0;
       const [next] = this.open.values();
-      if (!next || this.closing.aborted) return;
+      if (!next || this.closing.aborted) {
+        this.working = undefined;
+        return;
+      }
       try {
         this.work(next.chore);
         isFull = false;

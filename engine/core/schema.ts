@@ -234,4 +234,10 @@ export const migrations: string[] = [
   DROP INDEX records_of_scope;
   CREATE INDEX records_by_scope ON records (scope, kind, position, id);
   `,
+  `
+  DROP INDEX runs_under_way;
+  CREATE INDEX runs_by_status ON runs (status, created_at);
+  CREATE INDEX runs_of_tasks ON runs (created_at) WHERE task_id IS NOT NULL;
+  CREATE INDEX runs_of_flow ON runs (record ->> 'flow_id', created_at) WHERE record ->> 'flow_id' IS NOT NULL;
+  `,
 ];

@@ -1,8 +1,9 @@
+import { copyFileSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test-client";
 import { RequestKeys } from "./request-keys";
-import { Store } from "./store";
+import { DamagedDatabase, Store } from "./store";
 
 const openStore = () => new Store(join(temporaryFolder(), "engine.db"));
 
@@ -36,4 +37,28 @@ test("what was remembered of many requests is forgotten bit by bit, not at once 
   for (let made = 2; made < 50; made++) keep(`b${made}`);
   expect(held()).toBe(49);
   store.close();
+});
+
+test("a large database is read through after the machine has stopped under it, not after every crash of the engine", () => {
+  const file = join(temporaryFolder(), "engine.db");
+  const store = new Store(file);
+  const put = "INSERT INTO records (kind, id, scope, position, data) VALUES ('a', ?, '', '', hex(zeroblob(500000)))";
+  for (let id = 0; id < 70; id++) store.run(put, String(id));
+  store.get("PRAGMA wal_checkpoint(TRUNCATE)");
+  store.run(put, "last");
+  const folder = temporaryFolder();
+  const left = join(folder, "engine.db");
+  for (const end of ["", "-wal"]) copyFileSync(file + end, left + end);
+  store.close();
+  const content = readFileSync(left);
+  writeFileSync(left, content.fill(0, 30_000_000, 30_100_000));
+  const stopMachine = () => utimesSync(`${left}-wal`, 0, 0);
+  const opened = () => {
+    new Store(left).close();
+    return "opened";
+  };
+  stopMachine();
+  for (const start of [1, 2]) expect(opened, `start ${start}`).toThrow(DamagedDatabase);
+  utimesSync(`${left}-wal`, new Date(), new Date());
+  expect(opened()).toBe("opened");
 });

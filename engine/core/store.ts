@@ -1,4 +1,5 @@
 import { closeSync, existsSync, openSync, statSync } from "node:fs";
+import { uptime } from "node:os";
 import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
 import { diskTrouble } from "../../src/shared/disk-trouble";
@@ -12,6 +13,16 @@ const mostPrepared = 1000;
 const quicklyRead = 64 * 1024 * 1024;
 const tryAgainMs = 1000;
 
+/** Only reads, so that the side file stays and the next start finds the damage as well. */
+function checkFile(file: string): void {
+  const reader = new Database(file, { readonly: true, timeout: 500 });
+  try {
+    if (reader.pragma("quick_check(1)", { simple: true }) !== "ok") throw new DamagedDatabase();
+  } finally {
+    reader.close();
+  }
+}
+
 /** The engine's one SQLite file. Whoever changes something does it inside `write`. */
 export class Store {
   private readonly db: Database.Database;
@@ -22,8 +33,12 @@ export class Store {
     // For its owner alone, whatever folder it lies in. SQLite gives its side files the same rights. Only a new one:
     // closing a file gives up the locks that this process has on it.
     if (!existsSync(file)) closeSync(openSync(file, "a", 0o600));
-    // A clean end removes this side file. Reading a large database through takes seconds, so only after another one.
-    const mayBeDamaged = existsSync(`${file}-wal`) || statSync(file).size < quicklyRead;
+    // Reading a large database through takes seconds, so only when the machine stopped under it. A clean end removes this
+    // side file, and the end of this program alone, however sudden, damages nothing.
+    const changes = statSync(`${file}-wal`, { throwIfNoEntry: false });
+    const mayBeDamaged =
+      (changes && changes.mtimeMs < Date.now() - uptime() * 1000) || statSync(file).size < quicklyRead;
+    if (mayBeDamaged) checkFile(file);
     this.db = new Database(file, { timeout: 500 });
     try {
       // One process only: two engines on one file would give out the same stream numbers.
@@ -31,7 +46,6 @@ export class Store {
       this.db.pragma("journal_mode = WAL");
       this.db.pragma("synchronous = NORMAL");
       this.db.pragma("foreign_keys = ON");
-      if (mayBeDamaged && this.db.pragma("quick_check(1)", { simple: true }) !== "ok") throw new DamagedDatabase();
       this.migrate();
     } catch (error) {
       this.db.close();

@@ -62,9 +62,7 @@ export class ExternalAgents {
 
   /** Those that are members of a channel, oldest first. */
   inChannel(channel: Channel): ExternalAgent[] {
-    return this.engine.channels
-      .members(channel.id)
-      .flatMap(({ member_id, member_type }) => (member_type === "agent" ? (this.all.get(member_id) ?? []) : []));
+    return this.engine.channels.members(channel.id, "agent").flatMap(({ member_id }) => this.all.get(member_id) ?? []);
   }
 
   /** Registered ones that this person may bring into a channel of theirs. */

@@ -115,9 +115,7 @@ export function registerRuns(api: Api, engine: Engine): void {
 
   api.admin("GET /api/admin/executions", ({ query }) => {
     const { flow_id, ...others } = query({ ...wanted, flow_id: z.string().optional() });
-    // Those of a workflow are its agent's: there are fewer to look through.
-    const agentId = flow_id && engine.flows.get(flow_id)?.agent_id;
-    return { executions: runs.list({ ...others, flowId: flow_id, agentId }).map(executionOf) };
+    return { executions: runs.list({ ...others, flowId: flow_id }).map(executionOf) };
   });
 
   api.admin("GET /api/admin/agents/:agent/executions", ({ params, query }) => {

@@ -29,11 +29,15 @@ export class Runs {
     status?: string | null;
     flowId?: string | null;
   }) {
+    // Only what is asked for stands there, so that the index of it is used.
+    const wanted = [
+      agentId && "agent_id = :agentId",
+      status && "status = :status",
+      flowId && "record ->> 'flow_id' = :flowId",
+    ].filter(Boolean);
     return this.engine.store
       .all<Row>(
-        `SELECT record FROM runs WHERE (:agentId IS NULL OR agent_id = :agentId) AND (:status IS NULL OR status = :status)
-           AND (:flowId IS NULL OR record ->> 'flow_id' = :flowId)
-         ORDER BY created_at DESC, id DESC LIMIT :limit`,
+        `SELECT record FROM runs WHERE ${wanted.join(" AND ") || "1"} ORDER BY created_at DESC, id DESC LIMIT :limit`,
         { limit, agentId, status, flowId },
       )
       .map((row): Run => JSON.parse(row.record));
@@ -49,7 +53,7 @@ export class Runs {
   ofTask(taskId: string | null = null, limit = 100): Run[] {
     return this.engine.store
       .all<Row>(
-        `SELECT record FROM runs WHERE task_id IS NOT NULL AND (:taskId IS NULL OR task_id = :taskId)
+        `SELECT record FROM runs WHERE task_id ${taskId ? "= :taskId" : "IS NOT NULL"}
          ORDER BY created_at DESC, id DESC LIMIT :limit`,
         { taskId, limit },
       )

@@ -64,9 +64,7 @@ export function takeNotes(engine: Engine, channel: Channel, event: ChannelEvent)
   const settings = channelSettings(store, channel.id);
   if (!settings.memory_auto_update && !settings.config_auto_evolve) return;
   const message: Message | undefined = messageById(store, event.messageId ?? "");
-  const writer = channels
-    .members(channel.id)
-    .find(({ member_type, slug }) => member_type === "agent" && agents.findUsable(slug));
+  const writer = channels.members(channel.id, "agent").find(({ slug }) => agents.findUsable(slug));
   if (!message || !writer) return;
   const author: Author = { id: writer.member_id, type: "agent", name: writer.name };
   const person = people.byId(message.author_id);
