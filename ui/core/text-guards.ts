@@ -5,6 +5,9 @@ const PILED_MARKS = /([\p{M}\p{Emoji_Modifier}\u200C\u200D]{30})[\p{M}\p{Emoji_M
 const LETTER = "[^\\s\\u2e80-\\ua4cf\\uac00-\\ud7af\\uf900-\\ufaff\\uff00-\\uffef]";
 /** None that anybody writes; addresses can be as long. */
 const LONG_WORDS = new RegExp(`(?<!${LETTER})${LETTER}{500,}`, "g");
+/** Unseen signs that turn the direction of writing, as some programs put around names. */
+const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
+const MOST_TURNS = 5000;
 /** They would change the prototype of the object that they are copied to, or pass for its own members. */
 const UNSAFE_KEYS = new Set(["__proto__", "constructor", "prototype"]);
 
@@ -25,6 +28,10 @@ export function stripControlChars(value: unknown): string {
  */
 export const wrappingEffort = (text: string): number =>
   text.match(LONG_WORDS)?.reduce((effort, { length }) => effort + length ** 2, 0) ?? 0;
+
+/** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */
+export const withoutManyTurns = (text: string): string =>
+  text.length > MOST_TURNS && (text.match(TURNS)?.length ?? 0) > MOST_TURNS ? text.replace(TURNS, "") : text;
 
 /** The first `limit` characters. A character made of two units is left out rather than halved. */
 export const cutText = (text: string, limit: number): string =>

@@ -4,7 +4,7 @@ import Markdown, { type Components } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { CodeBlock } from "../artifacts";
 import { safeMarkdownComponents, visibleText } from "../text";
-import { markdownPieces } from "../text/markdown-pieces";
+import { type MarkdownPiece, markdownPieces } from "../text/markdown-pieces";
 import { MarkdownPieces } from "../text/markdown-pieces-view";
 import { PlainText } from "../text/plain-text";
 import { withEndsInLongWords } from "../text/with-ends-in-long-words";
@@ -32,17 +32,15 @@ const COMPONENTS: Components = {
 /** Nothing is loaded for a text that may name any address. */
 const WITHOUT_PICTURES: Components = { ...COMPONENTS, img: ({ alt }) => (alt ? <em>[image: {alt}]</em> : null) };
 
-interface PieceProps {
-  text: string;
-  plain: boolean;
+interface PieceProps extends Omit<MarkdownPiece, "cost"> {
   components: Components;
 }
 
-const Piece = memo(function Piece({ text, plain, components }: PieceProps) {
+const Piece = memo(function Piece({ text, definitions, plain, components }: PieceProps) {
   if (plain) return <PlainText text={text} />;
   return (
     <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} components={components}>
-      {text}
+      {definitions + text}
     </Markdown>
   );
 });
@@ -59,8 +57,8 @@ export function ChatMarkdownText({ text, withoutPictures }: ChatMarkdownTextProp
   return (
     <div className="text">
       <MarkdownPieces pieces={pieces}>
-        {({ text, plain }, index) => (
-          <Piece key={index} text={text} plain={plain} components={withoutPictures ? WITHOUT_PICTURES : COMPONENTS} />
+        {({ cost: _, ...piece }, index) => (
+          <Piece key={index} {...piece} components={withoutPictures ? WITHOUT_PICTURES : COMPONENTS} />
         )}
       </MarkdownPieces>
     </div>

@@ -68,7 +68,7 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
       spent += pieces.reduce((cost, piece) => cost + piece.cost, 0);
       return (
         <MarkdownPieces key={place} pieces={pieces} spent={before}>
-          {({ text, plain }, index) => <MarkdownText key={index} text={text} plain={plain} />}
+          {({ cost: _, ...piece }, index) => <MarkdownText key={index} {...piece} />}
         </MarkdownPieces>
       );
     }

@@ -22,20 +22,30 @@ it.each([
   ["code that never ends", `${words}\n\n\`\`\`\na\n\n${words}\n\nb`, 2],
   ["quotes", `> ${words}\n\n> b\n\n${words}\n\nEnd`, 3],
   ["code that is set in", `${words}\n\n    a\n\n    b\n\n${words}`, 2],
-  ["a definition at the end", `See [the table][t].\n\n${words}\n\n${words}\n\n[t]: https://weather.example`, 1],
+  [
+    "links that are defined elsewhere",
+    `[a]: /first "A"\n[b c]: </second>\n\nSee [the table][A], ![b\nC] and [none].\n\n${words}\n\n[a] again\n\n${words}\n\n[a]: /last`,
+    3,
+  ],
+  [
+    "what only looks like a definition",
+    `See [a] and [b].\n\n${words}\n\n${words}\n[a]: /x\n\n\`\`\`\n\n[b]: /y\n\`\`\``,
+    1,
+  ],
+  ["a definition in a quote", `See [the table][t].\n\n${words}\n\n${words}\n\n> [t]: https://weather.example`, 1],
   ["a footnote", `A[^1]\n\n${words}\n\n${words}\n\n[^1]: note`, 1],
   ["markup that ends with its lines", `<details>\n<b>a</b>\n\n${words}\n\n</details>\n\n${words}\n\nEnd`, 3],
   ["markup that goes on", `<pre>\n\n${words}\n\n*a*\n\n</pre>\n\n${words}`, 1],
 ])("reads %s the same in pieces", (_, text, count) => {
   const pieces = markdownPieces(text);
   expect(pieces.map((piece) => piece.text).join("")).toBe(text);
-  expect(bare(pieces.map((piece) => html(piece.text)).join(""))).toBe(bare(html(text)));
+  expect(bare(pieces.map(({ definitions, text }) => html(definitions + text)).join(""))).toBe(bare(html(text)));
   expect(pieces).toHaveLength(count);
 });
 
 it("reads a long change log as Markdown, though its notes need it whole", () => {
   const release = `## 2.1.0\n\n${"- The `offset` of **each** station is [measured][t] again.\n".repeat(10)}\n`;
-  const pieces = markdownPieces(`${release.repeat(60)}\n[t]: https://weather.example`);
+  const pieces = markdownPieces(`${release.repeat(60)}\n> [t]: https://weather.example`);
   expect(pieces.map(({ plain }) => plain)).toEqual([false]);
 });
 

@@ -1,9 +1,12 @@
 import { FENCE, isClosing } from "./cost/code-lines";
 import { ReadingCost } from "./cost/reading-cost";
+import { LinkDefinitions } from "./link-definitions";
 
-/** A piece that reads the same alone as in its text. */
+/** A piece that reads the same alone, behind its definitions, as in its text. */
 export interface MarkdownPiece {
   text: string;
+  /** What its links lead to, as far as the text says so elsewhere. */
+  definitions: string;
   /** Shown without being read as Markdown: reading it would hold up the page. */
   plain: boolean;
   /** What reading and drawing it costs, as a share of what a text may cost at once. */
@@ -12,6 +15,8 @@ export interface MarkdownPiece {
 
 const MIN_PIECE = 400;
 const MAX_LENGTH = 200_000;
+/** Of definitions, that cost as much as a text may cost at once. */
+const MAX_DEFINITIONS = 50_000;
 
 const MARKUP = /^[ \t>*+\-\d.)]*<[a-z/!?]/im;
 /** A definition, or raw markup that goes on after a blank line: they change how text far from them is read. */
@@ -25,14 +30,17 @@ const LIST_ITEM = /^( {0,3}(?:[-*+]|\d{1,9}[.)]))(?:([ \t]+)|$)/;
 export function markdownPieces(written: string): MarkdownPiece[] {
   // To the parser each of these ends a line.
   const text = written.replace(/\r\n?/g, "\n");
-  const isWhole = text.length < MIN_PIECE || FAR_REACHING.test(text);
+  const known = text.length >= MIN_PIECE && FAR_REACHING.test(text) ? new LinkDefinitions(text) : null;
+  const isWhole = text.length < MIN_PIECE || (known !== null && FAR_REACHING.test(known.rest));
   const cost = new ReadingCost(MARKUP.test(text));
   const pieces: MarkdownPiece[] = [];
   let start = 0;
   const cut = (end: number) => {
-    const share = cost.endPiece();
+    const piece = text.slice(start, end);
+    const definitions = (!isWhole && known?.neededBy(piece)) || "";
+    const share = cost.endPiece() + definitions.length / MAX_DEFINITIONS;
     const plain = share > 1 || end > MAX_LENGTH;
-    pieces.push({ text: text.slice(start, end), plain, cost: plain ? 0 : share });
+    pieces.push({ text: piece, definitions, plain, cost: plain ? 0 : share });
     start = end;
   };
 

@@ -98,11 +98,11 @@ const PLUGINS = [remarkGfm];
 const HTML_PLUGINS = [withoutBreaksBetweenBlocks, withEndsInLongWords];
 
 /** One piece of Markdown; it is read and drawn once for as long as its text stays the same. */
-export const MarkdownText = memo(function MarkdownText({ text, plain }: Omit<MarkdownPiece, "cost">) {
+export const MarkdownText = memo(function MarkdownText({ text, definitions, plain }: Omit<MarkdownPiece, "cost">) {
   if (plain) return <PlainText text={text} />;
   return (
     <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} urlTransform={keepOwnLinks} components={COMPONENTS}>
-      {text}
+      {definitions + text}
     </Markdown>
   );
 });

@@ -40,3 +40,12 @@ it("turns no lines before an endless word is pasted or brought back, and does ag
   becomes("short");
   expect(box().wrap).toBe("soft");
 });
+
+it("leaves out unseen signs that turn the writing when a text is full of them, and only then", () => {
+  const { unmount } = render(<Draft text={"\u2067a\u2069".repeat(3000)} />);
+  expect(box().value).toBe("a".repeat(3000));
+  unmount();
+  const honest = `Lea met \u2067דנה\u2069. ${"and ".repeat(3000)}`;
+  render(<Draft text={honest} />);
+  expect(box().value).toBe(honest);
+});

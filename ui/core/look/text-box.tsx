@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { wrappingEffort } from "../text-guards";
+import { withoutManyTurns, wrappingEffort } from "../text-guards";
 
 /** A fifth of a second. */
 const MAX_EFFORT = 5000 ** 2;
@@ -12,8 +12,16 @@ const hadCostlyText = new WeakSet<EventTarget>();
 
 // What is pasted, dropped or brought back is laid out before the page hears that it has come.
 if (typeof document !== "undefined") {
-  const beforeInput = ({ target, data, inputType }: InputEvent) => {
+  const beforeInput = (event: InputEvent) => {
+    const { target, data, inputType } = event;
     if (!(target instanceof HTMLTextAreaElement)) return;
+    const lighter = withoutManyTurns(data ?? "");
+    if (lighter !== (data ?? "")) {
+      event.preventDefault();
+      // Unlike a change of the value, it can be undone.
+      document.execCommand("insertText", false, lighter);
+      return;
+    }
     if (target.wrap === "off") hadCostlyText.add(target);
     if (inputType.startsWith("history") ? !hadCostlyText.has(target) : wrapFor(data ?? "") === "soft") return;
     hadCostlyText.add(target);
@@ -28,5 +36,6 @@ if (typeof document !== "undefined") {
 
 /** What every box for several lines is made of, whatever it looks like. */
 export function TextBox(props: ComponentProps<"textarea">) {
-  return <textarea wrap={wrapFor(String(props.value ?? ""))} {...props} />;
+  const value = typeof props.value === "string" ? withoutManyTurns(props.value) : props.value;
+  return <textarea wrap={wrapFor(String(value ?? ""))} {...props} value={value} />;
 }
