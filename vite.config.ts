@@ -52,6 +52,7 @@ async function fewFiles(): Promise<CodeSplitting> {
   const mainScreen = await modulesOfMainScreen(pages());
   return {
     groups: [
+      { name: "react", test: /\/node_modules\/(?:react|react-dom|scheduler)\// },
       { name: "start", tags: ["$initial"], includeDependenciesRecursively: false },
       { name: "main-screen", test: (id) => mainScreen.has(id), includeDependenciesRecursively: false },
       { name: "common", test: SHARED_BY_SCREENS, minShareCount: 3, maxModuleSize: 20_000 },

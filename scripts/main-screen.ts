@@ -45,6 +45,20 @@ export async function modulesOfMainScreen(config: UserConfig): Promise<Set<strin
   return new Set(filesOfMainScreen(bundle).flatMap(({ moduleIds }) => moduleIds));
 }
 
+/**
+ * Names the page's own files before the small scripts that hold it up, so that they are on their way meanwhile. Under a
+ * policy in the page itself, the browser doesn't look ahead for them.
+ */
+function fetchAtOnce(html: string): string {
+  const own = /<(?:script type="module"|link rel="(?:modulepreload|stylesheet)")[^>]*>/g;
+  const links = (html.match(own) ?? []).map((tag) => {
+    const file = /(?:src|href)="([^"]+)"/.exec(tag)?.[1];
+    const kind = tag.includes("stylesheet") ? 'rel="preload" as="style"' : 'rel="modulepreload"';
+    return `<link ${kind} crossorigin href="${file}">\n    `;
+  });
+  return html.replace("<script", `${links.join("")}<script`);
+}
+
 /** Names the main screen's files in the page, for `preload.js` to fetch before the page's own code asks for them. */
 export function preloadMainScreen(): Plugin {
   return {
@@ -59,9 +73,12 @@ export function preloadMainScreen(): Plugin {
           for (const sheet of viteMetadata?.importedCss ?? []) if (!html.includes(sheet)) files.add(sheet);
         }
         for (const file of Object.keys(bundle)) if (FONTS.test(file)) files.add(file);
-        return [
-          { tag: "meta", attrs: { name: "main-screen", content: [...files].join(" ") }, injectTo: "head-prepend" },
-        ];
+        return {
+          html: fetchAtOnce(html),
+          tags: [
+            { tag: "meta", attrs: { name: "main-screen", content: [...files].join(" ") }, injectTo: "head-prepend" },
+          ],
+        };
       },
     },
   };
