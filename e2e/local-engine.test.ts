@@ -199,6 +199,19 @@ test("the engine outlives what fails in its background", async () => {
   expect(await isThere(url)).toBe(true);
 });
 
+test("no signal opens a debugger of the client or the engine, which all on this computer could use", async () => {
+  const engine = engines.at(-1);
+  const client = await startClient({ engineUrl: "http://127.0.0.1:9" });
+  let printed = "";
+  engine?.stderr?.on("data", (chunk) => (printed += chunk));
+  engine?.kill("SIGUSR1");
+  if (client.pid) process.kill(client.pid, "SIGUSR1");
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(printed + client.log()).not.toMatch(/debugger|inspector/i);
+  await client.stop();
+  forget(client);
+});
+
 test.each(["engine", "host"])("the %s ends when whoever started it is gone before it has begun", async (name) => {
   const folder = join(home, `left-${name}`);
   const env = { ...process.env, QOR_USER_DATA: folder, QOR_KEYRING_FILE: join(home, "keyring"), QOR_HEADLESS: "1" };

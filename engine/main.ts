@@ -91,6 +91,9 @@ function endWithProcess(engine: RunningEngine): void {
   if (process.connected === false) void end();
 }
 
+// Node.js would open its debugger for this signal, and that to everybody on the computer.
+process.on("SIGUSR1", () => {});
+
 let folder = "";
 try {
   const wanted = readArguments();

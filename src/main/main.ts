@@ -13,6 +13,9 @@ const appRoot = resolve(fileURLToPath(import.meta.url), "../../..");
 for (const event of ["unhandledRejection", "uncaughtException"])
   process.on(event, (reason) => log.error("[qor-desktop] Unhandled failure:", reason));
 
+// Node.js would open its debugger for this signal, and that to everybody on the computer.
+process.on("SIGUSR1", () => {});
+
 let shell: Shell | null = null;
 // The end of a desktop session, of whoever started it as a child, or Ctrl+C, ends the application as its menu does.
 for (const event of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"])

@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { DesktopApp } from "./shell-app";
 import { readSettings } from "./shell-settings";
 
@@ -56,6 +56,19 @@ test.each([
   running?.kill("SIGKILL");
   await ended;
   expect((await launch("qor://c").lines.next()).value).toBe("first");
+});
+
+test("a launch reaches the running one after the temporary folder was cleaned, however long the folder's path is", async () => {
+  folder = join(root, "y".repeat(100));
+  const temporary = join(root, "temporary");
+  mkdirSync(temporary);
+  vi.stubEnv("TMPDIR", temporary);
+  const first = launch("qor://a");
+  expect((await first.lines.next()).value).toBe("first");
+  rmSync(temporary, { recursive: true });
+  vi.unstubAllEnvs();
+  expect((await launch("qor://b").lines.next()).value).toBe("second");
+  expect((await first.lines.next()).value).toBe("launched again with qor://b");
 });
 
 test.skipIf(process.platform === "win32")("a full disk keeps nobody from starting", async () => {

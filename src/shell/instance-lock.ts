@@ -1,8 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server, Socket } from "node:net";
-import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import Database from "better-sqlite3";
 
@@ -16,38 +15,42 @@ export interface InstanceLock {
   release(): void;
 }
 
+const isWindows = process.platform === "win32";
 /** The system cuts longer socket paths off. */
 const LONGEST_PATH = 100;
 
-const ownSocket = (folder: string) => join(folder, "instance.sock");
-/** Names the socket where that cannot lie in the folder itself. */
+const socketFile = (folder: string) => join(folder, "instance.sock");
+/** Names the pipe of Windows, which lies in no folder. */
 const noteFile = (folder: string) => join(folder, "instance.address");
-const needsNote = (folder: string) =>
-  process.platform === "win32" || Buffer.byteLength(ownSocket(folder)) >= LONGEST_PATH;
 
-/** Elsewhere the socket gets a name that nobody can guess: whoever took it first would keep the program from starting. */
-function newAddress(folder: string): string {
-  if (!needsNote(folder)) return ownSocket(folder);
-  const address =
-    process.platform === "win32"
-      ? `\\\\.\\pipe\\tamberlyn-${randomUUID()}`
-      : join(mkdtempSync(join(tmpdir(), "tamberlyn-")), "sock");
-  writeFileSync(noteFile(folder), address, { mode: 0o600 });
-  return address;
+/** Calls with the name by which the folder's socket can be reached. From within the folder that is short enough. */
+function atSocket<Result>(folder: string, act: (name: string) => Result): Result {
+  if (isWindows) return act(readFileSync(noteFile(folder), "utf8"));
+  if (Buffer.byteLength(socketFile(folder)) < LONGEST_PATH) return act(socketFile(folder));
+  const before = process.cwd();
+  process.chdir(folder);
+  try {
+    return act("./instance.sock");
+  } finally {
+    process.chdir(before);
+  }
 }
-
-const knownAddress = (folder: string) =>
-  needsNote(folder) ? readFileSync(noteFile(folder), "utf8") : ownSocket(folder);
 
 /** A crash leaves the socket of its instance behind. */
 function removeSocket(folder: string): void {
-  if (process.platform === "win32") return;
   try {
-    const address = knownAddress(folder);
-    rmSync(address, { force: true });
-    if (needsNote(folder)) rmdirSync(dirname(address));
+    rmSync(socketFile(folder), { force: true });
   } catch {
-    // There was none.
+    // Without its folder it can't be reached either.
+  }
+}
+
+function stop(folder: string, server: Server): void {
+  try {
+    // The system removes the file by the name that it was given.
+    atSocket(folder, () => server.close());
+  } catch {
+    server.close();
   }
 }
 
@@ -101,8 +104,10 @@ function listen(folder: string, onLaunch: (argv: string[]) => void): Server {
   // Without a socket, as on a full disk, a second launch cannot hand anything over; that is all.
   server.on("error", () => {});
   try {
+    // A name that nobody can guess: whoever took it first would keep the program from starting.
+    if (isWindows) writeFileSync(noteFile(folder), `\\\\.\\pipe\\tamberlyn-${randomUUID()}`, { mode: 0o600 });
     // It also keeps the process alive while no window is open.
-    server.listen(newAddress(folder));
+    atSocket(folder, (name) => server.listen(name));
   } catch {
     // As above.
   }
@@ -117,7 +122,7 @@ function sendLaunch(folder: string, argv: string[]): Promise<boolean> {
     socket.on("error", () => resolve(false));
     socket.on("close", () => resolve(false));
     try {
-      socket.connect(knownAddress(folder));
+      atSocket(folder, (name) => socket.connect(name));
     } catch {
       // The other one has not said yet where it listens.
       resolve(false);
@@ -141,9 +146,9 @@ export async function lockInstance(
     if (file) {
       const server = listen(folder, onLaunch);
       return {
-        stopListening: () => server.close(),
+        stopListening: () => stop(folder, server),
         release: () => {
-          server.close();
+          stop(folder, server);
           removeSocket(folder);
           file.close();
         },

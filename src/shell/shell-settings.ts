@@ -1,6 +1,6 @@
 import { createHash, X509Certificate } from "node:crypto";
-import { mkdirSync, readFileSync } from "node:fs";
-import { homedir } from "node:os";
+import { accessSync, chmodSync, constants, mkdirSync, readFileSync, statSync } from "node:fs";
+import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { ENGINE_PLAIN_URL_GLOBAL, ENGINE_URL_GLOBAL } from "../shared/origins";
 
@@ -60,6 +60,35 @@ function engineKeyOf({ QOR_ENGINE_URL: url = "", NODE_EXTRA_CA_CERTS: file }: No
   }
 }
 
+/** Others on this computer could otherwise read what is kept there, or hold its lock. One made by hand is open to them. */
+function openOwnFolder(path: string): void {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  const { mode, uid } = statSync(path);
+  // A folder for everybody, such as the system's temporary one, stays as it is.
+  if (process.getuid?.() !== uid || !(mode & 0o077) || mode & 0o1000) return;
+  try {
+    chmodSync(path, 0o700);
+  } catch {
+    // Some disks know no rights.
+  }
+}
+
+/** The browser does not start without a temporary folder, and one that was named may be gone or another user's. */
+function findTemporaryFolder(userData: string): void {
+  const canWrite = (folder: string) => {
+    try {
+      accessSync(folder, constants.W_OK | constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  for (const name of ["TMPDIR", "TMP", "TEMP"]) if (!canWrite(tmpdir())) delete process.env[name];
+  if (canWrite(tmpdir())) return;
+  process.env.TMPDIR = join(userData, "temp");
+  mkdirSync(process.env.TMPDIR, { recursive: true, mode: 0o700 });
+}
+
 /** A packaged build listens to no variable: whoever can set one could point it at an engine or a browser of theirs. */
 export function readSettings(options: ShellOptions): ShellSettings {
   const surroundings = options.env ?? process.env;
@@ -68,7 +97,8 @@ export function readSettings(options: ShellOptions): ShellSettings {
   const named = process.argv.find((arg) => arg.startsWith(USER_DATA_ARGUMENT))?.slice(USER_DATA_ARGUMENT.length);
   const ownFolder = env.QOR_USER_DATA || (!options.isPackaged && named);
   const userData = ownFolder || join(appDataFolder(surroundings), PRODUCT_NAME);
-  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  openOwnFolder(userData);
+  findTemporaryFolder(userData);
   return {
     userData,
     isHeadless: env.QOR_HEADLESS === "1" || hasNoDisplay,

@@ -91,6 +91,7 @@ export interface PageEvent {
   /** What an input method or a key wrote. */
   readonly data?: string | null;
   readonly clipboardData?: { getData(type: string): string } | null;
+  readonly dataTransfer?: { readonly types: readonly string[]; dropEffect: string } | null;
   preventDefault(): void;
   stopPropagation(): void;
   stopImmediatePropagation(): void;

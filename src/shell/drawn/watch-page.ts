@@ -85,6 +85,22 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   page.addEventListener("click", followLink);
   page.addEventListener("auxclick", followLink);
 
+  // The browser opens an address or a file that nobody takes, and connects to it before anything can refuse. Fields take
+  // what is dropped on them.
+  const refuseDrop = (event: PageEvent) => {
+    const element = event.composedPath()[0];
+    const { dataTransfer } = event;
+    if (event.defaultPrevented || !element || !dataTransfer) return;
+    const isField = isText(element) ? !element.readOnly && !element.disabled : element.isContentEditable;
+    const { types } = dataTransfer;
+    const takes = types.includes("Files") ? element.type === "file" : isField && types.includes("text/plain");
+    if (takes) return;
+    event.preventDefault();
+    dataTransfer.dropEffect = "none";
+  };
+  page.addEventListener("dragover", refuseDrop);
+  page.addEventListener("drop", refuseDrop);
+
   const browserKeys = /^(ctrl\+(shift\+)?[nt]|ctrl\+[dhjlosu]|ctrl\+shift\+[abmow]|f1|f6)$/;
   let isAltAlone = false;
   page.addEventListener("keydown", (event) => {

@@ -72,6 +72,39 @@ test.each([
   expect(bearers).toEqual({});
 });
 
+test("an address that is dropped on the window is not even connected to, and a field takes it as text", async () => {
+  let lines = 0;
+  const foreign = createTcpServer((socket) => {
+    lines++;
+    socket.destroy();
+  });
+  await once(foreign.listen(0, "127.0.0.1"), "listening");
+  const address = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`;
+  await inPage(
+    window,
+    `field = document.body.appendChild(document.createElement("textarea")); field.style = "position: fixed; left: 400px; top: 0; width: 90px; height: 40px"`,
+  );
+  const link = { mimeType: "text/uri-list", data: address };
+  const text = { mimeType: "text/plain", data: address };
+  for (const [x, ...items] of [
+    [600, link, text],
+    [410, link],
+    [410, link, text],
+  ] as const)
+    for (const type of ["dragEnter", "dragOver", "drop"] as const)
+      await sessionOf(window).send("Input.dispatchDragEvent", {
+        type,
+        x,
+        y: 20,
+        data: { items, dragOperationsMask: 19 },
+      });
+  await eventually(async () => expect(await inPage(window, "field.value")).toBe(address));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect([lines, refused.filter((url) => url === address)]).toEqual([0, []]);
+  await inPage(window, "field.remove()");
+  foreign.close();
+});
+
 const SPEAKING = `<script>parent.postMessage("escaped", "*")</script>`;
 
 test.each([

@@ -1,0 +1,29 @@
+import { accessSync, chmodSync, mkdirSync, mkdtempSync, rmSync, statSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { readSettings } from "./shell-settings";
+
+const root = mkdtempSync(join(tmpdir(), "shell-settings-"));
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(root, { recursive: true, force: true });
+});
+
+const start = (userData: string) =>
+  readSettings({ isPackaged: false, appRoot: ".", version: "1", env: { QOR_USER_DATA: userData } });
+
+test.skipIf(process.platform === "win32")("a data folder that was made by hand is closed to others", () => {
+  const [own, shared] = [join(root, "own"), join(root, "shared")];
+  for (const folder of [own, shared]) mkdirSync(folder, { recursive: true });
+  chmodSync(own, 0o755);
+  chmodSync(shared, 0o1777);
+  for (const folder of [own, shared]) start(folder);
+  expect([own, shared].map((folder) => statSync(folder).mode & 0o7777)).toEqual([0o700, 0o1777]);
+});
+
+test("a temporary folder that is gone is replaced", () => {
+  for (const name of ["TMPDIR", "TMP", "TEMP"]) vi.stubEnv(name, join(root, "gone"));
+  start(join(root, "own"));
+  accessSync(tmpdir());
+});
