@@ -39,7 +39,7 @@ export function markdownPieces(written: string): MarkdownPiece[] {
     const piece = text.slice(start, end);
     const definitions = (!isWhole && known?.neededBy(piece)) || "";
     const share = cost.endPiece() + definitions.length / MAX_DEFINITIONS;
-    const plain = share > 1 || end > MAX_LENGTH;
+    const plain = share > 1 || piece.length > MAX_LENGTH;
     pieces.push({ text: piece, definitions, plain, cost: plain ? 0 : share });
     start = end;
   };

@@ -19,7 +19,7 @@ it.each([
   ["a word of raw markup", `a<${"b".repeat(3000)}>`],
 ])("lets lines end in %s, which the browser takes long to lay out else", (_, text) => {
   const markup = html(text);
-  expect(longestWord(markup)).toBeLessThanOrEqual(210);
+  expect(longestWord(markup)).toBeLessThanOrEqual(60);
   expect(markup.replaceAll("<wbr/>", "")).toBe(renderToStaticMarkup(<Markdown>{text}</Markdown>));
 });
 

@@ -5,13 +5,15 @@ type HtmlElement = NonNullable<ExtraProps["node"]>;
 type HtmlNode = HtmlElement["children"][number];
 type HtmlParent = Pick<HtmlElement, "children">;
 
+/** An address of a thousand letters still is laid out quickly, and its lines fill up better as they are. */
+const MAX_EFFORT = 1000 ** 2;
 /** Cut at a blank where there is one. */
-const PARTS = /.{1,200}(?:\s|$)|.{1,200}/gsu;
+const PARTS = /.{1,50}(?:\s|$)|.{1,50}/gsu;
 
 /** Lets the lines of a text end in its long words too, which the browser would lay out again and again. */
 export const withEndsInLongWords = () => (text: HtmlParent) => {
   // A word may go on over several nodes.
-  if (wrappingEffort(lettersOf(text)) > 0) addEnds(text);
+  if (wrappingEffort(lettersOf(text)) > MAX_EFFORT) addEnds(text);
 };
 
 const lettersOf = ({ children }: HtmlParent): string =>
