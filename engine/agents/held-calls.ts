@@ -66,6 +66,11 @@ export class HeldCalls {
       const approval = this.approvals.decide(id, "expired", null);
       const outcome = refusedOutcome(approval);
       if (this.approvals.waiting.settle(id, outcome) || this.engine.missions.work.goOn(approval, outcome)) continue;
+      // Its person is told in the conversation: the page there still waits for a word.
+      if (approval.conversation_id && !approval.channel_id) {
+        this.engine.chats.keepOutcome(approval, outcome);
+        continue;
+      }
       this.engine.runs.close(approval.trace_id, "timeout", "timeout");
       this.engine.channelTaskWork.end(approval.trace_id, "Nobody decided in time.", "failed");
       this.sessions.endLeft(approval.trace_id, "", "Nobody decided in time.");

@@ -1,6 +1,8 @@
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { AgentMind } from "../agents/agent-mind";
 import type { Frame } from "../channels/channel-hub";
+import { Store } from "../core/store";
 import {
   type EventAnswer,
   openSample,
@@ -131,11 +133,15 @@ test("an approval keeps the reply open; allowed once for a kind of action, the n
   expect((await jonas.get("/api/user/grants")).body.grants[0].status).toBe("exhausted");
 });
 
-test("an agent goes on with a decision that comes after a restart of the engine, and keeps what it had written", async () => {
+test.each([
+  ["a decision", "It is done."],
+  ["the end of the time for one", "I leave it."],
+])("an agent goes on with %s after a restart of the engine, and keeps what it had written", async (_, end) => {
   const dataDir = temporaryFolder();
   const mind: AgentMind = {
     async answer({ occasion }, stage) {
-      stage.write(occasion.kind === "decision" ? "It is done." : "I change it now.");
+      const { outcome } = occasion.kind === "decision" ? occasion : {};
+      stage.write(outcome ? (outcome.approved ? "It is done." : "I leave it.") : "I change it now.");
       if (occasion.kind === "message") await stage.callTool("create_purchase_order", {});
     },
   };
@@ -143,12 +149,17 @@ test("an agent goes on with a decision that comes after a restart of the engine,
   const isAsked = ({ output }: Frame) => Object(output).approval_required === true;
   await (await signIn(before, "Jonas")).chat("almanac", "change the card", { until: isAsked });
   await before.close();
+  if (end === "I leave it.") {
+    const store = new Store(join(dataDir, "engine.db"));
+    store.run("UPDATE records SET data = json_set(data, '$.expires_at', ?) WHERE kind = 'approval'", "2020-01-01");
+    store.close();
+  }
   const jonas = await signIn(await openSample({ dataDir, mind }), "Jonas");
   const { id } = (await jonas.get("/api/conversations/agent/almanac")).body.conversations[0];
   const [approval] = (await jonas.get(`/api/user/pending?conversation_id=${id}`)).body.approvals;
   await jonas.post(`/api/admin/approvals/${approval.id}/approve`);
   const last = async () => (await jonas.get(`/api/conversations/${id}/messages`)).body.messages.at(-1);
-  await expect.poll(last).toMatchObject({ role: "assistant", content: "I change it now.\n\nIt is done." });
+  await expect.poll(last).toMatchObject({ role: "assistant", content: `I change it now.\n\n${end}` });
 });
 
 test("a deleted conversation takes along what still waited in it", async () => {

@@ -45,7 +45,7 @@ function nameFor(thread: ChatThread, { agent, conversationId }: ChatPlace): stri
 function write(name: string, draft: string, sent: string, sentIn: string | null): void {
   localStore.set(DRAFT + name, draft || null);
   localStore.set(SENT + name, sent || null);
-  localStore.set(SENT_IN + name, sent && sentIn);
+  localStore.set(SENT_IN + name, (sent && sentIn) || null);
 }
 
 /** The thread's texts are kept under this name from now on, and no more under another one. */
@@ -53,7 +53,7 @@ function settle(thread: ChatThread, name: string): void {
   const before = names.get(thread);
   if (before !== undefined && before !== name && ownerOf(before) === thread) write(before, "", "", null);
   names.set(thread, name);
-  owners.set(name, new WeakRef(thread));
+  if (ownerOf(name) !== thread) owners.set(name, new WeakRef(thread));
 }
 
 function keep(thread: ChatThread): void {

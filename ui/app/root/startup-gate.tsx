@@ -19,7 +19,7 @@ export const APPS_SYNC_INTERVAL_MS = 300_000;
 
 const DISK_FULL_TEXT =
   "This computer's disk is full. What you write is kept only until Tamberlyn ends, unless you make room before.";
-const DISK_FULL_MS = 20_000;
+const DISK_FULL_MS = 10_000;
 
 const syncApps = createAppsSync(startupWork);
 
