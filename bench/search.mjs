@@ -1,5 +1,5 @@
-// How long the engine works in a workspace of a million messages: for searches, the list of channels and the unread
-// counts, beside one pass through the text index that only counts.
+// How long the engine works in a workspace of a million messages: for searches, the list of channels, the unread counts
+// and the activity, beside one pass through the text index that only counts.
 //   node bench/search.mjs [ROUNDS]
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -18,6 +18,8 @@ const questions = {
   "a common word in one channel": "/api/me/search/messages?q=row&channel=room-5",
   "the list of channels": "/api/channels",
   "unread counts": "/api/channels/me/channel-unreads",
+  "the activity": "/api/channels/me/activity",
+  "its unread count": "/api/channels/me/activity/unread",
 };
 
 /** One person for each question: the engine works only so long for one of them at a time. */
@@ -47,6 +49,10 @@ function fill(file) {
           i, i * 7 % 150 / 10.0, i % 977, i % 28 + 1),
         '[]', strftime('%Y-%m-%dT%H:%M:%fZ', 1700000000 + i * 10, 'unixepoch'), 0
       FROM numbers JOIN rooms ON rooms.place = i % ${channels.length};
+      INSERT INTO activities (id, channel_id, activity_type, actor_id, actor_type, actor_name, actor_kind, subject_id,
+        subject_type, summary, mentioned, created_at)
+      SELECT 'act_' || n, channel_id, 'message_sent', author_id, 'user', author_name, 'person', id, 'message', content, '[]',
+        created_at FROM messages;
       INSERT INTO message_texts (message_texts) VALUES ('rebuild');
       UPDATE channels SET message_count = (SELECT count(*) FROM messages m WHERE m.channel_id = channels.id);
       UPDATE members SET last_read_at = '';`);

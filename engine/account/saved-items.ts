@@ -70,7 +70,7 @@ export function removeBookmark(engine: Engine, person: Person, messageId: string
 
 /** A deleted message does not live on in what people put aside. */
 export function forgetSaved({ store }: Engine, messageId: string): void {
-  store.run("DELETE FROM records WHERE kind = 'saved_item' AND json_extract(data, '$.ref.messageId') = ?", messageId);
+  store.run("DELETE FROM records WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = ?", messageId);
 }
 
 /** What a person puts aside for later. Private to them. */

@@ -105,8 +105,11 @@ export class Approvals {
     );
   }
 
+  /** Oldest first, as in a conversation. */
   pendingInChannel(id: string): Approval[] {
-    return this.all.list(id).filter(({ status, channel_id }) => status === "pending" && channel_id === id);
+    return this.pending()
+      .filter(({ channel_id }) => channel_id === id)
+      .reverse();
   }
 
   /** That of a tool call, by the run that makes it. */
@@ -115,7 +118,9 @@ export class Approvals {
   }
 
   pendingInConversation(id: string): Approval[] {
-    return this.all.list(id).filter(({ status, conversation_id }) => status === "pending" && conversation_id === id);
+    return this.pending()
+      .filter(({ conversation_id }) => conversation_id === id)
+      .reverse();
   }
 
   isNeeded(agentId: string, toolName: string, args: Record<string, unknown>): boolean {

@@ -109,7 +109,7 @@ export function registerForms(api: Api, engine: Engine): void {
   on("DELETE /api/crewline/forms/:id", ({ params }) => {
     const { id } = find(params.id);
     store.write(() => {
-      for (const submission of submissions.list(id)) submissions.remove(submission.id);
+      submissions.clear(id);
       forms.remove(id);
     });
   });

@@ -26,7 +26,7 @@ export class LinkedAccounts {
     const key = code.toLowerCase();
     if (this.codes.look(key)?.botId !== botId) return null;
     const userId = this.codes.use(key)?.userId ?? "";
-    for (const { id } of this.all.list(userId)) this.all.remove(id);
+    this.all.clear(userId);
     this.all.put(userId, { id: accountId, user_id: userId });
     return userId;
   }

@@ -8,7 +8,7 @@ export function closeChannel(engine: Engine, channel: Channel): void {
     turns.endWork({ channelId: channel.id });
     scheduledTasks.pause("channel_deleted", ({ channel_id }) => channel_id === channel.id);
     // Their chats can be joined to another channel.
-    for (const { id } of bridges.rooms.list(channel.id)) bridges.rooms.remove(id);
+    bridges.rooms.clear(channel.id);
     store.run("UPDATE channels SET status = 'archived' WHERE id = ?", channel.id);
     hub.dismiss(channel.id);
   });

@@ -19,6 +19,8 @@ const mostWords = 12;
  * and whoever types a whole sentence knows what they look for: they get the newest.
  */
 const mostWeighed = 3;
+/** Of the messages that hold a common word only the newest are weighed: the best ones of years would stop the engine. */
+const mostLookedAt = 200_000;
 
 function wordsOf(query: string): string[] {
   const words = query
@@ -97,7 +99,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
     // The newest are looked at first: among equals they win, and each later one would push another out again.
     const hits = isWeighed
       ? `SELECT * FROM (
-           SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts ${matches} ORDER BY rowid DESC LIMIT -1)
+           SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts ${matches} ORDER BY rowid DESC LIMIT ${mostLookedAt})
          WHERE :rank IS NULL OR rank > :rank OR (rank = :rank AND n < :n)
          ORDER BY rank, n DESC LIMIT :candidates`
       : `SELECT rowid AS n, 0 AS rank FROM message_texts ${matches} AND rowid < coalesce(:n, 9e15)

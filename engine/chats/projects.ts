@@ -131,7 +131,7 @@ export function registerProjects(api: Api, { store, keys, agents, chats, convers
   api.user("DELETE /api/projects/:id", ({ person, params }) => {
     const { id } = ownProject(store, person, params.id);
     store.write(() => {
-      for (const file of files.list(id)) files.remove(file.id);
+      files.clear(id);
       for (const conversation of conversations.ofProject(id)) chats.remove(conversation);
       projects.remove(id);
     });

@@ -18,6 +18,8 @@ export interface Records<T extends { id: string }> {
   /** Puts one that members write as long as they like: what a scope holds is read and sent at once, and has an end. */
   putBounded(scope: string, record: T): void;
   remove(id: string): boolean;
+  /** Removes all of a scope, or so many of them. Answers how many these were. */
+  clear(scope: string, most?: number): number;
 }
 
 /** Bytes that a scope of such records can hold. */
@@ -113,6 +115,12 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
           throw new Refusal(413, "There is no room for more here until something is deleted.");
       }),
     remove: (id) => store.run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id) > 0,
+    clear: (scope, most = -1) =>
+      store.run(
+        `DELETE FROM records WHERE kind = :kind AND id IN (
+           SELECT id FROM records WHERE kind = :kind AND scope = :scope LIMIT :most)`,
+        { kind, scope, most },
+      ),
   };
   return records;
 }

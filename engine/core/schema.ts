@@ -240,4 +240,7 @@ export const migrations: string[] = [
   CREATE INDEX runs_of_tasks ON runs (created_at) WHERE task_id IS NOT NULL;
   CREATE INDEX runs_of_flow ON runs (record ->> 'flow_id', created_at) WHERE record ->> 'flow_id' IS NOT NULL;
   `,
+  `
+  CREATE INDEX saved_messages ON records (data ->> '$.ref.messageId') WHERE kind = 'saved_item';
+  `,
 ];

@@ -98,7 +98,7 @@ export class Connectors {
 
   remove(connector: Connector): void {
     this.engine.store.write(() => {
-      for (const { id } of this.deliveries.list(connector.id)) this.deliveries.remove(id);
+      this.deliveries.clear(connector.id);
       this.all.remove(connector.id);
     });
   }

@@ -12,10 +12,15 @@ const longestItem = 100_000;
 export class Lists {
   readonly lists: Records<List>;
   readonly items: Records<Item>;
+  private readonly clear;
 
   constructor(private readonly engine: Engine) {
+    const items = recordsOf<Item>(engine.store, "list_item");
     this.lists = recordsOf(engine.store, "list");
-    this.items = recordsOf(engine.store, "list_item");
+    this.items = items;
+    this.clear = engine.chores.define("deleted_list", function* (id) {
+      while (items.clear(id, 50)) yield;
+    });
   }
 
   find(channelId: string, id: string): List | undefined {
@@ -58,8 +63,8 @@ export class Lists {
 
   remove(list: List, by: string): void {
     this.engine.store.write(() => {
-      for (const { id } of this.items.list(list.id)) this.items.remove(id);
       this.lists.remove(list.id);
+      this.clear(list.id);
       this.tell(list, "list_deleted", by);
     });
   }

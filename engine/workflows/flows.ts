@@ -82,7 +82,7 @@ export class Flows {
     const schedules = flowSchedulesOf(this.engine);
     store.write(() => {
       for (const hook of hooks.ofFlow(id)) hooks.remove(hook);
-      for (const schedule of schedules.list(id)) schedules.remove(schedule.id);
+      schedules.clear(id);
       this.all.remove(id);
       store.after(() => flowRuns.stop(id));
     });

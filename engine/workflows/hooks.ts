@@ -54,7 +54,7 @@ export class Hooks {
 
   remove({ id }: Hook): void {
     this.engine.store.write(() => {
-      for (const log of this.logs.list(id)) this.logs.remove(log.id);
+      this.logs.clear(id);
       this.all.remove(id);
     });
   }
