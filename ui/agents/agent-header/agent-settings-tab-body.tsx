@@ -8,6 +8,7 @@ import {
   LOCAL_DATE,
   StateLabel,
   safePath,
+  TextParts,
   type Tone,
   timeText,
 } from "@core";
@@ -83,7 +84,9 @@ const AgentPromptTab = (props: Omit<AgentSettingsTabBodyProps, "tab">) => (
   <BundleTab {...props} title="System prompt" description="The instructions that define this agent's behaviour.">
     {({ agent, blocks }) => (
       <>
-        <pre className="settings-prompt">{shown(agent["system_prompt"]) || "(no system prompt set)"}</pre>
+        <pre className="settings-prompt">
+          <TextParts text={shown(agent["system_prompt"]) || "(no system prompt set)"} />
+        </pre>
         {blocks.length > 0 && (
           <>
             <h3 className="rule">Prompt blocks · {blocks.length}</h3>

@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, StateLabel, useNow, writeOn } from "@core";
+import { Button, Icon, mergeClassNames, StateLabel, TextParts, useNow, writeOn } from "@core";
 import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { ApprovalFacts } from "./approval-facts";
@@ -87,7 +87,11 @@ export function ApprovalCard(props: ApprovalCardProps) {
         </StateLabel>
       </div>
       <ApprovalFacts record={record} />
-      {description && <div className="ask-text">{shownText(description)}</div>}
+      {description && (
+        <div className="ask-text">
+          <TextParts text={shownText(description)} />
+        </div>
+      )}
       {isPending && <ApprovalParkContext park={record.park} compact={compact} />}
       {details}
       {!isPending && unfold}
@@ -167,7 +171,9 @@ function useCallDetails({ record, compact }: ApprovalCardProps) {
 }
 
 const Json = ({ value }: { value: unknown }) => (
-  <pre className="output scroll">{shownText(formatArgsPreview(value))}</pre>
+  <pre className="output scroll">
+    <TextParts text={shownText(formatArgsPreview(value))} />
+  </pre>
 );
 
 function Outcome({ record, resolvedElsewhere }: ApprovalCardProps) {

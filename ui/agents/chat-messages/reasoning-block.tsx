@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { Icon, TextParts } from "@core";
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { useEffect, useId, useState } from "react";
 import { useWorkspaceFrames } from "../workspace-frames";
@@ -45,7 +45,7 @@ export function ReasoningBlock({ text }: { text: string }) {
       </button>
       {isOpen && (
         <div id={textId} className="output scroll reasoning">
-          {text}
+          <TextParts text={text} />
         </div>
       )}
     </div>

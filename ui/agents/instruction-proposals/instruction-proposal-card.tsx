@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, stripControlChars } from "@core";
+import { Button, Icon, mergeClassNames, stripControlChars, TextParts } from "@core";
 import { Check, ScrollText, X } from "lucide-react";
 import { useMemo, useState } from "react";
 import { type DiffLine, diffLines, diffSummary } from "./diff-lines";
@@ -48,7 +48,11 @@ export function InstructionProposalCard({ agent, currentPrompt, onApplied, compa
           </span>
         )}
       </div>
-      {proposal.rationale && <div className="ask-text">Why: {stripControlChars(proposal.rationale)}</div>}
+      {proposal.rationale && (
+        <div className="ask-text">
+          <TextParts text={`Why: ${stripControlChars(proposal.rationale)}`} />
+        </div>
+      )}
       {open && (
         <section className="output scroll" aria-label="Instructions">
           {diff ? diff.map((line, index) => <Line key={index} {...line} />) : stripControlChars(proposed)}

@@ -1,4 +1,4 @@
-import { countText, mergeClassNames, StateLabel, stripControlChars } from "@core";
+import { countText, mergeClassNames, StateLabel, stripControlChars, TextParts } from "@core";
 import { changesIn, type WorkspaceFrame } from "../workspace-frames";
 import { type FileKindClass, fileBadge, fileKindClass } from "./file-kind-class";
 
@@ -58,7 +58,11 @@ export const OssenTerminalFrame = ({ frame }: FrameProps) => (
     <pre className="term scroll">
       <b>{stripControlChars(`$ ${frame.toolName}${frame.argsPreview ? ` ${frame.argsPreview}` : ""}`)}</b>
       {"\n"}
-      {frame.content ? `${stripControlChars(frame.content)}\n` : frame.status === "running" && "running…\n"}
+      {frame.content ? (
+        <TextParts text={`${stripControlChars(frame.content)}\n`} />
+      ) : (
+        frame.status === "running" && "running…\n"
+      )}
       {frame.status === "error" && <span className="tone-danger">✗ tool returned an error{"\n"}</span>}
       {frame.status === "complete" && <span className="tone-ok">✓ done{"\n"}</span>}$ <Caret />
     </pre>

@@ -1,5 +1,6 @@
-import { cutText, stripControlChars } from "@core";
+import { cutText, stripControlChars, wrappingEffort } from "@core";
 import { type ComponentType, memo } from "react";
+import { PlainText } from "../text/plain-text";
 import type { BlockAction } from "./block-action";
 import { CardsBlock } from "./cards-block";
 import { FormBlock } from "./form-block";
@@ -89,8 +90,13 @@ const VIEWS: ReadonlyMap<string, ComponentType<RichBlockViewProps>> = new Map<
   ["table", TableBlock],
 ]);
 
+/** In letters; their squares count for the browser. */
+const LONGEST_WORD = 2000;
+
 /** A block as its type draws it; a type that nothing draws shows nothing. */
 export const RichBlockView = memo(function RichBlockView(props: RichBlockViewProps) {
-  const View = VIEWS.get(props.block.type);
+  const { type, source = "" } = props.block;
+  const View = VIEWS.get(type);
+  if (View && wrappingEffort(source) > LONGEST_WORD ** 2) return <PlainText text={source} />;
   return View ? <View {...props} /> : null;
 });

@@ -107,3 +107,9 @@ it("fills a table up to its longest row", () => {
   expect(table.querySelectorAll("th")).toHaveLength(3);
   expect(table.querySelectorAll("tbody tr")).toHaveLength(50);
 });
+
+it("shows a block as it was written when its words would take the browser many seconds", () => {
+  const box = draw(`[block:alert message="${"س".repeat(6000)}"][/block]`);
+  expect(box.querySelectorAll(".written-part").length).toBeGreaterThan(5);
+  expect(screen.queryByRole("status")).toBeNull();
+});

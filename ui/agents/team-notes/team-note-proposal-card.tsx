@@ -1,4 +1,4 @@
-import { Button, Icon, useLoaded, useOneAtATime } from "@core";
+import { Button, Icon, TextParts, useLoaded, useOneAtATime } from "@core";
 import { BookmarkCheck, Brain, Check, CircleSlash, Clock, type LucideIcon, TriangleAlert, X } from "lucide-react";
 import { useState } from "react";
 import { expiryText, type TeamNoteProposal } from "./team-note-proposal";
@@ -64,7 +64,9 @@ export function TeamNoteProposalCard({ proposal, agent }: TeamNoteProposalCardPr
         <Icon icon={Brain} />
         Save to team memory?
       </div>
-      <div className="ask-text">{content}</div>
+      <div className="ask-text">
+        <TextParts text={content} />
+      </div>
       <p className="meta">{facts.filter(Boolean).join(" · ")}</p>
       <p className="meta" role="status">
         {final && (

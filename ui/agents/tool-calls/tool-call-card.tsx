@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, stripControlChars } from "@core";
+import { Button, Icon, mergeClassNames, stripControlChars, TextParts } from "@core";
 import { Calculator, Check, ChevronDown, ChevronRight, Clock, Globe, type LucideIcon, X } from "lucide-react";
 import { memo, useContext, useId, useMemo, useState } from "react";
 import { crewlineTaskIdFromToolResult } from "../../crewline";
@@ -124,6 +124,8 @@ function GenericToolCall({ toolName, args = {}, result, status, errorText }: Too
 const Details = ({ name, text }: { name: string; text: string }) => (
   <div>
     <dt>{name}</dt>
-    <dd className="output scroll">{text}</dd>
+    <dd className="output scroll">
+      <TextParts text={text} />
+    </dd>
   </div>
 );

@@ -1,4 +1,4 @@
-import { dateFormat, timeText } from "@core";
+import { dateFormat, TextParts, timeText } from "@core";
 import { type CrewlineRunStep, RUN_STEP_TYPE_LABELS, UNKNOWN_LABEL } from "../../../crewline";
 import { formatStepDuration, RUN_STEP_STATUS_LABELS, runStepTone, STEP_TONE_CLASSES } from "./run-words";
 
@@ -21,7 +21,11 @@ export function RunStepRow({ step, whole = false }: { step: CrewlineRunStep; who
       <time className="task-step-end" dateTime={createdAt}>
         {timeText(TIME_OF_DAY, createdAt)}
       </time>
-      {whole && text && <pre className="output">{text}</pre>}
+      {whole && text && (
+        <pre className="output">
+          <TextParts text={text} />
+        </pre>
+      )}
       {whole && truncated && <span className="meta task-step-more">Truncated.</span>}
     </li>
   );
