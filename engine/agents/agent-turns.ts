@@ -59,7 +59,7 @@ export class AgentTurns {
     this.approvals = new Approvals(engine);
     this.permissions = new Permissions(engine);
     this.sessions = new AgentSessions(engine);
-    this.heldCalls = new HeldCalls(engine, this.approvals, this.sessions, (...turn) => this.start(...turn));
+    this.heldCalls = new HeldCalls(engine, this.approvals, (...turn) => this.start(...turn));
     this.clock = new TurnClock(engine.store);
     this.open = new OpenTurns(engine, this.clock);
     this.expiry = setInterval(() => {
@@ -127,6 +127,7 @@ export class AgentTurns {
         if (question.traceId === runId) this.questions.close(question, { kind: "skipped" }, "System");
       this.engine.runs.close(runId, "canceled", "user_cancelled");
       this.engine.channelTaskWork.end(runId, "", "stopped");
+      this.sessions.endLeft(runId, "", "Stopped.");
     });
   }
 

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { Store } from "../core/store";
-import { openSample, signIn, temporaryFolder } from "../test-client";
+import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 test("what waits for a decision is found at once among years of decided calls", async () => {
   const dataDir = temporaryFolder();
@@ -22,3 +22,45 @@ test("what waits for a decision is found at once among years of decided calls", 
     expect((await jonas.get("/api/user/pending?channel_id=ch_firmware")).body.approvals).toHaveLength(1);
   }
 });
+
+test.each(["expired", "denied"])(
+  "an agent whose call is %s after a restart says so wherever it had asked",
+  async (way) => {
+    const dataDir = temporaryFolder();
+    const before = await openSample({ dataDir });
+    const jonas = await signIn(before, "Jonas");
+    const wish = "tell the growers";
+    const socket = await jonas.socket("frost-alerts");
+    socket.send({ type: "message", content: `@dispatch ${wish}` });
+    await socket.next("approval_pending");
+    const { id: parentId } = (await jonas.get("/api/channels/frost-alerts/messages?limit=1")).body.messages[0];
+    socket.send({ type: "message", content: `@dispatch ${wish}`, parentId });
+    await socket.next("approval_pending");
+    await jonas.chat("dispatch", wish, { until: ({ output }) => Object(output).approval_required === true });
+    const task = (await jonas.post("/api/crewline/tasks", { title: "Warn them" })).body.data;
+    await jonas.post(`/api/crewline/comments/task/${task.id}`, { content: `@[agent:agt_dispatch|Dispatch] ${wish}` });
+    const pending = async (client: TestClient) =>
+      (await client.get("/api/admin/approvals?status=pending&limit=50")).body.approvals.filter(
+        ({ tool_args }: { tool_args: { sender?: string } }) => tool_args.sender,
+      );
+    // The sample has one of its own, from which nobody has heard yet.
+    await expect.poll(async () => (await pending(jonas)).length).toBe(5);
+    await before.close();
+
+    if (way === "expired") {
+      const store = new Store(join(dataDir, "engine.db"));
+      store.run("UPDATE records SET data = json_set(data, '$.expires_at', '2020') WHERE kind = 'approval'");
+      store.close();
+    }
+    const client = await signIn(await openSample({ dataDir }), "Jonas");
+    for (const { id } of await pending(client)) await client.post(`/api/admin/approvals/${id}/reject`);
+    const wordsIn = async (path: string, list: string) =>
+      JSON.stringify((await client.get(path)).body[list]).split("I did not run `send_sms`: nobody allowed it").length -
+      1;
+    const [{ id: chat }] = (await client.get("/api/conversations/agent/dispatch")).body.conversations;
+    await expect.poll(() => wordsIn("/api/channels/frost-alerts/messages?limit=5", "messages")).toBe(2);
+    await expect.poll(() => wordsIn(`/api/channels/frost-alerts/messages?parentId=${parentId}`, "messages")).toBe(1);
+    await expect.poll(() => wordsIn(`/api/conversations/${chat}/messages`, "messages")).toBe(2);
+    await expect.poll(() => wordsIn(`/api/crewline/comments/task/${task.id}`, "data")).toBe(1);
+  },
+);

@@ -1,9 +1,10 @@
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
+import { hasEnded } from "../runs/run";
 import type { Occasion, ToolOutcome } from "./agent-mind";
-import type { AgentSessions } from "./agent-sessions";
 import { type Approval, type Approvals, refusedOutcome } from "./approvals";
 import type { Place } from "./channel-stage";
+import { reportOn } from "./report";
 
 type StartTurn = (place: Place, occasion: Occasion, run: { continues: string }) => unknown;
 
@@ -12,7 +13,6 @@ export class HeldCalls {
   constructor(
     private readonly engine: Engine,
     private readonly approvals: Approvals,
-    private readonly sessions: AgentSessions,
     private readonly startTurn: StartTurn,
   ) {}
 
@@ -35,27 +35,40 @@ export class HeldCalls {
     return [approval, outcome];
   }
 
-  /** Lets the agent go on with what became of its call. */
+  /** Lets the agent go on with what became of its call, so that it can tell of it where it was asked. */
   goOn(approval: Approval, outcome: ToolOutcome): void {
+    const { trace_id, tool_name } = approval;
+    const { flowRuns, runs, turns } = this.engine;
     if (this.approvals.waiting.settle(approval.id, outcome)) return;
     // It takes up by itself what it was about.
-    if (this.engine.flowRuns.lasting().includes(approval.trace_id)) return;
-    this.engine.runs.endSteps(approval.trace_id, outcome.result, outcome.isError);
-    if (approval.conversation_id) this.engine.chats.keepOutcome(approval, outcome);
-    const channel = approval.channel_id ? this.engine.channels.byId(approval.channel_id) : undefined;
-    const agent = this.engine.agents.find(approval.agent_id);
-    if (this.engine.missions.work.goOn(approval, outcome)) return;
-    if (agent) this.engine.taskWork.goOn(approval, agent, outcome);
-    if (agent) this.engine.scheduledTasks.goOn(approval, agent, outcome);
-    if (channel && agent)
-      this.startTurn(
-        {
-          ...{ channel, agent, parentId: approval.parent_id, startedBy: approval.principal_id },
-          scheduledTaskId: approval.task_id,
-        },
-        { kind: "decision", toolName: approval.tool_name, outcome },
-        { continues: approval.trace_id },
-      );
+    if (flowRuns.lasting().includes(trace_id)) return;
+    runs.endSteps(trace_id, outcome.result, outcome.isError);
+    if (!outcome.approved) turns.sessions.endLeft(trace_id, "", reportOn(tool_name, outcome));
+    if (this.sendBack(approval, outcome)) return;
+    const run = runs.get(trace_id);
+    if (run && !hasEnded(run)) turns.stopRun(trace_id);
+  }
+
+  /** Sends the agent back to where it was when the engine was stopped. False when it or the place is gone. */
+  private sendBack(approval: Approval, outcome: ToolOutcome): boolean {
+    const { agents, channels, chats, missions, scheduledTasks, taskWork } = this.engine;
+    const { agent_id, channel_id, conversation_id, parent_id: parentId, principal_id: startedBy } = approval;
+    if (conversation_id) {
+      chats.keepOutcome(approval, outcome);
+      return true;
+    }
+    if (missions.work.goOn(approval, outcome)) return true;
+    const agent = agents.find(agent_id);
+    if (!agent) return false;
+    if (taskWork.goOn(approval, agent, outcome) || scheduledTasks.goOn(approval, agent, outcome)) return true;
+    const channel = channels.byId(channel_id ?? "");
+    if (!channel) return false;
+    this.startTurn(
+      { channel, agent, parentId, startedBy, scheduledTaskId: approval.task_id },
+      { kind: "decision", toolName: approval.tool_name, outcome },
+      { continues: approval.trace_id },
+    );
+    return true;
   }
 
   /** Ends those that nobody decided in time. */
@@ -64,16 +77,7 @@ export class HeldCalls {
     for (const { id, expires_at } of this.approvals.pending()) {
       if (expires_at > now) continue;
       const approval = this.approvals.decide(id, "expired", null);
-      const outcome = refusedOutcome(approval);
-      if (this.approvals.waiting.settle(id, outcome) || this.engine.missions.work.goOn(approval, outcome)) continue;
-      // Its person is told in the conversation: the page there still waits for a word.
-      if (approval.conversation_id && !approval.channel_id) {
-        this.engine.chats.keepOutcome(approval, outcome);
-        continue;
-      }
-      this.engine.runs.close(approval.trace_id, "timeout", "timeout");
-      this.engine.channelTaskWork.end(approval.trace_id, "Nobody decided in time.", "failed");
-      this.sessions.endLeft(approval.trace_id, "", "Nobody decided in time.");
+      this.goOn(approval, refusedOutcome(approval));
     }
   }
 

@@ -49,11 +49,13 @@ export class TaskWork {
     }
   }
 
-  /** Goes on with a task for which a call had to wait when the engine was stopped. */
-  goOn({ trace_id, tool_name: toolName }: Approval, agent: Agent, outcome: ToolOutcome): void {
+  /** Goes on with a task for which a call had to wait when the engine was stopped. False when it was for none. */
+  goOn({ trace_id, tool_name: toolName }: Approval, agent: Agent, outcome: ToolOutcome): boolean {
     const run = this.engine.runs.get(trace_id);
     const task = this.engine.boards.task(run?.task_id ?? "");
-    if (run && task) this.begin(task, agent, run.started_by, { kind: "decision", toolName, outcome }, run.id);
+    if (!run || !task) return false;
+    this.begin(task, agent, run.started_by, { kind: "decision", toolName, outcome }, run.id);
+    return true;
   }
 
   /** Goes on with a plan or a question that was decided when the agent no longer waited for it. */

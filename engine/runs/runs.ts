@@ -97,7 +97,7 @@ export class Runs {
   }
 
   /** Ends a run that nobody works on any more. */
-  close(id: string, status: "completed" | "canceled" | "timeout", reason?: Run["end_reason"]): void {
+  close(id: string, status: "completed" | "canceled", reason?: Run["end_reason"]): void {
     const run = this.get(id);
     if (!run || hasEnded(run)) return;
     const now = new Date().toISOString();

@@ -159,11 +159,13 @@ export class ScheduledTasks {
     });
   }
 
-  /** Goes on with a run for which a call had to wait when the engine was stopped. */
-  goOn({ trace_id, tool_name: toolName, channel_id }: Approval, agent: Agent, outcome: ToolOutcome): void {
+  /** Goes on with a run for which a call had to wait when the engine was stopped. False when it was for none. */
+  goOn({ trace_id, tool_name: toolName, channel_id }: Approval, agent: Agent, outcome: ToolOutcome): boolean {
     const run = channel_id ? undefined : this.allRuns.list().find((known) => known.trace_id === trace_id);
     const task = run && this.get(run.task_id);
-    if (task) this.workAlone(task, agent, { kind: "decision", toolName, outcome }, trace_id);
+    if (!task) return false;
+    this.workAlone(task, agent, { kind: "decision", toolName, outcome }, trace_id);
+    return true;
   }
 
   /** Writes down what becomes of a run that works or waits. */
@@ -199,7 +201,7 @@ export class ScheduledTasks {
     const reasons = {
       succeeded: null,
       interrupted: trace?.end_reason === "interrupted" ? "The engine was stopped." : "Somebody stopped it.",
-      failed: trace?.error ?? (trace?.status === "timeout" ? "Nobody answered in time." : failure),
+      failed: trace?.error ?? failure,
     };
     const ended: ScheduledRun = {
       ...{ ...run, status: "ended", outcome, reason: reasons[outcome], hold_cause: null, finished_at: this.now() },
