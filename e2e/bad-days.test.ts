@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { fill, forget, seesText, signIn } from "./client";
+import { pressDrawn } from "./drawn";
 import { eventually, Stage } from "./stage";
 import { CHANNEL_BOX, openChannel } from "./together-window";
 
@@ -75,7 +76,7 @@ test("what the program keeps on disk is damaged", async () => {
   await stage.startAgain();
   await seesBox("was damaged");
   expect(databases().join()).toContain("damaged");
-  await stage.page.keyboard.press("Enter");
+  await pressDrawn(stage.page, "button", "OK");
   await signInAsAda();
   await seesText(stage.page, ada.name);
   await stage.page.evaluate(() => {
