@@ -97,6 +97,17 @@ describe("layers", () => {
     expect(screen.queryByRole("dialog")).toBeNull();
   });
 
+  it("takes neither the rest of a double click nor a held key for the answer to a question", () => {
+    const onConfirm = vi.fn();
+    render(<ConfirmDialog open title="Delete the station?" onConfirm={onConfirm} onCancel={() => {}} />);
+    fireEvent.click(button("Confirm"), { detail: 2 });
+    expect(fireEvent.keyDown(button("Confirm"), { key: "Enter", repeat: true })).toBe(false);
+    expect(onConfirm).not.toHaveBeenCalled();
+    expect(fireEvent.keyDown(button("Confirm"), { key: "Enter" })).toBe(true);
+    fireEvent.click(button("Confirm"), { detail: 1 });
+    expect(onConfirm).toHaveBeenCalledTimes(1);
+  });
+
   it("returns the focus past a dialog that has made way for another", async () => {
     const user = userEvent.setup();
     const page = (task: React.ReactNode) => (

@@ -1,5 +1,5 @@
 import type { LucideIcon } from "lucide-react";
-import type { ReactNode, RefObject } from "react";
+import type { KeyboardEvent, MouseEvent, ReactNode, RefObject } from "react";
 import { Icon } from "../look/icon";
 import { mergeClassNames } from "../look/merge-class-names";
 import { FocusTrapDialog } from "./focus-trap-dialog";
@@ -34,6 +34,18 @@ interface QuestionDialogProps extends QuestionCardProps {
   onCancel: () => void;
 }
 
+/** The second press of a double click, or a key held down, was meant for what opened the question. */
+const unmeant = {
+  onClickCapture(event: MouseEvent) {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  },
+  onKeyDownCapture(event: KeyboardEvent) {
+    if (event.repeat && event.key === "Enter") event.preventDefault();
+  },
+};
+
 /** The card over the whole window, which waits for its answer. */
 export function QuestionDialog({ initialFocusRef, onCancel, ...card }: QuestionDialogProps) {
   return (
@@ -46,6 +58,7 @@ export function QuestionDialog({ initialFocusRef, onCancel, ...card }: QuestionD
         initialFocusRef={initialFocusRef}
         onEscapeKeyDown={onCancel}
         onMouseDown={onPressBeside(onCancel)}
+        {...unmeant}
       >
         <QuestionCard {...card} />
       </FocusTrapDialog>
