@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { Store } from "../core/store";
 import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
@@ -64,3 +64,18 @@ test.each(["expired", "denied"])(
     await expect.poll(() => wordsIn(`/api/crewline/comments/task/${task.id}`, "data")).toBe(1);
   },
 );
+
+test("people have the whole time to give leave, also when the time of day is set forward meanwhile", async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  const jonas = await signIn(await openSample(), "Jonas");
+  const [alerts, firmware] = [await jonas.socket("frost-alerts"), await jonas.socket("firmware")];
+  alerts.send({ type: "message", content: "@dispatch tell the growers" });
+  firmware.send({ type: "message", content: "@solder run the tests" });
+  const { approvalId } = await alerts.next("approval_pending");
+  await firmware.next("claude_permission_request");
+  const { id } = (await jonas.get("/api/channels/firmware")).body.channel;
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * 60 * 60_000 });
+  const { permissions } = (await jonas.get(`/api/user/pending?channel_id=${id}`)).body;
+  expect(permissions[0].waitedMs).toBeLessThan(60_000);
+  expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBe(200);
+});

@@ -70,6 +70,19 @@ export class Approvals {
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "approval");
     this.always = recordsOf(engine.store, "always_approved");
+    engine.scheduler.onTimeSet((ms) => this.putOff(ms));
+  }
+
+  /** People have the whole time to decide, also when the time of day is set meanwhile. */
+  private putOff(ms: number): void {
+    this.engine.store.write(() => {
+      for (const approval of this.pending()) {
+        const moved = { ...approval, expires_at: new Date(Date.parse(approval.expires_at) + ms).toISOString() };
+        this.all.put(placeOf(moved), moved);
+        // Whichever state the pages know, it is an older one.
+        this.tellOfChange(moved, 0);
+      }
+    });
   }
 
   get(id: string): Approval | undefined {
@@ -233,14 +246,14 @@ export class Approvals {
     });
   }
 
-  private tellOfChange(approval: Approval): void {
+  private tellOfChange(approval: Approval, version = Date.parse(approval.decided_at ?? approval.created_at)): void {
     const members = approval.channel_id && this.engine.channels.members(approval.channel_id);
     const concerned = new Set(members ? members.map(({ member_id }) => member_id) : [approval.principal_id]);
     this.engine.hub.tellPeople((userId) => concerned.has(userId) || this.engine.people.byId(userId)?.role === "admin", {
       type: "work_object.invalidate",
       entity_type: "approval",
       id: approval.id,
-      version: Date.parse(approval.decided_at ?? approval.created_at),
+      version,
     });
   }
 }

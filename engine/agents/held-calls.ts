@@ -73,6 +73,7 @@ export class HeldCalls {
 
   /** Ends those that nobody decided in time. */
   expire(): void {
+    this.engine.scheduler.noticeTimeSet();
     const now = new Date().toISOString();
     for (const { id, expires_at } of this.approvals.pending()) {
       if (expires_at > now) continue;

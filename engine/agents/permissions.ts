@@ -1,3 +1,4 @@
+import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import { notAllowed } from "../core/refusal";
@@ -17,6 +18,7 @@ interface OpenPermission {
   description: string;
   /** The work in steps in which it was asked. */
   sessionId?: string;
+  /** On the clock of this start of the engine, which nothing outlasts that is asked here. */
   askedAt: number;
 }
 
@@ -38,7 +40,7 @@ export class Permissions {
     const id = newId("perm");
     const asked = { agentSlug: agent.slug, toolName, description, startedBy, ...(sessionId && { sessionId }) };
     this.engine.store.write(() => {
-      this.open.put(channel.id, { id, channelId: channel.id, ...asked, askedAt: Date.now() });
+      this.open.put(channel.id, { id, channelId: channel.id, ...asked, askedAt: elapsed() });
       this.engine.hub.publish(channel.id, { type: "claude_permission_request", requestId: id, ...asked });
     });
     const late = setTimeout(() => {
@@ -79,7 +81,7 @@ export class Permissions {
     return this.open.list(channelId).map(({ id, askedAt, channelId: _, ...asked }) => ({
       requestId: id,
       ...asked,
-      waitedMs: Date.now() - askedAt,
+      waitedMs: elapsed() - askedAt,
     }));
   }
 

@@ -6,12 +6,12 @@ import { hasEnded, type Mission, type MissionTask, statusOf, type Wait } from ".
 const mostArtifacts = 100;
 const previewLength = 500;
 
-const waitView = ({ boards }: Engine, wait: Wait) => ({
+const waitView = ({ boards, turns }: Engine, wait: Wait) => ({
   task_id: wait.task_id,
   task_key: boards.task(wait.task_id)?.taskKey,
   question: wait.question,
   options: wait.asked?.options?.map(({ value, label }) => ({ id: value, label })) ?? [],
-  ...(wait.due_at && { due_at: wait.due_at }),
+  ...(wait.approval_id && { due_at: turns.approvals.get(wait.approval_id)?.expires_at }),
 });
 
 const isText = (mime: string) => mime.startsWith("text/") || mime === "application/json";

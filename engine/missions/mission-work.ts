@@ -182,7 +182,6 @@ export class MissionWork {
       run_id: approval.trace_id,
       question: approval.message ?? `Run ${approval.tool_name}?`,
       approval_id: approval.id,
-      due_at: approval.expires_at,
     });
   }
 

@@ -19,7 +19,6 @@ export interface Wait {
   question: string;
   /** The approval behind it. */
   approval_id?: string;
-  due_at?: string;
   /** What an agent asked. */
   asked?: Question;
 }

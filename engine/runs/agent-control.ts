@@ -31,11 +31,15 @@ export class AgentControl {
   private readonly waiting = new Map<string, Set<() => void>>();
   /** When the person who has control last looked at it, by agent. */
   private readonly looked = new Map<string, number>();
-  private readonly startedAt: number;
+  private startedAt: number;
 
   constructor(private readonly engine: Engine) {
     this.holds = recordsOf<Hold>(engine.store, "agent_control");
     this.startedAt = engine.scheduler.now();
+    engine.scheduler.onTimeSet((ms) => {
+      this.startedAt += ms;
+      for (const [agentId, at] of this.looked) this.looked.set(agentId, at + ms);
+    });
     // One person who forgets it would otherwise keep the agent from everybody's work for days.
     engine.scheduler.keep<Absence>({
       list: () => this.held().map((hold) => this.endOfPatience(hold)),

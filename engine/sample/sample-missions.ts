@@ -258,7 +258,7 @@ function waitFor(engine: Engine, task: MissionTask, owner: Person, now: number):
     "call_sample_install",
     { createdAt: Date.parse(asked_at), minutes: 7 * 24 * 60 },
   );
-  return [{ ...wait, question: approval.message ?? "", approval_id: approval.id, due_at: approval.expires_at }];
+  return [{ ...wait, question: approval.message ?? "", approval_id: approval.id }];
 }
 
 function fillRepeats({ missions }: Engine, owner: Person, conversation_id: string): void {

@@ -1,3 +1,4 @@
+import { elapsed } from "../core/clock";
 import type { Store } from "../core/store";
 import { latestTime, nextTime, type Schedule } from "./schedule";
 
@@ -20,6 +21,9 @@ export interface Timetable<T extends Appointment> {
   fire(appointment: T, scheduledFor: string): Promise<unknown>;
 }
 
+/** The time of day on a clock that only counts up. It changes when the time of day is set. */
+const startOfCount = () => Date.now() - elapsed();
+
 const isoOf = (time: number | null) => (time === null ? null : new Date(time).toISOString());
 
 /** Keeps everybody's appointments. What was missed while the engine was off happens once, as soon as it is back. */
@@ -28,6 +32,8 @@ export class Scheduler {
   private readonly corrections: ((now: number) => void)[] = [];
   private readonly lists: (() => Appointment[])[] = [];
   private readonly running = new Set<Promise<unknown>>();
+  private readonly moves: ((ms: number) => void)[] = [];
+  private countedFrom = startOfCount();
   private timer?: NodeJS.Timeout;
   private lastCheck = Number.POSITIVE_INFINITY;
 
@@ -39,6 +45,20 @@ export class Scheduler {
 
   now(): number {
     return Date.now() + this.ahead;
+  }
+
+  /** Calls when the time of day was set forward or back. What is to last for so long, whatever the hour, moves with it. */
+  onTimeSet(move: (ms: number) => void): void {
+    this.moves.push(move);
+  }
+
+  /** Looks whether the time of day was set; by itself every other second. */
+  noticeTimeSet(): void {
+    const countedFrom = startOfCount();
+    const ms = countedFrom - this.countedFrom;
+    this.countedFrom = countedFrom;
+    // Less is how a clock is put right bit by bit.
+    if (Math.abs(ms) > 1000) for (const move of this.moves) move(ms);
   }
 
   keep<T extends Appointment>(timetable: Timetable<T>): void {
@@ -84,6 +104,7 @@ export class Scheduler {
   }
 
   private check(): void {
+    this.noticeTimeSet();
     const now = this.now();
     // The time of day was ahead until now: what happened meanwhile has its next time as far ahead.
     if (now < this.lastCheck) for (const correct of this.corrections) correct(now);

@@ -35,10 +35,16 @@ export interface ApprovalCardProps {
 
 const CLOCK_MS = 30_000;
 
+/** What `performance.now()` counts from, on today's clock. */
+const startOfCount = () => Date.now() - performance.now();
+
 function useExpiry({ status, expiresAt }: ApprovalRecord) {
   const runs = status === "pending" && Boolean(expiresAt);
-  const now = useNow(CLOCK_MS, runs);
-  return runs ? approvalExpiryText(expiresAt, now) : null;
+  useNow(CLOCK_MS, runs);
+  // Counted from the first look: when the time of day is set meanwhile, the answers stay.
+  const [first, setFirst] = useState({ expiresAt, countedFrom: startOfCount() });
+  if (first.expiresAt !== expiresAt) setFirst({ expiresAt, countedFrom: startOfCount() });
+  return runs ? approvalExpiryText(expiresAt, first.countedFrom + performance.now()) : null;
 }
 
 /** One tool call that somebody has to confirm: what runs, for whom, where it goes, and the answers. */

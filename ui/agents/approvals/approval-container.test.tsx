@@ -158,6 +158,15 @@ it("offers nothing to those who may not decide, nor after the end", () => {
   vi.useRealTimers();
 });
 
+it("keeps its answers when the time of day is set forward", () => {
+  vi.useFakeTimers();
+  const { container } = show({ expires_at: new Date(Date.now() + 300_000).toISOString() });
+  vi.setSystemTime(Date.now() + 3_600_000);
+  act(() => void vi.advanceTimersByTime(30_000));
+  expect(container.querySelectorAll("button")).not.toHaveLength(0);
+  vi.useRealTimers();
+});
+
 it("shows a command in the order in which it runs", () => {
   const { container } = show({ tool_name: "bash", tool_args: { command: "rm \u202Etxt.a\u202C -rf\u0007" } });
   expect(container.querySelector("pre")?.textContent).toContain('"rm txt.a -rf\\u0007"');

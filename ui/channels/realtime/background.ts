@@ -15,6 +15,7 @@ import { endWaitingAnswer, sendWaitingAnswers } from "./waiting-answers";
 
 interface OpenRequest {
   request: LiveFrameOf<"claude_permission_request">;
+  /** In milliseconds of `performance.now()`: the time of day may be set meanwhile. */
   askedAt: number;
 }
 
@@ -97,7 +98,7 @@ function note(slug: string, frame: ChannelLiveFrame): void {
 
   if (frame.type === "claude_permission_request") {
     const key = permissionKey(frame.requestId);
-    if (!known.permissions.has(key)) known.permissions.set(key, { request: frame, askedAt: Date.now() });
+    if (!known.permissions.has(key)) known.permissions.set(key, { request: frame, askedAt: performance.now() });
   }
   for (const [key, { request }] of known.permissions)
     if (isSettledBy(frame, key, request)) known.permissions.delete(key);

@@ -263,7 +263,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
       // Frames may have come since the screen was made.
       setState(heardSoFar(slug));
       sends.restore(user);
-      for (const { request, askedAt } of openPermissionRequests(slug)) prompts.ask(request, Date.now() - askedAt);
+      for (const { request, askedAt } of openPermissionRequests(slug))
+        prompts.ask(request, performance.now() - askedAt);
       return () => {
         stopped = true;
         for (const end of unsubscribe) end?.();
