@@ -11,6 +11,8 @@ export interface Connection {
   channelId: string;
   userId: string;
   userName: string;
+  /** The sign-in of the client that it belongs to: one person may have several open. */
+  signIn: string;
   socket: WebSocket;
 }
 
@@ -31,6 +33,8 @@ export function send(connection: Connection, frame: Frame | string): void {
 /** The open sockets of all channels, and the numbered stream of each. */
 export class ChannelHub {
   private readonly connections = new Map<string, Set<Connection>>();
+  /** By sign-in, the newest last. */
+  private readonly clients = new Map<string, Connection[]>();
 
   constructor(private readonly store: Store) {}
 
@@ -64,22 +68,21 @@ export class ChannelHub {
     });
   }
 
-  /** Sends a frame to each of these people once, through any of their sockets. */
+  /** Sends a frame once to each client of these people. Its newest socket is taken: older ones may have died unnoticed. */
   tellPeople(isMeant: (userId: string) => boolean, frame: Frame): void {
     const text = JSON.stringify(frame);
     this.store.after(() => {
-      const told = new Set<string>();
-      for (const connection of [...this.connections.values()].flatMap((all) => [...all])) {
-        if (told.has(connection.userId)) continue;
-        told.add(connection.userId);
-        if (isMeant(connection.userId)) send(connection, text);
-      }
+      for (const newest of this.newestOfClients()) if (isMeant(newest.userId)) send(newest, text);
     });
+  }
+
+  private newestOfClients(): Connection[] {
+    return [...this.clients.values()].flatMap((all) => all.at(-1) ?? []);
   }
 
   /** Who has the client open. */
   present(): ReadonlySet<string> {
-    return new Set([...this.connections.values()].flatMap((all) => [...all].map(({ userId }) => userId)));
+    return new Set(this.newestOfClients().map(({ userId }) => userId));
   }
 
   hasRoomFor(channelId: string, userId: string): boolean {
@@ -97,9 +100,12 @@ export class ChannelHub {
    * All of this is one step, so no frame can fall between the head that is told and the first live one.
    */
   join(connection: Connection, since: number | null, pendingApprovals: object[]): void {
-    const { channelId } = connection;
+    const { channelId, signIn } = connection;
     const all = this.connections.get(channelId) ?? new Set();
     this.connections.set(channelId, all.add(connection));
+    const own = this.clients.get(signIn) ?? [];
+    own.push(connection);
+    this.clients.set(signIn, own);
     const streamSeq = this.head(channelId);
     send(connection, {
       type: "connected",
@@ -136,6 +142,9 @@ export class ChannelHub {
   leave(connection: Connection): void {
     const all = this.connections.get(connection.channelId);
     if (!all?.delete(connection)) return;
+    const left = this.clients.get(connection.signIn)?.filter((other) => other !== connection) ?? [];
+    if (left.length) this.clients.set(connection.signIn, left);
+    else this.clients.delete(connection.signIn);
     if (all.size === 0) this.connections.delete(connection.channelId);
     else this.tell(connection.channelId, { type: "presence", ...this.presence(connection.channelId) });
   }

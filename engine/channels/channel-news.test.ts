@@ -85,8 +85,15 @@ test("a change may be sent again until it is acknowledged, and is made once", as
 test("whoever makes a channel finds it on their other computers at once", async () => {
   const engine = await openEngine();
   const bo = await signIn(engine, "Bo");
-  const [elsewhere, cys] = [await bo.socket("lab"), await (await signIn(engine, "Cy")).socket("lab")];
+  // Each client hears of it once, on its newest socket.
+  const here = [await bo.socket("lab"), await bo.socket("lab")];
+  const [elsewhere, cys] = [
+    await (await signIn(engine, "Bo")).socket("lab"),
+    await (await signIn(engine, "Cy")).socket("lab"),
+  ];
   await bo.post("/api/channels", { name: "Next month", is_private: true });
-  expect(await elsewhere.next("membership_changed")).toMatchObject({ channelSlug: "next-month", joined: true });
-  expect(cys.frames.filter(({ type }) => type === "membership_changed")).toEqual([]);
+  for (const socket of [here[1], elsewhere])
+    expect(await socket?.next("membership_changed")).toMatchObject({ channelSlug: "next-month", joined: true });
+  for (const socket of [here[0], cys])
+    expect(socket?.frames.filter(({ type }) => type === "membership_changed")).toEqual([]);
 });

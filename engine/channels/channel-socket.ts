@@ -1,6 +1,5 @@
-import type { WebSocket } from "ws";
 import { z } from "zod";
-import type { Api } from "../core/api";
+import { type Api, bearerOf } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
 import { OneByOne } from "../core/limits/one-by-one";
 import { comeBack } from "../core/open-lines";
@@ -23,7 +22,7 @@ const mostIgnored = 1000;
 const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
 
 export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine): void {
-  const tickets = new Tickets<{ channelId: string; userId: string }>(60);
+  const tickets = new Tickets<{ channelId: string; userId: string; signIn: string }>(60);
   const oneByOne = new OneByOne();
 
   const memberOf = (channel: Channel | undefined, userId: string): Channel => {
@@ -32,9 +31,10 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
     return channel;
   };
 
-  api.user("POST /api/channels/:slug/ws-ticket", ({ person, params }) => {
+  api.user("POST /api/channels/:slug/ws-ticket", ({ person, params, request }) => {
     const channel = memberOf(engine.channels.bySlug(params.slug), person.id);
-    return { ticket: tickets.issue({ channelId: channel.id, userId: person.id }) };
+    const signIn = engine.tokens.signInBehind(bearerOf(request)) ?? person.id;
+    return { ticket: tickets.issue({ channelId: channel.id, userId: person.id, signIn }) };
   });
 
   sockets.add({
@@ -48,7 +48,16 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
       memberOf(channel, person.id);
       if (!engine.hub.hasRoomFor(channel.id, person.id)) throw new Refusal(429, "You have too many connections here.");
       const since = query.get("since");
-      return (socket) => attach(engine, oneByOne, socket, channel, person, since === null ? null : Number(since));
+      return (socket) => {
+        const connection = {
+          channelId: channel.id,
+          userId: person.id,
+          userName: person.name,
+          signIn: ticket.signIn,
+          socket,
+        };
+        attach(engine, oneByOne, connection, channel, person, since === null ? null : Number(since));
+      };
     },
   });
 }
@@ -56,12 +65,12 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
 function attach(
   engine: Engine,
   oneByOne: OneByOne,
-  socket: WebSocket,
+  connection: Connection,
   channel: Channel,
   person: Person,
   since: number | null,
 ): void {
-  const connection: Connection = { channelId: channel.id, userId: person.id, userName: person.name, socket };
+  const { socket } = connection;
   const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
   const allowance = new Allowance(burst, refillPerSecond);
   let ignored = 0;

@@ -1,4 +1,4 @@
-import { bridge, fetchShared, invalidate, readShared, type SharedQuery, sharedQuery } from "@core";
+import { bridge, fetchShared, invalidate, onLineBack, readShared, type SharedQuery, sharedQuery } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import type { ApprovalRecord } from "../approvals";
 import { WORK_OBJECT_TYPES, type WorkObjectRef } from "../text/link-policy";
@@ -77,4 +77,5 @@ export function ensureWorkObjectListener(): void {
   if (isListening || !subscribe) return;
   isListening = true;
   subscribe(handleWorkObjectEvent);
+  onLineBack(() => invalidate(WORK_OBJECTS));
 }

@@ -20,8 +20,8 @@ const JOIN_REQUESTS = sharedQuery("join requests", (slug: string, signal) =>
   requestJson(requestsPath(slug), { signal, parse: (answer) => requestList.parse(answer).requests.filter(isOpen) }),
 );
 
-/** Somebody has asked to join, or was answered. */
-export const joinRequestsChanged = (slug: string): void => invalidate(JOIN_REQUESTS, slug);
+/** Somebody has asked to join, or was answered; without a slug maybe anywhere. */
+export const joinRequestsChanged = (slug?: string): void => invalidate(JOIN_REQUESTS, slug);
 
 /** How many wait to be let in; 0 for those who can't decide about it. */
 export const useJoinRequestCount = (slug: string, canDecide: boolean): number =>

@@ -9,6 +9,7 @@ export * from "./early-channel-events";
 export { buildRequestHeaders, fetchWithTimeout, type RequestOptions, readableError } from "./fetch-with-timeout";
 export * from "./idempotent-fetch";
 export { onTextsUnwritten, type TextStorage, userStorage } from "./kept-texts";
+export { onLineBack } from "./line-back";
 export * from "./links";
 export * from "./open-in-page";
 export { localStore, windowStore } from "./page-storage";

@@ -1,4 +1,4 @@
-import { bridge, invalidate, listenerSet, useLatest } from "@core";
+import { bridge, invalidate, listenerSet, onLineBack, useLatest } from "@core";
 import { useEffect } from "react";
 import { TASKS_BY_KEY } from "./known-tasks";
 
@@ -10,6 +10,7 @@ export function followTasks(): void {
   const subscribe = bridge()?.onChannelEvent;
   if (isListening || !subscribe) return;
   isListening = true;
+  onLineBack(() => invalidate(TASKS_BY_KEY));
   subscribe(({ type, entity_type: entity, id }) => {
     if (!type.startsWith("work_object.invalidate") || entity !== "task" || typeof id !== "string") return;
     invalidate(TASKS_BY_KEY, id);

@@ -1,4 +1,4 @@
-import { recordOf, requestJson, safePath } from "@core";
+import { recordOf, requestJson, safePath, wasAnswered } from "@core";
 import { type Channel, isChannel } from "../../../channels";
 
 /** The name above a direct message's chat. */
@@ -8,8 +8,8 @@ export const directMessageName = ({ peer_name, name }: Channel): string => peer_
 export const withShownName = (channel: Channel): Channel =>
   channel.type === "dm" || channel.peer_name ? { ...channel, name: directMessageName(channel) } : channel;
 
-/** Null for a channel that is not there or not for this user. */
-export const fetchChannel = (slug: string): Promise<Channel | null> =>
+/** Null for a channel that is not there or not for this user; undefined when nobody can tell. */
+export const fetchChannel = (slug: string): Promise<Channel | null | undefined> =>
   requestJson(safePath`/api/channels/${slug}`, {
     parse: (answer) => [recordOf(answer)["channel"]].find(isChannel) ?? null,
-  }).catch(() => null);
+  }).catch((failure) => (wasAnswered(failure) && failure.status === 404 ? null : undefined));

@@ -184,10 +184,14 @@ it.each([
   ["still shows a channel whose connection was lost", { is_member: 1 }, "lab", 1],
   ["shows as a reader would see it a channel that somebody took the user out of", { is_member: 0 }, "lab", 0],
   ["leaves a channel that was archived", { status: "archived" }, "Ossen", undefined],
+  ["leaves a channel that was deleted", null, "Ossen", undefined],
 ])("%s", async (_, change, place, isMember) => {
   const shell = openShell();
   act(() => lab && shell.current.shell.openChannel(lab));
-  engine.answer(({ path }) => ({ json: path.endsWith("/lab") ? { channel: { ...lab, ...change } } : {} }));
+  engine.answer(({ path }) => {
+    if (!path.endsWith("/lab")) return { json: {} };
+    return change ? { json: { channel: { ...lab, ...change } } } : { status: 404 };
+  });
   const before = engine.requests.length;
   const asked = () => engine.requests.slice(before).filter(({ path }) => /channels.\w+$/.test(path));
   for (const slug of ["office", "lab"]) act(() => host.push("onConnectionChange", { slug, connected: false }));
@@ -197,6 +201,14 @@ it.each([
     expect(shown(shell)).toBe(place);
     expect(shell.current.shell.selection.channel?.channel.is_member).toBe(isMember);
   });
+});
+
+it("lets the user write in a channel that they were let into while their line was dead", async () => {
+  const shell = openShell();
+  act(() => lab && shell.current.shell.openChannel({ ...lab, is_member: 0 }));
+  act(() => host.push("onConnectionChange", { slug: "office", connected: false }));
+  act(() => host.push("onConnectionChange", { slug: "office", connected: true }));
+  await waitFor(() => expect(shell.current.shell.selection.channel?.channel.is_member).toBe(1));
 });
 
 it("gives back what was half written in a channel that somebody archives", async () => {

@@ -1,10 +1,13 @@
-import { bridge, openPlace, recordOf, showToast, textOf, useLatest } from "@core";
+import { bridge, onLineBack, openPlace, pollWhileVisible, recordOf, showToast, textOf, useLatest } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { useEffect } from "react";
-import { giveBackStranded, isMember, joinRequestsChanged, tellChannelLeft } from "../../../channels";
+import { giveBackStranded, isArchived, isMember, joinRequestsChanged, tellChannelLeft } from "../../../channels";
 import { fetchChannel } from "./channel-lists";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
+
+/** How often somebody who only reads a channel is looked after: without any channel of their own they hear of nothing. */
+const READER_LOOK_MS = 15_000;
 
 /** Follows who is let into channels and who is taken out of them, the user as well as those who ask to join. */
 export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): void {
@@ -18,9 +21,9 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
       const before = shown();
       if (before?.slug !== slug) return;
       const now = await fetchChannel(slug);
-      if (!now || shown() !== before) return;
-      if (now.status === "archived") {
-        showToast(`#${before.name} was archived`);
+      if (now === undefined || shown() !== before) return;
+      if (now === null || (isArchived(now) && !isArchived(before))) {
+        showToast(`#${before.name} was ${now ? "archived" : "deleted"}`);
         void giveBackStranded(slug);
         return tellChannelLeft(slug);
       }
@@ -31,7 +34,7 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
       else if (!isMember(now)) latest.current.shell.closeChannel(slug);
     };
 
-    const onMembership = async (slug: string) => {
+    const onMembership = async (slug = "") => {
       const { channels, dms } = latest.current.lists;
       channels.reload();
       dms.reload();
@@ -55,8 +58,10 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
 
     const onEvent = (event: ChannelEvent) => {
       const fields = recordOf(event);
-      if (event.type === "membership_changed") void onMembership(textOf(fields["channelSlug"]) ?? "");
+      if (event.type === "membership_changed") void onMembership(textOf(fields["channelSlug"]));
       else if (event.type === "join_requests_changed") onJoinRequests(fields);
+      // It was archived or deleted, maybe while the user looked elsewhere.
+      else if (event.type === "stranded") latest.current.lists.channels.reload();
     };
     const stops = [
       bridge()?.onChannelEvent?.(onEvent),
@@ -65,6 +70,18 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
         const before = shown();
         if (!connected && before && isMember(before)) void lookAgain(slug);
       }),
+      onLineBack(() => {
+        joinRequestsChanged();
+        void onMembership(shown()?.slug);
+      }),
+      pollWhileVisible(
+        () => {
+          const open = shown();
+          if (open && !isMember(open)) void lookAgain(open.slug);
+        },
+        READER_LOOK_MS,
+        document,
+      ),
     ];
     return () => {
       for (const stop of stops) stop?.();

@@ -121,10 +121,10 @@ export function useShellSelection(context: ShellContext) {
       const fetched = await fetchChannel(slug);
       const listed = latest.current.known.find((other) => other.slug === slug);
       // Without a connection, what the sidebar shows opens all the same.
-      const channel = fetched ?? listed;
+      const channel = fetched === undefined ? listed : fetched;
       if (asked !== selections.current()) return true;
       if (channel) openChannel({ ...channel, peer_name: listed?.peer_name ?? channel.peer_name }, jump);
-      return channel !== undefined;
+      return !!channel;
     };
 
     const adoptHome = (slug: string) =>
