@@ -1,6 +1,7 @@
 import { type ChildProcess, fork } from "node:child_process";
+import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import { tmpdir } from "node:os";
@@ -226,4 +227,35 @@ test.each(["engine", "host"])("the %s ends when whoever started it is gone befor
   onTestFinished(() => void child.kill("SIGKILL"));
   await once(child, "exit", { signal: AbortSignal.timeout(15_000) });
   expect([child.exitCode, printed]).toEqual([0, ""]);
+});
+
+test("two starts at the same moment share one engine", async () => {
+  const folder = join(home, "twins");
+  const { href: engine } = new URL("../dist/node/engine.js", import.meta.url);
+  const files = {
+    "package.json": '{ "type": "module" }',
+    "package-lock.json": "{}",
+    "node_modules/.tamberlyn-lock": createHash("sha256").update("{}").digest("hex"),
+    // There is nothing to build anew with.
+    "dist/.built": "before true",
+    "dist/node/engine.js": `import ${JSON.stringify(engine)};`,
+    "dist/node/find-browser.js": "export const findBrowser = () => 'browser';",
+    "dist/node/host.js": "console.log('client of', process.env.QOR_ENGINE_URL); setInterval(() => {}, 1000);",
+  };
+  for (const name of ["dist/node", "node_modules", "src", "engine", "ui", "assets"])
+    mkdirSync(join(folder, name), { recursive: true });
+  cpSync(fileURLToPath(new URL("../scripts", import.meta.url)), join(folder, "scripts"), { recursive: true });
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text);
+  const { QOR_ENGINE_URL: _, ...env } = process.env;
+  const addresses = [1, 2].map(async () => {
+    const child = fork(join(folder, "scripts/start.mjs"), [], { silent: true, env });
+    engines.push(child);
+    let printed = "";
+    for (const stream of [child.stdout, child.stderr]) stream?.on("data", (chunk) => (printed += chunk));
+    await expect.poll(() => printed, { timeout: 60_000 }).toMatch(/client of https:|did not start/);
+    return /client of (.*)/.exec(printed)?.[1];
+  });
+  const [one, other] = await Promise.all(addresses);
+  expect(one).toMatch(/^https:/);
+  expect(other).toBe(one);
 });

@@ -34,36 +34,53 @@ const turnFile = join(root, ".tamberlyn", "setting-up");
 /** By then another process may have got the number of one that was killed. */
 const LONGEST_TURN_MS = 15 * 60_000;
 
-function takeTurn() {
+function tryTurn() {
   try {
+    mkdirSync(dirname(turnFile), { recursive: true, mode: 0o700 });
     writeFileSync(turnFile, String(process.pid), { flag: "wx" });
     return true;
   } catch (error) {
-    if (error.code !== "EEXIST") throw error;
+    // Where nobody can write, the others change nothing either.
+    if (error.code !== "EEXIST") return true;
   }
   try {
     const holder = Number(readFileSync(turnFile, "utf8"));
     const age = Math.abs(Date.now() - statSync(turnFile).mtimeMs);
     // Without a number it is only just being written, or its disk was full.
     if (holder ? !isRunning(holder) || age > LONGEST_TURN_MS : age > 1000) rmSync(turnFile, { force: true });
-  } catch {
-    // Its holder was ready.
+    return false;
+  } catch (error) {
+    // Its holder was ready; or nobody can take it away.
+    return error.code !== "ENOENT";
   }
-  return false;
+}
+
+/** Waits until no other start in this folder is at work. Gives the way to let the next one go on. */
+export async function takeTurn() {
+  for (let tries = 0; !tryTurn(); tries++) {
+    if (!tries) console.log("Another start is not ready yet; this one waits for it.");
+    await delay(100);
+  }
+  let isOver = false;
+  return () => {
+    if (isOver) return;
+    isOver = true;
+    try {
+      rmSync(turnFile, { force: true });
+    } catch {
+      // Whoever waits sees that its holder has ended.
+    }
+  };
 }
 
 /** Two starts at once would write into each other's files: the second one waits, and finds it done. */
 export async function unlessDone(isDone, work) {
   if (isDone()) return;
-  mkdirSync(dirname(turnFile), { recursive: true, mode: 0o700 });
-  for (let tries = 0; !takeTurn(); tries++) {
-    if (!tries) console.log("Another start is installing or building; this one waits for it.");
-    await delay(100);
-  }
+  const endTurn = await takeTurn();
   try {
     if (!isDone()) await work();
   } finally {
-    rmSync(turnFile, { force: true });
+    endTurn();
   }
 }
 

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { buildOrKeepLast } from "./build.mjs";
 import { standInEnvironment } from "./claude-stand-in/environment.mjs";
 import { clientEnvironment, openEngine } from "./local-engine.mjs";
-import { ensureBrowser, ensurePackages, root } from "./setup.mjs";
+import { ensureBrowser, ensurePackages, root, takeTurn } from "./setup.mjs";
 import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
@@ -57,7 +57,13 @@ function startProgram(name, args, env) {
 
 let engineEnvironment = {};
 if (!process.env.QOR_ENGINE_URL) {
-  const start = (args) => startProgram("engine", args);
+  // Whoever starts at the same moment finds this one's engine, once that has been noted.
+  const endTurn = await takeTurn();
+  const start = (args) => {
+    const program = startProgram("engine", args);
+    void program.ready.then(() => setImmediate(endTurn));
+    return program;
+  };
   const failed = () => {
     if (ending) return;
     console.error("The local engine did not start; it says why above.");
@@ -65,7 +71,10 @@ if (!process.env.QOR_ENGINE_URL) {
   };
   const engine = await openEngine(home, { start, isEnding: () => ending, failed });
   if (!engine) process.exit(1);
-  if (engine.wasRunning) console.log("Tamberlyn runs already; its window comes to the front.");
+  if (engine.wasRunning) {
+    endTurn();
+    console.log("Tamberlyn runs already; its window comes to the front.");
+  }
   engineEnvironment = clientEnvironment(home, engine);
 }
 

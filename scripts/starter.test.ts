@@ -32,7 +32,7 @@ test.skipIf(process.platform === "win32")("npm start also ends with its starter 
   mkdirSync(join(folder, "claude-stand-in"));
   const others = {
     "build.mjs": `export const buildOrKeepLast = () => new Promise((done) => setTimeout(done, 500, console.log(process.pid)));`,
-    "setup.mjs": `export const root = ${JSON.stringify(folder)}; export const ensurePackages = () => {}; export const ensureBrowser = () => "";`,
+    "setup.mjs": `export const root = ${JSON.stringify(folder)}; export const ensurePackages = () => {}; export const ensureBrowser = () => ""; export const takeTurn = () => () => {};`,
     "local-engine.mjs": `export const clientEnvironment = () => ({}); export const openEngine = () => new Promise(() => setInterval(() => {}, 1000));`,
     "claude-stand-in/environment.mjs": `export const standInEnvironment = () => ({});`,
   };
