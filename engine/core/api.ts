@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { z } from "zod";
 import type { People, Person } from "../people/people";
-import { BodyRoom } from "./limits/body-room";
+import { BodyRoom, lengthOf } from "./limits/body-room";
 import type { Effort } from "./limits/effort";
 import { OneByOne } from "./limits/one-by-one";
 import { notAllowed, Refusal, signedOut } from "./refusal";
@@ -69,6 +69,8 @@ export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown)
   throw new Refusal(400, field ? `The field "${field}" is missing or not valid.` : "The request holds no fields.");
 }
 
+const longestHead = 16 * 1024;
+
 /** The credential that a request brings; "" for none. */
 export const bearerOf = ({ headers }: FastifyRequest): string =>
   /^Bearer (\S+)$/i.exec(headers.authorization ?? "")?.[1] ?? "";
@@ -86,6 +88,7 @@ function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Pers
 export function createApi(app: FastifyInstance, tokens: Tokens, people: People, effort: Effort): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
   const room = new BodyRoom();
+  const line = new BodyRoom();
   const oneByOne = new OneByOne();
 
   function register<Kind extends Call>(
@@ -105,11 +108,15 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
           const caller = callers.get(request);
           if (!caller) return;
           effort.refuseBusy(caller.id);
-          room.hold(caller.id, request.raw, reply.raw, bodyLimit);
+          const length = lengthOf(request.raw, bodyLimit);
+          if (length) reply.raw.once("close", room.hold(caller.id, length));
         },
         handler: async (request, reply) => {
           const caller = callers.get(request);
+          // Those who hung up wait as well.
+          const leave = line.hold(caller?.id ?? "", longestHead + lengthOf(request.raw, bodyLimit));
           await oneByOne.next(caller?.id ?? route);
+          leave();
           // Nobody reads it any more. What was to be changed is changed all the same.
           if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
           if (caller) effort.refuseBusy(caller.id);

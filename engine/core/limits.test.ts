@@ -249,6 +249,18 @@ test("long frames soon end a socket, and a person has only so many", async () =>
   expect(answer).toMatch(/^HTTP\/1.1 429 /);
 });
 
+test("a socket that is refused is let go, also when who asked for it never hangs up", async () => {
+  const { port } = new URL((await openEngine()).url);
+  const raw = connect({ port: Number(port), host: "127.0.0.1", allowHalfOpen: true }).on("error", () => undefined);
+  onTestFinished(() => void raw.destroy());
+  raw.write("GET /nothing HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n");
+  expect(String(await once(raw, "data"))).toMatch(/^HTTP\/1.1 404 /);
+  await vi.waitFor(() => {
+    raw.write("still here");
+    expect(raw.destroyed).toBe(true);
+  });
+});
+
 test("nobody is locked out when the time of day is set back", async () => {
   const bo = await signIn(await openEngine(), "Bo");
   const socket = await bo.socket("lab");

@@ -3,7 +3,7 @@ import { connect, type Socket } from "node:net";
 import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { openEventStream } from "./event-stream";
-import { createApp } from "./server";
+import { createApp, listen } from "./server";
 
 const rows = Array.from({ length: 2000 }, (_, number) => ({
   id: `user-${number}`,
@@ -115,4 +115,36 @@ it("a stream whose reader left before it began is closed from the start", async 
   await begun;
   socket.destroy();
   await closed;
+});
+
+it("has the next request of a connection when the last one is answered, and reads no further until then", async () => {
+  const app = createApp();
+  const begun: (() => void)[] = [];
+  const connections: Socket[] = [];
+  app.get("/slow", ({ raw }) => {
+    connections.push(raw.socket);
+    return new Promise((resolve) => {
+      begun.push(() => resolve({}));
+    });
+  });
+  await app.ready();
+  const { port, close } = await listen(app, () => undefined, 0);
+  onTestFinished(close);
+  const send = (count: number) => {
+    const socket = connect(port, "127.0.0.1").on("error", () => undefined);
+    onTestFinished(() => void socket.destroy());
+    socket.write("GET /slow HTTP/1.1\r\nHost: a\r\n\r\n".repeat(count));
+    return socket;
+  };
+  const patient = send(3);
+  for (let answered = 1; answered <= 3; answered++) {
+    await vi.waitFor(() => expect(begun).toHaveLength(answered));
+    begun.at(-1)?.();
+    await once(patient, "data");
+  }
+  // Thousands of small ones fit into what is read at once, so those of many connections have a limit together.
+  const flooding = Array.from({ length: 3 }, () => send(100_000));
+  await Promise.race(flooding.map((socket) => new Promise((resolve) => socket.once("close", resolve))));
+  expect(begun.length).toBeLessThanOrEqual(6);
+  for (const { bytesRead } of connections) expect(bytesRead).toBeLessThan(500_000);
 });

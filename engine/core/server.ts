@@ -5,6 +5,7 @@ import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { lengthOf } from "./limits/body-room";
+import { inOrder } from "./limits/in-order";
 import { SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 
@@ -175,7 +176,8 @@ export async function listen(
   port: number,
   certificate?: { key: string; cert: string },
 ): Promise<Listener> {
-  const server: Server = certificate ? createSecureServer(certificate, app.routing) : createServer(app.routing);
+  const serve = inOrder(app.routing);
+  const server: Server = certificate ? createSecureServer(certificate, serve) : createServer(serve);
   server.on("upgrade", onUpgrade);
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);

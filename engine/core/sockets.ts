@@ -73,8 +73,10 @@ export class Sockets {
         "Content-Length": Buffer.byteLength(body),
       };
       const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}\r\n`);
+      // Whoever asked may never hang up.
       stream.end(
         `HTTP/1.1 ${status} ${STATUS_CODES[status] ?? ""}\r\nConnection: close\r\n${lines.join("")}\r\n${body}`,
+        () => stream.destroy(),
       );
     }
   };

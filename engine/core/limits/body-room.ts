@@ -1,4 +1,4 @@
-import type { IncomingMessage, ServerResponse } from "node:http";
+import type { IncomingMessage } from "node:http";
 import { Refusal } from "../refusal";
 
 /** Room for a dozen of the largest files at once. */
@@ -12,17 +12,15 @@ export const lengthOf = ({ headers }: IncomingMessage, largest: number): number 
 export class BodyRoom {
   private readonly held = new Map<string, number>();
 
-  /** Keeps room for a body that is about to be read, until its answer has ended. */
-  hold(personId: string, request: IncomingMessage, response: ServerResponse, largest: number): void {
-    const length = lengthOf(request, largest);
-    if (!length) return;
+  /** Keeps room until what it returns is called. */
+  hold(personId: string, length: number): () => void {
     const held = (this.held.get(personId) ?? 0) + length;
     if (held > most) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
     this.held.set(personId, held);
-    response.once("close", () => {
+    return () => {
       const left = (this.held.get(personId) ?? 0) - length;
       if (left > 0) this.held.set(personId, left);
       else this.held.delete(personId);
-    });
+    };
   }
 }
