@@ -19,19 +19,25 @@ const openAgent = async (page: Page, name: string) => {
   await page.waitForSelector(`[aria-label="Conversation with ${name}"]`);
 };
 
-test("an agent answers, asks and is answered; the conversation is there when the program opens again", async () => {
+/** Somebody new who has just signed in, with an engine of their own. */
+async function enter() {
   const dataDir = mkdtempSync(join(tmpdir(), "tamberlyn-engine-"));
   const person = { email: "ada@example.com", password: "long enough", name: "Ada Lind" };
   const engine = await startEngine({ dataDir, quiet: true, agentSpeed: 5, extra: { people: [person] } });
-  let client = await startClient({ engineUrl: engine.url });
+  const stage = { engine, client: await startClient({ engineUrl: engine.url }) };
   onTestFinished(async () => {
-    await client.stop();
-    forget(client);
+    await stage.client.stop();
+    forget(stage.client);
     await engine.close();
     rmSync(dataDir, { recursive: true, force: true });
   });
+  await signIn(stage.client.page, person.email, person.password);
+  return stage;
+}
 
-  await signIn(client.page, person.email, person.password);
+test("an agent answers, asks and is answered; the conversation is there when the program opens again", async () => {
+  const stage = await enter();
+  let { client } = stage;
   // Nothing is lost of what is typed before the agent's conversation is there.
   await client.page.locator(".sidebar .row ::-p-text(Almanac)").click();
   await client.page.waitForSelector(BOX);
@@ -52,7 +58,8 @@ test("an agent answers, asks and is answered; the conversation is there when the
   await client.page.waitForSelector(".ask.waits");
 
   await client.stop();
-  client = await startClient({ engineUrl: engine.url, dataFolder: client.dataFolder });
+  client = await startClient({ engineUrl: stage.engine.url, dataFolder: client.dataFolder });
+  stage.client = client;
   await openAgent(client.page, "Almanac");
   await seesText(client.page, "Good, one it is.");
   await seesText(client.page, "11 of 38 stations read too warm");
@@ -75,4 +82,19 @@ test("an agent answers, asks and is answered; the conversation is there when the
   await client.page.locator(`[aria-label="Delete Never mind"]`).click();
   await client.page.locator(`[role="alertdialog"] button ::-p-text(Delete)`).click();
   await client.page.waitForFunction(() => !document.body.innerText.includes("Never mind"));
+});
+
+test("however many agents wait for leave, everything else is answered", async () => {
+  const { page } = (await enter()).client;
+  await openAgent(page, "Dispatch");
+  // As many as the browser has connections to an engine.
+  for (let chats = 1; chats <= 6; chats++) {
+    await say(page, "tell the growers");
+    await seesText(page, "Awaiting an authorized approver");
+    await page.locator(`[aria-label="New conversation"]`).click();
+    await page.waitForFunction(() => !document.body.innerText.includes("Awaiting an authorized approver"));
+  }
+  await openAgent(page, "Almanac");
+  await say(page, "Which stations read too warm last night?");
+  await seesText(page, "11 of 38 stations read too warm");
 });

@@ -27,6 +27,8 @@ import type {
   LocalRestRequest,
   LocalRestResult,
   LogoutResult,
+  LongAnswerHead,
+  LongAnswerRequest,
   LoomcartLogin,
   MailboxRequest,
   MessagePicture,
@@ -430,6 +432,22 @@ export const BRIDGE_REQUESTS = {
     error: "invalid traceId",
   }),
   closeTraceStream: ask<(traceId: string) => OkOrError>("qor:close-trace-stream", [id], UNREADABLE),
+  // Answers that may take minutes: the page names each, and takes it piece by piece until null comes
+  openAnswer: ask<(answerId: string, request: LongAnswerRequest) => LongAnswerHead | null>(
+    "qor:open-answer",
+    [
+      id,
+      record({
+        path: matching(/^\/api\//, text()),
+        method: oneOf("GET", "POST"),
+        headers: mapOf(text()),
+        body: optional(text(Number.POSITIVE_INFINITY)),
+      }),
+    ],
+    null,
+  ),
+  readAnswer: ask<(answerId: string) => string | null>("qor:read-answer", [id], new Error("invalid answer id")),
+  leaveAnswer: ask<(answerId: string) => OkOrError>("qor:leave-answer", [id], UNREADABLE),
   // Approvals stream
   openApprovalsStream: ask<() => OkOrError>("qor:open-approvals-stream"),
   closeApprovalsStream: ask<() => { ok: true }>("qor:close-approvals-stream"),

@@ -201,6 +201,19 @@ export interface SerializedAdminResponse {
   body: Uint8Array;
 }
 
+/** For an answer that may take minutes. */
+export interface LongAnswerRequest {
+  path: string;
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
+}
+
+export interface LongAnswerHead {
+  status: number;
+  headers: [string, string][];
+}
+
 export interface AdminTokenStatus {
   state: "ready" | "locked" | "unreachable";
   migration: string;

@@ -70,6 +70,7 @@ export class TestWindow extends Listeners implements ShellWindow {
         this.address = url;
       },
       reload: () => void this.reloads++,
+      onLeft: (listener) => this.on("left", listener),
     });
   }
 

@@ -22,6 +22,8 @@ export interface ShellPage {
   loadUrl(url: string): Promise<void>;
   downloadUrl(url: string): void;
   reload(options?: { ignoreCache?: boolean }): void;
+  /** Told when what the page knew is gone: it has begun anew, or ended. */
+  onLeft(listener: () => void): Unsubscribe;
 }
 
 export interface NavigationRequest {

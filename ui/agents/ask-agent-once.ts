@@ -14,6 +14,7 @@ export async function askAgentOnce(agentSlug: string, message: string, timeout =
       body: JSON.stringify({ message }),
       signal: leave.signal,
       timeout,
+      isLong: true,
     });
     if (!response.ok) throw new Error(`Agent error (${response.status})`);
     const answer = (await response.text()).trim();

@@ -50,6 +50,7 @@ const page = {
   loadUrl: async (url: string) => void out.push(url),
   downloadUrl: (url: string) => void out.push(url),
   reload: () => {},
+  onLeft: () => () => {},
 };
 const window = { page };
 

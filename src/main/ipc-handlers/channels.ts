@@ -8,6 +8,7 @@ import { log } from "../egress/log";
 import { trayUnread } from "../notifications/tray-unread";
 import { setActiveChannel } from "../realtime/active-channel";
 import { closeTraceStream, initExecutionStreams, openTraceStream } from "../realtime/exec-stream";
+import { leaveAnswer, openAnswer, readAnswer } from "../realtime/long-answers";
 import { isClientRequestId } from "../realtime/stream-cursor";
 import {
   discardMessage,
@@ -106,6 +107,12 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
     return openTraceStream(traceId);
   });
   answer("closeTraceStream", (_event, traceId) => closeTraceStream(traceId));
+
+  answer("openAnswer", ({ page }, answerId, { path, ...request }) =>
+    openAnswer(page, answerId, { ...request, url: ENGINE_URL + path }),
+  );
+  answer("readAnswer", (_event, answerId) => readAnswer(answerId));
+  answer("leaveAnswer", take(leaveAnswer));
 }
 
 function showChannel(slug: string | null): void {

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { Push } from "../bridge/push";
 import { type LivePage, letFail } from "../browser/live-page";
-import type { ShellPage } from "../types";
+import { Emitter } from "../emitter";
+import type { ShellPage, Unsubscribe } from "../types";
 
 /** What the page needs of its window. */
 export interface PageHolder {
@@ -18,6 +19,7 @@ export class DesktopPage implements ShellPage {
   private url = "";
   private isGone = false;
   private early: Push[] = [];
+  private readonly events = new Emitter<{ left: undefined }>();
 
   constructor(private readonly holder: PageHolder) {}
 
@@ -44,9 +46,16 @@ export class DesktopPage implements ShellPage {
     live.events.on("navigated", (url) => {
       this.url = url;
     });
+    const leave = () => this.events.emit("left", undefined);
+    live.events.on("ended", leave);
     live.events.on("document-started", () => {
+      leave();
       for (const push of this.early.splice(0)) live.postEncoded(push.encoded());
     });
+  }
+
+  onLeft(listener: () => void): Unsubscribe {
+    return this.events.on("left", listener);
   }
 
   send(channel: string, ...args: unknown[]): void {

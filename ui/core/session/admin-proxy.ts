@@ -1,6 +1,7 @@
 import { bridge } from "./bridge";
 
-const NO_BODY = new Set([204, 205, 304]);
+/** Answers of these kinds have none. */
+export const NO_BODY = new Set([204, 205, 304]);
 
 /** Whether the host holds an administrator's credential, as far as this page knows. */
 export const adminProxy = { isOpen: false };

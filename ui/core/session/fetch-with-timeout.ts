@@ -1,6 +1,8 @@
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
+import { fetchLong } from "./fetch-long";
 import { acquireMakingKey, acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
+import { untilAborted } from "./until-aborted";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
 export interface RequestOptions extends RequestInit {
@@ -10,6 +12,8 @@ export interface RequestOptions extends RequestInit {
   _noAuthRetry?: boolean;
   /** Makes something new, and only one of it, whatever becomes of the connection. */
   makesOne?: boolean;
+  /** Its answer may take minutes, as an agent's does. */
+  isLong?: boolean;
 }
 
 type Send = (headers: Record<string, string>) => Promise<Response>;
@@ -41,14 +45,6 @@ export function readableError(error: unknown, timeout: number): unknown {
     : error;
 }
 
-/** Ends the wait, though not the work, of a call that cannot be aborted. */
-function untilAborted<T>(signal: AbortSignal, work: Promise<T>): Promise<T> {
-  return Promise.race([
-    work,
-    new Promise<never>((_, reject) => signal.addEventListener("abort", () => reject(signal.reason), { once: true })),
-  ]);
-}
-
 /** A token that has just expired is renewed once; when that fails, the login gate looks into the session. */
 async function withRenewedToken(refused: Response, headers: Record<string, string>, send: Send): Promise<Response> {
   const token = (await refreshUserToken()) ? getUserToken() : null;
@@ -66,7 +62,7 @@ export async function fetchWithTimeout(
   options: RequestOptions = {},
   defaultTimeout = 30_000,
 ): Promise<Response> {
-  const { timeout = defaultTimeout, _noAuthRetry = false, makesOne, signal: callerSignal, ...init } = options;
+  const { timeout = defaultTimeout, _noAuthRetry = false, makesOne, isLong, signal: callerSignal, ...init } = options;
   const method = (init.method ?? "GET").toUpperCase();
   const url = path.startsWith("/") ? API_BASE + path : path;
   const headers = buildRequestHeaders(getUserToken(), init.headers);
@@ -86,7 +82,7 @@ export async function fetchWithTimeout(
       signal.throwIfAborted();
       return await (proxied
         ? untilAborted(signal, fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }))
-        : fetch(url, { ...init, headers: sent, signal }));
+        : (isLong ? fetchLong : fetch)(url, { ...init, headers: sent, signal }));
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);
       await releaseRequestKey(acquired, { error });

@@ -6,6 +6,7 @@ export * from "./boot-marks";
 export { bridge } from "./bridge";
 export * from "./connection-events";
 export * from "./early-channel-events";
+export { fetchLong } from "./fetch-long";
 export { buildRequestHeaders, fetchWithTimeout, type RequestOptions, readableError } from "./fetch-with-timeout";
 export * from "./idempotent-fetch";
 export { onTextsUnwritten, type TextStorage, userStorage } from "./kept-texts";

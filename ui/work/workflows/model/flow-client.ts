@@ -70,5 +70,6 @@ export const runFlow = (flowId: string, message: string, { durable = false } = {
     method: "POST",
     json: { message, ...(durable && { durable }) },
     timeout: RUN_TIMEOUT,
+    isLong: true,
     parse: (answer) => answer,
   });
