@@ -6,6 +6,9 @@ export interface Frame {
   [field: string]: unknown;
 }
 
+/** What a channel's tab shows as a whole, where no frame brings the single change. */
+type ChannelTool = "canvas" | "connectors" | "conversations" | "config" | "code";
+
 /** One open socket of one person in one channel. */
 export interface Connection {
   channelId: string;
@@ -58,6 +61,11 @@ export class ChannelHub {
         for (const connection of this.inChannel(channelId)) send(connection, text);
       });
     });
+  }
+
+  /** Whoever has the tool open loads it again. */
+  toolChanged(channelId: string, tool: ChannelTool): void {
+    this.publish(channelId, { type: "tool_changed", tool });
   }
 
   /** Sends a passing frame to who is there now. */

@@ -29,6 +29,31 @@ test("open windows hear of pins, topics, reading and members", async () => {
   ]);
 });
 
+test("an open tab of a channel hears when something in it is made, changed or deleted", async () => {
+  const engine = await openEngine();
+  const [ada, bo] = await Promise.all([signIn(engine, "Ada"), signIn(engine, "Bo")]);
+  const socket = await bo.socket("lab");
+  const path = "/api/channels/lab";
+  const heard = async () => (await socket.next("tool_changed")).tool;
+
+  const { canvas } = (await ada.post(`${path}/canvases`, { title: "Plan" })).body;
+  expect(await heard()).toBe("canvas");
+  await ada.put(`${path}/canvases/${canvas.id}`, { title: "Plan", content: "Sow" });
+  expect(await heard()).toBe("canvas");
+  await ada.send("DELETE", `${path}/canvases/${canvas.id}`);
+  expect(await heard()).toBe("canvas");
+  const { id } = (await ada.post(`${path}/connectors`, { name: "In", config: {}, type: "inbound_webhook" })).body;
+  expect(await heard()).toBe("connectors");
+  await ada.send("DELETE", `${path}/connectors/${id}`);
+  expect(await heard()).toBe("connectors");
+  await ada.put(`${path}/workspace`, { repoUrl: "https://code.example/lab" });
+  expect(await heard()).toBe("code");
+  socket.send({ type: "message", content: "Who waters?" });
+  const message = await socket.next("message");
+  await ada.send("PATCH", `${path}/conversations/${message.id}`, { pinned: true });
+  expect(await heard()).toBe("conversations");
+});
+
 test("who asks to join is heard by those who decide, and hears of it when they are in, out and in again", async () => {
   const engine = await openEngine();
   const [ada, dee] = await Promise.all([signIn(engine, "Ada"), signIn(engine, "Dee")]);

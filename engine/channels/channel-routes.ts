@@ -125,7 +125,14 @@ export function registerChannels(api: Api, engine: Engine): void {
   });
   const keepRepository = (slug: string, person: Person, repository: object | null) => {
     const channel = managedChannel(engine, person, slug);
-    store.run("UPDATE channels SET repository = ? WHERE id = ?", repository && JSON.stringify(repository), channel.id);
+    store.write(() => {
+      store.run(
+        "UPDATE channels SET repository = ? WHERE id = ?",
+        repository && JSON.stringify(repository),
+        channel.id,
+      );
+      hub.toolChanged(channel.id, "code");
+    });
     return { workspace: repository };
   };
   api.user("GET /api/channels/:slug/workspace", ({ person, params }) =>

@@ -75,6 +75,7 @@ export function registerMembers(api: Api, engine: Engine): void {
       params.id,
     );
     if (!changed) throw notFound("agent in this channel");
+    hub.publish(channel.id, { type: "members_changed" });
     return {};
   });
 

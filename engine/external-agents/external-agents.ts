@@ -133,7 +133,14 @@ export class ExternalAgents {
 
   change(id: string, changes: Partial<ExternalAgent>): void {
     const agent = this.all.get(id);
-    if (agent) this.all.put(agent.channel_id ?? "", { ...agent, ...changes });
+    if (!agent) return;
+    const changed = { ...agent, ...changes };
+    const { store, channels, hub } = this.engine;
+    store.write(() => {
+      this.all.put(agent.channel_id ?? "", changed);
+      if (changed.status === agent.status && changed.readiness === agent.readiness) return;
+      for (const channel of channels.ofMember(id)) hub.publish(channel.id, { type: "members_changed" });
+    });
   }
 
   setReadiness(id: string, readiness: Readiness, readiness_detail: string): void {

@@ -47,7 +47,13 @@ export class ScheduledTasks {
   }
 
   save(task: ScheduledTask): void {
-    this.tasks.put(task.created_by, task);
+    const { store, channels, hub } = this.engine;
+    store.write(() => {
+      this.tasks.put(task.created_by, task);
+      // The channel may be gone for good.
+      const channel = task.scope === "channel" && channels.byId(task.channel_id ?? "");
+      if (channel) hub.toolChanged(channel.id, "config");
+    });
   }
 
   /** Switches tasks off until somebody wants them again, and says why. */

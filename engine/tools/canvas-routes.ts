@@ -24,7 +24,8 @@ const longestText = 500_000;
 
 /** Longer texts that a channel writes together. A text is kept exactly as it was sent. */
 export function registerCanvases(api: Api, engine: Engine): void {
-  const canvases = canvasRecords(engine.store);
+  const { store, hub } = engine;
+  const canvases = canvasRecords(store);
 
   const find = (channelId: string, id: string): Canvas => {
     const canvas = canvases.get(id, channelId);
@@ -44,7 +45,10 @@ export function registerCanvases(api: Api, engine: Engine): void {
       last_edited_by_type: "user",
     } as const;
     const saved: Canvas = { id, title, content, ...edited };
-    canvases.putBounded(channelId, saved);
+    store.write(() => {
+      canvases.putBounded(channelId, saved);
+      hub.toolChanged(channelId, "canvas");
+    });
     return { canvas: saved };
   };
 
@@ -88,7 +92,12 @@ export function registerCanvases(api: Api, engine: Engine): void {
   });
 
   api.user("DELETE /api/channels/:slug/canvases/:id", ({ person, params }) => {
-    canvases.remove(find(joinedChannel(engine, person, params.slug).id, params.id).id);
+    const { id: channelId } = joinedChannel(engine, person, params.slug);
+    const { id } = find(channelId, params.id);
+    store.write(() => {
+      canvases.remove(id);
+      hub.toolChanged(channelId, "canvas");
+    });
     return {};
   });
 }

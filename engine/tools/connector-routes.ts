@@ -77,7 +77,7 @@ function shown({ config: { type, ...settings }, token_hash: _, secret: _secret, 
 }
 
 export function registerConnectors(api: Api, engine: Engine): void {
-  const { connectors, channels } = engine;
+  const { connectors, channels, store, hub } = engine;
 
   const find = (person: Person, slug: string, id: string, channelOf = joinedChannel): Connector => {
     const connector = connectors.find(channelOf(engine, person, slug).id, id);
@@ -118,7 +118,10 @@ export function registerConnectors(api: Api, engine: Engine): void {
       token_hash: token && hashOfKey(token),
       secret: secret && engine.sealed.seal(secret),
     };
-    connectors.all.put(channel.id, connector);
+    store.write(() => {
+      connectors.all.put(channel.id, connector);
+      hub.toolChanged(channel.id, "connectors");
+    });
     return {
       id: connector.id,
       ...(token && { webhookUrl: webhookPath(connector), token }),
@@ -128,12 +131,20 @@ export function registerConnectors(api: Api, engine: Engine): void {
 
   api.user("PUT /api/channels/:slug/connectors/:id", ({ person, params, body }) => {
     const connector = find(person, params.slug, params.id);
-    connectors.all.put(connector.channel_id, { ...connector, ...body({ enabled: z.boolean() }) });
+    const changed = { ...connector, ...body({ enabled: z.boolean() }) };
+    store.write(() => {
+      connectors.all.put(connector.channel_id, changed);
+      hub.toolChanged(connector.channel_id, "connectors");
+    });
     return {};
   });
 
   api.user("DELETE /api/channels/:slug/connectors/:id", ({ person, params }) => {
-    connectors.remove(find(person, params.slug, params.id));
+    const connector = find(person, params.slug, params.id);
+    store.write(() => {
+      connectors.remove(connector);
+      hub.toolChanged(connector.channel_id, "connectors");
+    });
     return {};
   });
 

@@ -69,6 +69,11 @@ function titleFrom(content: string): string {
 export function registerTopics(api: Api, engine: Engine): void {
   const { store } = engine;
   const notes = topicNotes(store);
+  const note = (channel: Channel, next: TopicNotes) =>
+    store.write(() => {
+      notes.put(channel.id, next);
+      engine.hub.toolChanged(channel.id, "conversations");
+    });
 
   const find = (channel: Channel, id: string): Message => {
     const root = messageById(store, id);
@@ -127,7 +132,7 @@ export function registerTopics(api: Api, engine: Engine): void {
       base_tags: tagList.optional(),
     });
     const known = notes.get(id);
-    notes.put(channel.id, {
+    note(channel, {
       ...known,
       id,
       ...changes,
@@ -141,7 +146,7 @@ export function registerTopics(api: Api, engine: Engine): void {
     const channel = joinedChannel(engine, person, params.slug);
     const { id, content } = find(channel, params.id);
     const title = titleFrom(content);
-    if (title) notes.put(channel.id, { ...notes.get(id), id, title });
+    if (title) note(channel, { ...notes.get(id), id, title });
     return { title };
   });
 }

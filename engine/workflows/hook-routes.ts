@@ -10,7 +10,7 @@ import { type Hook, isStale } from "./hook";
 
 /** What runs by itself in a channel, for its members. */
 export function registerHooks(api: Api, engine: Engine): void {
-  const { hooks, flows } = engine;
+  const { hooks, flows, store, hub } = engine;
 
   const shown = (hook: Hook) => {
     const { id, name, event, enabled, message, conditions, flow_id } = hook;
@@ -43,7 +43,10 @@ export function registerHooks(api: Api, engine: Engine): void {
 
   api.user("PUT /api/channels/:slug/hooks/:id", ({ person, params, body }) => {
     const hook = { ...find(managed(person, params.slug), params.id), ...body({ enabled: z.boolean() }) };
-    hooks.save(hook);
+    store.write(() => {
+      hooks.save(hook);
+      hub.toolChanged(hook.channel_id, "config");
+    });
     return { hook: shown(hook) };
   });
 

@@ -1,4 +1,5 @@
 import { cutText, stripControlChars } from "@core";
+import { type ChannelMessage, isOptimisticId } from "../record";
 import type { ChannelFile } from "./channel-collection";
 import type { ChannelLink } from "./channel-links";
 import { timestampMs } from "./engine-dates";
@@ -23,6 +24,10 @@ const IMAGE_TYPES = /^image\/(png|jpe?g|gif|webp|avif)$/;
 
 /** A drawing of 2 kB can take the window hours, and nothing ends it: it is only ever saved. */
 export const isPictureType = (type: string | null): boolean => /^image\/(?!svg)/i.test(type ?? "");
+
+/** Another number means that the channel's files are others now. */
+export const messagesWithFiles = (messages: readonly ChannelMessage[]): number =>
+  messages.filter(({ id, attachments }) => attachments?.length && !isOptimisticId(id)).length;
 
 const mediaType = ({ file_type }: Pick<ChannelFile, "file_type">) =>
   (file_type?.toLowerCase().split(";")[0] ?? "").trim();

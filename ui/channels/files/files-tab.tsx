@@ -4,7 +4,14 @@ import { useMemo, useState } from "react";
 import type { ChannelMessage } from "../record";
 import type { AskAbout } from "./ask-agent-button";
 import { useChannelCollection } from "./channel-collection";
-import { FILE_KIND_FILTERS, FILE_ORDERS, type FileKind, type FileOrder, filterChannelFiles } from "./channel-files";
+import {
+  FILE_KIND_FILTERS,
+  FILE_ORDERS,
+  type FileKind,
+  type FileOrder,
+  filterChannelFiles,
+  messagesWithFiles,
+} from "./channel-files";
 import { extractChannelLinks } from "./channel-links";
 import { FileRow, LinkRow, MediaTile } from "./file-rows";
 import "./files.css";
@@ -17,7 +24,7 @@ export interface FilesTabProps {
 
 /** The files of a channel, and the links in the messages on screen. */
 export function FilesTab({ slug, messages, onAsk }: FilesTabProps) {
-  const loaded = useChannelCollection(slug, "files");
+  const loaded = useChannelCollection(slug, "files", messagesWithFiles(messages));
   const links = useMemo(() => extractChannelLinks(messages), [messages]);
   const [kind, setKind] = useState<FileKind>("all");
   const [query, setQuery] = useState("");

@@ -6,6 +6,8 @@ export interface ChannelCallbacks {
   onTaskUpdated?(task: unknown, own: boolean): void;
   onMemoryUpdated?(entry: unknown, own: boolean): void;
   onConfigUpdated?(fileName: string, version: unknown, own: boolean): void;
+  /** Something that only the tool's own list can tell. */
+  onToolChanged?(tool: string): void;
   onActivity?(activity: unknown, own: boolean): void;
   onListItemCreated?(frame: ChannelListFrame, own: boolean): void;
   onListItemUpdated?(frame: ChannelListFrame, own: boolean): void;
@@ -35,6 +37,7 @@ export function callBack(callbacks: ChannelCallbacks, frame: ChannelLiveFrame, u
   else if (frame.type === "task_updated") callbacks.onTaskUpdated?.(frame.task, own);
   else if (frame.type === "memory_updated") callbacks.onMemoryUpdated?.(frame.entry, own);
   else if (frame.type === "config_updated") callbacks.onConfigUpdated?.(frame.fileName, frame.version, own);
+  else if (frame.type === "tool_changed") callbacks.onToolChanged?.(frame.tool);
   else if (frame.type === "activity") callbacks.onActivity?.(frame.activity, own);
   else if (frame.type === "search_results") callbacks.onSearchResults?.(frame.query, frame.results, frame.total);
   else if (frame.type === "digest_generated") callbacks.onDigestGenerated?.(frame.digest);

@@ -137,6 +137,7 @@ const channelFrame = z.discriminatedUnion("type", [
   frame("task_created", { task: anything, userId }),
   frame("task_updated", { task: anything, userId }),
   frame("memory_updated", { entry: anything, userId }),
+  frame("tool_changed", { tool: text }),
   frame("config_updated", { fileName: text, version: anything, userId }),
   frame("activity", { activity: anything, userId }),
   listFrame,

@@ -30,7 +30,7 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
           onAsk={onAskAgent}
         />
       ) : (
-        <ClassicPins slug={slug} />
+        <ClassicPins slug={slug} version={screen.pinsVersion} />
       );
     case "bookmarks":
       return isNew ? (
@@ -42,7 +42,7 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
       return isNew ? (
         <FilesTab slug={slug} messages={realtime.messages} onAsk={onAskAgent} />
       ) : (
-        <ClassicFiles slug={slug} />
+        <ClassicFiles slug={slug} messages={realtime.messages} />
       );
     case "search":
       return (
@@ -67,6 +67,7 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
           channelSlug={slug}
           members={screen.detail.members}
           canEdit={isChannelAdmin(screen.currentUser, screen.detail.members)}
+          changes={screen.news.changes.config}
         />
       );
     case "code":
@@ -99,6 +100,7 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
           members={screen.detail.members}
           onShareToChannel={joined ? (text) => void screen.sendMessage(text) : undefined}
           skin={screen.skin}
+          changes={screen.news.changes.canvas}
         />
       );
     case "tasks":
@@ -111,11 +113,19 @@ export function ChannelTab({ screen }: { screen: ChannelScreen }) {
         />
       );
     case "conversations":
-      return <ChannelConversationsInbox channelSlug={slug} />;
+      // With each message a topic may begin or grow.
+      return (
+        <ChannelConversationsInbox
+          channelSlug={slug}
+          changes={screen.news.changes.conversations + realtime.messages.length}
+        />
+      );
     case "memory":
       return <ChannelMemoryTab channelSlug={slug} changes={screen.news.changes.memory} />;
     case "connectors":
-      return <ChannelConnectorsTab channelSlug={slug} channelId={channel.id} />;
+      return (
+        <ChannelConnectorsTab channelSlug={slug} channelId={channel.id} changes={screen.news.changes.connectors} />
+      );
     default:
       return null;
   }

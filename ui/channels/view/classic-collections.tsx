@@ -2,9 +2,10 @@ import { Bones, EmptyState, Icon, ListStates, LoadedImage } from "@core";
 import { Bookmark, FileText, Folder, type LucideIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { ChannelMarkdown } from "../../agents";
-import { formatShortDate, isPictureType, useChannelCollection } from "../files";
+import { formatShortDate, isPictureType, messagesWithFiles, useChannelCollection } from "../files";
 import { attachmentUrl } from "../message-row/message-attachments";
 import { PinnedMessageBody } from "../pins";
+import type { ChannelMessage } from "../record";
 
 interface CardProps {
   icon: LucideIcon;
@@ -32,8 +33,8 @@ const Card = ({ icon, author, date, note, children }: CardProps) => (
 
 const Frame = ({ children }: { children: ReactNode }) => <div className="scroll">{children}</div>;
 
-export function ClassicPins({ slug }: { slug: string }) {
-  const loaded = useChannelCollection(slug, "pins");
+export function ClassicPins({ slug, version }: { slug: string; version: number }) {
+  const loaded = useChannelCollection(slug, "pins", version);
   const pins = loaded.value ?? [];
   return (
     <Frame>
@@ -98,8 +99,8 @@ export function ClassicBookmarks({ slug }: { slug: string }) {
   );
 }
 
-export function ClassicFiles({ slug }: { slug: string }) {
-  const loaded = useChannelCollection(slug, "files");
+export function ClassicFiles({ slug, messages }: { slug: string; messages: readonly ChannelMessage[] }) {
+  const loaded = useChannelCollection(slug, "files", messagesWithFiles(messages));
   const files = loaded.value ?? [];
   return (
     <Frame>

@@ -53,8 +53,12 @@ it("has an open tab loaded anew for every change, and counts only what others ma
   expect(listsAfter("list_item_deleted", "ines")).toEqual([3, 1]);
   expect(listsAfter("list_updated", "ines")).toEqual([4, 1]);
   expect(listsAfter("list_deleted", "ines")).toEqual([5, 1]);
+  const renewed = { tasks: 1, memory: 1, lists: 6, canvas: 1, conversations: 1, connectors: 1, config: 1 };
   for (const connected of [false, true]) act(() => host.push("onConnectionChange", { slug: "orders", connected }));
-  expect(result.current.news.changes).toEqual({ tasks: 1, memory: 1, lists: 6 });
+  expect(result.current.news.changes).toEqual(renewed);
+  for (const tool of ["canvas", "something newer"])
+    act(() => host.push("onChannelEvent", { slug: "orders", type: "tool_changed", tool }));
+  expect(result.current.news.changes).toEqual({ ...renewed, canvas: 2 });
 });
 
 it("offers the successor of a revoked agent to be mentioned, and not the revoked one", async () => {

@@ -1,10 +1,12 @@
 import { useCallback, useMemo, useState } from "react";
 import type { ChannelCallbacks } from "../realtime";
 
-type NewsTab = "tasks" | "memory" | "lists";
-const NEWS_TABS: readonly string[] = ["tasks", "memory", "lists"] satisfies NewsTab[];
+const NONE = { tasks: 0, memory: 0, lists: 0, canvas: 0, conversations: 0, connectors: 0, config: 0 };
+type Counts = typeof NONE;
+type NewsTab = keyof Counts;
 
-const NONE: Record<NewsTab, number> = { tasks: 0, memory: 0, lists: 0 };
+const hasNews = (tab: string): tab is NewsTab => tab in NONE;
+const raise = (tab: NewsTab) => (counts: Counts) => ({ ...counts, [tab]: counts[tab] + 1 });
 
 /** What others have changed in the channel's tabs since each was opened, as numbers beside their names. */
 export function useTabNews() {
@@ -13,13 +15,13 @@ export function useTabNews() {
   const [changes, setChanges] = useState(NONE);
 
   const callbacks = useMemo((): ChannelCallbacks => {
-    const raise = (tab: NewsTab) => (counts: Record<NewsTab, number>) => ({ ...counts, [tab]: counts[tab] + 1 });
+    const renew = (tab: NewsTab) => () => setChanges(raise(tab));
     const changed = (tab: NewsTab) => (_: unknown, own: boolean) => {
       setChanges(raise(tab));
       if (!own) setBadges(raise(tab));
     };
     // What is gone or called otherwise is nothing to look at, but an open tab must not go on showing it.
-    const renewLists = () => setChanges(raise("lists"));
+    const renewLists = renew("lists");
     return {
       onTaskCreated: changed("tasks"),
       onTaskUpdated: changed("tasks"),
@@ -30,18 +32,19 @@ export function useTabNews() {
       onListItemDeleted: renewLists,
       onListUpdated: renewLists,
       onListDeleted: renewLists,
+      onConfigUpdated: renew("config"),
+      onToolChanged: (tool) => hasNews(tool) && setChanges(raise(tool)),
     };
   }, []);
 
   const onTabOpened = useCallback((tab: string) => {
-    if (NEWS_TABS.includes(tab)) setBadges((counts) => ({ ...counts, [tab]: 0 }));
+    if (hasNews(tab)) setBadges((counts) => ({ ...counts, [tab]: 0 }));
   }, []);
 
   /** For when nobody knows what was missed. */
-  const renewAll = useCallback(
-    () => setChanges(({ tasks, memory, lists }) => ({ tasks: tasks + 1, memory: memory + 1, lists: lists + 1 })),
-    [],
-  );
+  const renewAll = useCallback(() => {
+    for (const tab of Object.keys(NONE)) if (hasNews(tab)) setChanges(raise(tab));
+  }, []);
 
   return { badges, changes, callbacks, onTabOpened, renewAll };
 }

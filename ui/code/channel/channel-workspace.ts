@@ -1,6 +1,8 @@
 import {
+  bridge,
   changeShared,
   failureText,
+  invalidate,
   RequestError,
   recordOf,
   requestJson,
@@ -9,6 +11,7 @@ import {
   textOf,
   useLoaded,
 } from "@core";
+import { useEffect } from "react";
 
 /** The repository that a channel works on, as all its members see it. */
 export interface ChannelWorkspace {
@@ -70,6 +73,14 @@ async function saveWorkspace(slug: string, value: ChannelWorkspace | null): Prom
 
 export function useChannelWorkspace(slug: string) {
   const { value, error } = useLoaded(slug, CHANNEL_WORKSPACES);
+  useEffect(
+    () =>
+      bridge()?.onChannelEvent?.((event) => {
+        const { type, slug: changed, tool } = recordOf(event);
+        if (type === "tool_changed" && tool === "code" && changed === slug) invalidate(CHANNEL_WORKSPACES, slug);
+      }),
+    [slug],
+  );
   const state: ChannelWorkspaceState = value ?? (error ? { kind: "error" } : { kind: "loading" });
   return { state, save: (next: ChannelWorkspace | null) => saveWorkspace(slug, next) };
 }

@@ -53,15 +53,16 @@ const others = (id: string, content: string) => {
 const user = userEvent.setup();
 const members = [{ member_id: "ines", member_type: "user" as const, role: "", name: "Ines", slug: "ines" }];
 const shared: string[] = [];
-const openTab = () =>
-  render(
-    <ChannelCanvasesTab
-      channelSlug="lab"
-      members={members}
-      skin="new"
-      onShareToChannel={(text) => shared.push(text)}
-    />,
-  );
+const tabAfter = (changes: number) => (
+  <ChannelCanvasesTab
+    channelSlug="lab"
+    members={members}
+    skin="new"
+    onShareToChannel={(text) => shared.push(text)}
+    changes={changes}
+  />
+);
+const openTab = () => render(tabAfter(0));
 const press = async (name: string | RegExp) => user.click(await screen.findByRole("button", { name }));
 const edit = async (title: RegExp) => {
   await press(title);
@@ -168,6 +169,26 @@ it("keeps the text of a canvas that somebody else deletes, also after leaving it
   await press("Save as new canvas");
   await waitFor(() => expect(stored[0]).toMatchObject({ title: "Plan", content: "one\ntwo\nthree four" }));
   await waitFor(() => expect(Object.keys(localStorage)).toEqual([]));
+});
+
+it("shows what others make, write and delete, and leaves what is half written", async () => {
+  const { rerender } = openTab();
+  await screen.findByText("Plan");
+  stored = [...stored, canvas("c", "Made by Ben", "")];
+  rerender(tabAfter(1));
+  await screen.findByText("Made by Ben");
+  await press(/^Notes/);
+  await screen.findByText("b text");
+  others("b", "newer text");
+  rerender(tabAfter(2));
+  await screen.findByText("newer text");
+  await user.click(screen.getByRole("radio", { name: "Edit" }));
+  const field = screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Markdown" });
+  await user.type(field, " and mine");
+  stored = stored.filter(({ id }) => id !== "b");
+  rerender(tabAfter(3));
+  await screen.findByRole("button", { name: "Save as new canvas" });
+  expect(field.value).toBe("newer text and mine");
 });
 
 it("goes on from a save that arrived though its answer was lost", async () => {

@@ -1,7 +1,8 @@
 import { useLoaded } from "@core";
 import { useState } from "react";
 import type { ChannelMember, Skin } from "../../record";
-import { type Canvas, fetchCanvases } from "./canvas";
+import { useChanges } from "../frame";
+import { type Canvas, fetchCanvases, isGone, openCanvas } from "./canvas";
 import { CanvasDetail } from "./canvas-detail";
 import { CanvasList, type OpenCanvas } from "./canvas-list";
 import type { Actor } from "./last-editor";
@@ -13,15 +14,28 @@ export interface ChannelCanvasesTabProps {
   /** Sends a text into the channel as the user's message. */
   onShareToChannel?: (text: string) => void;
   skin?: Skin;
+  /** Rises with each change of the canvases. */
+  changes?: number;
 }
 
 /** The documents that a channel writes together: all of them, or the open one. */
 export function ChannelCanvasesTab(props: ChannelCanvasesTabProps) {
-  const { channelSlug, members, onShareToChannel, skin = "classic" } = props;
+  const { channelSlug, members, onShareToChannel, skin = "classic", changes = 0 } = props;
   const loaded = useLoaded(channelSlug, fetchCanvases);
   const [open, setOpen] = useState<OpenCanvas | null>(null);
   const [lastId, setLastId] = useState("");
+  useChanges(changes, () => {
+    void loaded.reload({ quiet: true });
+    if (open && !open.isDeleted) void lookAgain(open.canvas);
+  });
 
+  const lookAgain = async (canvas: Canvas) => {
+    const take = (next: OpenCanvas) => setOpen((now) => (now?.canvas.id === canvas.id ? next : now));
+    await openCanvas(channelSlug, canvas.id).then(
+      (stored) => take({ canvas: stored }),
+      (failure: unknown) => isGone(failure) && take({ canvas, isDeleted: true }),
+    );
+  };
   const resolveActor = ({ last_edited_by, last_edited_by_type }: Canvas): Actor => ({
     kind: last_edited_by_type === "agent" ? "agent" : "human",
     label: members.find(({ member_id }) => member_id === last_edited_by)?.name || last_edited_by,

@@ -30,7 +30,8 @@ export interface CanvasTextOptions {
 /** The text of an open canvas. Until it is stored, each change is kept on this machine. */
 export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }: CanvasTextOptions) {
   const [mode, setMode] = useState<CanvasMode>("view");
-  const [hasGone, setGone] = useState(isDeleted);
+  const [wasRefused, setRefused] = useState(false);
+  const hasGone = isDeleted || wasRefused;
   const draft = canvasDraft(slug, canvas);
   const editor = useSavedText({ keeper: canvasKeeper(slug, canvas.id), stored: canvas, hasGone, draft });
   const { title, content } = editor.text ?? canvas;
@@ -50,7 +51,7 @@ export function useCanvasText({ slug, canvas, isDeleted, onSaved, onSavedAnew }:
       );
     const explain = (failure: unknown) => {
       if (!isGone(failure)) return failure;
-      setGone(true);
+      setRefused(true);
       return new Error("This canvas was deleted meanwhile. Your text is kept locally.");
     };
     editor.save(({ stored }) => {

@@ -2,6 +2,7 @@ import { invalidate, LOCAL_DATE, TabPanel, Tabs, timeText, useLoaded } from "@co
 import { useEffect, useId, useState } from "react";
 import { HOOK_LOGS } from "../../hooks/channel-hooks";
 import type { ChannelMember } from "../../record";
+import { useChanges } from "../frame";
 import { configDraft } from "./config-draft";
 import { ConfigFilePane } from "./config-file-pane";
 import { CHANNEL_CONFIG_FILES, type ChannelConfigFile, type ConfigTab, loadConfigFile } from "./config-files";
@@ -14,6 +15,8 @@ export interface ChannelConfigEditorProps {
   canEdit?: boolean;
   /** Told whether something would be lost if the editor went now. Without it, the text waits until its user is back. */
   onUnsaved?: (isUnsaved: boolean) => void;
+  /** Rises with each change of the files, the hooks and the scheduled tasks. */
+  changes?: number;
 }
 
 function descriptionOf(tab: ConfigTab, { version, updated_at }: Partial<ChannelConfigFile> = {}): string {
@@ -24,10 +27,11 @@ function descriptionOf(tab: ConfigTab, { version, updated_at }: Partial<ChannelC
 
 /** What a channel tells its agents, how it behaves, what its events set off, and what runs in it by itself. */
 export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
-  const { channelSlug: slug, members, canEdit = true, onUnsaved } = props;
+  const { channelSlug: slug, members, canEdit = true, onUnsaved, changes = 0 } = props;
   const [tab, setTab] = useState<ConfigTab>("CLAUDE.md");
   const place = tab === "scheduled" ? null : { slug, file: tab };
   const loaded = useLoaded(place, loadConfigFile);
+  useChanges(changes, () => void loaded.reload({ quiet: true }));
   const id = useId();
   const choose = (next: ConfigTab) => {
     if (next === tab) return;
@@ -49,9 +53,10 @@ export function ChannelConfigEditor(props: ChannelConfigEditorProps) {
             loaded={loaded}
             canEdit={canEdit}
             onUnsaved={onUnsaved}
+            changes={changes}
           />
         ) : (
-          <ChannelScheduledTasks key={slug} channelSlug={slug} members={members} />
+          <ChannelScheduledTasks key={slug} channelSlug={slug} members={members} changes={changes} />
         )}
       </TabPanel>
     </div>

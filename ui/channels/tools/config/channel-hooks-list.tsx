@@ -21,10 +21,12 @@ import {
   retryHook,
   setChannelHookEnabled,
 } from "../../hooks/channel-hooks";
+import { useChanges } from "../frame";
 
 /** What the channel's events set off, each with its latest executions. */
-export function ChannelHooksList({ channelSlug: slug }: { channelSlug: string }) {
+export function ChannelHooksList({ channelSlug: slug, changes }: { channelSlug: string; changes: number }) {
   const loaded = useLoaded(slug, loadChannelHooks);
+  useChanges(changes, () => void loaded.reload({ quiet: true }));
   const [openId, setOpenId] = useState<string | null>(null);
   const writes = useWrites();
 

@@ -13,10 +13,11 @@ export interface ConfigFilePaneProps {
   loaded: Loaded<ChannelConfigFile>;
   canEdit: boolean;
   onUnsaved?: (isUnsaved: boolean) => void;
+  changes: number;
 }
 
 /** One file with what is being written in it. Another file gets a new one, so that no late answer meets the wrong text. */
-export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFilePaneProps) {
+export function ConfigFilePane({ place, loaded, canEdit, onUnsaved, changes }: ConfigFilePaneProps) {
   const editing = useConfigText(place, loaded, canEdit && !onUnsaved);
   const { text, clashAt, isChanged } = editing;
   const [showsHistory, setHistory] = useState(false);
@@ -41,7 +42,7 @@ export function ConfigFilePane({ place, loaded, canEdit, onUnsaved }: ConfigFile
 
   const editor =
     place.file === "hooks.json" ? (
-      <ChannelHooksList channelSlug={place.slug} />
+      <ChannelHooksList channelSlug={place.slug} changes={changes} />
     ) : loaded.loading ? (
       <Bones />
     ) : loaded.error ? (

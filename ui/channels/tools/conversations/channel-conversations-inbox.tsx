@@ -31,13 +31,19 @@ const VIEWS = [
   { key: "grid", label: "Grid", icon: LayoutGrid },
 ];
 
+export interface ChannelConversationsInboxProps {
+  channelSlug: string;
+  /** Rises with each change of the topics. */
+  changes?: number;
+}
+
 /** The threads of a channel as topics: to find, sort, name and close. */
-export function ChannelConversationsInbox({ channelSlug: slug }: { channelSlug: string }) {
+export function ChannelConversationsInbox({ channelSlug: slug, changes = 0 }: ChannelConversationsInboxProps) {
   const [source, setSource] = useState<ConversationSource>("all");
   const [status, setStatus] = useState("all");
   const [search, setSearch] = useState("");
   const [view, setView] = useState("list");
-  const conversations = useConversations(slug, source);
+  const conversations = useConversations(slug, source, changes);
   const { loaded, all, open, isChanging, error, clearError } = conversations;
   const [lastId, setLastId] = useState("");
   const [taggingId, setTaggingId] = useState<string | null>(null);

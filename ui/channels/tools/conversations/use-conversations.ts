@@ -1,5 +1,6 @@
 import { useLoaded, useWrites } from "@core";
 import { useState } from "react";
+import { useChanges } from "../frame";
 import {
   autoTitleConversation,
   type ChannelConversation,
@@ -11,9 +12,13 @@ import {
   withChange,
 } from "./conversation";
 
+/** The engine looks through thousands of messages for them, and people write at any moment. */
+const SETTLE_MS = 1000;
+
 /** The conversations of a channel, the one that is open, and what can be done with them. */
-export function useConversations(slug: string, source: ConversationSource) {
+export function useConversations(slug: string, source: ConversationSource, changes: number) {
   const loaded = useLoaded({ slug, source }, fetchConversations, { owner: slug });
+  useChanges(changes, () => void loaded.reload({ quiet: true }), SETTLE_MS);
   const writes = useWrites();
   const titling = useWrites();
   /** As it was last known: the source filter may have taken it out of the list. */

@@ -7,7 +7,7 @@ const PAUSE_MS = 60;
  * Loads a tool's data again, in place, when its number in `useTabNews` has risen. Changes that come close together are
  * waited for: an agent may make a hundred in a row.
  */
-export function useChanges(changes: number, reload: () => void): void {
+export function useChanges(changes: number, reload: () => void, pauseMs = PAUSE_MS): void {
   const latest = useLatest(reload);
   const seen = useRef(changes);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -17,8 +17,8 @@ export function useChanges(changes: number, reload: () => void): void {
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
       latest.current();
-    }, PAUSE_MS);
-  }, [changes]);
+    }, pauseMs);
+  }, [changes, pauseMs]);
   useEffect(
     () => () => {
       clearTimeout(timer.current);

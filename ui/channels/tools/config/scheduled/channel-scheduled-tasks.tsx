@@ -13,6 +13,7 @@ import { useState } from "react";
 import type { ChannelMember } from "../../../record";
 import type { ScheduledTask } from "../../../scheduled-tasks";
 import { useOwnAgents } from "../../external-agents/use-own-agents";
+import { useChanges } from "../../frame";
 import { canEditScheduledTask, type ScheduledTaskViewer } from "./channel-schedule";
 import {
   createChannelTask,
@@ -31,6 +32,7 @@ import "./scheduled.css";
 export interface ChannelScheduledTasksProps {
   channelSlug: string;
   members: readonly ChannelMember[];
+  changes?: number;
 }
 
 function viewerOf(): ScheduledTaskViewer | null {
@@ -42,11 +44,12 @@ const withTask = (tasks: readonly ScheduledTask[], id: string, changes: Partial<
   tasks.map((task) => (task.id === id ? { ...task, ...changes } : task));
 
 /** What agents do by themselves in a channel, and the form for more of it. Another channel gets a new one. */
-export function ChannelScheduledTasks({ channelSlug: slug, members }: ChannelScheduledTasksProps) {
+export function ChannelScheduledTasks({ channelSlug: slug, members, changes = 0 }: ChannelScheduledTasksProps) {
   const agents = members.filter((member) => member.member_type === "agent");
   // The tasks of an agent that leaves are switched off.
   const place = { slug, agents: agents.map(({ member_id }) => member_id) };
   const loaded = useLoaded(place, () => loadChannelSchedule(slug), { owner: slug });
+  useChanges(changes, () => void loaded.reload({ quiet: true }));
   const { tasks = [], weekdays = false } = loaded.value ?? {};
   const ownAgents = useOwnAgents(slug, members);
   const { error, running, write } = useWrites();
