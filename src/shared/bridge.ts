@@ -38,6 +38,8 @@ export interface LogoutResult {
   ok: true;
   wiped: { partition: string; ok: boolean }[];
   views: { name: string; ok: boolean }[];
+  /** The disk could not forget the session: the next start would bring it back. */
+  willReturn?: true;
 }
 
 export interface ChannelListEntry {

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { messageOf } from "../../shared/message-of";
 import { desktop, type MessageBoxOptions } from "../../shell";
 import { bestEffort } from "../best-effort";
 import { guardIpcMain } from "../egress/egress";
@@ -12,6 +13,7 @@ import { trayUnread } from "../notifications/tray-unread";
 import { createUnreadBadges } from "../notifications/unread-badges";
 import { initWsManager, setUnreadHooks } from "../realtime/ws-manager";
 import { migrateAtBoot } from "../session/admin-token";
+import { finishSignOuts, forgetPages } from "../session/session-lifecycle";
 import { APP_USER_MODEL_ID } from "../store/app-settings";
 import { getAuth } from "../store/local-store";
 import { initAutoUpdater, setupUpdaterIpc } from "../updates/auto-updater";
@@ -68,6 +70,8 @@ let phase2: Phase2 | null = null;
 /** What its user has to know once there is a window. */
 let storeTrouble: MessageBoxOptions | null = null;
 
+let hasFinishedSignOut = false;
+
 /**
  * Starts the host. No window and no socket may exist before the admin token has been moved into its store, and what a
  * first paint does not need waits for the second phase.
@@ -119,6 +123,11 @@ async function prepareHost(): Promise<void> {
   });
   registerFirstPaintRequests(requests, () => phase2?.onFirstInteractive());
   await migrateAtBoot();
+  try {
+    hasFinishedSignOut = await finishSignOuts();
+  } catch (error) {
+    log.warn("[qor-desktop] A sign-out was not finished:", messageOf(error));
+  }
 }
 
 /** All that a page may ask for is registered before it can ask, so nothing here waits for longer than a turn. */
@@ -144,6 +153,7 @@ async function openDesktop(): Promise<void> {
   const stopWaiting = window.on("loaded", () => {
     stopWaiting();
     if (storeTrouble) void desktop().showMessageBox(storeTrouble, window);
+    if (hasFinishedSignOut) void forgetPages();
   });
   if (!canary.active) registerHotkeys();
   setupDeepLinks(app, getMainWindow, { registerProtocol: !canary.active });

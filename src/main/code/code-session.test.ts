@@ -74,6 +74,7 @@ const desk = () => ({
   env: {},
   home: () => join(top, "home"),
   userData: () => undefined,
+  userId: () => "ada",
   getSetting: (key: string) => settings.get(key) ?? null,
   setSetting: (key: string, value: string) => void settings.set(key, value),
   confirm: async () => true,

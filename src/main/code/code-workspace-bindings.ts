@@ -9,6 +9,8 @@ const ROOTS_KEY = "codeWorkspace.roots";
 
 /** A folder of this computer that is bound to a project, as it is stored. Only the host ever sees the path. */
 interface CodeRootBinding {
+  /** Who bound it. Several people may use this computer, and none sees the folders of another. */
+  userId?: unknown;
   projectId: unknown;
   path: string;
   label?: unknown;
@@ -71,8 +73,7 @@ export function createBindings(desk: WorkspaceDesk, onGone: (rootId: string) => 
     }
   }
 
-  /** Rows that are no bindings stay as they are. */
-  function load(): Map<string, unknown> {
+  function stored(): Map<string, unknown> {
     try {
       const rows: unknown = JSON.parse(desk.getSetting(ROOTS_KEY) ?? "");
       return new Map(isRecord(rows) ? Object.entries(rows) : []);
@@ -83,9 +84,25 @@ export function createBindings(desk: WorkspaceDesk, onGone: (rootId: string) => 
 
   const save = (rows: Map<string, unknown>) => desk.setSetting(ROOTS_KEY, JSON.stringify(Object.fromEntries(rows)));
 
+  /** Everybody's, and rows that are no bindings, which stay as they are. Those from before they had an owner go to the first who comes. */
+  function load(): Map<string, unknown> {
+    const rows = stored();
+    const userId = desk.userId();
+    const ownerless = [...rows].filter(([, row]) => isBinding(row) && row.userId === undefined);
+    if (userId === null || !ownerless.length) return rows;
+    for (const [rootId, row] of ownerless) rows.set(rootId, { ...Object(row), userId });
+    save(rows);
+    return rows;
+  }
+
+  const isOwn = (row: unknown): row is UnknownRecord & CodeRootBinding =>
+    isBinding(row) && desk.userId() !== null && row.userId === desk.userId();
+
+  const own = () => [...load()].flatMap(([rootId, row]) => (isOwn(row) ? [{ rootId, row }] : []));
+
   function findRoot(projectId: string, rootId: string): CodeRootBinding | null {
     const row = load().get(rootId);
-    return isBinding(row) && row.projectId === projectId ? row : null;
+    return isOwn(row) && row.projectId === projectId ? row : null;
   }
 
   const missing = (...ids: unknown[]) => refuse(ids.every(isId) ? "unknown-root" : "bad-request");
@@ -143,11 +160,11 @@ export function createBindings(desk: WorkspaceDesk, onGone: (rootId: string) => 
       return refuse(denial);
     }
     const rows = load();
-    const replaced = [...rows].filter(([, row]) => isRecord(row) && row.projectId === projectId).map(([id]) => id);
+    const replaced = [...rows].filter(([, row]) => isOwn(row) && row.projectId === projectId).map(([id]) => id);
     for (const id of replaced) rows.delete(id);
     const rootId = desk.randomId();
     const label = rules.basename(real) || "Project folder";
-    rows.set(rootId, { projectId, path: real, label });
+    rows.set(rootId, { userId: desk.userId(), projectId, path: real, label });
     save(rows);
     replaced.forEach(onGone);
     return { ok: true, root: { rootId, label } };
@@ -156,17 +173,17 @@ export function createBindings(desk: WorkspaceDesk, onGone: (rootId: string) => 
   function listRoots(projectId: unknown): CodeAnswer<{ roots: CodeRoot[] }> {
     if (!isEnabled()) return refuse("disabled");
     if (!isId(projectId)) return refuse("bad-request");
-    const roots = [...load()].flatMap(([rootId, row]) =>
-      isBinding(row) && row.projectId === projectId ? [{ rootId, label: labelOf(row), ...switchesOf(row) }] : [],
+    const roots = own().flatMap(({ rootId, row }) =>
+      row.projectId === projectId ? [{ rootId, label: labelOf(row), ...switchesOf(row) }] : [],
     );
     return { ok: true, roots };
   }
 
-  /** Every bound folder, for the pages' overview. */
+  /** Every folder that the user has bound, for the pages' overview. */
   function listAllRoots(): CodeAnswer<{ roots: CodeRoot[] }> {
     if (!isEnabled()) return refuse("disabled");
-    const roots = [...load()].flatMap(([rootId, row]) =>
-      isBinding(row) && isId(row.projectId) ? [{ rootId, projectId: row.projectId, label: labelOf(row) }] : [],
+    const roots = own().flatMap(({ rootId, row }) =>
+      isId(row.projectId) ? [{ rootId, projectId: row.projectId, label: labelOf(row) }] : [],
     );
     return { ok: true, roots };
   }
@@ -200,7 +217,7 @@ export function createBindings(desk: WorkspaceDesk, onGone: (rootId: string) => 
     }
     const rows = load();
     const row = rows.get(rootId);
-    if (!isBinding(row)) return refuse("unknown-root");
+    if (!isOwn(row)) return refuse("unknown-root");
     rows.set(rootId, { ...row, [name]: on });
     save(rows);
     return { ok: true };

@@ -7,7 +7,7 @@ import type { Environment } from "../../shared/reserved-env-keys";
 import { desktop, type MessageBoxOptions, type ShellWindow } from "../../shell";
 import { spawnSanitized } from "../egress/egress";
 import { log } from "../egress/log";
-import { getSetting, setSetting } from "../store/local-store";
+import { getSetting, setSetting, storedUserId } from "../store/local-store";
 import type { PathRules } from "./code-workspace-paths";
 
 export type CodeFailure = Extract<CodeAnswer, { ok: false }>;
@@ -32,6 +32,8 @@ export interface WorkspaceDesk {
   home(): string;
   userData(): string | undefined;
   randomId(): string;
+  /** Null while nobody is signed in. */
+  userId(): string | null;
   getSetting(key: string): string | null;
   setSetting(key: string, value: string): void;
   spawn: typeof spawnSanitized;
@@ -50,6 +52,7 @@ export const hostDesk: WorkspaceDesk = {
   home: () => desktop().app.folder("home"),
   userData: () => desktop().app.folder("userData"),
   randomId: () => randomBytes(12).toString("hex"),
+  userId: storedUserId,
   getSetting,
   setSetting,
   spawn: spawnSanitized,

@@ -31,6 +31,7 @@ let started: [string, readonly string[], unknown][];
 let chosen: string | null;
 let confirmed: unknown;
 let questions: string[];
+let userId: string | null;
 
 const put = (name: string, text: string | Buffer = "text") => {
   mkdirSync(path.dirname(join(top, name)), { recursive: true });
@@ -49,11 +50,13 @@ beforeEach(() => {
   questions = [];
   confirmed = true;
   chosen = root;
+  userId = "ada";
   desk = {
     ...hostDesk,
     env: {},
     home: () => join(top, "home"),
     userData: () => join(top, "data"),
+    userId: () => userId,
     getSetting: (key) => settings.get(key) ?? null,
     setSetting: (key, value) => void settings.set(key, value),
     pickFolder: async () => chosen,
@@ -277,6 +280,28 @@ describe("a binding", () => {
     expect(started).toEqual([]);
     settings.set("codeWorkspace.enabled", "true");
     expect(await workspace.openRoot("p1", rootId)).toEqual({ ok: false, code: "disabled" });
+  });
+
+  it("is its user's own, whoever else uses this computer and the project", async () => {
+    const old = { old: { projectId: "p2", path: root, label: "from before" } };
+    settings.set("codeWorkspace.roots", JSON.stringify(old));
+    const hers = await bind();
+    const entry = await idOf(hers, "a.txt");
+    for (const other of ["ben", null]) {
+      userId = other;
+      expect(workspace.listAllRoots()).toEqual({ ok: true, roots: [] });
+      expect(workspace.listRoots("p1")).toEqual({ ok: true, roots: [] });
+      const refused = { ok: false, code: "unknown-root" };
+      expect(await workspace.readFile("p1", hers, entry)).toEqual(refused);
+      expect(await workspace.listDir("p2", "old")).toEqual(refused);
+      expect(await workspace.setIsolated("p1", hers, true, null)).toEqual(refused);
+      expect(workspace.forgetRoot("p1", hers)).toEqual(refused);
+    }
+    userId = "ben";
+    const his = await bind();
+    expect(workspace.listRoots("p1")).toMatchObject({ roots: [{ rootId: his }] });
+    userId = "ada";
+    expect(workspace.listAllRoots()).toMatchObject({ roots: [{ rootId: "old" }, { rootId: hers }] });
   });
 
   it("passes over rows that are none", () => {

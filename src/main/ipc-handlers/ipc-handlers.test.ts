@@ -363,6 +363,37 @@ describe("signing out", () => {
     await connected();
   });
 
+  it.each([
+    ["on a full disk, which keeps the session's rows", true],
+    ["when the end of the program cut it off", false],
+  ])("lasts over the next start %s", async (_, isFull) => {
+    const { getToken, setToken } = await import("../session/admin-token");
+    const { finishSignOuts } = await import("../session/session-lifecycle");
+    await signIn(ada);
+    await setToken("typed-by-ada");
+    if (isFull) {
+      store.getDb().pragma("max_page_count = 1");
+      store.keepText("ada", "channel-draft:lab", "A long thought. ".repeat(5000));
+      expect(await call("qor:logout")).not.toHaveProperty("willReturn");
+      expect([stored(), await getToken()]).toEqual([{ token: null, user: null }, null]);
+    } else {
+      onWipe = () => new Promise(() => {});
+      void call("qor:logout");
+      await expect.poll(getToken).toBeNull();
+    }
+    store.getDb().close();
+    store.initDb();
+    expect(stored().user).toEqual(isFull ? ada : null);
+
+    const wiped: string[] = [];
+    onWipe = (partition) => wiped.push(partition);
+    await finishSignOuts();
+    expect(stored()).toEqual({ token: null, user: null });
+    expect(wiped).toContain("persist:n8n:ada");
+    await finishSignOuts();
+    expect(wiped).toHaveLength(6);
+  });
+
   it("leaves no approvals stream behind that was only being opened", async () => {
     const { setToken, clearToken } = await import("../session/admin-token");
     await setToken("token-of-the-machine");

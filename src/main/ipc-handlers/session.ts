@@ -1,4 +1,4 @@
-import type { AuthResult, LogoutResult, RendererAuth } from "../../shared/bridge";
+import type { AuthResult, RendererAuth } from "../../shared/bridge";
 import type { HandlerRegistry } from "../../shell";
 import { postToEngine, readRecord, textOr } from "../egress/engine-requests";
 import { failureSentence } from "../egress/failure-sentence";
@@ -17,7 +17,7 @@ export function registerSessionIpc(registry: HandlerRegistry, getMainWindow: Get
   const answer = answerPages(registry);
   answer("login", (_event, email, password) => login(email, password, getMainWindow));
   answer("slackLogin", startSlackSignIn);
-  answer("logout", logout);
+  answer("logout", endSession);
   answer("refreshToken", () => renewForPage(getMainWindow));
   answer("getAuth", rendererAuth);
 }
@@ -36,11 +36,6 @@ async function login(email: string, password: string, getMainWindow: GetMainWind
   } catch (error) {
     return { success: false, error: failureSentence(error) };
   }
-}
-
-async function logout(): Promise<LogoutResult> {
-  const { partitions, views } = await endSession();
-  return { ok: true, wiped: partitions, views };
 }
 
 function rendererAuth(): RendererAuth | null {

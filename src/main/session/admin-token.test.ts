@@ -69,6 +69,29 @@ test("an old plain token moves into the encrypted store, is served and can no lo
   expect(await restart()).toBe("no-legacy");
 });
 
+test.each(["removed", "withheld"])("a token that is cleared on a full disk is %s, for good", async (how) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await custody.migrateAtBoot();
+  await custody.setToken("admin-token");
+  const store = openStore();
+  await store.prepare();
+  const refuse = () => {
+    throw new Error("disk full");
+  };
+  custody.configure({
+    store: { ...store, runExclusive: refuse, removeFile: how === "removed" ? store.removeFile : refuse },
+    legacyRead: legacyRow,
+    legacyRemove: () => clearAuth(custody.ADMIN_TOKEN_KEY),
+    registerSecret: () => {},
+  });
+  expect((await custody.clearToken()).ok).toBe(how === "removed");
+  expect(await custody.getToken()).toBeNull();
+  await restart();
+  expect(await custody.getToken()).toBeNull();
+  await custody.setToken("next-token");
+  expect(await custody.getToken()).toBe("next-token");
+});
+
 test("a cleared token stays cleared when an old copy of it turns up again", async () => {
   setLegacyRow("old-admin-token");
   await custody.migrateAtBoot();

@@ -1,6 +1,8 @@
 import type { OkOrError } from "../../shared/bridge";
+import { diskTrouble } from "../../shared/disk-trouble";
 import { messageOf } from "../../shared/message-of";
 import { desktop } from "../../shell";
+import { bestEffort } from "../best-effort";
 import { registerSecret } from "../egress/egress-guard";
 import { log } from "../egress/log";
 import {
@@ -10,12 +12,14 @@ import {
   type SecretStore,
   type StoreState,
 } from "../secrets/secret-store";
-import { clearAuth, getAuth } from "../store/local-store";
+import { clearAuth, getAuth, getSetting, setSetting } from "../store/local-store";
 import { decodeJWTPayload } from "./token-refresh-timing";
 
 export const ADMIN_TOKEN_KEY = "admin_token";
 /** Says when the token was cleared, so that an older copy that turns up again stays cleared. */
 export const TOMBSTONE_KEY = "admin_token.cleared";
+/** The setting of a token that was cleared while its file could not be changed: it lies there and is served no more. */
+const WITHHELD_KEY = "admin_token_withheld";
 
 export const MIGRATION = {
   NOT_RUN: "not-run",
@@ -27,7 +31,7 @@ export const MIGRATION = {
 export type MigrationState = (typeof MIGRATION)[keyof typeof MIGRATION];
 
 export interface AdminTokenWiring {
-  store: Pick<SecretStore, "prepare" | "status" | "get" | "runExclusive">;
+  store: Pick<SecretStore, "prepare" | "status" | "get" | "runExclusive" | "removeFile">;
   /** The plain row in which older versions kept the token. */
   legacyRead: () => string | null;
   legacyRemove: () => void;
@@ -162,18 +166,27 @@ function custodyState(): StoreState {
   }
 }
 
+const isWithheld = () => getSetting(WITHHELD_KEY) === "1";
+
 const hasExpired = (token: string) => {
   const expiry = decodeJWTPayload(token)?.exp;
   return typeof expiry === "number" && expiry * 1000 <= Date.now();
 };
 
+/** The store makes its file when it is first read. Where there is no room for one, it holds nothing. */
+function nothingOnFullDisk(error: unknown): null {
+  if (diskTrouble(error)) return null;
+  throw error;
+}
+
 /** One that has expired is dropped: it would only keep the user's own rights from being used. */
 export async function getToken(): Promise<string | null> {
   const { store, legacyRead } = wired();
   const { state } = status();
-  if (state === PROBE.LOCKED) return null;
+  if (state === PROBE.LOCKED || isWithheld()) return null;
   // With an empty environment the store gives the text as it was stored.
-  const token = state === PROBE.READY ? await store.get(ADMIN_TOKEN_KEY, {}) : legacyRead();
+  const stored = () => store.get(ADMIN_TOKEN_KEY, {}).catch(nothingOnFullDisk);
+  const token = state === PROBE.READY ? await stored() : legacyRead();
   if (!token) return null;
   guard(token);
   if (!hasExpired(token)) return token;
@@ -190,8 +203,21 @@ export async function setToken(value: unknown): Promise<OkOrError> {
     delete section.map[TOMBSTONE_KEY];
     section.write();
   });
+  if (isWithheld()) setSetting(WITHHELD_KEY, "0");
   guard(value);
   return { ok: true };
+}
+
+/** A disk that takes no changed file may still let go of the old one. Where it doesn't, the token is served no more. */
+function endWithoutRoom(): boolean {
+  try {
+    wired().store.removeFile();
+    if (removeLegacyRow()) return true;
+  } catch (error) {
+    log.warn("[admin-token] The cleared token's file is still there:", messageOf(error));
+  }
+  bestEffort(() => setSetting(WITHHELD_KEY, "1"));
+  return false;
 }
 
 /** With `only`, a token that has taken its place meanwhile stays. */
@@ -199,8 +225,8 @@ export async function clearToken(only?: string): Promise<OkOrError> {
   const clearLegacyRow = () => {
     if (!removeLegacyRow()) throw new Error("the stored copy could not be deleted");
   };
+  const { store } = wired();
   try {
-    const { store } = wired();
     if (store.status().state === PROBE.READY) {
       await store.runExclusive((section) => {
         if (only && section.map[ADMIN_TOKEN_KEY] !== only) return;
@@ -212,8 +238,10 @@ export async function clearToken(only?: string): Promise<OkOrError> {
     } else {
       clearLegacyRow();
     }
+    if (isWithheld()) setSetting(WITHHELD_KEY, "0");
     return { ok: true };
   } catch (error) {
+    if (!only && endWithoutRoom()) return { ok: true };
     return { ok: false, error: `clear failed: ${messageOf(error)}` };
   }
 }

@@ -1,5 +1,6 @@
 import { getDb, storeKeychain } from "./local-store-database";
 import { decryptValue, encryptValue, forgetOldRows } from "./local-store-encryption";
+import { keepAnyway } from "./local-store-room";
 
 export function getSetting(key: string): string | null {
   return (
@@ -9,12 +10,12 @@ export function getSetting(key: string): string | null {
 }
 
 export function setSetting(key: string, value: string): void {
-  getDb().prepare("INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)").run(key, value);
+  keepAnyway(() => getDb().prepare("INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)").run(key, value));
 }
 
 export function setAuth(key: string, value: string | null): void {
   const stored = encryptValue(value, storeKeychain());
-  getDb().prepare("INSERT OR REPLACE INTO auth (key, value) VALUES (?, ?)").run(key, stored);
+  keepAnyway(() => getDb().prepare("INSERT OR REPLACE INTO auth (key, value) VALUES (?, ?)").run(key, stored));
 }
 
 export function getAuth(key: string): string | null {
@@ -24,14 +25,16 @@ export function getAuth(key: string): string | null {
 
 /** Without a key, every row goes. */
 export function clearAuth(key?: string): void {
-  if (key) getDb().prepare("DELETE FROM auth WHERE key = ?").run(key);
-  else getDb().prepare("DELETE FROM auth").run();
+  keepAnyway(() => {
+    if (key) getDb().prepare("DELETE FROM auth WHERE key = ?").run(key);
+    else getDb().prepare("DELETE FROM auth").run();
+  });
   forgetOldRows(getDb());
 }
 
 /** The admin token and the tools' credentials belong to the machine and stay. */
 export function clearUserAuth(): void {
-  getDb().prepare("DELETE FROM auth WHERE key IN ('jwt_token', 'user_data')").run();
+  keepAnyway(() => getDb().prepare("DELETE FROM auth WHERE key IN ('jwt_token', 'user_data')").run());
   forgetOldRows(getDb());
 }
 

@@ -4,18 +4,31 @@ import { messageOf } from "../../shared/message-of";
 import { endsAtQuit } from "../boot/lifetimes";
 import { log } from "../egress/log";
 import { getDb } from "./local-store-database";
+import { forgetOldRows } from "./local-store-encryption";
 
-/** What the user has written and done, and what the engine has not heard of it. */
-const TABLES = ["kept_texts", "offline_queue", "unheard_reactions"] as const;
 const TRY_AGAIN_MS = 5000;
 
-let waiting: { db: Database; timer: NodeJS.Timeout } | null = null;
+interface Waiting {
+  db: Database;
+  timer: NodeJS.Timeout;
+  afterwards: (() => void)[];
+}
+
+let waiting: Waiting | null = null;
 
 /** The disk takes nothing: what the user writes is lost if the program ends before that has changed. */
 export const isOnlyInMemory = (): boolean => waiting?.db === getDb();
 
-/** Does a change of these tables. When the disk takes nothing, it is done in memory, and written as soon as that has changed. */
+/** At once, unless something is only in memory yet. */
+export function whenWritten(action: () => void): void {
+  if (waiting && isOnlyInMemory()) waiting.afterwards.push(action);
+  else action();
+}
+
+/** When the disk doesn't take a change, it is done in memory, and written as soon as there is room. */
 export function keepAnyway<T>(change: () => T): T {
+  // Whoever began the transaction does all of it again.
+  if (getDb().inTransaction) return change();
   try {
     return change();
   } catch (error) {
@@ -26,35 +39,35 @@ export function keepAnyway<T>(change: () => T): T {
   }
 }
 
+const tablesOf = (db: Database) =>
+  db.prepare<[], { name: string; sql: string }>("SELECT name, sql FROM main.sqlite_schema WHERE type = 'table'").all();
+
 /** SQLite looks for a name among the temporary tables first, so every statement finds these in the place of those on disk. */
 function moveIntoMemory(db: Database): void {
   db.pragma("temp_store = MEMORY");
   db.transaction(() => {
-    for (const table of TABLES) {
-      const made = db
-        .prepare<[string], string>("SELECT sql FROM main.sqlite_schema WHERE type = 'table' AND name = ?")
-        .pluck()
-        .get(table);
-      db.exec(String(made).replace(/^CREATE TABLE/, "CREATE TEMP TABLE"));
-      db.exec(`INSERT INTO temp.${table} SELECT * FROM main.${table} ORDER BY rowid`);
+    for (const { name, sql } of tablesOf(db)) {
+      db.exec(sql.replace(/^CREATE TABLE/, "CREATE TEMP TABLE"));
+      db.exec(`INSERT INTO temp.${name} SELECT * FROM main.${name} ORDER BY rowid`);
     }
   })();
   if (waiting) clearInterval(waiting.timer);
-  waiting = { db, timer: setInterval(writeKept, TRY_AGAIN_MS).unref() };
+  waiting = { db, timer: setInterval(writeKept, TRY_AGAIN_MS).unref(), afterwards: [] };
   endsAtQuit("memory", "what the disk did not take", writeKept);
 }
 
 /** Brings to the disk what it did not take, if it does now. */
 export function writeKept(): void {
   if (!waiting) return;
-  const { db, timer } = waiting;
+  const { db, timer, afterwards } = waiting;
+  const isGone = !db.open;
   try {
-    if (db.open)
+    if (!isGone)
       db.transaction(() => {
-        for (const table of TABLES) {
-          db.exec(`DELETE FROM main.${table}`);
-          db.exec(`INSERT INTO main.${table} SELECT * FROM temp.${table} ORDER BY rowid`);
-          db.exec(`DROP TABLE temp.${table}`);
+        for (const { name } of tablesOf(db)) {
+          db.exec(`DELETE FROM main.${name}`);
+          db.exec(`INSERT INTO main.${name} SELECT * FROM temp.${name} ORDER BY rowid`);
+          db.exec(`DROP TABLE temp.${name}`);
         }
       })();
   } catch (error) {
@@ -63,4 +76,7 @@ export function writeKept(): void {
   }
   clearInterval(timer);
   waiting = null;
+  if (isGone) return;
+  forgetOldRows(db);
+  for (const action of afterwards) action();
 }

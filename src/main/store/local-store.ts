@@ -5,6 +5,6 @@ export * from "./local-store-notifications";
 export * from "./local-store-queue";
 export * from "./local-store-reactions";
 export { openLocalStore } from "./local-store-repair";
-export { isOnlyInMemory, writeKept } from "./local-store-room";
+export { isOnlyInMemory, whenWritten, writeKept } from "./local-store-room";
 export * from "./local-store-texts";
 export * from "./local-store-user";

@@ -1,6 +1,7 @@
 import type { Database } from "better-sqlite3";
 import { getSetting, setSetting } from "./local-store-auth";
 import { getDb } from "./local-store-database";
+import { keepAnyway } from "./local-store-room";
 import { storedUserId } from "./local-store-user";
 
 const OWNER = "notification_choices_of";
@@ -37,9 +38,10 @@ export function choicesOfUser(): Database {
   const user = storedUserId();
   const before = getSetting(OWNER);
   if (!user || user === before) return db;
-  db.transaction(() => {
+  const change = db.transaction(() => {
     if (before) exchange(db, before, user);
     setSetting(OWNER, user);
-  })();
+  });
+  keepAnyway(change);
   return db;
 }

@@ -133,10 +133,10 @@ export function clearUserAuth(): void {
   cleared.tell();
 }
 
-/** Signs out here even when the host fails to; the caller then learns of the failure. */
-export async function logoutUser(): Promise<void> {
+/** Signs out here even when the host fails to; the caller then learns of the failure. False when the device can't forget the user. */
+export async function logoutUser(): Promise<boolean> {
   try {
-    await bridge()?.logout?.();
+    return !(await bridge()?.logout?.())?.willReturn;
   } finally {
     clearUserAuth();
     emptyWindowStore();
