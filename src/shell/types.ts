@@ -67,9 +67,9 @@ export interface TitleBarOverlay {
 }
 
 /**
- * A window is created hidden. When its user closes it, the browser lets nobody refuse that: the window then counts as
- * hidden, and `show` opens it again at its last address. "hidden" is told in both cases; "ended" comes before it when the
- * page has ended too, and alone when the browser died under a visible window, which then opens again by itself.
+ * A window is created hidden. When its user closes it, it counts as hidden, and "hidden" is told. Its page lives on, but for
+ * the first moment: "ended" comes before "hidden" then, and alone when the browser died. The main window's page comes back
+ * by itself, hidden if the window is, any other when the window is visible or shown again.
  */
 export interface ShellWindow {
   readonly kind: WindowOptions["kind"];

@@ -149,6 +149,7 @@ export class DesktopWindow implements ShellWindow {
     const live = new LivePage(session, targetId, options, [guard.adopt, world.adopt]);
     this.opened = { live, world, guard, frame, targetId };
     this.watch(this.opened, page);
+    if (!this.isShown) this.putAway();
     try {
       await Promise.all([
         this.around.prepare(this, live, world),
@@ -157,7 +158,6 @@ export class DesktopWindow implements ShellWindow {
         live.start(),
       ]);
       if (this.zoomLevel) frame.setZoom(this.zoomLevel);
-      if (!this.isShown) this.putAway();
       await this.navigate(live, this.page.address());
     } catch (error) {
       // Closed or hidden meanwhile: that is no failure.
@@ -212,11 +212,16 @@ export class DesktopWindow implements ShellWindow {
     this.opened = null;
     this.page.disconnect();
     this.setFocus(false);
-    const isWanted = this.isShown && how === "lost";
     if (this.isGone || this.around.isQuitting()) return;
     this.events.emit("ended", undefined);
-    if (isWanted) void this.whenOpen().then(() => this.isShown && this.show());
-    else this.markHidden();
+    if (how === "closed") this.markHidden();
+    void this.whenOpen().then(() => this.comeBack());
+  }
+
+  /** Also hidden, the main page tells its user what their agents need. */
+  private comeBack(): void {
+    if (this.isShown) this.show();
+    else if (this.kind === "main" && !this.opened && !this.isGone && !this.around.isQuitting()) this.reopen();
   }
 
   private reopen(): void {

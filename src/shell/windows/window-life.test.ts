@@ -98,15 +98,36 @@ test("a navigation waits for the page of a window that is only now opening", asy
   await eventually(async () => expect(await inPage(window, "heard")).toEqual(["kept"]));
 });
 
-test("a browser that is killed comes back with its windows and their bridge, and hidden ones stay hidden", async () => {
+test("a browser that is killed comes back with its windows and their bridge, and hidden ones hidden", async () => {
   const window = await desk.open(entry);
   const hidden = await desk.open(desk.page("hidden.html", "hidden"));
   hidden.hide();
+  await inPage(hidden, "before = true");
   const ended = new Promise<void>((resolve) => window.on("ended", resolve));
   process.kill(browserPid(), "SIGKILL");
   await ended;
   await eventually(async () => expect(await inPage(window, "qor.getAppVersion()")).toBe("1.4.0"));
+  await eventually(async () =>
+    expect(await inPage(hidden, "[typeof before, document.body.textContent.trim()]")).toEqual(["undefined", "hidden"]),
+  );
   expect(hidden.isVisible()).toBe(false);
+});
+
+test("a page that ends when its window is closed comes back hidden", async () => {
+  const window = await desk.open(entry);
+  const events: string[] = [];
+  for (const name of ["ended", "hidden"] as const) window.on(name, () => events.push(name));
+  await inPage(window, "before = true");
+  const { targetInfo } = await sessionOf(window).send("Target.getTargetInfo");
+  // Unlike its user, this asks no page: so it is before the page can be asked.
+  void sessionOf(window)
+    .send("Target.closeTarget", { targetId: targetInfo.targetId })
+    .catch(() => {});
+  await eventually(() => expect(events).toEqual(["ended", "hidden"]));
+  await eventually(async () =>
+    expect(await inPage(window, "[typeof before, document.readyState]")).toEqual(["undefined", "complete"]),
+  );
+  expect(window.isVisible()).toBe(false);
 });
 
 test("a window whose browser kept ending opens when its user asks again", async () => {
