@@ -15,3 +15,4 @@ export {
 export type { Place, PlaceFields, PlaceKind, PlaceOf } from "./place";
 export { readPlaceLink } from "./read-place-link";
 export { hasTaker, takePlace, usePlaceTaker, waitingPlace } from "./take-place";
+export { tellGone } from "./tell-gone";

@@ -46,7 +46,7 @@ export function ScheduledTasksPage() {
   const loaded = useLoaded("all", loadTasks);
   const alerts = useScheduledAlerts();
   const tasks = loaded.value ? sortScheduledTasks(loaded.value.tasks) : undefined;
-  const selection = useScheduledSelection(tasks, layout);
+  const selection = useScheduledSelection(tasks, layout, () => loaded.reload({ quiet: true }));
   const selected = selection.isCreating ? undefined : tasks?.find(({ id }) => id === selection.selectedId);
   const isUnavailable = loaded.value === null;
 

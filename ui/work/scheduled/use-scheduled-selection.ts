@@ -1,10 +1,14 @@
-import type { PaneLayout } from "@core";
+import { type PaneLayout, takeAnswer, tellGone } from "@core";
 import { useEffect, useState } from "react";
 import { useSearchParams } from "react-router";
 import type { ScheduledTask } from "./scheduled-records";
 
 /** What stands in the detail: a task of the list, or the form for a new one. The address may name either. */
-export function useScheduledSelection(tasks: ScheduledTask[] | undefined, layout: PaneLayout) {
+export function useScheduledSelection(
+  tasks: ScheduledTask[] | undefined,
+  layout: PaneLayout,
+  reload: () => Promise<void>,
+) {
   const [query, setQuery] = useSearchParams();
   const wantedId = query.get("task");
   const wantsNew = query.get("new") === "1";
@@ -18,6 +22,22 @@ export function useScheduledSelection(tasks: ScheduledTask[] | undefined, layout
     if (!wantsNew) setSelectedId(wantedId);
     setOpen(true);
   }, [wantsNew, wantedId]);
+
+  // One that the list lacks may have been made since.
+  const [lookedForId, setLookedForId] = useState<string | null>(null);
+  const hasTasks = tasks !== undefined;
+  const lists = (id: string) => tasks?.some((task) => task.id === id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever deletes the task knows that it is gone
+  useEffect(() => {
+    if (hasTasks && wantedId && !lists(wantedId)) return takeAnswer(reload(), () => setLookedForId(wantedId));
+  }, [hasTasks, wantedId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same
+  useEffect(() => {
+    if (!lookedForId) return;
+    setLookedForId(null);
+    if (lists(lookedForId)) setSelectedId(lookedForId);
+    else tellGone("The scheduled task");
+  }, [lookedForId]);
 
   const isListed = tasks?.some(({ id }) => id === selectedId);
   if (tasks && !isCreating && !isListed) {

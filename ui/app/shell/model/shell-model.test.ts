@@ -11,6 +11,7 @@ afterAll(() => engine.stop());
 const host = installFakeHost();
 const { ToastHost } = await import("../../../core/look");
 const { clearUserAuth } = await import("../../../core/session");
+const { makeHandoffId } = await import("../../../channels/ask-agent");
 const { setChannelOnScreen } = await import("../../../channels/realtime/channel-on-screen");
 const { rememberConversation } = await import("./agent-conversations");
 const { useShellHistory } = await import("./use-shell-history");
@@ -257,6 +258,27 @@ it("says so when a link leads to a channel that the user can't open, and stays",
   emit("qor:select-channel", { slug: "secret" });
   await screen.findByText(/^#secret could not be opened/);
   expect(shown(shell)).toBe(before);
+});
+
+it("says so when a link leads to an agent or a conversation that is gone, and opens the agent's own chat", async () => {
+  render(createElement(ToastHost));
+  const shell = openShell();
+  const before = shown(shell);
+  const answer = (agents: AgentConfig[]) =>
+    engine.answer(({ path }) => (path.startsWith("/api/user/agents") ? { json: { agents } } : { status: 404 }));
+  answer([almanac, dispatch]);
+  emit("qor:navigate-agent-conversation", { slug: "nobody", conversationId: "conv_1" });
+  await screen.findByText(/^@nobody could not be opened/);
+  expect(shown(shell)).toBe(before);
+  expect({ ...sessionStorage }).toEqual({});
+
+  emit("qor:navigate-agent-conversation", { slug: "almanac", conversationId: "conv_gone" });
+  await screen.findByText(/^This conversation with almanac could not be opened/);
+  await waitFor(() => expect(shown(shell)).toBe("home almanac null"));
+  // A conversation that is still to begin is none that is gone.
+  emit("qor:navigate-agent-conversation", { slug: "dispatch", conversationId: makeHandoffId("x") });
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(shown(shell)).toMatch(/^home dispatch lib-/);
 });
 
 it("finds what was open before a screen without a shell, unless that asked for something else or nobody is signed in", async () => {

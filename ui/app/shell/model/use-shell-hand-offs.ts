@@ -2,14 +2,16 @@ import {
   type AgentConfig,
   ORCHESTRATOR_SLUG,
   recordOf,
-  showToast,
+  tellGone,
   textOf,
   useAppRailItems,
+  useLatest,
   usePlaceTaker,
   windowStore,
 } from "@core";
 import { isChannel, type Skin } from "../../../channels";
 import { markTaskWatchEventsRead } from "../../../crewline";
+import { isConversationGone, lookForAgent } from "./lost-links";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
 import { useWindowEvents } from "./use-window-events";
@@ -32,12 +34,13 @@ function leaveScrollTarget(conv: string, msg: string): void {
 export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs) {
   const isNew = skin === "new";
   const apps = useAppRailItems();
+  const latest = useLatest(shell);
 
   usePlaceTaker("channel", ({ slug, ...jump }) => {
     // A task room that was just made is in no list yet.
     if (!lists.channels.rows?.some((channel) => channel.slug === slug)) lists.channels.reload();
     void shell.openChannelBySlug(slug, jump).then((isThere) => {
-      if (!isThere) showToast(`#${slug} could not be opened. It may be gone, or not open to you.`);
+      if (!isThere) tellGone(`#${slug}`);
     });
   });
   usePlaceTaker("direct-message", ({ dm }) => {
@@ -49,13 +52,21 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
     "conversation",
     ({ slug, conversationId, messageId }) => {
       const agent = slug === ORCHESTRATOR_SLUG ? ossen : agents.find((other) => other.slug === slug);
-      if (!agent) return false;
+      if (!agent) {
+        void lookForAgent(slug);
+        return false;
+      }
       if (agent === ossen && isNew) {
         // Home shows Ossen only until the agent is known that the user talked to last.
         shell.openOssen();
         shell.openOssenSession(conversationId, "");
       } else shell.openAgentAt(agent, conversationId);
       if (messageId) leaveScrollTarget(conversationId, messageId);
+      void isConversationGone(conversationId).then((isGone) => {
+        if (!isGone) return;
+        tellGone(`This conversation with ${agent.name}`);
+        latest.current.leaveConversation(agent, conversationId);
+      });
     },
     agents,
   );
@@ -63,6 +74,7 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
     "app",
     ({ appId }) => {
       if (apps.some((item) => item.appId === appId)) shell.openViewAlone(`app:${appId}`);
+      else if (apps.length > 0) tellGone("The app");
       return apps.length > 0;
     },
     apps,
@@ -78,7 +90,10 @@ export function useShellHandOffs({ shell, agents, ossen, lists, skin }: HandOffs
       ? null
       : ({ agentId, projectId }) => {
           const agent = [ossen, ...agents].find(({ id }) => id === agentId);
-          if (!agent) return agents.length > 0;
+          if (!agent) {
+            if (agents.length > 0) tellGone("The project");
+            return agents.length > 0;
+          }
           shell.openAgent(agent);
           shell.openProject(projectId);
         },

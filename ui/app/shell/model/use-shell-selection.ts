@@ -259,6 +259,15 @@ export function useShellSelection(context: ShellContext) {
         change({ startedId });
       },
       onConversationDeleted: forgetConversation,
+      /** There is no such conversation: where it would stand, the agent's chat opens as it does by itself. */
+      leaveConversation(agent: AgentConfig, conversationId: string) {
+        forgetConversation(conversationId);
+        const { view, activity, conversationId: open, ossen } = latest.current.selection;
+        const isOnScreen = view === "home" && !activity;
+        if (open === conversationId) isOnScreen ? showAgent(agent, view) : change({ conversationId: null });
+        if (ossen.conversationId === conversationId)
+          change({ ossen: { ...ossen, conversationId: null, title: "", chatKey: ossen.chatKey + 1 } });
+      },
 
       bumpHome: adoption.bump,
       setProject: (projectId: string | null) => change({ projectId }),

@@ -4,6 +4,7 @@ import {
   ORCHESTRATOR_SLUG,
   openPlace,
   type PlaceFields,
+  tellGone,
   useOneAtATime,
   usePlaceTaker,
   useProjectIndex,
@@ -71,8 +72,11 @@ export function useProjectController(shell: ProjectControllerShell) {
   };
   const open = ({ agentId, projectId, tab }: PlaceFields["project"]) => {
     const agent = [shell.orchestrator, ...agents].find(({ id }) => id === agentId);
-    // It waits for the agents; a project of nobody's is dropped.
-    if (!agent) return agents.length > 0;
+    // It waits for the agents.
+    if (!agent) {
+      if (agents.length > 0) tellGone("The project");
+      return agents.length > 0;
+    }
     shell.openAgent(agent);
     shell.bumpHome();
     shell.setActiveProjectId(projectId);
