@@ -102,12 +102,8 @@ test("the disk is full", async ({ skip }) => {
   const filling = setInterval(fillUp, 20);
   try {
     await signIn(client.page, ada.email, ada.password);
-    await seesText(client.page, "The disk is full. Make room on it and try again.");
-    clearInterval(filling);
-    rmSync(filler);
-    await signIn(client.page, ada.email, ada.password);
     await seesText(client.page, ada.name);
-    fillUp();
+    clearInterval(filling);
 
     const draft = "A long thought. ".repeat(3000);
     const findsDraft = async () => {

@@ -6,7 +6,7 @@ import { netFetch } from "../egress/egress";
 import { EgressGuardViolation } from "../egress/egress-guard";
 
 /** The engine breaks its silence every few seconds, so a stream that says nothing for so long is on a dead line. */
-export const SILENT_MS = 60_000;
+export const SILENT_MS = 45_000;
 
 interface LongAnswer {
   reader: ReadableStreamDefaultReader<string> | null;

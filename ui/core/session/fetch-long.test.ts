@@ -13,12 +13,16 @@ const turn = { method: "POST", headers: { Authorization: "Bearer t" }, body: "{}
 const head: LongAnswerHead = { status: 200, headers: [["x-sign", "yes"]] };
 
 /** Gives the pieces one by one, then never answers again. */
-function host(pieces: (string | null)[], opened: LongAnswerHead | null | Error = head) {
+function host(pieces: (string | null | Error)[], opened: LongAnswerHead | null | Error = head) {
   const openAnswer = vi.fn(async (_id: string, _request: LongAnswerRequest) => {
     if (opened instanceof Error) throw opened;
     return opened;
   });
-  const readAnswer = () => (pieces.length ? Promise.resolve(pieces.shift() ?? null) : new Promise<null>(() => {}));
+  const readAnswer = async () => {
+    const piece = pieces.length ? pieces.shift() : await new Promise<null>(() => {});
+    if (piece instanceof Error) throw piece;
+    return piece ?? null;
+  };
   const leaveAnswer = vi.fn(async (_id: string) => ({ ok: true }) as const);
   installFakeHost({ openAnswer, readAnswer, leaveAnswer });
   return { openAnswer, leaveAnswer };
@@ -50,9 +54,11 @@ it.each([
   expect(leaveAnswer).toHaveBeenCalledExactlyOnceWith(openAnswer.mock.calls[0]?.[0]);
 });
 
-it("says of an engine that cannot be reached what the browser says, and sends by itself what the host may not", async () => {
+it("says of a line that is down what the browser says, and sends by itself what the host may not", async () => {
   host([], new Error("fetch failed"));
   await expect(fetchLong(CHAT, turn)).rejects.toBeInstanceOf(TypeError);
+  host(["half", new Error("terminated")]);
+  await expect((await fetchLong(CHAT, turn)).text()).rejects.toBeInstanceOf(TypeError);
   host([], null);
   expect(await (await fetchLong(CHAT, turn)).text()).toBe("from the engine");
 });

@@ -18,17 +18,18 @@ export async function fetchLong(url: string, init: RequestInit = {}): Promise<Re
   const id = crypto.randomUUID();
   const leave = () => void leaveAnswer(id).catch(() => undefined);
   given.addEventListener("abort", leave, { once: true });
+  const breakOff = (cause: unknown): never => {
+    leave();
+    // As the browser's own fetch says it.
+    throw new TypeError("Failed to fetch", { cause });
+  };
   const request = {
     path: url.slice(API_BASE.length),
     method,
     headers: Object.fromEntries(new Headers(headers)),
     ...(typeof body === "string" && { body }),
   };
-  const asked = openAnswer(id, request).catch((cause: unknown) => {
-    // As the browser's own fetch says that there was no answer.
-    throw new TypeError("Failed to fetch", { cause });
-  });
-  const head = await untilAborted(given, asked);
+  const head = await untilAborted(given, openAnswer(id, request).catch(breakOff));
   // The host sends nothing that holds one of its secrets. What users write themselves is theirs to send.
   if (!head) return fetch(url, init);
 
@@ -36,7 +37,7 @@ export async function fetchLong(url: string, init: RequestInit = {}): Promise<Re
   const pieces = new ReadableStream<Uint8Array<ArrayBuffer>>({
     start: (answer) => given.addEventListener("abort", () => answer.error(given.reason), { once: true }),
     async pull(answer) {
-      const piece = await readAnswer(id);
+      const piece = await readAnswer(id).catch(breakOff);
       if (given.aborted) return;
       if (piece === null) answer.close();
       else answer.enqueue(encoder.encode(piece));
