@@ -1,4 +1,5 @@
 import type { WebSocket } from "ws";
+import { NO_LONGER_MEMBER } from "../../src/shared/close-reasons";
 import type { Store } from "../core/store";
 
 export interface Frame {
@@ -170,7 +171,7 @@ export class ChannelHub {
   dismiss(channelId: string, userId?: string): void {
     this.store.after(() => {
       for (const connection of this.inChannel(channelId))
-        if (!userId || connection.userId === userId) connection.socket.close(1000, "no longer a member");
+        if (!userId || connection.userId === userId) connection.socket.close(1000, NO_LONGER_MEMBER);
     });
   }
 }

@@ -221,6 +221,8 @@ export interface AdminTokenStatus {
   migration: string;
   migrationReason: string | null;
   present: boolean;
+  /** When the token runs out, in milliseconds since the epoch, if it says so. */
+  expiresAt?: number;
 }
 
 export interface PublicConnection {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -90,6 +90,20 @@ test("a guard that replaces install is asked on both ways, and its refusal keeps
     [true, false],
   ]);
   expect(quit).not.toHaveBeenCalled();
+});
+
+test("only the installer that is still to be installed stays on the disk", async () => {
+  const cache = join(folder, "cache");
+  mkdirSync(cache, { recursive: true });
+  writeFileSync(join(cache, "Tamberlyn-1.4.0.run"), installer);
+  const { client } = start();
+  await client.checkForUpdates();
+  await client.downloadUpdate();
+  expect(readdirSync(cache)).toEqual(["Tamberlyn Setup.run"]);
+  await start().client.checkForUpdates();
+  expect(readdirSync(cache)).toHaveLength(1);
+  await start("1.5.0").client.checkForUpdates();
+  expect(readdirSync(cache)).toEqual([]);
 });
 
 test("a download that breaks off leaves the earlier installer alone", async () => {

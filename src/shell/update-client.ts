@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
-import { existsSync } from "node:fs";
-import { extname } from "node:path";
+import { existsSync, readdirSync, rmSync } from "node:fs";
+import { extname, join } from "node:path";
 import { z } from "zod";
 import { isNewerVersion } from "../shared/newer-version";
 import { Emitter } from "./emitter";
@@ -70,6 +70,17 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     }
   }
 
+  /** Each is as large as the program. Only the one that is to be installed is still of use. */
+  function removeOldInstallers(): void {
+    if (!existsSync(cacheFolder)) return;
+    for (const path of readdirSync(cacheFolder).map((name) => join(cacheFolder, name)))
+      try {
+        if (path !== pending) rmSync(path, { force: true });
+      } catch {
+        // Some systems keep a program while it runs; it goes the next time.
+      }
+  }
+
   const addressOf = (reference: string) => new URL(reference, `${feed?.replace(/\/$/, "")}/`);
 
   async function check(): Promise<UpdateDescriptor | null> {
@@ -81,7 +92,10 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
     const latest = await readFeed();
     offered = isNewerVersion(latest.version, version) ? latest : null;
     if (offered) events.emit("update-available", offered);
-    else events.emit("update-not-available", undefined);
+    else {
+      if (!downloading) removeOldInstallers();
+      events.emit("update-not-available", undefined);
+    }
     if (offered && client.autoDownload) client.downloadUpdate().catch(() => {});
     return latest;
   }
@@ -110,6 +124,7 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
       sha512,
       onProgress: (progress) => events.emit("download-progress", progress),
     });
+    removeOldInstallers();
     installsAtQuit ||= client.autoInstallOnAppQuit;
     events.emit("update-downloaded", { ...update, downloadedFile: pending });
   }

@@ -203,6 +203,26 @@ describe("signing in with Slack", () => {
     expect(await second).toMatchObject({ success: true });
   });
 
+  it.each(["before the browser is back", "while the code is exchanged"])(
+    "takes nobody's place who has signed in with a password %s",
+    async (when) => {
+      const isBack = when.startsWith("while");
+      const { answer, release } = heldBack({ body: sessions.ada });
+      routes["POST /api/slack-login/exchange"] = answer;
+      const opened = new Promise<void>((resolve) => {
+        onOpen = () => resolve();
+      });
+      const slack = call("qor:slack-login");
+      await opened;
+      const early = isBack && comeBack("code=c4");
+      await signIn(ben);
+      release();
+      await (early || comeBack("code=c4"));
+      expect(await slack).toEqual({ success: false, error: "Somebody else has signed in meanwhile" });
+      expect(stored()).toEqual(sessions.ben);
+    },
+  );
+
   it.each([
     ["error=Not+in+this+workspace&code=c", "Not in this workspace"],
     ["state=x", "No code in Slack callback"],

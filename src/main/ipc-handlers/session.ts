@@ -9,7 +9,7 @@ import { renewForPage } from "../session/token-refresh";
 import { getAuth, isUser } from "../store/local-store";
 import type { GetMainWindow } from "../windows/main-window-rule";
 import { answerPages } from "./answer-pages";
-import { startSlackSignIn } from "./slack-sign-in";
+import { endSlackSignIn, startSlackSignIn } from "./slack-sign-in";
 
 const LOGIN_TIMEOUT_MS = 30_000;
 
@@ -31,6 +31,7 @@ async function login(email: string, password: string, getMainWindow: GetMainWind
 
     const user = isUser(answer.user) ? answer.user : null;
     log.info(`[ipc] Login success: ${user?.name}, connecting WS...`);
+    endSlackSignIn();
     await persistSession({ token, user }, getMainWindow);
     return { success: true, token, user };
   } catch (error) {

@@ -4,6 +4,7 @@ import { openExternalUrl } from "../egress/egress";
 import { postToEngine, readRecordOrNothing, textOr } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
 import { failureSentence } from "../egress/failure-sentence";
+import { currentSession } from "../session/session-counter";
 import { persistSession } from "../session/session-lifecycle";
 import { isUser } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
@@ -13,6 +14,8 @@ const CALLBACK_TIMEOUT_MS = 300_000;
 
 interface PendingSlackLogin {
   codeVerifier: string;
+  /** The one in which it was begun. */
+  session: number;
   finish: (result: AuthResult) => void;
   timer: NodeJS.Timeout;
 }
@@ -20,9 +23,11 @@ interface PendingSlackLogin {
 let pendingSlackLogin: PendingSlackLogin | null = null;
 
 const failure = (error: string): AuthResult => ({ success: false, error });
+const replaced = failure("Somebody else has signed in meanwhile");
 
 /** Answers when the browser has come back through `qor://auth-callback`, or when nobody did for five minutes. */
 export async function startSlackSignIn(): Promise<AuthResult> {
+  const session = currentSession();
   try {
     const codeVerifier = randomBytes(32).toString("base64url");
     const codeChallenge = createHash("sha256").update(codeVerifier).digest("base64url");
@@ -36,7 +41,7 @@ export async function startSlackSignIn(): Promise<AuthResult> {
     if (!isAuthorizationPage(authorizeUrl)) return failure("Slack login is unavailable");
 
     // Armed before the browser opens: the callback can then never come too early.
-    const result = awaitCallback(codeVerifier);
+    const result = awaitCallback(codeVerifier, session);
     await openExternalUrl(authorizeUrl);
     return await result;
   } catch (error) {
@@ -52,15 +57,20 @@ function isAuthorizationPage(address: unknown, engineUrl = ENGINE_URL): address 
   return secure && !username && !password;
 }
 
-function awaitCallback(codeVerifier: string): Promise<AuthResult> {
+function awaitCallback(codeVerifier: string, session: number): Promise<AuthResult> {
   takePending()?.finish(failure("Replaced by a newer Slack sign-in"));
   return new Promise((finish) => {
     const timer = setTimeout(() => {
       takePending();
       finish(failure("Slack login timed out"));
     }, CALLBACK_TIMEOUT_MS);
-    pendingSlackLogin = { codeVerifier, finish, timer };
+    pendingSlackLogin = { codeVerifier, session, finish, timer };
   });
+}
+
+/** Somebody has signed in another way. Whoever finishes in the browser later must not take their place. */
+export function endSlackSignIn(): void {
+  takePending()?.finish(replaced);
 }
 
 function takePending(): PendingSlackLogin | null {
@@ -74,13 +84,17 @@ export async function handleSlackCallback(url: string, getMainWindow: GetMainWin
   const pending = takePending();
   if (!pending) return;
   try {
-    pending.finish(await exchange(url, pending.codeVerifier, getMainWindow));
+    pending.finish(await exchange(url, pending, getMainWindow));
   } catch (error) {
     pending.finish(failure(failureSentence(error)));
   }
 }
 
-async function exchange(url: string, codeVerifier: string, getMainWindow: GetMainWindow): Promise<AuthResult> {
+async function exchange(
+  url: string,
+  { codeVerifier, session: begunIn }: PendingSlackLogin,
+  getMainWindow: GetMainWindow,
+): Promise<AuthResult> {
   const query = new URL(url).searchParams;
   const refusal = query.get("error");
   if (refusal) return failure(refusal);
@@ -90,6 +104,7 @@ async function exchange(url: string, codeVerifier: string, getMainWindow: GetMai
   const response = await postToEngine("/api/slack-login/exchange", { code, codeVerifier }, REQUEST_TIMEOUT_MS);
   const { token, user, error } = await readRecordOrNothing(response);
   if (!response.ok || typeof token !== "string" || !token) return failure(textOr(error, "Slack login failed"));
+  if (begunIn !== currentSession()) return replaced;
 
   const session = { token, user: isUser(user) ? user : null };
   await persistSession(session, getMainWindow);

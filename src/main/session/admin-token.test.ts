@@ -87,7 +87,7 @@ test.each(["removed", "withheld"])("a token that is cleared on a full disk is %s
   expect((await custody.clearToken()).ok).toBe(how === "removed");
   expect(await custody.getToken()).toBeNull();
   await restart();
-  expect(await custody.getToken()).toBeNull();
+  expect([await custody.getToken(), await openStore().get(custody.ADMIN_TOKEN_KEY)]).toEqual([null, null]);
   await custody.setToken("next-token");
   expect(await custody.getToken()).toBe("next-token");
 });

@@ -133,6 +133,8 @@ export async function migrateAtBoot(): Promise<MigrationState> {
     settlement = lockedBecause(`unexpected failure: ${messageOf(error)}`);
   }
   try {
+    // Its file may be writable again.
+    if (isWithheld()) await clearToken();
     await getToken();
   } catch {
     // Read only to have it guarded from the start.

@@ -75,6 +75,7 @@ it.each<[string, EngineAnswer | "drop", object | null, string | RegExp, boolean]
     true,
   ],
   ["a fault", { status: 500 }, {}, "HTTP 500", true],
+  ["a right that has ended", { status: 403 }, {}, "You are not allowed to do this.", true],
   ["a run that a person has", { status: 409, json: { code: "run_paused" } }, null, /^The run is paused/, true],
 ])("after %s tells the truth", async (_, decision, fresh, text, canAct) => {
   answer(decision, fresh);

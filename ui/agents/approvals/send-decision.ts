@@ -1,4 +1,4 @@
-import { adminHeaders, fetchWithTimeout, safePath } from "@core";
+import { adminHeaders, fetchWithTimeout, safePath, statusText } from "@core";
 import { asFields, filledText } from "../wire-values";
 import type { ApprovalAction } from "./approval-card";
 import type { ApprovalDecision, ApprovalRecord, DecisionScope } from "./approval-record";
@@ -53,7 +53,7 @@ function refusalOf(status: number, body: ApprovalErrorBody, failed: string): Fai
     return { isOpen: true, isRaced: false, message: IN_PROGRESS_TEXT };
   }
   const isRaced = classifyApprovalDecisionError(status, body) === "raced";
-  return { isOpen: false, isRaced, message: isRaced ? failed : `HTTP ${status}` };
+  return { isOpen: false, isRaced, message: isRaced ? failed : statusText(status) };
 }
 
 /** Sends a decision and finds out what became of it, also when the answer does not come. */

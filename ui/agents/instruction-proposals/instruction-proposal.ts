@@ -1,4 +1,4 @@
-import { fetchWithTimeout, listOf, safePath, userHeaders } from "@core";
+import { fetchWithTimeout, listOf, safePath, statusText, userHeaders } from "@core";
 import { asFields, filledText, isText } from "../wire-values";
 
 /** New instructions that an agent suggests for itself. */
@@ -39,7 +39,7 @@ export async function interpretProposalDecision(
 ): Promise<ProposalDecisionOutcome> {
   if (response.ok) return { kind: action === "accept" ? "accepted" : "rejected" };
   const error = asFields(await response.json().catch(() => null))?.["error"];
-  const message = isText(error) ? error : `HTTP ${response.status}`;
+  const message = isText(error) ? error : statusText(response.status);
   if (response.status === 404) return { kind: "gone" };
   if (response.status !== 409) return { kind: "error", message };
   return { kind: /changed since/i.test(message) ? "stale" : "decided-elsewhere", message };

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, safePath, userHeaders } from "@core";
+import { fetchWithTimeout, safePath, statusText, userHeaders } from "@core";
 import type { AskUserAnswer, AskUserPayload } from "../ask-user";
 import type { Fetcher } from "../fetcher";
 
@@ -53,7 +53,7 @@ export async function respondToUiAction(
       body: JSON.stringify({ action, data }),
     });
     if (response.status === 404 && isAskUserAction(uiAction)) return { kind: "not_owner" };
-    if (!response.ok) return { kind: "error", message: `HTTP ${response.status}` };
+    if (!response.ok) return { kind: "error", message: statusText(response.status) };
     return { kind: "ok", result: await response.json() };
   } catch (error) {
     return { kind: "error", message: (error instanceof Error && error.message) || "Failed to respond" };

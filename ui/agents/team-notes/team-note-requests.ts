@@ -7,6 +7,7 @@ import {
   requestJson,
   safePath,
   sharedQuery,
+  statusText,
 } from "@core";
 import { asFields, filledText, isText } from "../wire-values";
 import { isTeamNoteId, TEAM_NOTE_LIMITS, type TeamNoteProposal } from "./team-note-proposal";
@@ -84,7 +85,7 @@ export function outcomeOf(decision: NoteDecision, status: number, body: unknown)
     if (/expired/i.test(reason)) return { state: "expired" };
     return { state: /already holds \d+ team memories/i.test(reason) ? "full" : "changed" };
   }
-  return { error: reason || `HTTP ${status}` };
+  return { error: reason || statusText(status) };
 }
 
 export async function decideTeamNote(agent: string, id: string, decision: NoteDecision): Promise<NoteOutcome> {

@@ -1,4 +1,14 @@
-import { countText, listOf, recordOf, requestAsAdmin, requestJson, sanitizeText, sharedQuery, textOf } from "@core";
+import {
+  countText,
+  listOf,
+  recordOf,
+  requestAsAdmin,
+  requestJson,
+  sanitizeText,
+  sharedQuery,
+  statusText,
+  textOf,
+} from "@core";
 import { publisherBadge, type Trust } from "./publisher-badge";
 
 export const SUBMISSION_FILTERS = ["submitted", "all", "approved", "rejected"] as const;
@@ -23,7 +33,7 @@ const pathOf = (id: string, action = "") => `${PATH}/${encodeURIComponent(id)}${
 function refusal(status: number, body: unknown): string {
   const { details, error } = recordOf(body);
   const all = listOf(details).flatMap((detail) => textOf(detail) ?? []);
-  return all.length > 0 ? all.join("; ") : (textOf(error) ?? `HTTP ${status}`);
+  return all.length > 0 ? all.join("; ") : (textOf(error) ?? statusText(status));
 }
 
 function parseSubmission(value: unknown): AppSubmission[] {

@@ -1,10 +1,27 @@
+import type { AdminTokenStatus } from "@shared/bridge";
 import { bridge } from "./bridge";
 
 /** Answers of these kinds have none. */
 export const NO_BODY = new Set([204, 205, 304]);
 
-/** Whether the host holds an administrator's credential, as far as this page knows. */
-export const adminProxy = { isOpen: false };
+let endsAt = 0;
+
+/** Whether the host holds an administrator's credential, as far as this page knows. Nobody tells it when that runs out. */
+export const adminProxy = {
+  get isOpen(): boolean {
+    return Date.now() < endsAt;
+  },
+  open(expiresAt = Number.POSITIVE_INFINITY): void {
+    endsAt = expiresAt;
+  },
+  close(): void {
+    endsAt = 0;
+  },
+  follow({ state, present, expiresAt }: AdminTokenStatus): void {
+    if (present && state !== "locked") adminProxy.open(expiresAt);
+    else adminProxy.close();
+  },
+};
 
 /** Marks a request for the host's proxy, which adds the administrator's credential. Pages never hold it. */
 export const ADMIN_PROXY_HEADER = "X-Qor-Admin-Proxy";
@@ -31,7 +48,11 @@ export async function fetchThroughAdminProxy({ body, ...request }: ProxiedReques
   if (!request.path.startsWith("/") || !adminFetch) throw new Error("Secure admin request proxy is unavailable");
   const answer = await adminFetch({ ...request, body: proxyBody(body) });
   // The host drops a credential that has expired.
-  if (answer.status === 401) adminProxy.isOpen = (await bridge()?.adminTokenStatus?.())?.present === true;
+  if (answer.status === 401) {
+    const status = await bridge()?.adminTokenStatus?.();
+    if (status) adminProxy.follow(status);
+    else adminProxy.close();
+  }
   return new Response(NO_BODY.has(answer.status) ? null : new Uint8Array(answer.body), {
     status: answer.status,
     statusText: answer.statusText,

@@ -44,21 +44,23 @@ export async function initAdminSession(): Promise<void> {
   } catch {
     status = unreachable("status-failed");
   }
-  adminProxy.isOpen = status.state !== "locked" && status.present === true;
+  adminProxy.follow(status);
 }
 
 /** The secret goes to the host alone, which trades it for a token and keeps that. */
 export async function loginAdminSession(secret: string): Promise<boolean> {
   undecided = null;
   try {
-    adminProxy.isOpen = (await bridge()?.adminLogin?.(secret))?.success === true;
+    if ((await bridge()?.adminLogin?.(secret))?.success) adminProxy.open();
+    else adminProxy.close();
   } catch (error) {
-    adminProxy.isOpen = false;
+    adminProxy.close();
     undecided = error instanceof Error ? error.message : String(error);
   }
   if (!adminProxy.isOpen) return false;
   try {
     status = (await bridge()?.adminTokenStatus?.()) ?? status;
+    if (status?.present) adminProxy.follow(status);
   } catch {
     status = { state: "ready", migration: "session", migrationReason: null, present: true };
   }
@@ -74,7 +76,7 @@ export async function clearAdminSession(): Promise<OkOrError> {
   } catch (error) {
     answer = { ok: false, error: error instanceof Error ? error.message : String(error) };
   }
-  if (answer.ok) adminProxy.isOpen = false;
+  if (answer.ok) adminProxy.close();
   return answer;
 }
 
@@ -86,7 +88,7 @@ export async function probeAdminSession(): Promise<boolean> {
       headers: adminHeaders(),
       _noAuthRetry: adminProxy.isOpen,
     });
-    if (response.status === 401) adminProxy.isOpen = false;
+    if (response.status === 401) adminProxy.close();
     return response.ok;
   } catch {
     return false;

@@ -18,7 +18,7 @@ export * from "./per-user";
 export * from "./record-of";
 export { requestAsAdmin } from "./request-as-admin";
 export { requestFingerprint } from "./request-fingerprint";
-export { type JsonRequest, RequestError, requestJson, wasAnswered } from "./request-json";
+export { type JsonRequest, RequestError, requestJson, statusText, wasAnswered } from "./request-json";
 export * from "./request-keys";
 export { safePath } from "./safe-path";
 export * from "./session-load";

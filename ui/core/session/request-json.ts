@@ -38,7 +38,11 @@ async function readJson(response: Response): Promise<unknown> {
   return text ? JSON.parse(text) : {};
 }
 
-function refusalText(path: string, status: number, body: unknown, otherwise = `HTTP ${status}`): string {
+/** Said of a refusal for which nobody has given a reason. */
+export const statusText = (status: number): string =>
+  status === 403 ? "You are not allowed to do this." : `HTTP ${status}`;
+
+function refusalText(path: string, status: number, body: unknown, otherwise = statusText(status)): string {
   if (status === 401 && path.startsWith("/api/admin/")) {
     return "Admin session expired — re-enter the admin secret to continue.";
   }

@@ -179,6 +179,19 @@ describe("admin session", () => {
     expect(localStorage.getItem("qor-admin-token")).toBeNull();
   });
 
+  it("is over when its token has run out, though nobody says so", async () => {
+    const { page } = await openPage({
+      ...signingIn,
+      adminTokenStatus: async () => ({ ...ready, expiresAt: Date.now() + 1000 }),
+    });
+    await page.loginUser("ada@example.com", "secret");
+    await page.initAdminSession();
+    expect(page.canActAsAdmin()).toBe(true);
+    const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 1001);
+    expect([page.canActAsAdmin(), page.adminOrUserHeaders()]).toEqual([false, { Authorization: "Bearer t1" }]);
+    clock.mockRestore();
+  });
+
   it.each([
     ["locked storage", async () => ({ ...ready, state: "locked" as const })],
     ["a host that fails", () => Promise.reject(new Error())],

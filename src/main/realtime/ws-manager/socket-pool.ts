@@ -5,6 +5,7 @@ import type {
   MessagePicture,
   UnreadCounts,
 } from "../../../shared/bridge";
+import { NO_LONGER_MEMBER } from "../../../shared/close-reasons";
 import { messageOf } from "../../../shared/message-of";
 import type { Clock } from "../../clock";
 import { openWebSocket } from "../../egress/egress";
@@ -260,7 +261,7 @@ export class SocketPool {
     );
     entry.ws.on(
       "close",
-      handle((code: number) => this.onClose(entry, code)),
+      handle((code: number, reason: unknown) => this.onClose(entry, code, String(reason))),
     );
   }
 
@@ -289,11 +290,12 @@ export class SocketPool {
     log.warn(`[ws-manager] Error on #${entry.slug}:`, error.message, error.code ?? "");
   }
 
-  private onClose(entry: ChannelPoolEntry, code: number): void {
+  private onClose(entry: ChannelPoolEntry, code: number, reason: string): void {
     const { slug } = entry;
     entry.status = "disconnected";
     stopSocketWork(entry, this.clock);
     this.pushChange({ slug, connected: false });
+    if (reason === NO_LONGER_MEMBER) this.forgetMembership(entry);
     if (entry.upgradeStatus === 403) {
       this.stopAsStranger(entry, 403);
     } else if (AUTH_CLOSE_CODES.includes(code)) {
@@ -319,9 +321,16 @@ export class SocketPool {
     if (this.isCurrent(entry)) this.entries.delete(slug);
     this.tickets.forgetRefusals(slug);
     this.exponents.delete(slug);
+    this.forgetMembership(entry);
     this.pushChange({ slug, connected: false });
     pushToWindows("qor:channel-event", { slug, type: "stranded" });
-    this.callHook((hooks) => hooks.onStranger?.(slug));
+  }
+
+  /** Whoever is put back hears of the channel as of a new one: what they missed is no mere replay, which stays quiet. */
+  private forgetMembership(entry: ChannelPoolEntry): void {
+    entry.unreadCount = 0;
+    this.cursors.clear(entry.slug);
+    this.callHook((hooks) => hooks.onStranger?.(entry.slug));
   }
 
   private scheduleReconnect(entry: ChannelPoolEntry): void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { RefreshResult } from "../../../shared/bridge";
+import { NO_LONGER_MEMBER } from "../../../shared/close-reasons";
 import { TestDesktop, type TestWindow } from "../../../shell/test-desktop";
 import { systemClock } from "../../clock";
 import { migrateAtBoot } from "../../session/admin-token";
@@ -282,6 +283,25 @@ describe("a lost connection", () => {
     drop(1006 - 5);
     await clock.pass(second);
     expect(server.sockets).toHaveLength(4);
+  });
+
+  it.each([
+    ["before the client is back", null],
+    ["after it was refused", 403],
+  ])("begins anew in a channel from which its user was taken and put back %s", async (_, refusal) => {
+    const onStranger = vi.fn();
+    pool.setUnreadHooks({ onStranger });
+    await connect("general");
+    server.latest("general").tell({ type: "message", authorId: "ada", streamSeq: 7 });
+    await clock.pass(0);
+    server.refuseUpgrade = () => refusal;
+    server.latest("general").socket.close(1000, NO_LONGER_MEMBER);
+    await clock.pass(minute);
+    server.refuseUpgrade = () => null;
+    await connect();
+    expect(server.sockets).toHaveLength(2);
+    expect(server.latest("general").url).not.toContain("since");
+    expect([pool.getUnreadCounts(), onStranger.mock.lastCall]).toEqual([{}, ["general"]]);
   });
 
   it("tells of what waits for a channel that has closed to its author, at once and after a new start", async () => {

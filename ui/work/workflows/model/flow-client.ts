@@ -1,4 +1,4 @@
-import { listOf, numberOf, recordOf, requestAsAdmin, safePath, sharedQuery } from "@core";
+import { listOf, numberOf, recordOf, requestAsAdmin, safePath, sharedQuery, statusText } from "@core";
 import { type Flow, type FlowRow, parseFlow, parseFlowRow } from "./flow";
 import { flowErrorText } from "./flow-errors";
 import { clampIterations, type FlowState } from "./save-state";
@@ -10,7 +10,7 @@ export const flowPath = (flowId: string): string => safePath`/api/admin/flows/${
 const flowsPath = (agentId: string) => safePath`/api/admin/agents/${agentId}/flows`;
 
 /** What the screens say of a refused list or flow. That the administrator's session has ended the kit says itself. */
-const statusOnly = (status: number) => (status === 401 ? undefined : `HTTP ${status}`);
+const statusOnly = (status: number) => (status === 401 ? undefined : statusText(status));
 
 /** The flows of an agent. */
 export const AGENT_FLOWS = sharedQuery("agent flows", (agentId: string, signal) =>

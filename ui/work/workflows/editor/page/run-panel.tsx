@@ -5,6 +5,7 @@ import {
   keepComposedEnter,
   openPlace,
   recordOf,
+  statusText,
   textOf,
   useLoaded,
   wasAnswered,
@@ -25,7 +26,7 @@ function outputOf(answer: unknown, durable: boolean): string {
 /** The status, and the engine's reason where it gives one. */
 function failureOf(failure: unknown): string {
   if (!wasAnswered(failure)) return failureText(failure, "Execution failed");
-  const status = `HTTP ${failure.status}`;
+  const status = statusText(failure.status);
   return failure.message === status ? status : `${status}\n${failure.message}`;
 }
 
