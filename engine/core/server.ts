@@ -4,8 +4,9 @@ import type { Duplex } from "node:stream";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
-import { lengthOf } from "./limits/body-room";
+import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
+import { OneByOne } from "./limits/one-by-one";
 import { SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 
@@ -63,12 +64,13 @@ const sentTexts = new WeakMap<FastifyRequest, string>();
 /** The body as it was sent, letter by letter: signatures are made over that. */
 export const sentText = (request: FastifyRequest): string => sentTexts.get(request) ?? "";
 
-/** From this many characters on a text is sent compressed: long lists repeat their field names in every row. */
+/** An answer from this many characters on is sent compressed: long lists repeat their field names in every row. */
 const longText = 16 * 1024;
 const compress = promisify(gzip);
 const takesGzip = /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/i;
 
-export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
+/** The app of a server that is part of the engine's process: what is sent to it has limits, and a failure is an answer. */
+export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
   const app = Fastify({
     // Paths that lead nowhere read theirs too.
     bodyLimit: largestBody.ofStranger,
@@ -81,22 +83,11 @@ export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
 
   const bodies = new SlowConnections(mostUnderWay.bodies);
   const answers = new SlowConnections(mostUnderWay.answers);
-  app.addHook("onRequest", async (request, reply) => {
+  app.addHook("onRequest", async (request) => {
     const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
     // A member's body is read only once it is known who sends it, and counts among that person's.
     if (bodyLimit < largestBody.ofMember)
       bodies.hold(request.raw.socket, request.raw, lengthOf(request.raw, bodyLimit));
-    reply.headers(crossOriginHeaders);
-    if (request.method !== "OPTIONS") return;
-    const wanted = request.headers["access-control-request-headers"];
-    return reply
-      .headers({
-        "Access-Control-Allow-Methods": "GET, POST, PUT, PATCH, DELETE",
-        "Access-Control-Allow-Headers": wanted ?? "authorization, content-type, x-client-request-id",
-        "Access-Control-Max-Age": "600",
-      })
-      .code(204)
-      .send();
   });
 
   app.addHook("onSend", async (request, reply, payload) => {
@@ -113,6 +104,8 @@ export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
     return payload;
   });
 
+  const toRead = new OneByOne();
+  const unread = new BodyRoom(mostUnderWay.bodies);
   // JSON whatever its content type says, and an empty body is an empty record.
   app.removeAllContentTypeParsers();
   app.addContentTypeParser("*", { parseAs: "string" }, async (request: FastifyRequest, text: string) => {
@@ -120,6 +113,12 @@ export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
     if (!text.trim()) return {};
     const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
     const sender = (["ofStranger", "ofProgram"] as const).find((one) => bodyLimit <= largestBody[one]) ?? "ofMember";
+    // Hundreds of strangers may have sent their last letter in one moment.
+    if (text.length > longText && sender !== "ofMember") {
+      const leave = unread.hold(sender, text.length);
+      await toRead.next(sender);
+      leave();
+    }
     if (holdsTooMany(text, mostValues[sender])) throw new Refusal(413, "That is too large.");
     try {
       return JSON.parse(text);
@@ -152,6 +151,25 @@ export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
   return app;
 }
 
+/** The engine's own app, which pages ask from wherever they come. */
+export function createApp(mostUnderWay = usuallyUnderWay): FastifyInstance {
+  const app = createLimitedApp(mostUnderWay);
+  app.addHook("onRequest", async (request, reply) => {
+    reply.headers(crossOriginHeaders);
+    if (request.method !== "OPTIONS") return;
+    const wanted = request.headers["access-control-request-headers"];
+    return reply
+      .headers({
+        "Access-Control-Allow-Methods": "GET, POST, PUT, PATCH, DELETE",
+        "Access-Control-Allow-Headers": wanted ?? "authorization, content-type, x-client-request-id",
+        "Access-Control-Max-Age": "600",
+      })
+      .code(204)
+      .send();
+  });
+  return app;
+}
+
 function statusOf(error: unknown): number {
   const status = error instanceof Error && "statusCode" in error ? error.statusCode : 500;
   return typeof status === "number" && status >= 400 ? status : 500;
@@ -172,13 +190,13 @@ export interface Listener {
 /** One listener for the app and its sockets, on this machine only. */
 export async function listen(
   app: FastifyInstance,
-  onUpgrade: UpgradeHandler,
+  onUpgrade: UpgradeHandler | null,
   port: number,
   certificate?: { key: string; cert: string },
 ): Promise<Listener> {
   const serve = inOrder(app.routing);
   const server: Server = certificate ? createSecureServer(certificate, serve) : createServer(serve);
-  server.on("upgrade", onUpgrade);
+  if (onUpgrade) server.on("upgrade", onUpgrade);
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, "127.0.0.1", resolve);

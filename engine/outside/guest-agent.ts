@@ -1,12 +1,12 @@
 import { createHmac, timingSafeEqual } from "node:crypto";
-import { createServer } from "node:https";
-import type { AddressInfo } from "node:net";
 import { z } from "zod";
-import { readText } from "./small-server";
+import type { Certificate } from "../core/certificate";
+import { sentText } from "../core/server";
+import { serveAll } from "./small-server";
 
 /**
  * An agent that lives outside of every workspace, written from `docs/integrating-your-harness-with-qor-channels.md` alone.
- * It speaks with nothing of the engine's, so that it finds out when the two no longer agree.
+ * Only its door is the engine's, so that it finds out when the two no longer agree.
  */
 export interface GuestAgent {
   /** Where it wants to be called. */
@@ -34,7 +34,7 @@ const sign = (secret: string, timestamp: string, body: string): string =>
 
 export interface GuestAgentOptions {
   port: number;
-  certificate: { key: string; cert: string };
+  certificate: Certificate;
   /** The secret that was shown when the agent was invited. */
   secretOf(agentId: string): string | null;
   /** What it says; null to keep silent. */
@@ -61,49 +61,33 @@ export async function startGuestAgent(options: GuestAgentOptions): Promise<Guest
     return { status: response.status, body: (await response.json()) as unknown };
   };
 
-  const isGenuine = (headers: Record<string, unknown>, body: string) => {
-    const agent = z.object({ agent: z.object({ id: z.string() }) }).safeParse(JSON.parse(body));
+  const isGenuine = (headers: Record<string, unknown>, body: unknown, text: string) => {
+    const agent = z.object({ agent: z.object({ id: z.string() }) }).safeParse(body);
     const secret = agent.success ? options.secretOf(agent.data.agent.id) : null;
     const timestamp = String(headers["x-webhook-timestamp"] ?? "");
     const given = Buffer.from(String(headers["x-webhook-signature"] ?? ""));
-    const expected = Buffer.from(sign(secret ?? "", timestamp, body));
+    const expected = Buffer.from(sign(secret ?? "", timestamp, text));
     const isFresh = Math.abs(Date.now() / 1000 - Number(timestamp)) < 300;
     return secret !== null && isFresh && given.length === expected.length && timingSafeEqual(given, expected);
   };
 
-  const server = createServer(options.certificate, async (request, response) => {
-    try {
-      const body = await readText(request);
-      if (!isGenuine(request.headers, body)) return void response.writeHead(401).end();
-      response.writeHead(202).end();
-      const { data: mention } = mentionBody.safeParse(JSON.parse(body));
+  const server = await serveAll(
+    options.port,
+    async (request, reply) => {
+      if (!isGenuine(request.headers, request.body, sentText(request))) return reply.code(401).send();
+      await reply.code(202).send();
+      const { data: mention } = mentionBody.safeParse(request.body);
       heard.push(mention ? `mention: ${mention.message.text}` : "test");
-      if (!mention) return;
+      if (!mention) return reply;
       mentions.push(mention);
       const text = options.reply(mention);
-      if (text !== null) await answer(mention, text);
-    } catch {
-      // A request that cannot be read, or a workspace that has ended.
-      if (!response.headersSent) response.writeHead(400);
-      response.end();
-    }
-  });
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
-    server.listen(options.port, "127.0.0.1", resolve);
-  });
-  const { port } = server.address() as AddressInfo;
-  return {
-    url: `https://127.0.0.1:${port}/hook`,
-    heard,
-    mentions,
-    answer,
-    close: () =>
-      new Promise((resolve) => {
-        server.closeAllConnections();
-        server.close(() => resolve());
-      }),
-  };
+      // The workspace may have ended.
+      if (text !== null) await answer(mention, text).catch(() => undefined);
+      return reply;
+    },
+    options.certificate,
+  );
+  return { url: `${server.url}/hook`, heard, mentions, answer, close: server.close };
 }
 
 /** What the vineyard's own agent of the sample knows. */

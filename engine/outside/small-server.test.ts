@@ -1,5 +1,5 @@
 import { request } from "node:http";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { startWiki } from "./tool-pages";
 
 test("what a tool can't read is refused, and the tool goes on", async () => {
@@ -20,20 +20,24 @@ test("what a tool can't read is refused, and the tool goes on", async () => {
   await wiki.close();
 });
 
-test("a tool stops reading a body that never ends", async () => {
+test("other pages in the browser send a tool nothing, and strangers' bodies have the engine's limits", async () => {
   const wiki = await startWiki(0, "http://127.0.0.1:9", () => null);
-  let taken = 0;
-  await new Promise<void>((resolve) => {
-    const upload = request(wiki.url, { method: "POST" });
-    const part = Buffer.alloc(256 * 1024);
-    const more = () =>
-      upload.write(part, (error) => {
-        taken += part.length;
-        if (!error && taken < 200 * part.length) more();
-      });
-    upload.on("error", () => resolve()).on("response", () => resolve());
-    more();
+  onTestFinished(wiki.close);
+  const send = async (body: string, origin?: string) =>
+    (await fetch(`${wiki.url}/?signedOut=1`, { method: "POST", body, headers: origin ? { origin } : {} })).status;
+  expect(await Promise.all([send("{}"), send("{}", wiki.url)])).toEqual([200, 200]);
+  const others = ["null", "http://127.0.0.1:1", "https://elsewhere.example"].map((origin) => send("{}", origin));
+  expect(await Promise.all(others)).toEqual([403, 403, 403]);
+  const names = JSON.stringify(Object.fromEntries(Array.from({ length: 30_000 }, (_, at) => [`n${at}`, 0])));
+  expect(await Promise.all([send(names), send(`"${"a".repeat(1024 * 1024)}"`)])).toEqual([413, 413]);
+
+  const begun = Array.from({ length: 40 }, () => {
+    const upload = request(wiki.url, { method: "POST", headers: { "content-length": 1024 * 1024 } });
+    onTestFinished(() => void upload.destroy());
+    const end = new Promise((resolve) => upload.on("error", resolve));
+    upload.write("{");
+    return end;
   });
-  expect(taken).toBeLessThan(100 * 256 * 1024);
-  await wiki.close();
+  await Promise.race(begun);
+  expect(await send("{}")).toBe(200);
 });

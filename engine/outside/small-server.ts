@@ -1,11 +1,14 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { FastifyReply, FastifyRequest } from "fastify";
+import type { Certificate } from "../core/certificate";
+import { notAllowed, Refusal } from "../core/refusal";
+import { createLimitedApp, largestBody, listen } from "../core/server";
 
 export interface Visit {
   method: string;
   path: string;
   query: URLSearchParams;
   cookies: Map<string, string>;
-  headers: IncomingMessage["headers"];
+  headers: FastifyRequest["headers"];
   body: Record<string, unknown>;
 }
 
@@ -24,73 +27,46 @@ function cookiesOf(header = ""): Map<string, string> {
   return new Map(pairs);
 }
 
-const largestBody = 1024 * 1024;
-
-/** Any page in the browser of this computer can send something here, and all that is read lies in the engine's memory. */
-export async function readText(request: IncomingMessage): Promise<string> {
-  const parts: Buffer[] = [];
-  let size = 0;
-  for await (const part of request) {
-    size += part.length;
-    // Leaving the loop closes the connection.
-    if (size > largestBody) throw new Error("The body is too large.");
-    parts.push(part);
-  }
-  return Buffer.concat(parts).toString();
-}
-
-async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
-  const text = await readText(request);
-  try {
-    const body: unknown = JSON.parse(text);
-    return typeof body === "object" && body ? { ...body } : {};
-  } catch {
-    return {};
-  }
-}
+const mebibyte = 1024 * 1024;
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 
 export interface SmallServer {
   url: string;
   close(): Promise<void>;
 }
 
-/** A service at an address of its own on this machine. */
-export async function startSmallServer(port: number, answer: (visit: Visit) => Reply): Promise<SmallServer> {
-  const serve = async (request: IncomingMessage, response: ServerResponse) => {
-    const { pathname, searchParams } = new URL(request.url ?? "/", "http://localhost");
-    const { status, headers, content } = answer({
-      method: request.method ?? "GET",
-      path: pathname,
-      query: searchParams,
-      cookies: cookiesOf(request.headers.cookie),
-      headers: request.headers,
-      body: await readBody(request),
-    });
-    const isPage = typeof content === "string";
-    response.writeHead(status ?? 200, {
-      "content-type": isPage ? "text/html; charset=utf-8" : "application/json",
-      ...headers,
-    });
-    response.end(isPage ? content : JSON.stringify(content ?? {}));
-  };
-  const server: Server = createServer((request, response) => {
-    // An address or a cookie that can't be read must not end the whole engine.
-    serve(request, response).catch(() => {
-      if (!response.headersSent) response.writeHead(400);
-      response.end();
-    });
-  });
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
-    server.listen(port, "127.0.0.1", resolve);
-  });
-  const address = server.address();
-  return {
-    url: `http://127.0.0.1:${typeof address === "object" && address ? address.port : port}`,
-    close: () =>
-      new Promise((resolve) => {
-        server.closeAllConnections();
-        server.close(() => resolve());
-      }),
-  };
+/** Any page in the browser of this computer can send something here. Only a tool's own pages have a reason to. */
+async function refuseOtherPages({ headers: { origin, host } }: FastifyRequest): Promise<void> {
+  if (origin !== undefined && !(URL.canParse(origin) && new URL(origin).host === host))
+    throw notAllowed("Other pages may not send anything here.");
 }
+
+/** Takes whatever is sent to an address of its own on this machine, within the engine's limits. */
+export async function serveAll(
+  port: number,
+  answer: (request: FastifyRequest, reply: FastifyReply) => unknown,
+  certificate?: Certificate,
+): Promise<SmallServer> {
+  const app = createLimitedApp({ answers: 16 * mebibyte, bodies: 16 * mebibyte });
+  app.all("*", { bodyLimit: largestBody.ofProgram, onRequest: refuseOtherPages }, answer);
+  await app.ready();
+  const listener = await listen(app, null, port, certificate);
+  return { url: `http${certificate ? "s" : ""}://127.0.0.1:${listener.port}`, close: listener.close };
+}
+
+/** A service that answers at once. */
+export const startSmallServer = (port: number, answer: (visit: Visit) => Reply): Promise<SmallServer> =>
+  serveAll(port, ({ method, url, headers, body }, reply) => {
+    try {
+      const { pathname, searchParams } = new URL(url, "http://localhost");
+      const visit = { method, path: pathname, query: searchParams, cookies: cookiesOf(headers.cookie), headers };
+      const { status = 200, headers: more, content = {} } = answer({ ...visit, body: isRecord(body) ? body : {} });
+      const isPage = typeof content === "string";
+      return reply
+        .code(status)
+        .headers({ "content-type": isPage ? "text/html; charset=utf-8" : "application/json", ...more })
+        .send(isPage ? content : JSON.stringify(content));
+    } catch {
+      throw new Refusal(400, "This could not be read.");
+    }
+  });

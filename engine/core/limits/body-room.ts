@@ -2,7 +2,7 @@ import type { IncomingMessage } from "node:http";
 import { Refusal } from "../refusal";
 
 /** Room for a dozen of the largest files at once. */
-const most = 128 * 1024 * 1024;
+const usualRoom = 128 * 1024 * 1024;
 
 /** How long a body is that begins to come in; one that does not tell may become as long as any. */
 export const lengthOf = ({ headers }: IncomingMessage, largest: number): number =>
@@ -12,10 +12,12 @@ export const lengthOf = ({ headers }: IncomingMessage, largest: number): number 
 export class BodyRoom {
   private readonly held = new Map<string, number>();
 
+  constructor(private readonly most = usualRoom) {}
+
   /** Keeps room until what it returns is called. */
   hold(personId: string, length: number): () => void {
     const held = (this.held.get(personId) ?? 0) + length;
-    if (held > most) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
+    if (held > this.most) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
     this.held.set(personId, held);
     return () => {
       const left = (this.held.get(personId) ?? 0) - length;
