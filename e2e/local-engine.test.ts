@@ -1,4 +1,4 @@
-import { type ChildProcess, fork } from "node:child_process";
+import { type ChildProcess, fork, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
@@ -6,6 +6,7 @@ import { createServer, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { afterAll, expect, onTestFinished, test } from "vitest";
 import { readCertificate } from "../engine/core/certificate";
@@ -115,6 +116,26 @@ test("a start that finds an engine running brings it back when that ends with it
   await expect.poll(() => isThere(engine?.url)).toBe(false);
   await expect.poll(() => isThere(engine?.url), { timeout: 30_000 }).toBe(true);
   expect(engines).toHaveLength(before + 2);
+  await started;
+});
+
+test("a start that finds one whose npm has ended waits until that is over", async () => {
+  const place = join(home, "left");
+  const free = ["--port", "0", "--https-port", "0"];
+  const start = (args: string[]) => program.start(args.includes("--port") ? args : [...args, ...free]);
+  let hasEnded = false;
+  const engine = await openEngine(place, { ...program, start, isEnding: () => hasEnded });
+  const other = spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"]);
+  const note = join(place, "running.json");
+  const noOne = 99_999_999;
+  writeFileSync(note, JSON.stringify({ ...engine, start: other.pid, starters: [noOne] }));
+  const next = openEngine(place, program);
+  await delay(500);
+  hasEnded = true;
+  engines.at(-1)?.kill();
+  await once(engines.at(-1) ?? process, "exit");
+  other.kill();
+  expect(await next).toEqual({ ...engine, wasRunning: false });
   await started;
 });
 

@@ -17,5 +17,6 @@ export function openEngine(
     start(args: string[]): { child: ChildProcess; ready: Promise<EngineAddresses | null> };
     isEnding(): boolean;
     failed(): void;
+    starters?: number[];
   },
 ): Promise<(EngineAddresses & { wasRunning: boolean }) | null>;

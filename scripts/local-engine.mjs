@@ -4,12 +4,15 @@ import { request } from "node:https";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { isRunning } from "./starter.mjs";
 
 /** Each crash within a minute, and each start that fails, doubles the pause before the next one. */
 const FIRST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 30_000;
 const CRASHES_COUNT_FOR_MS = 60_000;
 const LOOK_EVERY_MS = 5_000;
+/** How long a start may take to end whose npm has ended, on a busy machine. */
+const LONGEST_END_MS = 30_000;
 
 /** Whether the engine of this folder answers there: any other program may have taken its port, but has not its key. */
 function answersWith(certificate, httpsUrl) {
@@ -52,9 +55,10 @@ export function clientEnvironment(home, { url, httpsUrl }, { NODE_EXTRA_CA_CERTS
 /**
  * Gives the engine's address, and whether another start in this folder had it running already. One that has run here before
  * may still be starting then: the client starts beside it. `start` runs the program with the arguments that it gets;
- * `isEnding` says when its end is wanted, and `failed` is told that it did not start.
+ * `isEnding` says when its end is wanted, and `failed` is told that it did not start. `starters` are the processes with
+ * which this start ends.
  */
-export async function openEngine(home, { start, isEnding, failed }) {
+export async function openEngine(home, { start, isEnding, failed, starters = [] }) {
   const data = join(home, "engine");
   const noteFile = join(home, "running.json");
   let crashes = [];
@@ -63,7 +67,7 @@ export async function openEngine(home, { start, isEnding, failed }) {
     const news = await ready;
     if (!news) return null;
     try {
-      writeFileSync(noteFile, JSON.stringify(news), { mode: 0o600 });
+      writeFileSync(noteFile, JSON.stringify({ ...news, start: process.pid, starters }), { mode: 0o600 });
     } catch {
       // On a full disk only the next start misses it.
     }
@@ -98,10 +102,16 @@ export async function openEngine(home, { start, isEnding, failed }) {
 
   let last = null;
   try {
-    const { url, httpsUrl } = JSON.parse(readFileSync(noteFile, "utf8"));
+    const { url, httpsUrl, start: other, starters: others = [] } = JSON.parse(readFileSync(noteFile, "utf8"));
     const { cert } = JSON.parse(readFileSync(join(data, "certificate.json"), "utf8"));
     last = { url, httpsUrl };
-    if (await answersWith(cert, httpsUrl)) {
+    const isThere = () => answersWith(cert, httpsUrl);
+    if ((await isThere()) && !others.every(isRunning)) {
+      // The other start has not noticed yet that it is over: its window would come to the front and go.
+      const end = performance.now() + LONGEST_END_MS;
+      while (isRunning(other) && performance.now() < end) await delay(100);
+    }
+    if (await isThere()) {
       void lookAfter(last, cert);
       return { ...last, wasRunning: true };
     }

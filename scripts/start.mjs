@@ -20,7 +20,7 @@ function end(code = 0) {
   process.exitCode = code;
 }
 // Watched from the first moment: who it was can't be told any more once they have ended, and building takes a while.
-void whenStarterEnds(() => (children.length ? end() : process.exit()));
+const starters = whenStarterEnds(() => (children.length ? end() : process.exit()));
 
 const home = join(root, ".tamberlyn");
 
@@ -69,7 +69,7 @@ if (!process.env.QOR_ENGINE_URL) {
     console.error("The local engine did not start; it says why above.");
     end(1);
   };
-  const engine = await openEngine(home, { start, isEnding: () => ending, failed });
+  const engine = await openEngine(home, { start, isEnding: () => ending, failed, starters: await starters });
   if (!engine) process.exit(1);
   if (engine.wasRunning) {
     endTurn();

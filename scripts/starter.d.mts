@@ -1,1 +1,2 @@
-export function whenStarterEnds(call: () => void): Promise<void>;
+export function isRunning(pid: number): boolean;
+export function whenStarterEnds(call: () => void): Promise<number[]>;

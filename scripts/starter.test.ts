@@ -6,23 +6,39 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { expect, onTestFinished, test, vi } from "vitest";
 
-const script = `import(${JSON.stringify(new URL("starter.mjs", import.meta.url).href)})
-  .then(({ whenStarterEnds }) => whenStarterEnds(() => process.exit()))
-  .then(() => console.log(process.pid));
+const script = `await new Promise((begun) => setTimeout(begun, Number(process.env.BEGINS_AFTER)));
+const { whenStarterEnds } = await import(${JSON.stringify(new URL("starter.mjs", import.meta.url).href)});
+await whenStarterEnds(() => process.exit());
+console.log("It watches.");
 setInterval(() => {}, 1000)`;
 /** As npm does: a shell that outlives it stands between. */
-const starter = `require("node:child_process").spawn("sh", ["-c", '"$0" -e "$1"; true', process.execPath, process.argv[1]], { stdio: "inherit" })`;
+const command = 'echo $$; "$0" --input-type=module -e "$1"; true';
+const starter = `require("node:child_process").spawn("sh", ["-c", process.env.npm_lifecycle_script, process.execPath, process.argv[1]], { stdio: "inherit" })`;
 
-test.skipIf(process.platform === "win32")("a script ends with the npm that started it", async () => {
+test.skipIf(process.platform === "win32").each([
+  ["that started it", 0],
+  ["that has ended before it begins", 1000],
+])("a script ends with the npm %s", async (_, beginsAfter) => {
   const npm = spawn(process.execPath, ["-e", starter, script], {
     cwd: fileURLToPath(new URL(".", import.meta.url)),
-    env: { ...process.env, npm_lifecycle_event: "start" },
+    env: {
+      ...process.env,
+      ...{ npm_lifecycle_event: "start", npm_lifecycle_script: command, BEGINS_AFTER: String(beginsAfter) },
+    },
     stdio: ["ignore", "pipe", "inherit"],
+    detached: true,
   });
-  const pid = Number(String((await once(npm.stdout, "data"))[0]));
-  expect(process.kill(pid, 0)).toBe(true);
+  // The shell ends with the script.
+  const shell = Number(String((await once(npm.stdout, "data"))[0]));
+  if (!beginsAfter) await once(npm.stdout, "data");
+  expect(process.kill(shell, 0)).toBe(true);
   npm.kill("SIGKILL");
-  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 20_000 });
+  try {
+    await vi.waitFor(() => expect(() => process.kill(shell, 0)).toThrow(), { timeout: 20_000 });
+  } catch (error) {
+    process.kill(-Number(npm.pid), "SIGKILL");
+    throw error;
+  }
 });
 
 test.skipIf(process.platform === "win32")("npm start also ends with its starter while it builds", async () => {
