@@ -69,25 +69,26 @@ test("an old plain token moves into the encrypted store, is served and can no lo
   expect(await restart()).toBe("no-legacy");
 });
 
-test.each(["removed", "withheld"])("a token that is cleared on a full disk is %s, for good", async (how) => {
+test("a token that is cleared on a full disk is served no more, and the other secrets stay", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   await custody.migrateAtBoot();
   await custody.setToken("admin-token");
   const store = openStore();
-  await store.prepare();
+  await store.setSecret("print-shop", "its-key");
   const refuse = () => {
     throw new Error("disk full");
   };
   custody.configure({
-    store: { ...store, runExclusive: refuse, removeFile: how === "removed" ? store.removeFile : refuse },
+    store: { ...store, runExclusive: refuse },
     legacyRead: legacyRow,
     legacyRemove: () => clearAuth(custody.ADMIN_TOKEN_KEY),
     registerSecret: () => {},
   });
-  expect((await custody.clearToken()).ok).toBe(how === "removed");
+  expect((await custody.clearToken()).ok).toBe(false);
   expect(await custody.getToken()).toBeNull();
   await restart();
   expect([await custody.getToken(), await openStore().get(custody.ADMIN_TOKEN_KEY)]).toEqual([null, null]);
+  expect(await openStore().get("print-shop")).toBe("its-key");
   await custody.setToken("next-token");
   expect(await custody.getToken()).toBe("next-token");
 });

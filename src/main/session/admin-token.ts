@@ -31,7 +31,7 @@ export const MIGRATION = {
 export type MigrationState = (typeof MIGRATION)[keyof typeof MIGRATION];
 
 export interface AdminTokenWiring {
-  store: Pick<SecretStore, "prepare" | "status" | "get" | "runExclusive" | "removeFile">;
+  store: Pick<SecretStore, "prepare" | "status" | "get" | "runExclusive">;
   /** The plain row in which older versions kept the token. */
   legacyRead: () => string | null;
   legacyRemove: () => void;
@@ -210,18 +210,6 @@ export async function setToken(value: unknown): Promise<OkOrError> {
   return { ok: true };
 }
 
-/** A disk that takes no changed file may still let go of the old one. Where it doesn't, the token is served no more. */
-function endWithoutRoom(): boolean {
-  try {
-    wired().store.removeFile();
-    if (removeLegacyRow()) return true;
-  } catch (error) {
-    log.warn("[admin-token] The cleared token's file is still there:", messageOf(error));
-  }
-  bestEffort(() => setSetting(WITHHELD_KEY, "1"));
-  return false;
-}
-
 /** With `only`, a token that has taken its place meanwhile stays. */
 export async function clearToken(only?: string): Promise<OkOrError> {
   const clearLegacyRow = () => {
@@ -243,7 +231,8 @@ export async function clearToken(only?: string): Promise<OkOrError> {
     if (isWithheld()) setSetting(WITHHELD_KEY, "0");
     return { ok: true };
   } catch (error) {
-    if (!only && endWithoutRoom()) return { ok: true };
+    // A full disk takes no changed file. The others' secrets lie in it as well, so it stays, and serves this one no more.
+    if (!only) bestEffort(() => setSetting(WITHHELD_KEY, "1"));
     return { ok: false, error: `clear failed: ${messageOf(error)}` };
   }
 }

@@ -194,11 +194,6 @@ export function createSecretStore({
     return value === null ? null : resolvePlaceholders(value, env);
   }
 
-  /** All of the map, where there is no room for one without a secret. */
-  function removeFile(): void {
-    files.rmSync(blobPath, { force: true });
-  }
-
   /** Holds no key name and no value. */
   function status(): SecretStoreStatus {
     return {
@@ -223,6 +218,5 @@ export function createSecretStore({
     setSecret,
     deleteSecret,
     runExclusive,
-    removeFile,
   };
 }
