@@ -1,3 +1,5 @@
+import { createHmac, randomBytes } from "node:crypto";
+import type { FastifyRequest } from "fastify";
 import { Allowance } from "../core/limits/allowance";
 import { Refusal } from "../core/refusal";
 
@@ -6,33 +8,60 @@ const burst = 30;
 const perSecond = 0.1;
 /** Whoever makes addresses up must not fill the memory. */
 const mostNames = 10_000;
+/** A program that has an old password sends the same one again and again. */
+const keptWrong = 5;
 
 /** Each takes long on purpose, in threads that all else needs too, and anybody can make up names for thousands. */
 const atOnce = 2;
-/** The last of them waits for some seconds. */
-const mostWaiting = 100;
+/** The last of them waits for some ten seconds, and the client for thirty. */
+const usuallyWaiting = 400;
+
+export interface Guess {
+  /** Whose password it is to be. Wrong ones are counted for each of these. */
+  name: string;
+  password: string;
+  /** What it is compared with. */
+  hash: string | null;
+}
+
+/** Pages in a browser say where they come from, the client does not: whatever they try, it can sign in. */
+export const guesserOf = ({ headers }: FastifyRequest, email: string): string =>
+  headers.origin === undefined ? email : `page ${email}`;
 
 /** Any page in a browser on this computer can try passwords here, so wrong ones are counted for each account. */
 export class Guesses {
-  private readonly allowances = new Map<string, Allowance>();
+  private readonly names = new Map<string, { allowance: Allowance; wrong: string[] }>();
+  /** By hash: who was let in with a password gets in with it again, however many strangers wait. */
+  private readonly right = new Map<string, string>();
+  private readonly key = randomBytes(32);
   private underWay = 0;
   private readonly waiting: (() => void)[] = [];
 
+  constructor(private readonly mostWaiting = usuallyWaiting) {}
+
   /** Says whether the password was right. Those of an address without an account count too, or they would tell it apart. */
-  async check(email: string, matches: () => Promise<boolean>): Promise<boolean> {
-    const name = email.trim().toLowerCase().slice(0, 320);
-    const allowance = this.allowances.get(name) ?? new Allowance(burst, perSecond);
-    if (this.waiting.length >= mostWaiting)
+  async check({ name, password, hash }: Guess, matches: () => Promise<boolean>): Promise<boolean> {
+    const shortName = name.trim().toLowerCase().slice(0, 320);
+    const known = this.names.get(shortName) ?? { allowance: new Allowance(burst, perSecond), wrong: [] };
+    const digest = createHmac("sha256", this.key)
+      .update(JSON.stringify([hash, password]))
+      .digest("base64");
+    // Nobody finds a password by what was wrong before, so it locks nobody out either.
+    if (known.wrong.includes(digest)) return false;
+    if (known.allowance.wait()) throw new Refusal(429, "These were too many wrong passwords. Try again in a minute.");
+    if (hash !== null && this.right.get(hash) === digest) return true;
+    if (this.waiting.length >= this.mostWaiting)
       throw new Refusal(429, "Too many people sign in at this moment. Try again in a minute.");
-    if (allowance.wait()) throw new Refusal(429, "These were too many wrong passwords. Try again in a minute.");
-    this.allowances.delete(name);
-    this.allowances.set(name, allowance);
-    const [oldest] = this.allowances.keys();
-    if (this.allowances.size > mostNames && oldest !== undefined) this.allowances.delete(oldest);
+    this.names.delete(shortName);
+    this.names.set(shortName, known);
+    const [oldest] = this.names.keys();
+    if (this.names.size > mostNames && oldest !== undefined) this.names.delete(oldest);
     // Before it is known: of many at once, all would else be allowed.
-    allowance.take();
+    known.allowance.take();
     const isRight = await this.inTurn(matches);
-    if (isRight) allowance.take(-1);
+    if (isRight) known.allowance.take(-1);
+    if (!isRight) known.wrong = [digest, ...known.wrong].slice(0, keptWrong);
+    else if (hash !== null) this.right.set(hash, digest);
     return isRight;
   }
 

@@ -5,6 +5,7 @@ import { notAllowed, Refusal, signedOut } from "../core/refusal";
 import { signInOf } from "../core/tokens";
 import type { Engine } from "../engine";
 import { accountOf, type Person } from "../people/people";
+import { guesserOf } from "./guesses";
 
 const day = 24 * 60 * 60;
 
@@ -21,10 +22,12 @@ const outsideTools = new Map([
 export function registerSignIn(api: Api, engine: Engine): void {
   const { people, tokens, secrets, guesses } = engine;
 
-  api.open("POST /api/auth/login", async ({ body }) => {
+  api.open("POST /api/auth/login", async ({ body, request }) => {
     const { email, password } = body({ email: z.string(), password: z.string() });
     const person = people.byEmail(email);
-    const matches = await guesses.check(email, () => matchesPassword(password, person?.password_hash ?? null));
+    const hash = person?.password_hash ?? null;
+    const guess = { name: guesserOf(request, email), password, hash };
+    const matches = await guesses.check(guess, () => matchesPassword(password, hash));
     if (!person || !matches) throw new Refusal(400, "The e-mail address or the password is wrong.");
     if (person.status !== "active") throw notAllowed("This account is disabled.");
     people.noteSignIn(person.id, false);
@@ -44,12 +47,13 @@ export function registerSignIn(api: Api, engine: Engine): void {
   api.user("PUT /api/auth/me", async ({ person, body, request }) => {
     const { password, currentPassword } = body({ password: z.string(), currentPassword: z.string().nullish() });
     // 403 and not 401, which would make the client renew its token and try again.
-    const { email, password_hash: known } = person;
-    if (known && !(await guesses.check(email, () => matchesPassword(currentPassword ?? "", known))))
+    const { id, password_hash: hash } = person;
+    // Strangers who try their password do not keep them from changing it.
+    const guess = { name: `signed in ${id}`, password: currentPassword ?? "", hash };
+    if (hash && !(await guesses.check(guess, () => matchesPassword(guess.password, hash))))
       throw notAllowed("The current password is wrong.");
     if (password.length < 8) throw new Refusal(400, "A password needs at least 8 characters.");
-    const hash = await hashPassword(password);
-    people.setPassword(person.id, hash, tokens.signInBehind(bearerOf(request)));
+    people.setPassword(person.id, await hashPassword(password), tokens.signInBehind(bearerOf(request)));
     engine.lines.endOf(person.id);
     return {};
   });

@@ -56,20 +56,13 @@ test("a stranger's body is small, wherever it goes, and a member's has its limit
   expect((await bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture })).status).toBe(200);
 });
 
-test("a stranger's thousands of values and sign-ins leave the engine to others", async () => {
+test("a stranger's thousands of values leave the engine to others", async () => {
   const engine = await openEngine();
   const stranger = new TestClient(engine.url);
   const names = (count: number) =>
     JSON.stringify(Object.fromEntries(Array.from({ length: count }, (_, at) => [at, 0])));
   expect((await stranger.post("/api/auth/login", names(5_000))).status).toBe(413);
   expect((await stranger.post("/api/channels/webhook/a/b", names(30_000))).status).toBe(413);
-  const tries = Array.from({ length: 200 }, (_, at) =>
-    stranger.post("/api/auth/login", { email: `${at}@test.example`, password: "x" }),
-  );
-  const statuses = (await Promise.all(tries)).map(({ status }) => status);
-  const refused = statuses.filter((status) => status === 429).length;
-  expect(refused).toBeGreaterThan(10);
-  expect(refused).toBeLessThan(100);
   await signIn(engine, "Bo");
 });
 

@@ -16,6 +16,8 @@ const claims = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("admin"), exp: z.number() }),
   /** For the tools of one turn that is worked on elsewhere. */
   z.object({ kind: z.literal("relay"), sub: z.string(), exp: z.number() }),
+  /** A sign-in with Slack that was begun, with what proves who began it. */
+  z.object({ kind: z.literal("slack"), challenge: z.string(), exp: z.number() }),
   z.object({ kind: z.literal("app"), sub: z.string(), aud: z.string(), scopes: z.array(z.string()), exp: z.number() }),
 ]);
 export type Claims = z.infer<typeof claims>;

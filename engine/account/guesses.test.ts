@@ -1,0 +1,47 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { Guesses } from "./guesses";
+
+/** One whose checks last until `finish` is called. */
+function openGuesses(mostWaiting?: number) {
+  const guesses = new Guesses(mostWaiting);
+  const ends: (() => void)[] = [];
+  const finish = async () => {
+    for (; ends.length; await nextTurn()) ends.shift()?.();
+  };
+  const ask = (name: string, password: string) =>
+    guesses
+      .check({ name, password, hash: `hash of ${name}` }, async () => {
+        await new Promise<void>((resolve) => ends.push(resolve));
+        return password === "right";
+      })
+      .catch(({ status }) => status);
+  const answer = async (name: string, password: string) => {
+    const asked = ask(name, password);
+    await nextTurn();
+    await finish();
+    return asked;
+  };
+  return { ask, answer, finish };
+}
+
+test("only so many wait to sign in, and who was let in before needs no place among them", async () => {
+  const { ask, answer, finish } = openGuesses(3);
+  expect(await answer("bo", "right")).toBe(true);
+  const strangers = Array.from({ length: 7 }, (_, at) => ask(`made up ${at}`, "x"));
+  expect([await ask("bo", "right"), await ask("bo", "wrong"), await ask("cy", "right")]).toEqual([true, 429, 429]);
+  await finish();
+  expect(await Promise.all(strangers)).toEqual([false, false, false, false, false, 429, 429]);
+  expect(await answer("cy", "right")).toBe(true);
+});
+
+test("an old password that is sent without end locks nobody out, but whoever tries many is stopped", async () => {
+  const { answer } = openGuesses();
+  for (let times = 0; times < 100; times++) expect(await answer("bo", "the old one")).toBe(false);
+  expect(await answer("bo", "right")).toBe(true);
+  const tries: unknown[] = [];
+  for (let guess = 0; guess < 40; guess++) tries.push(await answer("bo", `guess ${guess}`));
+  expect(tries.filter((status) => status === 429).length).toBeGreaterThan(5);
+  // Or it would be found by trying on.
+  expect(await answer("bo", "right")).toBe(429);
+});
