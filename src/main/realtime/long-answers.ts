@@ -51,7 +51,7 @@ export function createLongAnswers(clock: Clock = systemClock) {
       }
     },
 
-    /** What has come since the last time, or else the next that comes; null at the end. */
+    /** Gives the next piece as soon as it is there, and null at the end. */
     async readAnswer(id: string): Promise<string | null> {
       const answer = answers.get(id);
       if (!answer) throw new Error("Nobody reads this answer any more");
