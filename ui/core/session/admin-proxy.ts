@@ -21,6 +21,14 @@ export const adminProxy = {
     if (present && state !== "locked") adminProxy.open(expiresAt);
     else adminProxy.close();
   },
+  /** The host drops a credential that has expired, and that of a user who has left. */
+  async followHost(): Promise<void> {
+    const status = await bridge()
+      ?.adminTokenStatus?.()
+      .catch(() => null);
+    if (status) adminProxy.follow(status);
+    else adminProxy.close();
+  },
 };
 
 /** Marks a request for the host's proxy, which adds the administrator's credential. Pages never hold it. */
@@ -47,12 +55,7 @@ export async function fetchThroughAdminProxy({ body, ...request }: ProxiedReques
   const adminFetch = bridge()?.adminFetch;
   if (!request.path.startsWith("/") || !adminFetch) throw new Error("Secure admin request proxy is unavailable");
   const answer = await adminFetch({ ...request, body: proxyBody(body) });
-  // The host drops a credential that has expired.
-  if (answer.status === 401) {
-    const status = await bridge()?.adminTokenStatus?.();
-    if (status) adminProxy.follow(status);
-    else adminProxy.close();
-  }
+  if (answer.status === 401) await adminProxy.followHost();
   return new Response(NO_BODY.has(answer.status) ? null : new Uint8Array(answer.body), {
     status: answer.status,
     statusText: answer.statusText,

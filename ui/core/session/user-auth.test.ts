@@ -170,13 +170,24 @@ describe("admin session", () => {
 
   it("sends a marker in place of a credential while it lasts", async () => {
     localStorage.setItem("qor-admin-token", "legacy");
-    const { page } = await openPage({ ...signingIn, adminTokenStatus: async () => ready });
+    let present = false;
+    const { page } = await openPage({ ...signingIn, adminTokenStatus: async () => ({ ...ready, present }) });
     await page.loginUser("ada@example.com", "secret");
     expect([page.adminHeaders(), page.adminOrUserHeaders()]).toEqual([{}, { Authorization: "Bearer t1" }]);
+    present = true;
     await page.initAdminSession();
     const marker = { "X-Qor-Admin-Proxy": "1" };
     expect([page.adminHeaders(), page.adminOrUserHeaders()]).toEqual([marker, marker]);
     expect(localStorage.getItem("qor-admin-token")).toBeNull();
+  });
+
+  it("of whoever has left is none of the next user's", async () => {
+    let present = true;
+    const { page } = await openPage({ ...signingIn, adminTokenStatus: async () => ({ ...ready, present }) });
+    await page.initAdminSession();
+    present = false;
+    await page.loginUser("ada@example.com", "secret");
+    expect(page.canActAsAdmin()).toBe(false);
   });
 
   it("is over when its token has run out, though nobody says so", async () => {

@@ -1,5 +1,6 @@
 import type { AuthResult, RefreshResult, RendererAuth, UserData } from "@shared/bridge";
 import { listenerSet } from "../listener-set";
+import { adminProxy } from "./admin-proxy";
 import { clearAuthVerified } from "./auth-verified";
 import { bridge } from "./bridge";
 import { emptyWindowStore, openStorageOf } from "./page-storage";
@@ -96,6 +97,7 @@ async function signIn(ask: (() => Promise<AuthResult>) | undefined): Promise<Aut
       // A session that ended while the program was closed has left its user's things behind.
       clearUserAuth();
       await hold(result);
+      await adminProxy.followHost();
       signedIn.tell();
     }
     return result;
@@ -118,6 +120,7 @@ let joining = Promise.resolve(false);
 export function joinSignIn(): Promise<boolean> {
   const join = async () => {
     if (token || !(await initAuth(endedToken))) return false;
+    await adminProxy.followHost();
     signedIn.tell();
     return true;
   };
