@@ -418,6 +418,33 @@ it("has in the next new chat what was written in one that never began, unless th
   await waitFor(() => expect(boxText()).toBe(""));
 });
 
+it("has a question ready again that is lost only when the next new chat is open", async () => {
+  const lose: (() => void)[] = [];
+  const onItsWay = () => ({ status: 502, after: new Promise<void>((resolve) => void lose.push(resolve)) });
+  answerTurns(onItsWay(), onItsWay());
+  for (const [conversationId, text] of [
+    ["open-1", "Is anybody there?"],
+    ["open-2", "Who is on call?"],
+  ] as const) {
+    open({ conversationId });
+    await screen.findByRole("textbox", { name: /^Message to/ });
+    await say(text);
+    await waitFor(() => expect(JSON.stringify(turns().at(-1))).toContain(text));
+    cleanup();
+  }
+  open({ conversationId: "open-3" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  expect(boxText()).toBe("");
+  lose[0]?.();
+  await waitFor(() => expect(boxText()).toBe("Is anybody there?"));
+  lose[1]?.();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(boxText()).toBe("Is anybody there?");
+  cleanup();
+  open({ conversationId: "open-4" });
+  await waitFor(() => expect(boxText()).toBe("Who is on call?\n\nIs anybody there?"));
+});
+
 it("does not give back what the agent has got, though its answer was lost", async () => {
   const heard = { id: "m1", role: "user", content: "Is anybody there?" };
   answerTurns("drop");

@@ -56,10 +56,36 @@ function settle(thread: ChatThread, name: string): void {
   if (ownerOf(name) !== thread) owners.set(name, new WeakRef(thread));
 }
 
+/** Where questions of new chats stay that are still on their way when the next new chat takes the place. */
+const asideOf = (name: string) => (name.endsWith("/") ? [1, 2, 3].map((at) => `${name}left-${at}`) : []);
+
+function stepAside(thread: ChatThread, name: string): void {
+  const all = asideOf(name);
+  const free = all.find((one) => !localStore.get(SENT + one)) ?? all[0];
+  if (free === undefined) return;
+  settle(thread, free);
+  keepAside(thread, free, name);
+}
+
+/** A question that was lost comes back into the new chat that has taken the place, if nothing is written there yet. */
+function keepAside(thread: ChatThread, aside: string, name: string): void {
+  if (ownerOf(aside) !== thread) return;
+  const sent = unheard(thread.state.getState());
+  write(aside, "", sent, places.get(thread)?.conversationId ?? null);
+  const next = ownerOf(name);
+  if (!sent || thread.isRunning || !next || next.isRunning || names.get(next) !== name) return;
+  if (!next.draft.getState().text && next.state.getState().messages.length === 0) bringBack(next, name);
+}
+
 function keep(thread: ChatThread): void {
   const place = places.get(thread);
   if (!place) return;
   const name = nameFor(thread, place);
+  const aside = asideOf(name).find((one) => one === names.get(thread));
+  if (aside) {
+    keepAside(thread, aside, name);
+    return;
+  }
   // Another chat stands there by now.
   if (names.get(thread) === name && ownerOf(name) !== thread) return;
   settle(thread, name);
@@ -74,18 +100,31 @@ const isLast = (messages: readonly ThreadMessage[], sent: string) => {
 /** What was sent comes back into the box, unless the engine has it: then only the beginning of its answer was lost. */
 function bringBack(thread: ChatThread, name: string): void {
   const sender = ownerOf(name);
+  const isSending = sender?.isRunning === true;
+  const draft = localStore.get(DRAFT + name);
+  if (isSending && names.get(sender) === name) stepAside(sender, name);
   settle(thread, name);
   const { messages } = thread.state.getState();
-  const sent = sender?.isRunning ? null : localStore.get(SENT + name);
-  const sentIn = localStore.get(SENT_IN + name);
-  const draft = localStore.get(DRAFT + name);
-  const text = [sent && isLast(messages, sent) ? null : sent, draft].filter(Boolean).join("\n\n");
-  thread.setDraft(text);
-  if (!sent || !sentIn || sentIn === places.get(thread)?.conversationId) return;
-  void fetchConversationRows(sentIn).then((rows) => {
-    const isHeard = rows && isLast(threadMessages(rows), sent);
-    if (isHeard && thread.draft.getState().text === text) thread.setDraft(draft ?? "");
+  const lost = [...asideOf(name), name].flatMap((place) => {
+    if (place === name ? isSending : ownerOf(place)?.isRunning) return [];
+    const [text, sentIn] = [localStore.get(SENT + place), localStore.get(SENT_IN + place)];
+    if (place !== name && text) {
+      owners.delete(place);
+      write(place, "", "", null);
+    }
+    return text && !isLast(messages, text) ? [{ text, sentIn }] : [];
   });
+  let shown = [...lost.map(({ text }) => text), draft].filter(Boolean);
+  thread.setDraft(shown.join("\n\n"));
+  for (const { text, sentIn } of lost) {
+    if (!sentIn || sentIn === places.get(thread)?.conversationId) continue;
+    void fetchConversationRows(sentIn).then((rows) => {
+      const isHeard = rows && isLast(threadMessages(rows), text);
+      if (!isHeard || thread.draft.getState().text !== shown.join("\n\n")) return;
+      shown = shown.filter((one) => one !== text);
+      thread.setDraft(shown.join("\n\n"));
+    });
+  }
 }
 
 /** Keeps what is written to an agent over other chats and another start of the program, until the agent has it. */
