@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import { request } from "node:https";
 import { expect, test, vi } from "vitest";
-import { openEngine, openSample, signIn, TestClient } from "../test-client";
+import { openEngine, openSample, signIn, TestClient, temporaryFolder } from "../test-client";
 
 const form = (fields: Record<string, string>) => new URLSearchParams(fields).toString();
 const formType = { "Content-Type": "application/x-www-form-urlencoded" };
@@ -50,6 +50,36 @@ test("Slack sign-in gives one token for one code and its verifier", async () => 
   expect(right?.body.user).toMatchObject({ name: "Chiara Montefusco", has_password: false });
   expect(again?.status).toBe(400);
   expect((await exchange(randomBytes(32).toString("base64url")))[0]?.status).toBe(400);
+});
+
+test("a sign-in with Slack that was begun takes no place in the engine: it outlives a restart, not its time", async () => {
+  const dataDir = temporaryFolder();
+  const engine = await openEngine({ dataDir });
+  const start = { redirect: "qor://auth-callback", codeChallenge: "a".repeat(43) };
+  const { authorizeUrl } = (await new TestClient(engine.url).post("/api/slack-login/begin", start)).body;
+  await engine.close();
+  const { pathname, search } = new URL(authorizeUrl);
+  const visit = new TestClient((await openEngine({ dataDir, extra: {} })).url);
+  expect((await visit.get(pathname + search)).status).toBe(200);
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 6 * 60_000);
+  expect((await visit.get(pathname + search)).status).toBe(410);
+  clock.mockRestore();
+});
+
+test("web pages that try many passwords lock nobody's client out, nor a person who changes theirs", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const guess = (at: number) =>
+    new TestClient(engine.url).post(
+      "/api/auth/login",
+      { email: "bo@test.example", password: `guess ${at}` },
+      { Origin: "https://elsewhere.example" },
+    );
+  const tries = await Promise.all(Array.from({ length: 40 }, (_, at) => guess(at)));
+  expect(tries.at(-1)?.status).toBe(429);
+  expect((await signIn(engine, "Bo")).token).toBeTruthy();
+  const change = { password: "a new password", currentPassword: "correct horse" };
+  expect((await bo.put("/api/auth/me", change)).status).toBe(200);
 });
 
 test("an account is connected over https by the person who began", async () => {

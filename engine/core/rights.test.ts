@@ -84,7 +84,8 @@ test("a new password ends every other sign-in, also renewed ones, and no renewal
 test("a password can't be found by trying, and other people still get in", async () => {
   const engine = await openEngine();
   const nobody = new TestClient(engine.url);
-  const guess = (email: string) => nobody.post("/api/auth/login", { email, password: "guessed" });
+  let guessed = 0;
+  const guess = (email: string) => nobody.post("/api/auth/login", { email, password: `guess ${guessed++}` });
   for (const email of ["bo@test.example", "nobody@test.example"]) {
     const all = await Promise.all(Array.from({ length: 40 }, () => guess(email)));
     expect(all.filter(({ status }) => status === 429).length).toBeGreaterThanOrEqual(8);
