@@ -1,4 +1,4 @@
-import { requestJson, safePath, useLoaded } from "@core";
+import { requestJson, safePath, useLoaded, useLooksAgain } from "@core";
 import { useEffect, useRef } from "react";
 import { parseOssenSessions } from "./ossen-session";
 
@@ -13,5 +13,6 @@ export function useOssenSessions(agentId: string, refreshToken: number, live: bo
     before.current = { refreshToken, live };
     if (refreshToken !== lastToken || (wasLive && !live)) void reload({ quiet: true });
   }, [refreshToken, live, reload]);
+  useLooksAgain(() => void reload({ quiet: true }));
   return value;
 }

@@ -1,4 +1,4 @@
-import { requestJson, safePath, useLoaded } from "@core";
+import { requestJson, safePath, useLoaded, useLooksAgain } from "@core";
 import { z } from "zod";
 import { type ChannelPin, parsePins } from "../pins/pin";
 
@@ -49,8 +49,8 @@ const PARSERS: { [Kind in keyof ChannelCollections]: (answer: unknown) => Channe
 };
 
 /** What a channel has collected. Another `version` reads the list again and leaves it on screen meanwhile. */
-export const useChannelCollection = <Kind extends keyof ChannelCollections>(slug: string, kind: Kind, version = 0) =>
-  useLoaded(
+export const useChannelCollection = <Kind extends keyof ChannelCollections>(slug: string, kind: Kind, version = 0) => {
+  const loaded = useLoaded(
     { slug, kind, version },
     (_, signal) =>
       requestJson(safePath`/api/channels/${slug}/${kind}`, {
@@ -60,3 +60,7 @@ export const useChannelCollection = <Kind extends keyof ChannelCollections>(slug
       }),
     { owner: { slug, kind } },
   );
+  // Nothing tells of a bookmark that its user has set in another window.
+  useLooksAgain(() => void loaded.reload({ quiet: true }));
+  return loaded;
+};

@@ -4,6 +4,7 @@ export { changeShared, fetchShared, invalidate, readShared, type SharedQuery, sh
 export * from "./take-answer";
 export * from "./use-is-shown";
 export * from "./use-loaded";
+export { useLooksAgain } from "./use-looks-again";
 export * from "./use-newest";
 export * from "./use-one-at-a-time";
 export * from "./use-pages";

@@ -1,5 +1,5 @@
 import { act, renderHook } from "@testing-library/react";
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { type ListPage, usePages } from "./use-pages";
 
 type Row = { id: string };
@@ -87,4 +87,24 @@ it("waits while somebody types, unless told to look at once", async () => {
   act(() => void vi.advanceTimersByTime(500));
   expect(requests.map(({ asked }) => asked)).toEqual(["ab/", "abc/"]);
   vi.useRealTimers();
+});
+
+it("shows what was added elsewhere when its user comes back, unless they have read on", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { now, ids, request, requests } = pagesOf("a");
+  const comeBack = () => {
+    window.dispatchEvent(new Event("focus"));
+    return act(() => vi.advanceTimersByTimeAsync(1_000));
+  };
+  await request(0).answer("12", "p2");
+  await comeBack();
+  expect(now().loading).toBe(false);
+  await request(1).answer("012", "p2");
+  expect(ids()).toBe("012");
+
+  act(() => void now().loadMore());
+  await request(2).answer("3", "p3");
+  await comeBack();
+  expect([ids(), requests.length]).toEqual(["0123", 3]);
 });

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { failureText } from "../look/failure-text";
 import { useLatest } from "../use-latest";
 import { useLoaded } from "./use-loaded";
+import { useLooksAgain } from "./use-looks-again";
 
 export interface ListPage<T> {
   items: readonly T[];
@@ -85,6 +86,8 @@ export function usePages<Q, T extends { id: string }>(query: Q, options: PagesOp
 
   const latest = useLatest({ query, settled, options, next, isLoading });
   const running = useRef<number>(undefined);
+  /** The first page that was read on from. */
+  const readOn = useRef<number>(undefined);
 
   const loadMore = useCallback(async () => {
     const { settled: asked, options: how, next: cursor, isLoading: isReplaced } = latest.current;
@@ -96,6 +99,7 @@ export function usePages<Q, T extends { id: string }>(query: Q, options: PagesOp
     try {
       const page = await how.load(asked, cursor);
       if (after !== firstPages.current) return;
+      readOn.current = after;
       change((before) => ({
         items: appendUniqueById(before.items, page.items),
         // A page that leads to itself would be asked for without end.
@@ -108,6 +112,12 @@ export function usePages<Q, T extends { id: string }>(query: Q, options: PagesOp
     running.current = undefined;
     setMore({ after, loading: false, error: failed });
   }, [change]);
+
+  useLooksAgain(() => {
+    const { current: first } = firstPages;
+    // Further pages would go from under their reader.
+    if (!isLoading && running.current !== first && readOn.current !== first) void reload({ quiet: true });
+  });
 
   // Nothing on this page, though there is another: the list is not empty yet.
   const isGap = items.length === 0 && next !== null && !isLoading && !loadingMore && !moreError;

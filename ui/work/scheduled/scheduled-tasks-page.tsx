@@ -11,6 +11,7 @@ import {
   ScreenHead,
   useKeptFocus,
   useLoaded,
+  useLooksAgain,
   usePaneLayout,
 } from "@core";
 import { CalendarClock, CalendarPlus, Plus } from "lucide-react";
@@ -59,6 +60,7 @@ export function ScheduledTasksPage() {
   useEffect(() => {
     if (news) void reload({ quiet: true });
   }, [news, reload]);
+  useLooksAgain(() => void reload({ quiet: true }));
 
   const replace = (task: ScheduledTask) =>
     loaded.change((known) => known && { ...known, tasks: [task, ...known.tasks.filter(({ id }) => id !== task.id)] });

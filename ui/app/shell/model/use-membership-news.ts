@@ -34,15 +34,18 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
       else if (!isMember(now)) latest.current.shell.closeChannel(slug);
     };
 
-    const onMembership = async (slug = "") => {
-      const { channels, dms } = latest.current.lists;
-      channels.reload();
-      dms.reload();
+    const follow = async (slug = "") => {
       // The host opens and closes its sockets by this list.
       await bridge()
         ?.refreshChannels?.()
         .catch(() => undefined);
       await lookAgain(slug);
+    };
+    const onMembership = (slug: string | undefined) => {
+      const { channels, dms } = latest.current.lists;
+      channels.reload();
+      dms.reload();
+      void follow(slug);
     };
 
     const onJoinRequests = ({ channelSlug, channelName, asking }: Record<string, unknown>) => {
@@ -58,7 +61,7 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
 
     const onEvent = (event: ChannelEvent) => {
       const fields = recordOf(event);
-      if (event.type === "membership_changed") void onMembership(textOf(fields["channelSlug"]));
+      if (event.type === "membership_changed") onMembership(textOf(fields["channelSlug"]));
       else if (event.type === "join_requests_changed") onJoinRequests(fields);
       // It was archived or deleted, maybe while the user looked elsewhere.
       else if (event.type === "stranded") latest.current.lists.channels.reload();
@@ -72,7 +75,7 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
       }),
       onLineBack(() => {
         joinRequestsChanged();
-        void onMembership(shown()?.slug);
+        void follow(shown()?.slug);
       }),
       pollWhileVisible(
         () => {

@@ -1,4 +1,4 @@
-import { bridge, fetchShared, runWhenVisibleAfter, type SharedQuery } from "@core";
+import { bridge, fetchShared, onLineBack, runWhenVisibleAfter, type SharedQuery } from "@core";
 import { useEffect } from "react";
 
 /** Loads a list; false when it could not. */
@@ -15,7 +15,7 @@ export const loaderOf =
 
 const RETRY_MS = 15_000;
 
-/** Loads now, again and again until it has worked once, and then whenever the user comes back to the window. */
+/** Loads now, again and again until it has worked once, and then whenever the user or the line comes back. */
 export function useRefreshOnFocus(loaders: readonly Loader[], retryMs = RETRY_MS): void {
   useEffect(() => {
     const retries = new Map<Loader, () => void>();
@@ -32,12 +32,12 @@ export function useRefreshOnFocus(loaders: readonly Loader[], retryMs = RETRY_MS
     };
     for (const loader of loaders) void load(loader);
     window.addEventListener("focus", loadOnce);
-    const unsubscribe = bridge()?.onTokenRefreshed?.(loadOnce);
+    const stops = [bridge()?.onTokenRefreshed?.(loadOnce), onLineBack(loadOnce)];
     return () => {
       left = true;
       for (const callOff of retries.values()) callOff();
       window.removeEventListener("focus", loadOnce);
-      unsubscribe?.();
+      for (const stop of stops) stop?.();
     };
   }, [loaders, retryMs]);
 }

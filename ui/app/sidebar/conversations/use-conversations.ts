@@ -1,4 +1,4 @@
-import { requestJson, useLoaded, useWrites } from "@core";
+import { requestJson, useLoaded, useLooksAgain, useWrites } from "@core";
 import { useState } from "react";
 import {
   type Conversation,
@@ -40,6 +40,7 @@ export function useConversations({ agentId, projectId, query, activeId }: Conver
     { owner: [agentId, projectId] },
   );
   const { change } = loaded;
+  useLooksAgain(() => void loaded.reload({ quiet: true }));
   const writes = useWrites();
   const marks = useReadMarks({ loaded, activeId, unreadSupport, writes });
 

@@ -1,4 +1,4 @@
-import { canActAsAdmin, invalidate, useLoaded, useWrites } from "@core";
+import { canActAsAdmin, invalidate, useLoaded, useLooksAgain, useWrites } from "@core";
 import { useState } from "react";
 import { isCrewlineConfigured, listCrewlineChannelLinks } from "../../../crewline";
 import {
@@ -21,6 +21,7 @@ export function useBoardAlerts(slug: string) {
   const loaded = useLoaded(isConfigured ? "all" : null, BOARD_ALERTS, {
     failure: "Failed to load Crewline data",
   });
+  useLooksAgain(() => void loaded.reload({ quiet: true }));
   const { error, running, write, clearError } = useWrites();
   const [isOpen, setOpen] = useState(false);
   const [boardId, setBoardId] = useState("");

@@ -17,6 +17,7 @@ import {
   timeText,
   useKeptFocus,
   useLoaded,
+  useLooksAgain,
 } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { CircleCheck, CircleDashed, CirclePlay, Plus, Trash2, Workflow } from "lucide-react";
@@ -51,6 +52,7 @@ export function WorkflowsPage({ onOpen, skin = "classic", lastId }: WorkflowsPag
   const page = useKeptFocus<HTMLElement>();
   const { agents, agentId, choose } = useChosenAgent();
   const flows = useLoaded(agentId, AGENT_FLOWS, { failure: "Failed" });
+  useLooksAgain(() => void flows.reload({ quiet: true }));
   const actions = useFlowActions(agentId);
   const [isCreating, setCreating] = useState(false);
   const [draft, setDraft] = useState(NOTHING);

@@ -1,4 +1,4 @@
-import { Button, FieldNote, StateLabel, useLoaded } from "@core";
+import { Button, FieldNote, StateLabel, useLoaded, useLooksAgain } from "@core";
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { RoomName } from "./bridge-lines";
@@ -13,6 +13,7 @@ import { NO_ANSWER_TEXT } from "./use-bridge-actions";
  */
 export function MemberTelegramSection({ channelSlug }: { channelSlug: string }) {
   const { value, reload } = useLoaded(channelSlug, (slug) => loadChannelTelegramBridges(slug));
+  useLooksAgain(() => void reload({ quiet: true }));
   return value?.length ? <MemberBridgeList bridges={value} onRefresh={() => void reload()} /> : null;
 }
 

@@ -1,4 +1,4 @@
-import { Bones, Field, Labelled, Select, useLoaded } from "@core";
+import { Bones, Field, Labelled, Select, useLoaded, useLooksAgain } from "@core";
 import { Hash } from "lucide-react";
 import { useState } from "react";
 import { ActionStatus, BotLine, MapRoom, RoomLine } from "./bridge-lines";
@@ -27,6 +27,7 @@ interface SlackBridgePanelProps {
 /** One workspace's bot, in one channel. */
 export function SlackBridgePanel({ bot, channelId }: SlackBridgePanelProps) {
   const loaded = useLoaded({ botId: bot.id, channelId }, loadMappings);
+  useLooksAgain(() => void loaded.reload({ quiet: true }));
   const actions = useBridgeActions(loaded.reload);
   return (
     <>

@@ -1,4 +1,4 @@
-import { Bones, Button, Field, Labelled, Select, useLoaded } from "@core";
+import { Bones, Button, Field, Labelled, Select, useLoaded, useLooksAgain } from "@core";
 import { MessageSquare } from "lucide-react";
 import { useState } from "react";
 import { ActionStatus, BotLine, MapRoom, RoomLine } from "./bridge-lines";
@@ -42,6 +42,7 @@ interface TelegramBridgePanelProps {
 /** One bot, in one channel. */
 export function TelegramBridgePanel({ bot, channelId, agents }: TelegramBridgePanelProps) {
   const loaded = useLoaded({ botId: bot.id, channelId }, loadPanel);
+  useLooksAgain(() => void loaded.reload({ quiet: true }));
   const actions = useBridgeActions(loaded.reload);
   const { running, run } = actions;
   const isActive = bot.status === "active";
