@@ -1,4 +1,6 @@
+import { join } from "node:path";
 import { expect, test } from "vitest";
+import { Store } from "../core/store";
 import type { RunningEngine } from "../index";
 import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
@@ -37,26 +39,40 @@ test("a month of mornings passes, and each leaves a result that only its person 
   expect((await (await signIn(engine, "Ines")).get(path)).status).toBe(404);
 });
 
-test("a task that waits for a person is not begun again, and goes on after a new start", async () => {
-  const dataDir = temporaryFolder();
-  const [engine, jonas] = await open({ dataDir });
-  const wanted = { instructions: "tell the growers", schedule: "every hour", agentId: "agt_dispatch" };
-  const task = await schedule(jonas, wanted);
-  await engine.passTime(2 * hour);
-  const [skipped, waiting] = await runsOf(jonas, task.id);
-  expect([skipped.outcome, waiting.outcome, waiting.hold_cause]).toEqual(["skipped", "waiting", "owner_needed"]);
-  expect(await jonas.post(`${tasks}/${task.id}/run`)).toMatchObject({ status: 409, body: { code: "run_in_progress" } });
-  await engine.close();
+test.each([
+  ["succeeded", null],
+  ["failed", "Nobody answered in time."],
+])(
+  "a task that waits for a person is not begun again, and has %s once that is over, after a new start",
+  async (outcome, reason) => {
+    const dataDir = temporaryFolder();
+    const [engine, jonas] = await open({ dataDir });
+    const wanted = { instructions: "tell the growers", schedule: "every hour", agentId: "agt_dispatch" };
+    const task = await schedule(jonas, wanted);
+    await engine.passTime(2 * hour);
+    const [skipped, waiting] = await runsOf(jonas, task.id);
+    expect([skipped.outcome, waiting.outcome, waiting.hold_cause]).toEqual(["skipped", "waiting", "owner_needed"]);
+    expect(await jonas.post(`${tasks}/${task.id}/run`)).toMatchObject({
+      status: 409,
+      body: { code: "run_in_progress" },
+    });
+    await engine.close();
+    if (reason) {
+      const store = new Store(join(dataDir, "engine.db"));
+      store.run("UPDATE records SET data = json_set(data, '$.expires_at', '2020') WHERE kind = 'approval'");
+      store.close();
+    }
 
-  const [again, admin] = await open({ dataDir });
-  const boss = await signIn(again, "Maximiliane");
-  const { approvals } = (await boss.get("/api/admin/approvals?status=pending")).body;
-  const { id } = approvals.find(({ trace_id }: { trace_id: string }) => trace_id === waiting.trace_id);
-  await boss.post(`/api/admin/approvals/${id}/approve`);
-  await expect
-    .poll(async () => (await runsOf(admin, task.id)).find((run: { id: string }) => run.id === waiting.id).outcome)
-    .toBe("succeeded");
-});
+    const [again, admin] = await open({ dataDir });
+    const boss = await signIn(again, "Maximiliane");
+    const { approvals } = (await boss.get("/api/admin/approvals?status=pending")).body;
+    const { id } = approvals.find(({ trace_id }: { trace_id: string }) => trace_id === waiting.trace_id);
+    await boss.post(`/api/admin/approvals/${id}/approve`);
+    await expect
+      .poll(async () => (await runsOf(admin, task.id)).find((run: { id: string }) => run.id === waiting.id))
+      .toMatchObject({ outcome, reason });
+  },
+);
 
 test("an agent tells once a day what it did by itself, and what waits", async () => {
   const [engine, jonas] = await open();

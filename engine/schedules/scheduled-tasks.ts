@@ -202,12 +202,14 @@ export class ScheduledTasks {
   }
 
   private end(run: ScheduledRun, trace: Run | null, failure = "It ended without a result."): void {
-    const outcome =
-      trace?.status === "completed" ? "succeeded" : trace?.status === "canceled" ? "interrupted" : "failed";
+    const held = trace ? this.engine.turns.approvals.ofRun(trace.id) : [];
+    const isUnanswered = held.some(({ status }) => status === "expired");
+    const isDone = trace?.status === "completed" && !isUnanswered;
+    const outcome = isDone ? "succeeded" : trace?.status === "canceled" ? "interrupted" : "failed";
     const reasons = {
       succeeded: null,
       interrupted: trace?.end_reason === "interrupted" ? "The engine was stopped." : "Somebody stopped it.",
-      failed: trace?.error ?? failure,
+      failed: trace?.error ?? (isUnanswered ? "Nobody answered in time." : failure),
     };
     const ended: ScheduledRun = {
       ...{ ...run, status: "ended", outcome, reason: reasons[outcome], hold_cause: null, finished_at: this.now() },
