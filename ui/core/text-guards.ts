@@ -1,13 +1,19 @@
 const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** No script piles up so many on one character. The browser takes minutes to lay thousands of them out. */
 const PILED_MARKS = /([\p{M}\p{Emoji_Modifier}\u200C\u200D]{30})[\p{M}\p{Emoji_Modifier}\u200C\u200D]+/gu;
-/** Chinese, Japanese and Korean lines may end anywhere. */
-const LETTER = "[^\\s\\u2e80-\\ua4cf\\uac00-\\ud7af\\uf900-\\ufaff\\uff00-\\uffef]";
+/** Between any two of these a line may end. */
+const FREE = "[\\p{Ideographic}\\u3041-\\u3096\\u30a1-\\u30fa\\uac00-\\ud7a3]";
+/** No line ends after a blank that follows one of these. */
+const OPENING = "[\\s\\p{Ps}\\p{Pi}\\p{Pf}]";
+/** What may begin a line. Closing marks may not, even behind a blank. */
+const BEGINNING = "(?:[\"'#&*@\\\\]|[^\\s\\p{Pe}\\p{Pf}\\p{Po}\\p{Lm}\\p{Cf}])";
+/** Where a line may end without doubt, whatever is around. Letters that aren't known here count as parts of a long word. */
+const LINE_ENDS = new RegExp(`\n|(?<!${OPENING})[ \t]+(?=${BEGINNING})|${FREE}{2,}`, "u");
 /** None that anybody writes; addresses can be as long. */
-const LONG_WORDS = new RegExp(`(?<!${LETTER})${LETTER}{500,}`, "g");
-/** Unseen signs that turn the direction of writing, as some programs put around names. */
-const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
-const MOST_TURNS = 5000;
+const LONG_WORD = 500;
+/** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together. */
+const UNSEEN = /[\u202a-\u202e\u2060-\u2069\ufeff]/g;
+const MOST_UNSEEN = 5000;
 /** They would change the prototype of the object that they are copied to, or pass for its own members. */
 const UNSAFE_KEYS = new Set(["__proto__", "constructor", "prototype"]);
 
@@ -27,11 +33,13 @@ export function stripControlChars(value: unknown): string {
  * in any script: one of 200,000 letters takes it half a minute.
  */
 export const wrappingEffort = (text: string): number =>
-  text.match(LONG_WORDS)?.reduce((effort, { length }) => effort + length ** 2, 0) ?? 0;
+  text.length < LONG_WORD
+    ? 0
+    : text.split(LINE_ENDS).reduce((effort, { length }) => (length < LONG_WORD ? effort : effort + length ** 2), 0);
 
 /** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */
-export const withoutManyTurns = (text: string): string =>
-  text.length > MOST_TURNS && (text.match(TURNS)?.length ?? 0) > MOST_TURNS ? text.replace(TURNS, "") : text;
+export const withoutManyUnseen = (text: string): string =>
+  text.length > MOST_UNSEEN && (text.match(UNSEEN)?.length ?? 0) > MOST_UNSEEN ? text.replace(UNSEEN, "") : text;
 
 /** The first `limit` characters. A character made of two units is left out rather than halved. */
 export const cutText = (text: string, limit: number): string =>

@@ -18,8 +18,15 @@ const becomes = (value: string) => fireEvent.input(box(), { target: { value } })
 it.each([
   ["an Arabic word without an end", endless, "off"],
   ["a Latin one", "1x".repeat(3000), "off"],
+  ["Chinese marks that begin no line", "！".repeat(6000), "off"],
+  ["the same behind blanks", "） ".repeat(3000), "off"],
+  ["Chinese letters that are held together", "中\u2060".repeat(3000), "off"],
+  ["words between which no line ends", "word\u00a0".repeat(1500), "off"],
   ["a long text", "قررنا اليوم ".repeat(3000), "soft"],
   ["a long Chinese text", "今天会议决定的事项".repeat(3000), "soft"],
+  ["a long Japanese one", "「はい」と言って、ガラスを注文した！".repeat(3000), "soft"],
+  ["a long Thai one", "การประชุมวันนี้ ตกลงกันแล้ว ".repeat(3000), "soft"],
+  ["one long line of records", '{"id": "x1", "ok": [1, 2]}, '.repeat(3000), "soft"],
 ])("opens with %s quickly", (_, text, wrap) => {
   render(<Draft text={text} />);
   expect(box().wrap).toBe(wrap);
@@ -41,8 +48,8 @@ it("turns no lines before an endless word is pasted or brought back, and does ag
   expect(box().wrap).toBe("soft");
 });
 
-it("leaves out unseen signs that turn the writing when a text is full of them, and only then", () => {
-  const { unmount } = render(<Draft text={"\u2067a\u2069".repeat(3000)} />);
+it("leaves out unseen signs when a text is full of them, and only then", () => {
+  const { unmount } = render(<Draft text={"\u2067a\u2069\u2060".repeat(3000)} />);
   expect(box().value).toBe("a".repeat(3000));
   unmount();
   const honest = `Lea met \u2067דנה\u2069. ${"and ".repeat(3000)}`;

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { withoutManyTurns, wrappingEffort } from "../text-guards";
+import { withoutManyUnseen, wrappingEffort } from "../text-guards";
 
 /** A fifth of a second. */
 const MAX_EFFORT = 5000 ** 2;
@@ -15,7 +15,7 @@ if (typeof document !== "undefined") {
   const beforeInput = (event: InputEvent) => {
     const { target, data, inputType } = event;
     if (!(target instanceof HTMLTextAreaElement)) return;
-    const lighter = withoutManyTurns(data ?? "");
+    const lighter = withoutManyUnseen(data ?? "");
     if (lighter !== (data ?? "")) {
       event.preventDefault();
       // Unlike a change of the value, it can be undone.
@@ -36,6 +36,6 @@ if (typeof document !== "undefined") {
 
 /** What every box for several lines is made of, whatever it looks like. */
 export function TextBox(props: ComponentProps<"textarea">) {
-  const value = typeof props.value === "string" ? withoutManyTurns(props.value) : props.value;
+  const value = typeof props.value === "string" ? withoutManyUnseen(props.value) : props.value;
   return <textarea wrap={wrapFor(String(value ?? ""))} {...props} value={value} />;
 }
