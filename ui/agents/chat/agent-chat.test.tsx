@@ -418,6 +418,26 @@ it("has in the next new chat what was written in one that never began, unless th
   await waitFor(() => expect(boxText()).toBe(""));
 });
 
+it("has a chat's first question ready again when it was lost, in the next new chat and in its own conversation", async () => {
+  answerTurns("drop", reply("Yes."));
+  const { onConversationStarted } = open();
+  await say("Is anybody there?");
+  await screen.findByRole("button", { name: "Retry" });
+  const begun = onConversationStarted.mock.lastCall?.[0];
+  for (const conversationId of [null, begun, null, begun]) {
+    cleanup();
+    open({ conversationId });
+    await waitFor(() => expect(boxText()).toBe("Is anybody there?"));
+  }
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "{Enter}");
+  await screen.findByText("Yes.");
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "And");
+  cleanup();
+  open();
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  expect(boxText()).toBe("");
+});
+
 it("has a question ready again that is lost only when the next new chat is open", async () => {
   const lose: (() => void)[] = [];
   const onItsWay = () => ({ status: 502, after: new Promise<void>((resolve) => void lose.push(resolve)) });

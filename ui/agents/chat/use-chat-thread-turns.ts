@@ -1,4 +1,4 @@
-import { userHeaders } from "@core";
+import { newConversationId, userHeaders } from "@core";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
@@ -11,7 +11,6 @@ import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
 import { keepWhileRunning } from "./live-threads";
-import { newConversationId } from "./new-conversation-id";
 import { chatUrl, stopTurn } from "./stop-turn";
 
 export interface TurnChoices {

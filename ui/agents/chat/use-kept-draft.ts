@@ -1,4 +1,4 @@
-import { isMadeHere, localStore } from "@core";
+import { isMadeHere, localStore, noteConversationKnown } from "@core";
 import { useEffect } from "react";
 import { type ChatThread, messageText, type ThreadMessage, type ThreadState } from "../chat-thread";
 import { parseDedicatedHostError } from "../dedicated-host";
@@ -34,11 +34,12 @@ const names = new WeakMap<ChatThread, string>();
 const owners = new Map<string, WeakRef<ChatThread>>();
 const ownerOf = (name: string) => owners.get(name)?.deref();
 
+const isKnown = ({ state }: ChatThread) =>
+  state.getState().messages.some((message) => message.stored || (message.role === "assistant" && isBegun(message)));
+
 /** Nobody finds a conversation again that the engine doesn't know: until then its texts are the next new chat's. */
 function nameFor(thread: ChatThread, { agent, conversationId }: ChatPlace): string {
-  const { messages } = thread.state.getState();
-  const isKnown = (message: ThreadMessage) => message.stored || (message.role === "assistant" && isBegun(message));
-  const isNew = conversationId && isMadeHere(conversationId) && !messages.some(isKnown);
+  const isNew = conversationId && !isKnown(thread) && isMadeHere(conversationId);
   return `${agent}/${(!isNew && conversationId) || ""}`;
 }
 
@@ -80,6 +81,7 @@ function keepAside(thread: ChatThread, aside: string, name: string): void {
 function keep(thread: ChatThread): void {
   const place = places.get(thread);
   if (!place) return;
+  if (place.conversationId && isKnown(thread)) noteConversationKnown(place.conversationId);
   const name = nameFor(thread, place);
   const aside = asideOf(name).find((one) => one === names.get(thread));
   if (aside) {

@@ -1,18 +1,9 @@
-import { hasTaker, openPlace, stageChatPrefill } from "@core";
+import { hasTaker, makeHandoffId, openPlace, stageChatPrefill } from "@core";
 
 /** The agent that questions go to where no other suits better. */
 export { ORCHESTRATOR_SLUG as ORCHESTRATOR_AGENT_SLUG } from "@core";
 
 const CHAT_OPENS_MS = 400;
-
-const randomText = () => Math.random().toString(36).slice(2, 12);
-
-const HANDOFF = "lib-";
-
-/** An id for a conversation that does not exist yet. */
-export const makeHandoffId = (random = randomText()): string =>
-  `${HANDOFF}${Date.now().toString(36)}-${random}`.slice(0, 64);
-export const isHandoffId = (conversationId: string): boolean => conversationId.startsWith(HANDOFF);
 
 /**
  * Opens a new conversation with an agent whose message box holds the text. Nothing is sent. False when that could not be

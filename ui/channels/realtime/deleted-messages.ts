@@ -1,4 +1,4 @@
-import { localStore, showToast, userStorage } from "@core";
+import { localStore, userStorage } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import {
   clearDraft,
@@ -6,10 +6,10 @@ import {
   editName,
   keepUnsentText,
   notifyDraftsChanged,
-  queueChannelDraft,
   threadDraftKey,
   unsentText,
 } from "../drafts";
+import { putInBox } from "./put-in-box";
 
 /**
  * Somebody has deleted a message while this user was changing or answering it: what they wrote goes to the box of its
@@ -21,10 +21,10 @@ export function giveBackWords({ slug, messageId }: ChannelEvent): void {
   const change = unsentText(editName(id));
   const reply = localStore.get(DRAFT_KEY_PREFIX + thread);
   const text = [change, reply].filter(Boolean).join("\n\n");
-  if (!text || !queueChannelDraft(slug, text)) return;
+  if (!text) return;
   keepUnsentText(editName(id), null);
   clearDraft(userStorage(), thread);
   notifyDraftsChanged();
   const did = change ? "changing" : "answering";
-  showToast(`The message that you were ${did} was deleted. Your text is in the message box.`);
+  putInBox(slug, `The message that you were ${did} was deleted.`, text);
 }

@@ -13,6 +13,7 @@ import {
 import type { LiveFrameOf } from "./channel-frames";
 import type { ChannelSocketState } from "./channel-socket-state";
 import { discardSend } from "./discarded-sends";
+import { giveBackReply } from "./lost-replies";
 import { receiveMessage } from "./receive-message";
 import { createTimers } from "./timers";
 import { attachmentOf, isUnsent, lastUnsent, type MessageAuthor, pictureOf, withKeptMessages } from "./unsent-messages";
@@ -110,6 +111,13 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
   };
   const withoutRow = (id: string) =>
     setState(({ messages }) => ({ messages: messages.filter((message) => message.id !== id) }));
+  const giveBack = (key: string) =>
+    void giveBackReply(slug, key).then((isGivenBack) => {
+      if (isGivenBack)
+        setState(({ messages }) => ({
+          messages: messages.filter((row) => !isUnsent(row) || row.clientRequestId !== key),
+        }));
+    });
 
   return {
     send(author, text, parentId, alsoSendToChannel, pictures = []) {
@@ -152,6 +160,8 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
         if (!bringInLine || isLeft) return;
         setState(({ messages }) => ({ messages: bringInLine(messages) }));
         expectConfirmations();
+        for (const { sendStatus, parentId, clientRequestId: key } of getState().messages)
+          if (sendStatus === "failed" && parentId && key) giveBack(key);
       });
     },
 
@@ -162,7 +172,10 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
       withoutRow(id);
     },
 
-    acknowledge: (ack) => settle(reconcileCommandAck(getState().messages, ack)),
+    acknowledge(ack) {
+      settle(reconcileCommandAck(getState().messages, ack));
+      if (ack.applied === false) giveBack(String(ack.clientRequestId));
+    },
 
     receive(frame) {
       const { next, tempId } = receiveMessage(getState().messages, frame);

@@ -2,6 +2,7 @@ import { bridge, openPlace, showToast } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { draftPreview } from "../drafts";
 import { channelOnScreen } from "./channel-on-screen";
+import { giveBackReply } from "./lost-replies";
 
 /** By then whoever sent it from another screen has taken it back, and tells of it there. */
 const SETTLED_MS = 1_000;
@@ -14,7 +15,7 @@ export function tellOfRefused({ type, slug, clientRequestId, applied }: ChannelE
       ?.getUnsentMessages?.(slug)
       .catch(() => []);
     const message = unsent?.find((one) => one.clientRequestId === clientRequestId && one.refused);
-    if (!message || channelOnScreen() === slug) return;
+    if (!message || channelOnScreen() === slug || (await giveBackReply(slug, message.clientRequestId))) return;
     const words = draftPreview(message.content, 40);
     showToast(words ? `“${words}” was not sent.` : "A message was not sent.", {
       tone: "danger",

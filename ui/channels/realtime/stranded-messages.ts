@@ -20,7 +20,7 @@ const told = perUser(new Set<string>());
 let asked: Promise<unknown> = Promise.resolve();
 
 /** Why nothing can be written there any more; null when that is not so. */
-async function reasonOf(slug: string): Promise<string | null> {
+export async function reasonOf(slug: string): Promise<string | null> {
   try {
     const parse = (answer: unknown) => recordOf(recordOf(answer)["channel"]);
     const { status, is_member } = await requestJson(safePath`/api/channels/${slug}`, { parse });

@@ -26,8 +26,7 @@ const host = installFakeHost({
 });
 const { useChannelSocket } = await import("./use-channel-socket");
 const { clearUserAuth } = await import("@core");
-const { editName, keepUnsentText, listSavedDrafts, saveDraft, takeChannelDraft, threadDraftKey, unsentText } =
-  await import("../drafts");
+const { editName, keepUnsentText, listSavedDrafts, saveDraft, threadDraftKey, unsentText } = await import("../drafts");
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
@@ -410,19 +409,45 @@ it("shows who types for three seconds, and a tool's result unless another call f
   expect([...channel.result.current.activeToolCalls.keys()]).toEqual(["almanac"]);
 });
 
+const drafts = () => listSavedDrafts(localStorage).map(({ key, text }) => [key, text]);
+
 it("gives back the words for a message that somebody else deletes, and not for one that the user does", () => {
   const channel = openChannel();
   for (const id of ["m1", "m2"]) keepUnsentText(editName(id), `New words for ${id}`);
   void channel.result.current.deleteMessage("m1");
   for (const messageId of ["m1", "m2"]) channel.frame("message_deleted", { messageId });
-  expect(takeChannelDraft("general")).toBe("New words for m2");
+  expect(drafts()).toEqual([["general", "New words for m2"]]);
   expect(unsentText(editName("m2"))).toBeNull();
 
   saveDraft(localStorage, threadDraftKey("general", "m3"), "An answer");
   channel.frame("message_deleted", { messageId: "m3" });
-  expect(takeChannelDraft("general")).toBe("An answer");
-  expect(listSavedDrafts(localStorage)).toEqual([]);
+  expect(drafts()).toEqual([["general", "New words for m2 An answer"]]);
 });
+
+it.each([
+  ["as the engine refuses it", ""],
+  ["when its author comes back", "k1"],
+])(
+  "gives back a reply to a message that is deleted, %s; one that was refused otherwise stays in its thread",
+  async (_, kept) => {
+    engine.answer(({ path }) => {
+      if (path.endsWith("/m_gone")) return { status: 404 };
+      return { json: { channel: { status: "active", is_member: 1 } } };
+    });
+    const refused = (key: string, parentId: string) => keptByHost(key, { content: parentId, parentId, refused: true });
+    if (kept) unsent = [refused("k1", "m_gone"), refused("k2", "m_there")];
+    const channel = openChannel();
+    if (!kept) {
+      const [lost, other] = [channel.send("m_gone", "m_gone"), channel.send("m_there", "m_there")];
+      unsent = [refused(lost, "m_gone"), refused(other, "m_there")];
+      for (const key of [lost, other]) channel.frame("command_ack", { ...ack(key), applied: false });
+    }
+    await vi.waitFor(() => expect(drafts()).toEqual([["general", "m_gone"]]));
+    await vi.waitFor(() => expect(channel.rows()).toEqual([["_opt_", "failed"]]));
+    expect(channel.result.current.messages[0]?.parentId).toBe("m_there");
+    expect(discardMessage.mock.calls).toEqual([["general", unsent[0]?.clientRequestId]]);
+  },
+);
 
 it("shows a pin that was set in another window", () => {
   const channel = openChannel();

@@ -3,7 +3,6 @@ export { waitingThread } from "./hand-off";
 export { openActivity } from "./open-activity";
 export {
   agentChat,
-  isMadeHere,
   isPlace,
   leavePlace,
   onPlaceLeft,

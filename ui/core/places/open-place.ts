@@ -1,5 +1,6 @@
 import { listenerSet } from "../listener-set";
 import { afterSessionLoad, canActAsAdmin, goTo, windowStore } from "../session";
+import { openedConversationId } from "../stores";
 import type { Place, PlaceKind, PlaceOf } from "./place";
 import { PLACE_LINKS, PLACES } from "./place-table";
 import { hasTaker, keepPlace } from "./take-place";
@@ -78,14 +79,9 @@ export const placeAddress = <Kind extends PlaceKind>(
 export const placeLink = <Kind extends keyof typeof PLACE_LINKS>(place: PlaceOf<Kind>): string =>
   PLACE_LINKS[place.kind](place);
 
-const MADE_HERE = "open-";
-
-/** Whether the page has made up the id, so that the engine may not know it yet. */
-export const isMadeHere = (conversationId: string): boolean => conversationId.startsWith(MADE_HERE);
-
 /** A new conversation with the agent: no conversation has this id. */
 export const agentChat = (slug: string): PlaceOf<"conversation"> => ({
   kind: "conversation",
   slug,
-  conversationId: `${MADE_HERE}${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`.slice(0, 64),
+  conversationId: openedConversationId(),
 });

@@ -11,6 +11,7 @@ export * from "./kept-text";
 export * from "./model-display-name";
 export * from "./muted-agents";
 export * from "./my-agents";
+export * from "./new-conversations";
 export * from "./pins";
 export * from "./project-index";
 export * from "./recent-agents";

@@ -1,5 +1,5 @@
-import { ensureHomeConversation, openPlace } from "@core";
-import { handQuestionToAgent, makeHandoffId } from "../../channels";
+import { ensureHomeConversation, makeHandoffId, openPlace } from "@core";
+import { handQuestionToAgent } from "../../channels";
 import { type DirectoryCard, personChatDraft } from "./people-directory-rules";
 
 /** Opens the agent's chat; for a person, one about working with them. False when it could not be opened. */

@@ -10,11 +10,10 @@ import {
   waitingPlace,
   wasAnswered,
 } from "@core";
-import { isHandoffId } from "../../../channels";
 
 /** Whether the engine knows no such conversation of the user's, though it is none that is still to begin. */
 export async function isConversationGone(conversationId: string): Promise<boolean> {
-  if (isMadeHere(conversationId) || isHandoffId(conversationId)) return false;
+  if (isMadeHere(conversationId)) return false;
   return requestJson(safePath`/api/conversations/${conversationId}`).then(
     () => false,
     (failure: unknown) => wasAnswered(failure) && failure.status === 404,

@@ -172,6 +172,26 @@ it("has unsaved edits again after a look elsewhere or a crash, not after Back, a
   expect(name().value).toBe("Frost night");
 });
 
+it("knows its own save again that was still under way when its editor was left", async () => {
+  let arrive = () => {};
+  await open({ ...chain, version: 3 });
+  const name = () => screen.getByLabelText<HTMLInputElement>("Name");
+  answers["PUT /api/admin/flows/f"] = {
+    json: { flow: { version: 4 } },
+    after: new Promise<void>((done) => (arrive = done)),
+  };
+  fireEvent.change(name(), { target: { value: "Thaw" } });
+  await press("Save");
+  await waitFor(() => expect(lastSaved()).toMatchObject({ name: "Thaw" }));
+  cleanup();
+  await open({ ...chain, name: "Thaw", version: 4 });
+  delete answers["PUT /api/admin/flows/f"];
+  fireEvent.change(name(), { target: { value: "Thaw, too" } });
+  await press("Save");
+  await waitFor(() => expect(lastSaved()).toMatchObject({ name: "Thaw, too", baseVersion: 4 }));
+  arrive();
+});
+
 it("leaves the graph alone when somebody only looks at its steps", async () => {
   await open(diamond);
   await choose("Execution", "Linear (step by step)");

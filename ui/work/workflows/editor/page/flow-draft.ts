@@ -6,6 +6,7 @@ import {
   type FlowState,
   type FlowStatus,
   type FlowStep,
+  flowSnapshotKey,
   isPausing,
   newFlowStep,
   readSteps,
@@ -61,6 +62,9 @@ export function stateOf(draft: FlowDraft): FlowState {
   const graph = mode === "dag" ? { nodes, edges, entry_node_id: entryOfGraph(nodes) } : stepsToGraph(draft.steps);
   return { name, description, status, ...graph, execution_mode: mode, max_iterations: maxIterations };
 }
+
+/** What a flow says, whether it runs or not. */
+export const contentKey = (state: FlowState): string => flowSnapshotKey({ ...state, status: "draft" });
 
 /** What keeps the draft from being saved. */
 export function problemsOf({ mode, steps, nodes, edges }: FlowDraft): string[] {

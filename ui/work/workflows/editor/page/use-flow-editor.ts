@@ -1,13 +1,4 @@
-import {
-  failureText,
-  invalidate,
-  RequestError,
-  showToast,
-  useBrief,
-  useLatest,
-  useOneAtATime,
-  wasAnswered,
-} from "@core";
+import { failureText, invalidate, RequestError, showToast, useBrief, useLatest, useOneAtATime } from "@core";
 import { useEffect, useState } from "react";
 import {
   ACTIVATION_PROGRESS_TEXTS,
@@ -22,12 +13,10 @@ import {
   requestActivationStep,
   saveFlow,
 } from "../../model";
-import { draftOf, type FlowDraft, problemsOf, stateOf } from "./flow-draft";
+import { contentKey, draftOf, type FlowDraft, problemsOf, stateOf } from "./flow-draft";
 import { keptEdits, useKeptEdits } from "./kept-edits";
 
 const SAVED_MS = 2500;
-
-const contentKey = (state: FlowState) => flowSnapshotKey({ ...state, status: "draft" });
 
 export interface FlowEditor {
   draft: FlowDraft;
@@ -59,7 +48,7 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   useEffect(() => {
     if (kept) showToast("Your unsaved changes are back.");
   }, [kept]);
-  const [draft, setDraft] = useState(() => draftOf(kept ?? flow));
+  const [draft, setDraft] = useState(() => draftOf(kept?.flow ?? flow));
   const [saving, setSaving] = useState(false);
   const [saved, showSaved] = useBrief<boolean>(SAVED_MS);
   const [error, setError] = useState<string | null>(null);
@@ -70,14 +59,15 @@ export function useFlowEditor(flow: Flow): FlowEditor {
   /** The state that the engine has, as far as is known. */
   const [stored] = useState(() => ({
     key: flowSnapshotKey(stateOf(draftOf(flow))),
-    version: (kept ?? flow).version,
-    /** What was sent last, when no answer came: it may have been saved all the same. */
-    unsure: "",
+    version: (kept?.flow ?? flow).version,
+    /** What was sent last, until its answer comes: it may have been saved all the same. */
+    unsure: kept?.unsure ?? "",
   }));
   const { run, running } = useOneAtATime();
-  const dropEdits = useKeptEdits(flow.id, {
+  const { dropEdits, keepEdits } = useKeptEdits(flow.id, {
     draft,
     version: () => stored.version,
+    unsure: () => stored.unsure,
     isUnsaved: () => flowSnapshotKey(stateOf(latest.current)) !== stored.key,
     running,
   });
@@ -112,8 +102,10 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     setSaving(true);
     try {
       await findUnsure();
+      stored.unsure = contentKey(state);
       // Of the version that was saved: what is read back may be another's already.
       stored.version = await saveFlow(flow.id, state, stored.version);
+      stored.unsure = "";
       invalidate(AGENT_FLOWS);
       // The engine's flow is now what was shown, unless that has become another form meanwhile.
       change((held) => (held.mode === state.execution_mode ? { ...held, complex: false } : held));
@@ -121,9 +113,9 @@ export function useFlowEditor(flow: Flow): FlowEditor {
     } catch (failure) {
       if (stored.version !== undefined && failure instanceof RequestError && failure.status === 409) setClash(true);
       else setError(failureText(failure, "Save failed"));
-      if (!wasAnswered(failure)) stored.unsure ||= contentKey(state);
       return null;
     } finally {
+      keepEdits();
       setSaving(false);
     }
   };

@@ -1,0 +1,41 @@
+import { bridge, perUser, RequestError, requestJson, safePath } from "@core";
+import type { UnsentMessage } from "@shared/bridge";
+import { discardSend } from "./discarded-sends";
+import { putInBox } from "./put-in-box";
+import { reasonOf } from "./stranded-messages";
+
+/** By the reply's key: several parts of the page hear of the same refusal. */
+const asked = perUser(new Map<string, Promise<boolean>>());
+
+async function isRootGone(slug: string, rootId: string): Promise<boolean> {
+  const isMissing = await requestJson(safePath`/api/channels/${slug}/messages/${rootId}`).then(
+    () => false,
+    (failure: unknown) => failure instanceof RequestError && failure.status === 404,
+  );
+  // What was written in a channel that has closed is told of as a whole.
+  return isMissing && (await reasonOf(slug)) === null;
+}
+
+async function giveBack(slug: string, key: string): Promise<boolean> {
+  const isAsked = (one: UnsentMessage) => one.clientRequestId === key && one.refused;
+  const unsent = await bridge()
+    ?.getUnsentMessages?.(slug)
+    .catch(() => []);
+  const reply = unsent?.find(isAsked);
+  if (!reply?.parentId || !(await isRootGone(slug, reply.parentId))) return false;
+  putInBox(slug, "The message that you were answering was deleted.", reply.content, reply.pictures);
+  discardSend(slug, key);
+  return true;
+}
+
+/**
+ * A reply that the engine has refused because the message that it answers is deleted stands in a thread that nobody can
+ * open any more: it goes back to its author. False when it was refused for another reason.
+ */
+export function giveBackReply(slug: string, clientRequestId: string): Promise<boolean> {
+  const answer = asked.get(clientRequestId) ?? giveBack(slug, clientRequestId).catch(() => false);
+  asked.set(clientRequestId, answer);
+  // Asked again later, the engine may know better.
+  void answer.then(() => asked.delete(clientRequestId));
+  return answer;
+}
