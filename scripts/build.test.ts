@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
@@ -44,8 +44,9 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-function launch(): ChildProcess {
-  const child = spawn(process.execPath, ["scripts/start.mjs"], {
+function launch(before: string[] = []): ChildProcess {
+  const [command = "", ...args] = [...before, process.execPath, "scripts/start.mjs"];
+  const child = spawn(command, args, {
     cwd: folder,
     env: { ...process.env, QOR_ENGINE_URL: "http://127.0.0.1:9", QOR_HEADLESS: "1" },
     stdio: ["ignore", "pipe", "pipe"],
@@ -54,8 +55,8 @@ function launch(): ChildProcess {
   return child;
 }
 
-async function start(): Promise<string> {
-  const { stdout, stderr } = launch();
+async function start(before?: string[]): Promise<string> {
+  const { stdout, stderr } = launch(before);
   return stdout && stderr ? (await Promise.all([text(stdout), text(stderr)])).join("") : "";
 }
 
@@ -93,3 +94,22 @@ test("two starts at once build one after the other, and once", async () => {
   expect(both.map((printed) => /host .*/.exec(printed)?.[0])).toEqual(["host two", "host two", "host two"]);
   expect(readFileSync(join(folder, "builds"), "utf8")).toBe("x");
 });
+
+/** Gives its processes numbers from 1 on, as a container does each time that it is started. */
+const container = ["unshare", "--user", "--map-root-user", "--pid", "--fork", "--mount-proc", "--kill-child"];
+const hasContainers = spawnSync(container[0] ?? "", [...container.slice(1), "true"]).status === 0;
+
+test.skipIf(!hasContainers)(
+  "in a container that was killed while it built, the next start waits for nobody",
+  async () => {
+    change("slow");
+    const killed = launch(container);
+    await vi.waitFor(() => expect(readFileSync(join(folder, "builds"), "utf8")).toBe("x"), 20_000);
+    killed.kill("SIGKILL");
+    await once(killed, "exit");
+    change("one");
+    const printed = await start(container);
+    expect(printed).toContain("host one");
+    expect(printed).not.toContain("waits for it");
+  },
+);

@@ -1,11 +1,10 @@
 // What a fresh clone lacks, brought in by Node.js alone: nothing here may need a package.
 import { spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { setTimeout as delay } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { isRunning } from "./starter.mjs";
+import { takeTurn as takeTurnIn } from "./turn.mjs";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -30,48 +29,8 @@ export function stop(sentence) {
   process.exit(1);
 }
 
-const turnFile = join(root, ".tamberlyn", "setting-up");
-/** By then another process may have got the number of one that was killed. */
-const LONGEST_TURN_MS = 15 * 60_000;
-
-function tryTurn() {
-  try {
-    mkdirSync(dirname(turnFile), { recursive: true, mode: 0o700 });
-    writeFileSync(turnFile, String(process.pid), { flag: "wx" });
-    return true;
-  } catch (error) {
-    // Where nobody can write, the others change nothing either.
-    if (error.code !== "EEXIST") return true;
-  }
-  try {
-    const holder = Number(readFileSync(turnFile, "utf8"));
-    const age = Math.abs(Date.now() - statSync(turnFile).mtimeMs);
-    // Without a number it is only just being written, or its disk was full.
-    if (holder ? !isRunning(holder) || age > LONGEST_TURN_MS : age > 1000) rmSync(turnFile, { force: true });
-    return false;
-  } catch (error) {
-    // Its holder was ready; or nobody can take it away.
-    return error.code !== "ENOENT";
-  }
-}
-
 /** Waits until no other start in this folder is at work. Gives the way to let the next one go on. */
-export async function takeTurn() {
-  for (let tries = 0; !tryTurn(); tries++) {
-    if (!tries) console.log("Another start is not ready yet; this one waits for it.");
-    await delay(100);
-  }
-  let isOver = false;
-  return () => {
-    if (isOver) return;
-    isOver = true;
-    try {
-      rmSync(turnFile, { force: true });
-    } catch {
-      // Whoever waits sees that its holder has ended.
-    }
-  };
-}
+export const takeTurn = () => takeTurnIn(join(root, ".tamberlyn", "turns"));
 
 /** Two starts at once would write into each other's files: the second one waits, and finds it done. */
 export async function unlessDone(isDone, work) {

@@ -19,8 +19,11 @@ function end(code = 0) {
   for (const child of children) child.kill("SIGTERM");
   process.exitCode = code;
 }
+const stopAll = (code) => (children.length ? end() : process.exit(code));
 // Watched from the first moment: who it was can't be told any more once they have ended, and building takes a while.
-const starters = whenStarterEnds(() => (children.length ? end() : process.exit()));
+const starters = whenStarterEnds(() => stopAll());
+process.on("SIGINT", () => stopAll(130));
+process.on("SIGTERM", () => stopAll(143));
 
 const home = join(root, ".tamberlyn");
 
@@ -41,8 +44,6 @@ try {
   console.error(explain(error));
   process.exit(1);
 }
-process.on("SIGINT", () => end());
-process.on("SIGTERM", () => end());
 
 /** Starts one of the built programs; both tell their first news over the process channel. */
 function startProgram(name, args, env) {
