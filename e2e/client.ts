@@ -184,3 +184,13 @@ export const askHost = <Member extends RequestMember>(
   ...args: Parameters<QorBridge[Member]>
 ): Promise<Awaited<ReturnType<QorBridge[Member]>>> =>
   page.evaluate((member, args) => Reflect.get(globalThis, "qor")[member](...args), member, args);
+
+/** What counts only after a press of the page's user. */
+export async function askByPress<Member extends RequestMember>(
+  page: Page,
+  member: Member,
+  ...args: Parameters<QorBridge[Member]>
+): Promise<Awaited<ReturnType<QorBridge[Member]>>> {
+  await page.mouse.click(1, 1);
+  return askHost(page, member, ...args);
+}

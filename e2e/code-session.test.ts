@@ -41,6 +41,16 @@ test("a person binds a folder, allows an edit and refuses a command, and finds n
   await page.locator("button ::-p-text(Not now, use my settings)").click();
   await page.waitForSelector(".code-composer textarea:focus");
 
+  // A page that was taken over says yes by itself.
+  const own = await page.evaluateHandle(() => {
+    const answers: unknown[] = [];
+    const qor = Reflect.get(globalThis, "qor");
+    qor.onCodeSessionEvent(({ type, sessionId, requestId }: Record<string, string>) => {
+      if (type === "permission-request")
+        qor.codeSessionAnswer(sessionId, requestId, "allow").then(answers.push.bind(answers));
+    });
+    return answers;
+  });
   await page.keyboard.type("edit greeting.txt: Hello => Good day");
   await page.keyboard.down("Shift");
   await page.keyboard.press("Enter");
@@ -59,6 +69,8 @@ test("a person binds a folder, allows an edit and refuses a command, and finds n
   await page.waitForSelector(`${card} pre ::-p-text(touch ../spoilt.txt)`);
   await page.locator(`${card} button ::-p-text(Deny)`).click();
   await seesText(page, "Turn finished - 1 request denied");
+  const refused = { ok: false, code: "forbidden" };
+  expect(await own.jsonValue()).toEqual([refused, refused]);
   expect(readFileSync(join(project, "greeting.txt"), "utf8")).toBe("Good day\n");
   expect([readdirSync(project), readdirSync(home).filter((name) => !name.startsWith("."))]).toEqual([
     ["greeting.txt"],

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { standInEnvironment } from "../scripts/claude-stand-in/environment.mjs";
-import { askHost, type Client, endAll, seesText, signIn, startClient } from "./client";
+import { askByPress, askHost, type Client, endAll, seesText, signIn, startClient } from "./client";
 import { losesDrawn, pressDrawn } from "./drawn";
 import { eventually } from "./stage";
 
@@ -46,7 +46,7 @@ async function bindProject(): Promise<string> {
 
 test("a code session ends with the page that could show it", async () => {
   const rootId = await bindProject();
-  const start = () => askHost(client.page, "codeSessionStart", "p1", rootId, "hang");
+  const start = () => askByPress(client.page, "codeSessionStart", "p1", rootId, "hang");
   expect(await start()).toMatchObject({ ok: true, mode: "untrusted" });
   expect(await start()).toEqual({ ok: false, code: "session-active" });
   await client.page.reload();
@@ -54,7 +54,9 @@ test("a code session ends with the page that could show it", async () => {
 });
 
 test("an agent that is hosted here answers in its chat, and ends with the client", async () => {
-  const launched = await askHost(client.page, "agentLaunchHere", "agt_workbench", "--host", { persistSessions: true });
+  const launched = await askByPress(client.page, "agentLaunchHere", "agt_workbench", "--host", {
+    persistSessions: true,
+  });
   expect(launched).toEqual({ ok: true, pid: expect.any(Number) });
   const auth = await askHost(client.page, "getAuth");
   const ask = () =>
@@ -87,8 +89,8 @@ const left = () =>
 test.runIf(process.platform === "linux")("a client that is killed leaves nothing at work for long", async () => {
   const roots = await askHost(client.page, "codeRootList", "p1");
   const rootId = roots.ok ? (roots.roots[0]?.rootId ?? "") : "";
-  expect(await askHost(client.page, "codeSessionStart", "p1", rootId, "hang")).toMatchObject({ ok: true });
-  expect(await askHost(client.page, "agentLaunchHere", "agt_workbench", "--host")).toMatchObject({ ok: true });
+  expect(await askByPress(client.page, "codeSessionStart", "p1", rootId, "hang")).toMatchObject({ ok: true });
+  expect(await askByPress(client.page, "agentLaunchHere", "agt_workbench", "--host")).toMatchObject({ ok: true });
   await eventually(() => expect(left()).toHaveLength(2));
   const { dataFolder } = client;
   await client.stop("SIGKILL");

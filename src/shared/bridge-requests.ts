@@ -79,6 +79,8 @@ export interface BridgeRequest<Args extends unknown[], Answer> {
   read: (given: readonly unknown[]) => Args;
   /** What a page is told whose arguments cannot be read. An error is raised there. */
   refused: Answer | Error;
+  /** For what only the page's user may say: when that is so, and what a page is told that says it without them. */
+  press?: { isNeeded(...args: Args): boolean; refused: Answer | Error };
 }
 
 type Ask = (...args: never[]) => unknown;
@@ -95,6 +97,16 @@ function ask(channel: string, readers: Reader<unknown>[] = [], refused?: unknown
   return { channel, read: (given) => readers.map((read, at) => read(given[at])), refused };
 }
 
+/**
+ * A page says this for its user, and it has something run or read beyond the page. So it counts only right after a press of
+ * theirs: a page that was taken over could say it as well.
+ */
+const onPress = <Args extends unknown[], Answer>(
+  refused: Answer | Error,
+  request: BridgeRequest<Args, Answer>,
+  isNeeded: (...args: Args) => boolean = () => true,
+): BridgeRequest<Args, Answer> => ({ ...request, press: { isNeeded, refused } });
+
 /** As a data URL: a third longer than the 2 MB that a composer takes. */
 const LONGEST_PICTURE = 3_000_000;
 const LONGEST_KEPT_TEXT = 5_000_000;
@@ -103,7 +115,19 @@ const OK = { ok: true } as const;
 const UNREADABLE = { ok: false, error: "invalid arguments" } as const;
 const INVALID_PAYLOAD = { ok: false, error: "invalid payload" } as const;
 const BAD_CODE_REQUEST = { ok: false, code: "bad-request" } as const;
+const NOT_ITS_USER = { ok: false, code: "forbidden" } as const;
+/** For who pressed, and then had to wait for something else first. */
+const NO_PRESS = "That took too long. Press once more to confirm it.";
 const MALFORMED = { ok: false, code: "bad-request", error: "Malformed request." } as const;
+
+/** With it an agent does what it had asked for. The engine reads encoded letters as well. */
+function isApproval({ path, method = "GET" }: AdminFetchRequest): boolean {
+  if (method.toUpperCase() === "GET" || !URL.canParse(path, "https://engine.example")) return false;
+  const { pathname } = new URL(path, "https://engine.example");
+  return /\/approvals\/[^/]+\/approve/i.test(
+    pathname.replace(/%([2-7][0-9a-f])/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
+  );
+}
 
 const messagePicture = record<MessagePicture>({
   fileName: text(1000),
@@ -139,18 +163,22 @@ export const BRIDGE_REQUESTS = {
     [text()],
     { success: false, error: "Invalid admin secret" },
   ),
-  adminFetch: ask<(request: AdminFetchRequest) => SerializedAdminResponse>(
-    "qor:admin-fetch",
-    [
-      record({
-        path: text(),
-        method: optional(text(16)),
-        headers: optional(mapOf(text())),
-        body: optional(either(text(Number.POSITIVE_INFINITY), bytes)),
-        timeout: orElse(number, undefined),
-      }),
-    ],
-    new Error("admin proxy: the request cannot be read"),
+  adminFetch: onPress(
+    new Error(NO_PRESS),
+    ask<(request: AdminFetchRequest) => SerializedAdminResponse>(
+      "qor:admin-fetch",
+      [
+        record({
+          path: text(),
+          method: optional(text(16)),
+          headers: optional(mapOf(text())),
+          body: optional(either(text(Number.POSITIVE_INFINITY), bytes)),
+          timeout: orElse(number, undefined),
+        }),
+      ],
+      new Error("admin proxy: the request cannot be read"),
+    ),
+    isApproval,
   ),
   clearAdminToken: ask<() => OkOrError>("qor:clear-admin-token"),
   adminTokenStatus: ask<() => AdminTokenStatus>("qor:admin-token-status"),
@@ -171,10 +199,13 @@ export const BRIDGE_REQUESTS = {
     error: "invalid materialize request",
   }),
   // Local agent hosting
-  agentLaunchHere: ask<(agentId: string, message: string, opts?: { persistSessions?: boolean }) => AgentLaunchResult>(
-    "qor:agent-launch-here",
-    [id, text(), orElse(record({ persistSessions: optional(flag) }), undefined)],
-    { ok: false, error: "agentId is required" },
+  agentLaunchHere: onPress(
+    { ok: false, error: NO_PRESS },
+    ask<(agentId: string, message: string, opts?: { persistSessions?: boolean }) => AgentLaunchResult>(
+      "qor:agent-launch-here",
+      [id, text(), orElse(record({ persistSessions: optional(flag) }), undefined)],
+      { ok: false, error: "agentId is required" },
+    ),
   ),
   agentLaunchStatus: ask<(agentId: string) => LocalLaunchStatus>("qor:agent-launch-status", [id], { running: false }),
   agentLaunchStop: ask<(agentId: string) => { ok: boolean; stopped: boolean }>("qor:agent-launch-stop", [id], {
@@ -210,35 +241,52 @@ export const BRIDGE_REQUESTS = {
     [id, id, id],
     BAD_CODE_REQUEST,
   ),
-  codeOpenExternal: ask<(projectId: string, rootId: string, target: "vscode" | "folder" | "terminal") => CodeAnswer>(
-    "code:open-external",
-    [id, id, oneOf("vscode", "folder", "terminal")],
-    BAD_CODE_REQUEST,
+  codeOpenExternal: onPress(
+    NOT_ITS_USER,
+    ask<(projectId: string, rootId: string, target: "vscode" | "folder" | "terminal") => CodeAnswer>(
+      "code:open-external",
+      [id, id, oneOf("vscode", "folder", "terminal")],
+      BAD_CODE_REQUEST,
+    ),
   ),
-  codeRootIsolation: ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ isolated: boolean }>>(
-    "code:root-isolation",
-    [id, id, flag],
-    BAD_CODE_REQUEST,
+  codeRootIsolation: onPress(
+    NOT_ITS_USER,
+    ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ isolated: boolean }>>(
+      "code:root-isolation",
+      [id, id, flag],
+      BAD_CODE_REQUEST,
+    ),
   ),
-  codeRootTrust: ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ trusted: boolean }>>(
-    "code:root-trust",
-    [id, id, flag],
-    BAD_CODE_REQUEST,
+  codeRootTrust: onPress(
+    NOT_ITS_USER,
+    ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ trusted: boolean }>>(
+      "code:root-trust",
+      [id, id, flag],
+      BAD_CODE_REQUEST,
+    ),
   ),
   // Local code session
-  codeSessionStart: ask<(projectId: string, rootId: string, text: string) => CodeAnswer<CodeSessionStartResult>>(
-    "code:session-start",
-    [id, id, text()],
-    BAD_CODE_REQUEST,
+  codeSessionStart: onPress(
+    NOT_ITS_USER,
+    ask<(projectId: string, rootId: string, text: string) => CodeAnswer<CodeSessionStartResult>>(
+      "code:session-start",
+      [id, id, text()],
+      BAD_CODE_REQUEST,
+    ),
   ),
-  codeSessionPrompt: ask<(sessionId: string, text: string) => CodeAnswer>(
-    "code:session-prompt",
-    [id, text()],
-    BAD_CODE_REQUEST,
+  codeSessionPrompt: onPress(
+    NOT_ITS_USER,
+    ask<(sessionId: string, text: string) => CodeAnswer>("code:session-prompt", [id, text()], BAD_CODE_REQUEST),
   ),
-  codeSessionAnswer: ask<
-    (sessionId: string, requestId: string, decision: "allow" | "deny") => CodeAnswer<{ outcome?: "auto-denied" }>
-  >("code:session-answer", [id, id, oneOf("allow", "deny")], BAD_CODE_REQUEST),
+  codeSessionAnswer: onPress(
+    NOT_ITS_USER,
+    ask<(sessionId: string, requestId: string, decision: "allow" | "deny") => CodeAnswer<{ outcome?: "auto-denied" }>>(
+      "code:session-answer",
+      [id, id, oneOf("allow", "deny")],
+      BAD_CODE_REQUEST,
+    ),
+    (_session, _request, decision) => decision === "allow",
+  ),
   codeSessionCancel: ask<(sessionId: string) => CodeAnswer>("code:session-cancel", [id], BAD_CODE_REQUEST),
   // Channels
   getChannels: ask<() => ChannelListEntry[]>("qor:get-channels"),
@@ -455,7 +503,7 @@ export const BRIDGE_REQUESTS = {
   updaterState: ask<() => UpdaterState>("updater-state"),
   updaterCheck: ask<() => { ok: true }>("updater-check"),
   updaterDownload: ask<() => { ok: true }>("updater-download"),
-  updaterInstall: ask<() => { ok: true }>("updater-install"),
+  updaterInstall: onPress(new Error(NO_PRESS), ask<() => { ok: true }>("updater-install")),
   // Shell utilities
   openExternal: ask<(url: string) => void>("qor:open-external", [text()], undefined),
   openExternalLink: ask<(url: string, linkText?: string) => { opened: boolean }>(

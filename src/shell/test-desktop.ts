@@ -49,6 +49,8 @@ export class TestWindow extends Listeners implements ShellWindow {
   minimized = false;
   destroyed = false;
   flashing = false;
+  /** Whether its user has pressed something before each request. */
+  isPressed = true;
   place: Rect;
   backgroundColor: string;
   titleBar: unknown = null;
@@ -93,6 +95,7 @@ export class TestWindow extends Listeners implements ShellWindow {
   }
   isVisible = () => this.visible;
   isFocused = () => this.desk.focused === this;
+  takePress = () => this.isPressed;
   isMinimized = () => this.minimized;
   isDestroyed = () => this.destroyed;
   bounds = () => this.place;

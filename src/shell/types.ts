@@ -80,6 +80,8 @@ export interface ShellWindow {
   restore(): void;
   isVisible(): boolean;
   isFocused(): boolean;
+  /** Whether its user has just pressed something in its page, which no script can make up. Each press counts once. */
+  takePress(): boolean;
   isMinimized(): boolean;
   isDestroyed(): boolean;
   destroy(): void;

@@ -25,7 +25,7 @@ type Handlers = {
  */
 export function answerPages(registry: HandlerRegistry, turnAway: (event: RequestEvent) => unknown = () => undefined) {
   return <Member extends RequestMember>(member: Member, handler: Handlers[Member]): void => {
-    const { channel, read, refused } = REQUESTS[member];
+    const { channel, read, refused, press } = REQUESTS[member];
     registry.handle(channel, (event, ...given) => {
       const refusal = turnAway(event);
       if (refusal !== undefined) return refusal;
@@ -36,6 +36,11 @@ export function answerPages(registry: HandlerRegistry, turnAway: (event: Request
         log.warn(`[ipc] ${channel} was asked with something else:`, messageOf(error));
         if (refused instanceof Error) throw refused;
         return refused;
+      }
+      if (press?.isNeeded(...args) && !event.window?.takePress()) {
+        log.warn(`[ipc] ${channel} was asked without a press of its user`);
+        if (press.refused instanceof Error) throw press.refused;
+        return press.refused;
       }
       return handler(event, ...args);
     });

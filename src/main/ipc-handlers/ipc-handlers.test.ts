@@ -492,6 +492,24 @@ describe("requests that need a credential of the host", () => {
     expect(received).toEqual([]);
   });
 
+  it.each<[string, unknown[]]>([
+    ["code:session-start", ["p", "r", "Read it"]],
+    ["code:session-prompt", ["s", "Read it"]],
+    ["code:session-answer", ["s", "r", "allow"]],
+    ["code:root-trust", ["p", "r", true]],
+    ["code:open-external", ["p", "r", "terminal"]],
+    ["qor:agent-launch-here", ["a", "--host"]],
+    ["qor:admin-fetch", [{ path: "/api/admin/appr%6fvals/1/x/../approve", method: "post" }]],
+  ])("%s is the user's to say, not the page's alone", async (channel, args) => {
+    const said = () => call(channel, ...args).catch((error) => ({ ok: false, error: error.message }));
+    const withPress = await said();
+    mainWindow.isPressed = false;
+    const without = await said();
+    mainWindow.isPressed = true;
+    expect(without).toMatchObject({ ok: false });
+    expect(without).not.toEqual(withPress);
+  });
+
   it("hand the task board's token to the shell and never to the page", async () => {
     await call("qor:app-secret-set", "qor.crewline", "https://board.example/api", "t0ken-of-the-board");
     expect(bearers.at(-1)).toEqual({ baseUrl: "https://board.example/api", token: "t0ken-of-the-board" });

@@ -161,7 +161,7 @@ export interface PageWorld {
   readonly StorageEvent: new (type: string, change: object) => unknown;
   dispatchEvent(event: unknown): boolean;
   createImageBitmap(picture: Blob): Promise<{ width: number; height: number }>;
-  addEventListener(type: string, listener: (event: PageEvent) => void): void;
+  addEventListener(type: string, listener: (event: PageEvent) => void, isFirst?: boolean): void;
   removeEventListener(type: string, listener: (event: PageEvent) => void): void;
   /** By view. */
   tamberlynViews?: { [id: string]: ViewLayer };

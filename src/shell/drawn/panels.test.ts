@@ -87,6 +87,29 @@ test("a message box takes the answers of a person and none of a script", async (
   expect(await hasPanel()).toBe(false);
 });
 
+test("a press of the user's own counts once, and none that a script makes up", async () => {
+  window.takePress();
+  await inPage(
+    window,
+    `for (const type of ["pointerdown", "keydown", "click"])
+       field.dispatchEvent(new (type === "keydown" ? KeyboardEvent : PointerEvent)(type, { key: "Enter", bubbles: true }));
+     field.click();
+     // Nor does a page keep one back.
+     window.addEventListener("pointerdown", (event) => event.stopImmediatePropagation(), { capture: true, once: true });`,
+  );
+  await delay(100);
+  expect(window.takePress()).toBe(false);
+  for (const act of [() => click(window, 10, 60), () => press(window, "Enter")]) {
+    await act();
+    await eventually(() => expect(window.takePress()).toBe(true));
+    await delay(100);
+    expect(window.takePress()).toBe(false);
+  }
+  await press(window, "a");
+  await delay(100);
+  expect(window.takePress()).toBe(false);
+});
+
 test("a press on a question that the page has covered or painted away is no answer", async () => {
   await inPage(
     window,

@@ -10,6 +10,8 @@ export type FromPage =
   | ["zoom", step: -1 | 0 | 1]
   | ["quit"]
   | ["popup", url: string]
+  /** The page's user has pressed something: a button, a key that does something, or a place on the screen. */
+  | ["press"]
   /** From the layer of an embedded view. */
   | ["view", id: string, input: ViewInput];
 
@@ -35,6 +37,23 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   // The browser then asks the shell before it closes the window. A window's first pages hold nothing to keep.
   if (isTop && protocol !== "data:" && protocol !== "about:")
     page.addEventListener("beforeunload", (event) => event.preventDefault());
+
+  // Before any script of the page, which could keep it back. A key's click belongs to the key; a program that reads the
+  // screen to its user makes one without a key.
+  let keyPressed = Number.NEGATIVE_INFINITY;
+  const hearPress = (type: string, isPress: (event: PageEvent) => boolean) =>
+    page.addEventListener(type, (event) => event.isTrusted && isPress(event) && tell(["press"]), true);
+  if (isTop) {
+    hearPress("pointerdown", () => true);
+    hearPress("keydown", ({ key, repeat, ctrlKey, metaKey, altKey, timeStamp }) => {
+      const acts =
+        /^(Enter| )$/.test(key) || ((ctrlKey || metaKey || altKey) && !/^(Control|Meta|Alt|Shift)/.test(key));
+      if (!acts || repeat) return false;
+      keyPressed = timeStamp;
+      return true;
+    });
+    hearPress("click", ({ detail, timeStamp }) => !detail && timeStamp - keyPressed > 500);
+  }
 
   const selected = (element: PageElement) => {
     const { value, selectionStart: start, selectionEnd: end } = element;

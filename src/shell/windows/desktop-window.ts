@@ -55,6 +55,9 @@ interface Opened {
 /** The browser names its failures and gives no number; this one stands for a failed load in general. */
 const LOAD_FAILED = -2;
 
+/** What a press sets off may ask the engine first. */
+const PRESS_COUNTS_FOR_MS = 5_000;
+
 const INLINE_DOCUMENTS = ["data:", "blob:"];
 
 export class DesktopWindow implements ShellWindow {
@@ -77,6 +80,7 @@ export class DesktopWindow implements ShellWindow {
   /** A place that was given while it was minimised; the browser takes it once the window is back. */
   private comesTo: Partial<Rect> | null = null;
   private isGone = false;
+  private pressed = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly options: WindowOptions,
@@ -178,6 +182,9 @@ export class DesktopWindow implements ShellWindow {
     live.events.on("document-started", () => this.events.emit("document-started", undefined));
     live.events.on("loaded", () => this.events.emit("loaded", undefined));
     world.events.on("window", (report) => letFail(this.reported(report)));
+    world.events.on("message", ({ message }) => {
+      if (message[0] === "press") this.pressed = performance.now();
+    });
     void page.ended.then((how) => this.pageEnded(how));
   }
 
@@ -297,6 +304,12 @@ export class DesktopWindow implements ShellWindow {
 
   isFocused(): boolean {
     return this.hasFocus;
+  }
+
+  takePress(): boolean {
+    const isNew = performance.now() - this.pressed < PRESS_COUNTS_FOR_MS;
+    this.pressed = Number.NEGATIVE_INFINITY;
+    return isNew;
   }
 
   private setFocus(hasFocus: boolean): void {
