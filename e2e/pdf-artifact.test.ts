@@ -43,6 +43,9 @@ const LOCKED = DOCUMENT.replace(
   `/Root 1 0 R /ID [<00> <00>] /Encrypt <</Filter /Standard /V 1 /R 2 /P -4 /O (${"o".repeat(32)}) /U (${"u".repeat(32)})>>`,
 );
 
+/** One line, too long to be laid out at once. */
+const SETTINGS = JSON.stringify(Array.from({ length: 80 }, (_, id) => ({ id, name: `pump of bed ${id}` })));
+
 let engine: RunningEngine;
 let engineFolder: string;
 let client: Client;
@@ -62,6 +65,7 @@ beforeAll(async () => {
   store.artifacts.add({ ...file, id: "art_crowded", title: "Crowded", content: Buffer.from(CROWDED) });
   store.artifacts.add({ ...file, id: "art_locked", title: "Locked", content: Buffer.from(LOCKED) });
   store.artifacts.add({ ...file, id: "art_damaged", title: "Damaged", content: Buffer.from("%PDF-1.4 and no more") });
+  store.artifacts.add({ ...file, kind: "json", id: "art_json", title: "Settings", content: Buffer.from(SETTINGS) });
   await store.close();
   engine = await startEngine(options);
   client = await startClient({ engineUrl: engine.url });
@@ -118,6 +122,17 @@ test("a document's pages are drawn; one that cannot be drawn says so and can sti
   await page.click('[aria-label="Download"]');
   expect((await saved).status()).toBe(200);
   await page.waitForSelector("[role=alert]");
+});
+
+test("what is copied from a long line is the line as it was written", async () => {
+  const { page } = client;
+  await open("art_json");
+  await seesText(page, "pump of bed 79");
+  const copied = await page.$eval("[role=dialog] .as-written", (text) => {
+    getSelection()?.selectAllChildren(text);
+    return getSelection()?.toString();
+  });
+  expect(copied).toBe(SETTINGS);
 });
 
 test("of a million pages only those exist that can be seen, also further down", async () => {

@@ -1,5 +1,5 @@
-import { takeAnswer } from "@core";
-import { useEffect, useState } from "react";
+import { takeAnswer, useIsNear } from "@core";
+import { useEffect, useRef, useState } from "react";
 import type { ThemedToken } from "shiki/core";
 import "./artifacts.css";
 import { colourCode } from "./colour-code";
@@ -9,36 +9,66 @@ export interface CodeHighlightViewProps {
   language?: string;
 }
 
-/** Code that scrolls in its own place: plain first, in colours as soon as they are known. */
+type Line = readonly ThemedToken[];
+
+/** Half a screen: colours are there before somebody has scrolled to them. */
+const NEAR = { margin: "400px 0px", unseen: true };
+/** Words that are coloured together. */
+const PART = 500;
+
+/** Code that scrolls in its own place: plain first, in colours where somebody looks. */
 export function CodeHighlightView({ code, language = "text" }: CodeHighlightViewProps) {
-  const [coloured, setColoured] = useState<{ code: string; lines: ThemedToken[][] } | null>(null);
+  const place = useRef<HTMLPreElement>(null);
+  const isNear = useIsNear(place, NEAR);
+  const [coloured, setColoured] = useState<{ code: string; parts: Line[][] } | null>(null);
   useEffect(() => {
+    if (!isNear) return;
     const leaving = new AbortController();
     const answer = colourCode(code, language, leaving.signal);
-    const leave = takeAnswer(answer, (lines) => setColoured(lines && { code, lines }));
+    const leave = takeAnswer(answer, (lines) => setColoured(lines && { code, parts: inParts(lines) }));
     return () => {
       leave();
       leaving.abort();
     };
-  }, [code, language]);
+  }, [code, language, isNear]);
 
-  const lines = coloured?.code === code ? coloured.lines : null;
   return (
-    <pre className="output scroll code-view" data-language={language}>
+    <pre ref={place} className="output scroll code-view" data-language={language}>
       <code>
-        {lines
-          ? lines.map((tokens, row) => (
-              <span key={row}>
-                {row > 0 && "\n"}
-                {tokens.map(({ content, htmlStyle }, index) => (
-                  <span key={index} style={htmlStyle}>
-                    {content}
-                  </span>
-                ))}
-              </span>
-            ))
-          : code}
+        {coloured?.code === code ? coloured.parts.map((lines, index) => <CodePart key={index} lines={lines} />) : code}
       </code>
     </pre>
+  );
+}
+
+function inParts(lines: readonly Line[]): Line[][] {
+  const parts: Line[][] = [];
+  let size = PART;
+  for (const [row, line] of lines.entries()) {
+    if (size >= PART) {
+      parts.push([]);
+      size = 0;
+    }
+    // The break belongs to the line before, so that every part begins with a line.
+    const end = row < lines.length - 1 ? [{ content: "\n", offset: 0 }] : [];
+    parts.at(-1)?.push([...line, ...end]);
+    size += line.length + 1;
+  }
+  return parts;
+}
+
+function CodePart({ lines }: { lines: readonly Line[] }) {
+  const place = useRef<HTMLSpanElement>(null);
+  const isNear = useIsNear(place, NEAR);
+  return (
+    <span ref={place}>
+      {isNear
+        ? lines.flat().map(({ content, htmlStyle }, index) => (
+            <span key={index} style={htmlStyle}>
+              {content}
+            </span>
+          ))
+        : lines.flatMap((line) => line.map(({ content }) => content)).join("")}
+    </span>
   );
 }

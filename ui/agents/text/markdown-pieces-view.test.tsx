@@ -1,4 +1,4 @@
-import { act, render, screen } from "@testing-library/react";
+import { act, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { ChannelMarkdown } from "./channel-markdown";
 
@@ -34,4 +34,26 @@ it("counts the texts between the cards of one message together", () => {
   render(<ChannelMarkdown content={longText.replaceAll("## Chapter", `${card}## Chapter`)} />);
   expect(heading("Chapter 2")).not.toBeNull();
   expect(heading("Chapter 30")).toBeNull();
+});
+
+it("draws only some of very many short blocks of code", () => {
+  const { container } = render(<ChannelMarkdown content={"```js\nlet a = 1;\n```\n\n".repeat(4000)} />);
+  const blocks = container.querySelectorAll(".code-block").length;
+  expect(blocks).toBeGreaterThan(50);
+  expect(blocks).toBeLessThan(500);
+});
+
+it("colours the part of code that somebody looks at, and nothing before", async () => {
+  const code = "let a = 1;\n".repeat(1000);
+  const { container } = render(<ChannelMarkdown content={`\`\`\`js\n${code}\`\`\``} />);
+  const block = container.querySelector("pre");
+  const comesNear = (place: Element | null | undefined) => act(async () => place && watched.get(place)?.(true));
+  await comesNear(block);
+  await waitFor(() => expect(block?.querySelectorAll("code > span").length).toBeGreaterThan(5), { timeout: 20_000 });
+  expect(block?.querySelector("[style]")).toBeNull();
+  const part = block?.querySelector("code > span:nth-child(2)");
+  await comesNear(part);
+  expect(part?.querySelector("[style]")).not.toBeNull();
+  expect(block?.querySelectorAll("[style]").length).toBeLessThan(1000);
+  expect(block?.textContent).toBe(code.trimEnd());
 });

@@ -1,9 +1,10 @@
-import { type ReactNode, startTransition, useEffect, useRef, useState } from "react";
+import { useIsNear } from "@core";
+import { type ReactNode, useRef } from "react";
 import type { MarkdownPiece } from "./markdown-pieces";
 import { PlainText } from "./plain-text";
 
 /** Two screens: who scrolls finds it drawn. */
-const NEAR = "1600px 0px";
+const NEAR = { margin: "1600px 0px" };
 /** Of what may be drawn at once: the part of a long text that is added when it comes near. */
 const LATER = 1 / 8;
 
@@ -42,15 +43,6 @@ export function MarkdownPieces({ pieces, spent = 0, children: draw }: MarkdownPi
 
 function LatePieces({ text, children: draw }: { text: string; children: () => ReactNode }) {
   const place = useRef<HTMLParagraphElement>(null);
-  const [isNear, setNear] = useState(false);
-  useEffect(() => {
-    if (!place.current || typeof IntersectionObserver === "undefined") return;
-    const sight = new IntersectionObserver(
-      (seen) => seen.at(-1)?.isIntersecting && startTransition(() => setNear(true)),
-      { rootMargin: NEAR, scrollMargin: NEAR },
-    );
-    sight.observe(place.current);
-    return () => sight.disconnect();
-  }, []);
+  const isNear = useIsNear(place, NEAR);
   return isNear ? draw() : <PlainText ref={place} text={text} />;
 }

@@ -57,6 +57,7 @@ export * from "./toast";
 export * from "./tweaks";
 export * from "./use-brief";
 export * from "./use-copied";
+export { useIsNear } from "./use-is-near";
 export * from "./use-new-look-tweaks";
 export { useRoving } from "./use-roving";
 export { useSettled } from "./use-settled";

@@ -17,8 +17,9 @@ const FOREIGN_RUNS = new RegExp(`${TURN}|${FOREIGN_WORD}(?: ${FOREIGN_WORD})*`, 
 const MOST_FOREIGN = 500;
 const CONTAINER = /^[ \t]*(?:>|[-*+](?=[ \t]|$)|\d{1,9}[.)](?=[ \t]|$))/;
 const UNDERLINE = /^ {0,3}(?:=+|-+)$/;
-/** How much more than a mark these cost. */
-const WEIGHT = { container: 2, underline: 4, block: 3, foreign: 2, inRow: 1 / 10 };
+const CODE = /^[ \t>*+\-\d.)]*(?:`{3}|~{3})/;
+/** How much more than a mark these cost. Code is drawn with its buttons. */
+const WEIGHT = { container: 2, underline: 4, block: 3, foreign: 2, inRow: 1 / 10, code: 30, codeLine: 1 / 20 };
 
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){20}|^[ \t]{60,}(?:[-*+]|\d{1,9}[.)])[ \t]/;
 /** At each of these the parser looks whether an address ends, and so at all that follow. */
@@ -57,6 +58,8 @@ export class ReadingCost {
   /** Code keeps its lines, so each is laid out for itself. */
   add(line: string, isInCode: boolean): void {
     this.addLetters(line, isInCode);
+    if (isInCode) this.parts += WEIGHT.codeLine;
+    else if (CODE.test(line)) this.parts += WEIGHT.code;
     if (!this.code.has(line)) this.addMarks(line);
     this.isAfterBlank = line === "";
   }
