@@ -166,6 +166,32 @@ describe("signing in", () => {
   });
 });
 
+describe("a sign-in whose answer comes late", () => {
+  it.each<[string, () => unknown, typeof sessions.ben | { token: null; user: null }]>([
+    ["a newer one took its place", () => signIn(ben), sessions.ben],
+    [
+      "its person got in another time and has signed out",
+      async () => {
+        await signIn(ben);
+        await call("qor:logout");
+      },
+      { token: null, user: null },
+    ],
+    ["its page was loaded anew", () => mainWindow.emit("left"), { token: null, user: null }],
+  ])("changes nothing once %s", async (_, meanwhile, left) => {
+    const { answer, release } = heldBack({ body: sessions.ada });
+    const login = workingEngine["POST /api/auth/login"];
+    routes["POST /api/auth/login"] = (request) =>
+      request.body.email === ada.email ? answer() : (login?.(request) ?? {});
+    const late = signIn(ada);
+    await expect.poll(() => received.at(-1)?.route).toBe("POST /api/auth/login");
+    await meanwhile();
+    release();
+    expect(await late).toEqual({ success: false, error: "Replaced by a newer sign-in" });
+    expect(stored()).toEqual(left);
+  });
+});
+
 describe("signing in with Slack", () => {
   const address = "https://slack.example/authorize";
   let challenges: unknown[];

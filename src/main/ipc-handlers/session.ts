@@ -1,9 +1,10 @@
 import type { AuthResult, RendererAuth } from "../../shared/bridge";
-import type { HandlerRegistry } from "../../shell";
+import type { HandlerRegistry, ShellPage } from "../../shell";
 import { postToEngine, readRecord, textOr } from "../egress/engine-requests";
 import { failureSentence } from "../egress/failure-sentence";
 import { log } from "../egress/log";
 import { currentUser } from "../session/app-identity-broker";
+import { beginSignIn } from "../session/session-counter";
 import { endSession, persistSession } from "../session/session-lifecycle";
 import { renewForPage } from "../session/token-refresh";
 import { getAuth, isUser } from "../store/local-store";
@@ -15,25 +16,38 @@ const LOGIN_TIMEOUT_MS = 30_000;
 
 export function registerSessionIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
   const answer = answerPages(registry);
-  answer("login", (_event, email, password) => login(email, password, getMainWindow));
+  answer("login", ({ page }, email, password) => login(page, email, password, getMainWindow));
   answer("slackLogin", startSlackSignIn);
   answer("logout", endSession);
   answer("refreshToken", () => renewForPage(getMainWindow));
   answer("getAuth", rendererAuth);
 }
 
-async function login(email: string, password: string, getMainWindow: GetMainWindow): Promise<AuthResult> {
+const replaced: AuthResult = { success: false, error: "Replaced by a newer sign-in" };
+
+async function login(
+  page: Pick<ShellPage, "onLeft">,
+  email: string,
+  password: string,
+  getMainWindow: GetMainWindow,
+): Promise<AuthResult> {
+  const signIn = beginSignIn();
+  // Whoever loads the page anew has given up, and somebody else may sit before it when the answer comes.
+  const stopWatching = page.onLeft(() => signIn.abort());
   try {
     // The body decides, whatever the status: a refusal brings its reason there.
-    const answer = await readRecord(await postToEngine("/api/auth/login", { email, password }, LOGIN_TIMEOUT_MS));
+    const answer = await postToEngine("/api/auth/login", { email, password }, LOGIN_TIMEOUT_MS)
+      .then(readRecord)
+      .finally(stopWatching);
     const { token } = answer;
     if (typeof token !== "string" || !token) return { success: false, error: textOr(answer.error, "Login failed") };
+    if (signIn.signal.aborted) return replaced;
 
     const user = isUser(answer.user) ? answer.user : null;
     log.info(`[ipc] Login success: ${user?.name}, connecting WS...`);
     endSlackSignIn();
-    await persistSession({ token, user }, getMainWindow);
-    return { success: true, token, user };
+    const isSignedIn = await persistSession({ token, user }, getMainWindow, signIn.signal);
+    return isSignedIn ? { success: true, token, user } : replaced;
   } catch (error) {
     return { success: false, error: failureSentence(error) };
   }

@@ -4,7 +4,7 @@ import { openExternalUrl } from "../egress/egress";
 import { postToEngine, readRecordOrNothing, textOr } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
 import { failureSentence } from "../egress/failure-sentence";
-import { currentSession } from "../session/session-counter";
+import { beginSignIn, currentSession } from "../session/session-counter";
 import { persistSession } from "../session/session-lifecycle";
 import { isUser } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
@@ -28,6 +28,7 @@ const replaced = failure("Somebody else has signed in meanwhile");
 /** Answers when the browser has come back through `qor://auth-callback`, or when nobody did for five minutes. */
 export async function startSlackSignIn(): Promise<AuthResult> {
   const session = currentSession();
+  const { signal } = beginSignIn();
   try {
     const codeVerifier = randomBytes(32).toString("base64url");
     const codeChallenge = createHash("sha256").update(codeVerifier).digest("base64url");
@@ -39,6 +40,8 @@ export async function startSlackSignIn(): Promise<AuthResult> {
     const { authorizeUrl, error } = await readRecordOrNothing(response);
     if (!response.ok || !authorizeUrl) return failure(textOr(error, "Slack login is unavailable"));
     if (!isAuthorizationPage(authorizeUrl)) return failure("Slack login is unavailable");
+
+    if (signal.aborted) return failure("Replaced by a newer sign-in");
 
     // Armed before the browser opens: the callback can then never come too early.
     const result = awaitCallback(codeVerifier, session);
@@ -101,13 +104,14 @@ async function exchange(
   const code = query.get("code");
   if (!code) return failure("No code in Slack callback");
 
+  const { signal } = beginSignIn();
   const response = await postToEngine("/api/slack-login/exchange", { code, codeVerifier }, REQUEST_TIMEOUT_MS);
   const { token, user, error } = await readRecordOrNothing(response);
   if (!response.ok || typeof token !== "string" || !token) return failure(textOr(error, "Slack login failed"));
   if (begunIn !== currentSession()) return replaced;
 
   const session = { token, user: isUser(user) ? user : null };
-  await persistSession(session, getMainWindow);
+  if (!(await persistSession(session, getMainWindow, signal))) return replaced;
   const window = liveMainWindow(getMainWindow);
   window?.show();
   window?.focus();

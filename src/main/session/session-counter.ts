@@ -9,3 +9,14 @@ export const currentSession = () => session;
 export function nextSession(): void {
   session += 1;
 }
+
+let newest = new AbortController();
+
+/** Of several tries to sign in only the newest counts, until somebody signs out: the answer to an older one may come much later. */
+export function beginSignIn(): AbortController {
+  newest.abort();
+  newest = new AbortController();
+  return newest;
+}
+
+export const giveUpSignIn = (): void => newest.abort();

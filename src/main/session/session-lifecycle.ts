@@ -12,7 +12,7 @@ import { destroyAllViews } from "../windows/view-registry";
 import { clearToken, getToken } from "./admin-token";
 import { currentUser } from "./app-identity-broker";
 import { performLogoutWipe, sanitizeUid } from "./logout-hygiene";
-import { currentSession, nextSession } from "./session-counter";
+import { currentSession, giveUpSignIn, nextSession } from "./session-counter";
 import { markedSignOuts, markSignOut, unmarkSignOut } from "./sign-out-marks";
 import { scheduleTokenRefresh } from "./token-refresh";
 
@@ -21,11 +21,19 @@ export interface NewSession {
   user: UserData | null;
 }
 
-/** Both ways of signing in end here, so that a session is the same whichever way it was made. */
-export async function persistSession({ token, user }: NewSession, getMainWindow: GetMainWindow): Promise<void> {
+/**
+ * Both ways of signing in end here, so that a session is the same whichever way it was made. False when it was given up
+ * before there was one.
+ */
+export async function persistSession(
+  { token, user }: NewSession,
+  getMainWindow: GetMainWindow,
+  givenUp: AbortSignal,
+): Promise<boolean> {
   await finishSignOuts();
   // Asked again after each wait: two people may be signing in at once.
-  while (isSomebodyElse(user)) await endSession();
+  while (!givenUp.aborted && isSomebodyElse(user)) await endStoredSession();
+  if (givenUp.aborted) return false;
 
   nextSession();
   const session = currentSession();
@@ -38,9 +46,10 @@ export async function persistSession({ token, user }: NewSession, getMainWindow:
   } catch (error) {
     log.error("[ipc] WS init failed:", messageOf(error));
   }
-  if (session !== currentSession()) return;
+  if (session !== currentSession()) return true;
   initExecutionStreams(token, ENGINE_URL);
   scheduleTokenRefresh(getMainWindow);
+  return true;
 }
 
 /** The secret was typed by one person, and its rights are for nobody who comes after. */
@@ -49,8 +58,14 @@ async function dropAdminToken(): Promise<void> {
   if (!cleared.ok) log.error("[ipc] The administrator's session did not end:", cleared.error);
 }
 
+/** Whoever signs out is not signed in again by a try that is still under way. */
+export function endSession(): Promise<LogoutResult> {
+  giveUpSignIn();
+  return endStoredSession();
+}
+
 /** Ends all that acts for the signed-in user and wipes what their tools stored. What fails keeps nothing else from ending. */
-export async function endSession(): Promise<LogoutResult> {
+async function endStoredSession(): Promise<LogoutResult> {
   nextSession();
   const uid = sanitizeUid(currentUser()?.id);
   const isMarked = markSignOut(uid);

@@ -28,7 +28,7 @@ export function SignInCard({ expired, onSignedIn }: SignInCardProps) {
     const join = async () => {
       if (await joinSignIn()) onSignedIn();
     };
-    // A sign-in outlives the page that began it. To one that was opened anew meanwhile, the first socket tells its end,
+    // A sign-in can outlive the page that began it. To one that was opened anew meanwhile, the first socket tells its end,
     // unless that was before anybody here listened.
     const unsubscribe = bridge()?.onConnectionChange?.(({ connected }) => void (connected && join()));
     void join();
