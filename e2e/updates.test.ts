@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { askByPress, askHost, type Client, forget, freePort, seesText, signIn, startClient } from "./client";
+import { askHost, type Client, forget, freePort, seesText, signIn, startClient } from "./client";
 import { pressDrawn } from "./drawn";
 
 const ada = { name: "Ada Lind", email: "ada@test.example", password: "correct horse" };
@@ -73,7 +73,7 @@ async function isRefused(sentence: string): Promise<void> {
   const refused = { status: "error", error: expect.stringContaining(sentence) };
   const check = async () => expect(await askHost(client.page, "updaterState")).toMatchObject(refused);
   await vi.waitFor(check);
-  await askByPress(client.page, "updaterInstall");
+  await askHost(client.page, "updaterInstall");
   expect(await askHost(client.page, "getAppVersion")).not.toBe("9.9.9");
   expect(existsSync(installed)).toBe(false);
 }

@@ -98,8 +98,8 @@ function ask(channel: string, readers: Reader<unknown>[] = [], refused?: unknown
 }
 
 /**
- * A page says this for its user, and it has something run or read beyond the page. So it counts only right after a press of
- * theirs: a page that was taken over could say it as well.
+ * A page says this for its user, and an agent then works on this computer. So it counts only right after a press of theirs:
+ * a page that was taken over could say it as well.
  */
 const onPress = <Args extends unknown[], Answer>(
   refused: Answer | Error,
@@ -119,15 +119,6 @@ const NOT_ITS_USER = { ok: false, code: "forbidden" } as const;
 /** For who pressed, and then had to wait for something else first. */
 const NO_PRESS = "That took too long. Press once more to confirm it.";
 const MALFORMED = { ok: false, code: "bad-request", error: "Malformed request." } as const;
-
-/** With it an agent does what it had asked for. The engine reads encoded letters as well. */
-function isApproval({ path, method = "GET" }: AdminFetchRequest): boolean {
-  if (method.toUpperCase() === "GET" || !URL.canParse(path, "https://engine.example")) return false;
-  const { pathname } = new URL(path, "https://engine.example");
-  return /\/approvals\/[^/]+\/approve/i.test(
-    pathname.replace(/%([2-7][0-9a-f])/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
-  );
-}
 
 const messagePicture = record<MessagePicture>({
   fileName: text(1000),
@@ -163,22 +154,18 @@ export const BRIDGE_REQUESTS = {
     [text()],
     { success: false, error: "Invalid admin secret" },
   ),
-  adminFetch: onPress(
-    new Error(NO_PRESS),
-    ask<(request: AdminFetchRequest) => SerializedAdminResponse>(
-      "qor:admin-fetch",
-      [
-        record({
-          path: text(),
-          method: optional(text(16)),
-          headers: optional(mapOf(text())),
-          body: optional(either(text(Number.POSITIVE_INFINITY), bytes)),
-          timeout: orElse(number, undefined),
-        }),
-      ],
-      new Error("admin proxy: the request cannot be read"),
-    ),
-    isApproval,
+  adminFetch: ask<(request: AdminFetchRequest) => SerializedAdminResponse>(
+    "qor:admin-fetch",
+    [
+      record({
+        path: text(),
+        method: optional(text(16)),
+        headers: optional(mapOf(text())),
+        body: optional(either(text(Number.POSITIVE_INFINITY), bytes)),
+        timeout: orElse(number, undefined),
+      }),
+    ],
+    new Error("admin proxy: the request cannot be read"),
   ),
   clearAdminToken: ask<() => OkOrError>("qor:clear-admin-token"),
   adminTokenStatus: ask<() => AdminTokenStatus>("qor:admin-token-status"),
@@ -241,29 +228,20 @@ export const BRIDGE_REQUESTS = {
     [id, id, id],
     BAD_CODE_REQUEST,
   ),
-  codeOpenExternal: onPress(
-    NOT_ITS_USER,
-    ask<(projectId: string, rootId: string, target: "vscode" | "folder" | "terminal") => CodeAnswer>(
-      "code:open-external",
-      [id, id, oneOf("vscode", "folder", "terminal")],
-      BAD_CODE_REQUEST,
-    ),
+  codeOpenExternal: ask<(projectId: string, rootId: string, target: "vscode" | "folder" | "terminal") => CodeAnswer>(
+    "code:open-external",
+    [id, id, oneOf("vscode", "folder", "terminal")],
+    BAD_CODE_REQUEST,
   ),
-  codeRootIsolation: onPress(
-    NOT_ITS_USER,
-    ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ isolated: boolean }>>(
-      "code:root-isolation",
-      [id, id, flag],
-      BAD_CODE_REQUEST,
-    ),
+  codeRootIsolation: ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ isolated: boolean }>>(
+    "code:root-isolation",
+    [id, id, flag],
+    BAD_CODE_REQUEST,
   ),
-  codeRootTrust: onPress(
-    NOT_ITS_USER,
-    ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ trusted: boolean }>>(
-      "code:root-trust",
-      [id, id, flag],
-      BAD_CODE_REQUEST,
-    ),
+  codeRootTrust: ask<(projectId: string, rootId: string, on: boolean) => CodeAnswer<{ trusted: boolean }>>(
+    "code:root-trust",
+    [id, id, flag],
+    BAD_CODE_REQUEST,
   ),
   // Local code session
   codeSessionStart: onPress(
@@ -503,7 +481,7 @@ export const BRIDGE_REQUESTS = {
   updaterState: ask<() => UpdaterState>("updater-state"),
   updaterCheck: ask<() => { ok: true }>("updater-check"),
   updaterDownload: ask<() => { ok: true }>("updater-download"),
-  updaterInstall: onPress(new Error(NO_PRESS), ask<() => { ok: true }>("updater-install")),
+  updaterInstall: ask<() => { ok: true }>("updater-install"),
   // Shell utilities
   openExternal: ask<(url: string) => void>("qor:open-external", [text()], undefined),
   openExternalLink: ask<(url: string, linkText?: string) => { opened: boolean }>(

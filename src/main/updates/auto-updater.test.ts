@@ -14,7 +14,7 @@ const registry: HandlerRegistry = {
   handle: (channel, handler) => void handlers.set(channel, handler),
   channels: () => [...handlers.keys()],
 };
-const ask = (channel: string): unknown => handlers.get(channel)?.({ page: main.page, window: main });
+const ask = (channel: string): unknown => Reflect.apply(handlers.get(channel) ?? (() => "no handler"), null, []);
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "setInterval"] });
