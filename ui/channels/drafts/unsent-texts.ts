@@ -1,12 +1,22 @@
-import { localStore } from "@core";
+import { localStore, userStorage } from "@core";
 
 const UNSENT_KEY_PREFIX = "qor:unsent:";
 
-/** What a message is being changed to. */
-export const editName = (messageId: string): string => `edit:${messageId}`;
+const editsIn = (slug: string): string => `edit:${slug}:`;
+
+/** What a message of the channel is being changed to. */
+export const editName = (slug: string, messageId: string): string => editsIn(slug) + messageId;
 
 /** Keeps what was written until it has been sent, over another channel and another start of the program. */
 export const keepUnsentText = (name: string, text: string | null): void =>
   void localStore.set(UNSENT_KEY_PREFIX + name, text);
 
 export const unsentText = (name: string): string | null => localStore.get(UNSENT_KEY_PREFIX + name);
+
+/** The names of all changes of the channel's messages that were begun and not saved. */
+export function unsentEdits(slug: string): string[] {
+  const storage = userStorage();
+  const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
+  const start = UNSENT_KEY_PREFIX + editsIn(slug);
+  return keys.filter((key) => key.startsWith(start)).map((key) => key.slice(UNSENT_KEY_PREFIX.length));
+}

@@ -14,11 +14,12 @@ export interface MessageEdit {
 
 /** A change that was begun is still open when the user comes back to the channel. */
 export function useMessageEdit(
+  channelSlug: string,
   { id, content }: ChannelMessage,
   onEdit: MessageRowHandlers["onEdit"],
   onEnd: () => void,
 ): MessageEdit {
-  const name = editName(id);
+  const name = editName(channelSlug, id);
   // Its files stand below the box, and stay.
   const written = withoutAttachmentTokens(content).trim();
   const files = attachmentTokensOf(content);

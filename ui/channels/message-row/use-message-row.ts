@@ -29,7 +29,7 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   const goOn = () => {
     if (!writeOn(row.current)) row.current?.focus({ preventScroll: true });
   };
-  const edit = useMessageEdit(message, props.onEdit, goOn);
+  const edit = useMessageEdit(channelSlug, message, props.onEdit, goOn);
   const copy = useCopy(message, channelSlug, isSent);
   const task = useTaskPreparation((choices) => openDialog({ kind: "createTask", choices }));
 

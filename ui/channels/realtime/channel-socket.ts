@@ -209,7 +209,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
         return true;
       }
       // With the message goes what its author would have made of it.
-      keepUnsentText(editName(id), null);
+      keepUnsentText(editName(slug, id), null);
       return changes.make({ type: "message_delete", messageId: id }, `message_deleted:${id}`);
     },
     async editMessage(id, text) {

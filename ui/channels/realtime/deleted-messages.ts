@@ -18,11 +18,11 @@ import { putInBox } from "./put-in-box";
 export function giveBackWords({ slug, messageId }: ChannelEvent): void {
   const id = String(messageId);
   const thread = threadDraftKey(slug, id);
-  const change = unsentText(editName(id));
+  const change = unsentText(editName(slug, id));
   const reply = localStore.get(DRAFT_KEY_PREFIX + thread);
   const text = [change, reply].filter(Boolean).join("\n\n");
   if (!text) return;
-  keepUnsentText(editName(id), null);
+  keepUnsentText(editName(slug, id), null);
   clearDraft(userStorage(), thread);
   notifyDraftsChanged();
   const did = change ? "changing" : "answering";

@@ -8,7 +8,7 @@ import { installFakeHost } from "../../core/session/testing/fake-host";
 const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
-const { setChannelOnScreen } = await import("./channel-on-screen");
+const { setChannelOnScreen, setOpenChannel } = await import("./channel-on-screen");
 const { giveBackStranded } = await import("./stranded-messages");
 const { tellOfRefused } = await import("./refused-elsewhere");
 const { ToastHost } = await import("@core");
@@ -33,11 +33,20 @@ test("what was written in a channel that has closed to its author is theirs to c
   await giveBackStranded("open");
   expect(screen.queryByRole("dialog")).toBeNull();
 
-  localStorage.setItem("channel-draft:closed", "Or in");
-  setChannelOnScreen("closed");
+  const base = { id: "c1", title: "Keys", content: "" };
+  const canvas = { title: "Keys", content: "Under the mat", channel: "closed", base };
+  const elsewhere = { "channel-draft:closed-too": "1", "qor:unsent:edit:closed-too:m2": "2" };
+  const begun = {
+    "channel-draft:closed": "Or in",
+    "channel-draft:thread:closed:m1": "the shed",
+    "qor:unsent:edit:closed:m2": "by the door",
+    "canvas-draft:c1": JSON.stringify(canvas),
+  };
+  for (const [key, text] of Object.entries({ ...begun, ...elsewhere })) localStorage.setItem(key, text);
+  setOpenChannel("closed");
   void giveBackStranded("closed");
   void giveBackStranded("closed");
-  const dialog = await screen.findByRole("dialog", { name: "3 messages were not sent" });
+  const dialog = await screen.findByRole("dialog", { name: "6 messages were not sent" });
   expect(dialog.textContent).toContain("You are no longer a member of #closed.");
   expect(discardMessage).not.toHaveBeenCalled();
   await user.click(screen.getByRole("button", { name: "Copy text" }));
@@ -47,8 +56,9 @@ test("what was written in a channel that has closed to its author is theirs to c
       ["closed", "c"],
     ]),
   );
-  expect(await navigator.clipboard.readText()).toBe("The key is under the mat\n\nOr was\n\nOr in");
-  expect(localStorage.getItem("channel-draft:closed")).toBeNull();
+  const texts = ["The key is under the mat", "Or was", "Or in", "the shed", "by the door", "Keys", "Under the mat"];
+  expect(await navigator.clipboard.readText()).toBe(texts.join("\n\n"));
+  expect({ ...localStorage }).toEqual(elsewhere);
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 

@@ -1,17 +1,7 @@
-import {
-  askConfirm,
-  bridge,
-  localStore,
-  perUser,
-  RequestError,
-  recordOf,
-  requestJson,
-  safePath,
-  userStorage,
-} from "@core";
-import { clearDraft, DRAFT_KEY_PREFIX, notifyDraftsChanged } from "../drafts";
-import { channelOnScreen } from "./channel-on-screen";
+import { askConfirm, bridge, perUser, RequestError, recordOf, requestJson, safePath } from "@core";
+import { openChannel } from "./channel-on-screen";
 import { discardSend } from "./discarded-sends";
+import { type HalfWritten, halfWrittenIn } from "./half-written";
 
 /** Those that the user has been told of since the page began; what they leave is told again with the next start. */
 const told = perUser(new Set<string>());
@@ -31,21 +21,21 @@ export async function reasonOf(slug: string): Promise<string | null> {
   }
 }
 
-/** What is half written in the channel that the user looks at. Elsewhere it waits for the day on which they are back. */
-const halfWritten = (slug: string) => (channelOnScreen() === slug && localStore.get(DRAFT_KEY_PREFIX + slug)) || "";
-
 /** Gives the user back what they wrote in a channel that has closed to them before it could be sent. */
 export async function giveBackStranded(slug: string): Promise<void> {
-  // Now: the channel may go from the screen at any moment.
-  const draft = { key: `draft:${slug}`, content: halfWritten(slug) };
+  // Asked now: the channel may go from the screen at any moment. Elsewhere, what is half written waits until they are back.
+  const begun = openChannel() === slug ? halfWrittenIn(slug) : [];
   const kept = await bridge()
     ?.getUnsentMessages?.(slug)
     .catch(() => []);
-  const unsent = (kept ?? []).map(({ clientRequestId, content, pictures }) => ({
-    key: clientRequestId,
-    content: content || pictures.map(({ fileName }) => fileName).join("\n"),
-  }));
-  const news = [...unsent, draft].filter(({ key, content }) => content.trim() && !told.has(key));
+  const unsent = (kept ?? []).map(
+    ({ clientRequestId, content, pictures }): HalfWritten => ({
+      key: clientRequestId,
+      content: content || pictures.map(({ fileName }) => fileName).join("\n"),
+      drop: () => discardSend(slug, clientRequestId),
+    }),
+  );
+  const news = [...unsent, ...(await begun)].filter(({ key, content }) => content.trim() && !told.has(key));
   if (!news.length) return;
   for (const { key } of news) told.add(key);
   const reason = await reasonOf(slug);
@@ -54,8 +44,9 @@ export async function giveBackStranded(slug: string): Promise<void> {
     return;
   }
   const text = news.map(({ content }) => content).join("\n\n");
+  const title = news.length === 1 ? "Your message was not sent" : `${news.length} messages were not sent`;
   const question = {
-    title: news.length === 1 ? "Your message was not sent" : `${news.length} messages were not sent`,
+    title: news.every(({ isChange }) => isChange) ? "Your changes were not saved" : title,
     message: `${reason} What you wrote:\n\n${text}`,
     confirmLabel: "Copy text",
     cancelLabel: "Later",
@@ -64,8 +55,5 @@ export async function giveBackStranded(slug: string): Promise<void> {
   const answered = asked.then(() => askConfirm(question));
   asked = answered;
   if (!(await answered)) return;
-  for (const { key } of news) {
-    if (key !== draft.key) discardSend(slug, key);
-    else if (clearDraft(userStorage(), slug)) notifyDraftsChanged();
-  }
+  for (const { drop } of news) drop();
 }

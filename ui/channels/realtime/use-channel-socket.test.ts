@@ -413,11 +413,11 @@ const drafts = () => listSavedDrafts(localStorage).map(({ key, text }) => [key, 
 
 it("gives back the words for a message that somebody else deletes, and not for one that the user does", () => {
   const channel = openChannel();
-  for (const id of ["m1", "m2"]) keepUnsentText(editName(id), `New words for ${id}`);
+  for (const id of ["m1", "m2"]) keepUnsentText(editName("general", id), `New words for ${id}`);
   void channel.result.current.deleteMessage("m1");
   for (const messageId of ["m1", "m2"]) channel.frame("message_deleted", { messageId });
   expect(drafts()).toEqual([["general", "New words for m2"]]);
-  expect(unsentText(editName("m2"))).toBeNull();
+  expect(unsentText(editName("general", "m2"))).toBeNull();
 
   saveDraft(localStorage, threadDraftKey("general", "m3"), "An answer");
   channel.frame("message_deleted", { messageId: "m3" });

@@ -5,7 +5,7 @@ import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
 import { leaveChannelMembership, useChannelSocket, useHistoryResync } from "../realtime";
 import { hasBeenConnected } from "../realtime/background";
-import { setChannelOnScreen } from "../realtime/channel-on-screen";
+import { setChannelOnScreen, setOpenChannel } from "../realtime/channel-on-screen";
 import {
   type AskAgentItem,
   type Channel,
@@ -92,6 +92,10 @@ export function useChannelScreen(props: ChannelViewProps) {
     setChannelOnScreen(slug);
     return () => setChannelOnScreen(null);
   }, [slug, isLooking]);
+  useEffect(() => {
+    setOpenChannel(slug);
+    return () => setOpenChannel(null);
+  }, [slug]);
 
   const history = useChannelHistory(slug, joined, realtime);
   // A reader has no connection; only the history is asked for again until it comes.

@@ -133,6 +133,20 @@ describe("request keys", () => {
       expect(taken()).toEqual([0, 0, 2]);
     }
   });
+
+  it("are the same when the page was loaded anew before an answer came", async () => {
+    engine.answer(() => "drop");
+    const milk = { method: "POST", json: { title: "Milk" }, makesOne: true };
+    await expect(requestJson("/api/items", milk)).rejects.toThrow();
+    const [lost] = keys();
+    engine.answer(() => ({}));
+    vi.resetModules();
+    const { requestJson: askAgain } = await import("./request-json");
+    await askAgain("/api/items", milk);
+    await askAgain("/api/items", milk);
+    const [again, another] = keys().slice(-2);
+    expect([again === lost, another === lost]).toEqual([true, false]);
+  });
 });
 
 describe("administrator requests", () => {

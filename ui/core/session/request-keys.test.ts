@@ -39,7 +39,7 @@ describe("createRequestKeyStore", () => {
 
   it("forgets the oldest beyond its size", () => {
     const store = createRequestKeyStore({ max: 2 });
-    const [a, , c] = ["a", "b", "c"].map(store.acquire);
+    const [a, , c] = ["a", "b", "c"].map((name) => store.acquire(name));
     expect(store.size()).toBe(2);
     expect(store.acquire("c")).toBe(c);
     expect(store.acquire("a")).not.toBe(a);

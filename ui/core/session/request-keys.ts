@@ -1,3 +1,4 @@
+import { forgetRequestKey, keepRequestKey, keptRequestKey } from "./kept-request-keys";
 import { requestFingerprint } from "./request-fingerprint";
 
 export const REQUEST_KEY_HEADER = "X-Client-Request-Id";
@@ -12,8 +13,8 @@ export function newClientRequestId(): string {
 }
 
 export interface RequestKeyStore {
-  /** The same key as last time while the action is still open, else a new one. */
-  acquire(fingerprint: string): string;
+  /** The same key as last time while the action is still open, else the one that it had before the page began, or a new one. */
+  acquire(fingerprint: string, before?: string): string;
   /** A key that has already made way for another one leaves that in place. */
   release(fingerprint: string, key?: string): void;
   size(): number;
@@ -34,11 +35,11 @@ export function createRequestKeyStore({
 }: RequestKeyStoreSettings = {}): RequestKeyStore {
   const entries = new Map<string, { key: string; at: number }>();
   return {
-    acquire(fingerprint) {
+    acquire(fingerprint, before) {
       const held = entries.get(fingerprint);
       if (held && now() - held.at <= ttlMs) return held.key;
       entries.delete(fingerprint);
-      const key = generate();
+      const key = before ?? generate();
       entries.set(fingerprint, { key, at: now() });
       for (const oldest of entries.keys()) {
         if (entries.size <= max) break;
@@ -77,7 +78,9 @@ export function acquireRequestKey(
  */
 export function acquireMakingKey(url: string, body: unknown): AcquiredKey {
   const fingerprint = ["make", url, typeof body === "string" ? body : newClientRequestId()].join("|");
-  return { fingerprint, key: defaultRequestKeyStore.acquire(fingerprint) };
+  const key = defaultRequestKeyStore.acquire(fingerprint, keptRequestKey(fingerprint));
+  if (typeof body === "string") keepRequestKey(fingerprint, key);
+  return { fingerprint, key };
 }
 
 export type RequestOutcome = { res: Response } | { error: unknown };
@@ -110,5 +113,7 @@ export async function releaseRequestKey(
 ): Promise<void> {
   if (!acquired) return;
   const settled = "res" in outcome ? !(await isStillRunning(outcome.res)) : releaseOnAbort && isAbort(outcome.error);
-  if (settled) store.release(acquired.fingerprint, acquired.key);
+  if (!settled) return;
+  store.release(acquired.fingerprint, acquired.key);
+  forgetRequestKey(acquired.fingerprint);
 }

@@ -1,4 +1,5 @@
-import { act, renderHook } from "@testing-library/react";
+import { act, render, renderHook } from "@testing-library/react";
+import { createElement } from "react";
 import { expect, it, vi } from "vitest";
 
 const NO_WORDS = { to: "", words: "" };
@@ -6,10 +7,19 @@ const NO_WORDS = { to: "", words: "" };
 /** The page after a crash: only what was stored is there. */
 async function openPage() {
   vi.resetModules();
-  const { useKeptTexts, useKeptText } = await import("./kept-text");
+  const { useKeptTexts, useKeptText, useKeptForm } = await import("./kept-text");
+  const { ToastHost } = await import("../look");
   return {
     text: (purpose: string) => renderHook(() => useKeptText(purpose)).result,
     form: (purpose: string) => renderHook(() => useKeptTexts(purpose, NO_WORDS)).result,
+    /** A form of something that others change, too. */
+    shared: <Form extends object>(now: Form) => renderHook(() => useKeptForm("shared", () => now)).result,
+    told() {
+      const { container, unmount } = render(createElement(ToastHost));
+      const text = container.ownerDocument.body.textContent;
+      unmount();
+      return text;
+    },
   };
 }
 
@@ -52,4 +62,36 @@ it("ends with what was sent, and keeps what its writer has added meanwhile", asy
   expect([task.current[0], letter.current.fields.words]).toEqual(["Water the beans", "Dear Lea"]);
   act(() => task.current[2]());
   expect(task.current[0]).toBe("");
+});
+
+const field = (id: string, label = id) => ({ id, label, required: false });
+const start = { name: "Bug", about: "", fields: [field("a"), field("b"), field("c")] };
+
+it.each([
+  [
+    "together with what others have changed beside them",
+    { name: "Bug", about: "Theirs", fields: [field("new"), { ...field("a"), required: true }, field("c"), field("d")] },
+    { name: "Fault", about: "Theirs", fields: ["new", "A, required", "d", "mine"] },
+    "Your unsaved changes are back.",
+  ],
+  [
+    "saying so where they take the place of somebody else's",
+    { ...start, name: "Defect" },
+    { name: "Fault", about: "", fields: ["A", "b", "mine"] },
+    "Your unsaved changes are back. Somebody else has changed the same: what you save takes its place.",
+  ],
+])("has the changes of a form again, %s", async (_, now, expected, words) => {
+  const { shared } = await openPage();
+  const form = shared(start);
+  act(() => form.current[1]({ name: "Fault" }));
+  act(() => form.current[1]({ fields: [field("a", "A"), field("b"), field("mine")] }));
+  const { shared: again, told } = await openPage();
+  const { fields, ...rest } = again(now).current[0];
+  const shown = fields.map(({ label, required }) => (required ? `${label}, required` : label));
+  expect({ ...rest, fields: shown }).toEqual(expected);
+  expect(told()).toBe(words);
+  // Saved by now.
+  const { shared: saved, told: toldThen } = await openPage();
+  saved({ ...start, name: "Fault", fields: [field("a", "A"), field("b"), field("mine")] });
+  expect(toldThen()).toBe("");
 });

@@ -1,6 +1,8 @@
-import { useCallback, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
+import { showToast } from "../look/toast";
 import { createUserStore, readStoredJson, recordOf, writeStoredJson } from "../session";
+import { mergeChanges } from "./merge-changes";
 
 type Texts = Readonly<Record<string, string>>;
 
@@ -76,16 +78,44 @@ export function useKeptTexts<Fields extends Texts>(purpose: string, empty: Field
 /** For a writer who gives it up. */
 export const dropKeptText = (purpose: string): void => keepText(purpose, "");
 
-/** A form of any kind whose changes outlast its screen and a crash. They are dropped when it is closed, or all is saved. */
+/** The form as it was left, brought up to what it has become since. */
+function formAgain<Form extends object>(start: Form, kept: Record<string, unknown>) {
+  const [from, now] = [recordOf(kept["from"]), recordOf(start)];
+  const merged = Object.entries(recordOf(kept["changes"])).map(
+    ([name, mine]) => [name, mergeChanges(from[name], mine, now[name])] as const,
+  );
+  const isNews = (name: string, value: unknown) => JSON.stringify(value) !== JSON.stringify(now[name]);
+  const changes = Object.fromEntries(
+    merged.flatMap(([name, { value }]) => (isNews(name, value) ? [[name, value]] : [])),
+  );
+  return { form: { ...start, ...changes }, changes, isClash: merged.some(([, { isClash }]) => isClash) };
+}
+
+/**
+ * A form of any kind whose changes outlast its screen and a crash. They are dropped when it is closed, or all is saved.
+ * What others have changed in what it is about stays, unless it is the same.
+ */
 export function useKeptForm<Form extends object>(
   purpose: string,
   begin: () => Form,
 ): [form: Form, change: (changes: Partial<Form>) => void] {
-  const read = () => fieldsIn(texts.getState()[purpose]);
-  const [form, setForm] = useState((): Form => ({ ...begin(), ...read() }));
+  const [{ start, again }] = useState(() => {
+    const now = begin();
+    return { start: now, again: formAgain(now, fieldsIn(texts.getState()[purpose])) };
+  });
+  const [form, setForm] = useState(again.form);
+  const changed = useRef<object>(again.changes);
+  useEffect(() => {
+    if (Object.keys(again.changes).length === 0) return;
+    const clash = " Somebody else has changed the same: what you save takes its place.";
+    showToast(`Your unsaved changes are back.${again.isClash ? clash : ""}`);
+  }, [again]);
   const change = (changes: Partial<Form>) => {
     setForm((before) => ({ ...before, ...changes }));
-    keepText(purpose, JSON.stringify({ ...read(), ...changes }));
+    changed.current = { ...changed.current, ...changes };
+    const names = Object.keys(changed.current);
+    const from = Object.fromEntries(Object.entries(start).filter(([name]) => names.includes(name)));
+    keepText(purpose, JSON.stringify({ changes: changed.current, from }));
   };
   return [form, change];
 }

@@ -12,7 +12,7 @@ const host = installFakeHost();
 const { ToastHost } = await import("../../../core/look");
 const { clearUserAuth } = await import("../../../core/session");
 const { makeHandoffId } = await import("../../../core/stores");
-const { setChannelOnScreen } = await import("../../../channels/realtime/channel-on-screen");
+const { setOpenChannel } = await import("../../../channels/realtime/channel-on-screen");
 const { rememberConversation } = await import("./agent-conversations");
 const { useShellHistory } = await import("./use-shell-history");
 const { useShellModel } = await import("./use-shell-model");
@@ -215,11 +215,11 @@ it("lets the user write in a channel that they were let into while their line wa
 it("gives back what was half written in a channel that somebody archives", async () => {
   const shell = openShell();
   act(() => lab && shell.current.shell.openChannel(lab));
-  setChannelOnScreen("lab");
+  setOpenChannel("lab");
   localStorage.setItem("channel-draft:lab", "Half of a long answer");
   engine.answer(() => ({ json: { channel: { ...lab, status: "archived" } } }));
   // The view goes with the channel.
-  window.addEventListener("qor:channel-left", () => setChannelOnScreen(null), { once: true });
+  window.addEventListener("qor:channel-left", () => setOpenChannel(null), { once: true });
   act(() => host.push("onConnectionChange", { slug: "lab", connected: false }));
   const dialog = await screen.findByRole("dialog", { name: "Your message was not sent" });
   expect(dialog.textContent).toContain("#lab was archived. What you wrote:\n\nHalf of a long answer");

@@ -1,7 +1,7 @@
 import { localStore, recordOf, userStorage } from "@core";
 import type { TextDraft } from "../frame";
 import { type Canvas, readCanvas } from "./canvas";
-import type { CanvasText } from "./merge-texts";
+import { type CanvasText, isSameText } from "./merge-texts";
 
 const PREFIX = "canvas-draft:";
 
@@ -51,14 +51,24 @@ export const canvasDraft = (channel: string, canvas: Canvas): TextDraft<CanvasTe
   },
 });
 
-/** Canvases of a channel for which the user has a draft, as they were when it was begun. */
-export function draftedCanvases(channel: string): Canvas[] {
+function draftsIn(channel: string): (StoredDraft & { base: Canvas })[] {
   const storage = userStorage();
   const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
   return keys
     .filter((key) => key.startsWith(PREFIX))
     .flatMap((key) => {
-      const draft = parseDraft(storage.getItem(key) ?? "", "");
-      return draft.channel === channel && draft.base ? draft.base : [];
+      const { base, ...draft } = parseDraft(storage.getItem(key) ?? "", "");
+      return draft.channel === channel && base ? { ...draft, base } : [];
     });
 }
+
+/** Canvases of a channel for which the user has a draft, as they were when it was begun. */
+export const draftedCanvases = (channel: string): Canvas[] => draftsIn(channel).map(({ base }) => base);
+
+/** What the user has written in the canvases of a channel and not stored yet. */
+export const draftedTexts = (channel: string): (CanvasText & { canvasId: string })[] =>
+  draftsIn(channel)
+    .filter((draft) => !isSameText(draft, draft.base))
+    .map(({ title, content, base }) => ({ title, content, canvasId: base.id }));
+
+export const dropCanvasDraft = (canvasId: string): void => void localStore.set(CANVAS_DRAFT_KEY(canvasId), null);
