@@ -12,7 +12,13 @@ export interface PageElement {
   readonly isContentEditable: boolean;
   readonly dataset: { [name: string]: string | undefined };
   className: string;
-  readonly style: { cssText: string; setProperty(name: string, value: string): void };
+  readonly style: {
+    cssText: string;
+    getPropertyPriority(name: string): string;
+    getPropertyValue(name: string): string;
+    setProperty(name: string, value: string, priority?: "important"): void;
+    removeProperty(name: string): void;
+  };
   readonly offsetWidth: number;
   readonly offsetHeight: number;
   value?: string;
@@ -122,6 +128,8 @@ export interface PageWorld {
     readonly visibilityState: "visible" | "hidden";
     hasFocus(): boolean;
     createElement(name: string): PageElement;
+    /** Elements of a document that shows nothing are what they are called: the page can't define them. */
+    readonly implementation: { createHTMLDocument(title: string): { createElement(name: string): PageElement } };
     querySelector(selector: string): PageElement | null;
     getSelection(): PageSelection | null;
     addEventListener(type: string, listener: (event: PageEvent) => void): void;
@@ -132,7 +140,7 @@ export interface PageWorld {
   readonly CSSStyleSheet: new () => { replaceSync(css: string): void };
   readonly MutationObserver: new (
     react: () => void,
-  ) => { observe(node: PageElement, what: object): void; disconnect(): void };
+  ) => { observe(node: unknown, what: object): void; disconnect(): void };
   readonly IntersectionObserver: new (
     react: (entries: { readonly isVisible?: boolean; readonly time: number }[]) => void,
     options: { trackVisibility: boolean; delay: number },

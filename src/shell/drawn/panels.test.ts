@@ -60,8 +60,10 @@ async function lookOf(button: string): Promise<{ x: number; y: number; look: str
     returnByValue: true,
     functionDeclaration: `function () {
       const { x, y } = this.getBoundingClientRect();
-      const { color, backgroundColor, fontSize } = getComputedStyle(this.closest("dialog"));
-      return { x, y, look: [color, backgroundColor, fontSize] };
+      const dialog = this.closest("dialog");
+      const { color, backgroundColor, font, webkitTextFillColor, textIndent, direction } = getComputedStyle(dialog);
+      const look = [color, backgroundColor, font, webkitTextFillColor, textIndent, direction, getComputedStyle(this).color];
+      return { x, y, look: [...look, String(dialog.currentCSSZoom)] };
     }`,
   });
   return result.value;
@@ -110,12 +112,16 @@ test("a press of the user's own counts once, and none that a script makes up", a
   expect(window.takePress()).toBe(false);
 });
 
-test("a press on a question that the page has covered or painted away is no answer", async () => {
+test("a page can't change what a question says, and a press on one that it has covered is no answer", async () => {
   await inPage(
     window,
-    `tokens = document.createElement("div");
+    `customElements.define("tamberlyn-panel", class extends HTMLElement { inner = this.attachInternals() });
+    sheet = document.createElement("style");
+    sheet.textContent = "html { zoom: 0.1 !important; transition: zoom 100s !important }";
+    document.head.append(sheet);
+    tokens = document.createElement("div");
     tokens.dataset.theme = "light";
-    tokens.style.cssText = "--text: transparent; --bg: transparent; --fs-ui: 0px; --accent: #00f";
+    tokens.style.cssText = "--text: transparent; --bg: transparent; --fs-ui: 0px; --lh-ui: 900px; --font: Own; --accent: #0000ff; --on-accent: #0000ff";
     document.body.append(tokens);`,
   );
   let answer: number | null = null;
@@ -123,8 +129,15 @@ test("a press on a question that the page has covered or painted away is no answ
     answer = id;
   });
   await panelShown();
+  expect(await inPage(window, "panel.inner.shadowRoot")).toBeNull();
+  await inPage(
+    window,
+    `panel.style.cssText = "-webkit-text-fill-color: transparent; text-indent: -999px; direction: rtl; zoom: 0.1";
+    document.documentElement.style.cssText = "zoom: 0.1 !important"`,
+  );
   const { x, y, look } = await lookOf("Open link");
-  expect(look).toEqual(["rgb(22, 27, 35)", "rgb(255, 255, 255)", "13px"]);
+  const [ink, white] = ["rgb(22, 27, 35)", "rgb(255, 255, 255)"];
+  expect(look).toEqual([ink, white, "13px / 18px system-ui, sans-serif", ink, "0px", "ltr", white, "1"]);
 
   await inPage(
     window,
@@ -144,7 +157,8 @@ test("a press on a question that the page has covered or painted away is no answ
     expect(answer).toBe(1);
   });
   await shown;
-  await inPage(window, "tokens.remove()");
+  await inPage(window, "tokens.remove(), sheet.remove()");
+  expect(await inPage(window, "document.documentElement.style.cssText")).toBe("");
 });
 
 test("a question that comes up under a double click or a held key is not answered by them", async () => {

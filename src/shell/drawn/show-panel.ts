@@ -29,16 +29,18 @@ type OnKey = (root: PageShadow, event: PageEvent) => void;
  */
 export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<PanelAnswer | null> {
   const { document } = page;
-  const host = document.createElement("tamberlyn-panel");
+  // Its root stays closed to a page that has defined an element of this name, as it is made where that doesn't hold.
+  const host = document.implementation.createHTMLDocument("").createElement("tamberlyn-panel");
   const themed = document.querySelector("[data-theme]");
   const isDark = themed ? themed.dataset.theme === "dark" : panel.isDark;
-  host.style.cssText = `all: initial !important; color-scheme: ${isDark ? "dark" : "light"} !important;`;
+  host.style.cssText = `all: initial !important; direction: ltr !important; unicode-bidi: normal !important; color-scheme: ${isDark ? "dark" : "light"} !important;`;
+  const ownStyle = host.style.cssText;
   const root = host.attachShadow({ mode: "closed" });
+  document.documentElement.append(host);
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(panel.css);
   root.adoptedStyleSheets = [sheet];
   root.innerHTML = panel.html;
-  document.documentElement.append(host);
   // The next step of a dialog that its user is already in.
   const isNextStep = page.tamberlynPanel?.isAnswered;
   page.tamberlynPanel?.host.remove();
@@ -53,20 +55,29 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
 
   return new Promise((resolve) => {
     const dialog = root.querySelector("dialog");
-    // The page's own colours, type and corners, where it has them. A question takes of them only what its user can choose:
-    // in colours that nobody sees, the page could lay it over something else that they press. They stand inside the root,
-    // where the page can't change them.
+    // The page's own colours, type and corners, where it has them. They stand inside the root, where the page can't change
+    // them. A question takes of them only what its user can choose, and as far as it can still be read: otherwise the page
+    // could have it say something else, or lay it unseen over something that they press.
     const style = themed && page.getComputedStyle(themed);
-    const isHarmless = (name: string, value: string) =>
-      panel.menuAt ||
-      /^--(accent|on-accent|away|radius|font)/.test(name) ||
-      (/^--[fl][sh]-/.test(name) && /^\d\d/.test(value));
-    for (const [, name = ""] of panel.css.matchAll(/var\((--[\w-]+)/g)) {
-      const value = style?.getPropertyValue(name) ?? "";
-      dialog?.style.setProperty(name, value && isHarmless(name, value) ? value : "initial");
-    }
+    const tokenOf = (name: string) => style?.getPropertyValue(name).trim() ?? "";
+    const brightness = (name: string) => {
+      const [, red = "", green = "", blue = ""] = /^#(..)(..)(..)$/.exec(tokenOf(name)) ?? [];
+      return (2 * Number(`0x${red}`) + 5 * Number(`0x${green}`) + Number(`0x${blue}`)) / 8;
+    };
+    const isAccentClear = Math.abs(brightness("--accent") - brightness("--on-accent")) > 80;
+    const isHarmless = (name: string) => {
+      if (/^--(on-)?accent/.test(name)) return isAccentClear;
+      const [least = 0, most = 0] = { f: [10, 24], l: [14, 36], r: [0, 16] }[name[2] ?? ""] ?? [];
+      const size = /^(\d+(\.\d+)?)px$/.exec(tokenOf(name));
+      return size !== null && Number(size[1]) >= least && Number(size[1]) <= most;
+    };
+    for (const [, name = ""] of panel.css.matchAll(/var\((--[\w-]+)/g))
+      dialog?.style.setProperty(name, (panel.menuAt || isHarmless(name)) && tokenOf(name) ? tokenOf(name) : "initial");
+    // The page can bring letters of its own under any name, but for these.
+    if (!panel.menuAt) dialog?.style.setProperty("--font", "system-ui, sans-serif");
     const finish = (answer: string | null) => {
       observer.disconnect();
+      for (const name of Object.keys(rootStyle)) document.documentElement.style.removeProperty(name);
       watch.disconnect();
       const text = root.querySelector("input")?.value ?? "";
       here.isAnswered = true;
@@ -90,10 +101,22 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       },
       { trackVisibility: true, delay: 100 },
     );
-    const observer = new page.MutationObserver(() => {
-      if (!host.isConnected) finish(null);
-    });
-    observer.observe(document.documentElement, { childList: true });
+    // What the page does to the elements around the panel is undone before anybody sees it. All else is kept out by `all`.
+    const rootStyle: { [name: string]: string } = { zoom: "1", "transition-property": "none" };
+    const keepWhole = () => {
+      const { documentElement } = document;
+      if (host.parentElement !== documentElement) return finish(null);
+      if (host.style.cssText !== ownStyle) host.style.cssText = ownStyle;
+      const { style } = documentElement;
+      for (const [name, value] of Object.entries(rootStyle))
+        if (style.getPropertyValue(name) !== value || !style.getPropertyPriority(name))
+          style.setProperty(name, value, "important");
+    };
+    const observer = new page.MutationObserver(keepWhole);
+    observer.observe(document, { childList: true });
+    observer.observe(document.documentElement, { childList: true, attributes: true });
+    observer.observe(host, { attributes: true });
+    keepWhole();
     if (!dialog) return finish(null);
 
     const on = (type: string, listener: (event: PageEvent) => void) =>

@@ -33,7 +33,8 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
   const { document } = page;
   page.tamberlynViews ??= {};
   page.tamberlynViews[look.id]?.remove();
-  const host = document.createElement("tamberlyn-view");
+  // As with panels, the page can't define it and so get at its root.
+  const host = document.implementation.createHTMLDocument("").createElement("tamberlyn-view");
   host.style.cssText = "all: initial; position: fixed; z-index: 1; overflow: hidden;";
   host.style.setProperty("background", look.backgroundColor);
   if (look.isCard) {
@@ -42,6 +43,9 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
     host.style.setProperty("box-shadow", "0 0 0 1px rgb(128 128 128 / 35%), 0 16px 40px rgb(0 0 0 / 40%)");
   }
   const root = host.attachShadow({ mode: "closed", delegatesFocus: true });
+  const card = look.isCard ? null : document.documentElement.querySelector(`${host.tagName}.card`);
+  if (card) card.before(host);
+  else document.documentElement.append(host);
   const sheet = new page.CSSStyleSheet();
   sheet.replaceSync(`
     :host { display: flex !important; flex-direction: column !important; }
@@ -210,9 +214,6 @@ export function openLayer(page: PageWorld, look: LayerLook): void {
     },
   };
   page.tamberlynViews[look.id] = layer;
-  const card = look.isCard ? null : document.documentElement.querySelector(`${host.tagName}.card`);
-  if (card) card.before(host);
-  else document.documentElement.append(host);
 }
 
 /** Gives how many points the screen has for one of the page's. */
