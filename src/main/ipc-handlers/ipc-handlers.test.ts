@@ -66,11 +66,13 @@ const requests = new RequestRegistry();
 const bearers: unknown[] = [];
 let onOpen = (_url: string): void | Promise<void> => {};
 let onWipe = (_partition: string): unknown => undefined;
+const forgetPages = vi.fn(async () => {});
 
 const desk = new TestDesktop({
   requests,
   keychain: new TestKeychain(),
   clearPartition: async (partition) => void (await onWipe(partition)),
+  forgetPages,
   openExternal: async (url) => onOpen(url),
   setPageBearer: (bearer) => void bearers.push(bearer),
 });
@@ -161,6 +163,20 @@ describe("signing in", () => {
     onWipe = (partition) => storedWhileWiping.push([partition, stored().user]);
     await signIn(ben);
     expect(storedWhileWiping).toContainEqual(["persist:wiki:ada", null]);
+    expect(stored()).toEqual(sessions.ben);
+    await connected("ben");
+  });
+
+  it("over a session that can't be read ends what its user left", async () => {
+    await signIn(ada);
+    await connected("ada");
+    store.getDb().exec("UPDATE auth SET value = 'ENC1:' WHERE key IN ('jwt_token', 'user_data')");
+    forgetPages.mockClear();
+    const wiped: string[] = [];
+    onWipe = (partition) => wiped.push(partition);
+    await signIn(ben);
+    expect(forgetPages).toHaveBeenCalled();
+    expect(wiped).toContain("persist:loomcart");
     expect(stored()).toEqual(sessions.ben);
     await connected("ben");
   });

@@ -93,6 +93,22 @@ test("a token that is cleared on a full disk is served no more, and the other se
   expect(await custody.getToken()).toBe("next-token");
 });
 
+test("a token that is cleared while the key ring is away is served no more once that is back", async () => {
+  await custody.migrateAtBoot();
+  await custody.setToken("admin-token");
+  keychain.available = false;
+  await restart();
+  expect(await custody.clearToken()).toEqual({ ok: true });
+  await restart();
+  keychain.available = true;
+  expect(await custody.getToken()).toBeNull();
+  await restart();
+  expect([await custody.getToken(), await openStore().get(custody.ADMIN_TOKEN_KEY)]).toEqual([null, null]);
+  await custody.setToken("next-token");
+  await restart();
+  expect(await custody.getToken()).toBe("next-token");
+});
+
 test("a cleared token stays cleared when an old copy of it turns up again", async () => {
   setLegacyRow("old-admin-token");
   await custody.migrateAtBoot();

@@ -18,7 +18,7 @@ import { decodeJWTPayload } from "./token-refresh-timing";
 export const ADMIN_TOKEN_KEY = "admin_token";
 /** Says when the token was cleared, so that an older copy that turns up again stays cleared. */
 export const TOMBSTONE_KEY = "admin_token.cleared";
-/** The setting of a token that was cleared while its file could not be changed: it lies there and is served no more. */
+/** The setting of a token that was cleared while its file could not be read or changed: it lies there and is served no more. */
 const WITHHELD_KEY = "admin_token_withheld";
 
 export const MIGRATION = {
@@ -133,7 +133,7 @@ export async function migrateAtBoot(): Promise<MigrationState> {
     settlement = lockedBecause(`unexpected failure: ${messageOf(error)}`);
   }
   try {
-    // Its file may be writable again.
+    // Its file may be readable and writable again.
     if (isWithheld()) await clearToken();
     await getToken();
   } catch {
@@ -217,7 +217,9 @@ export async function clearToken(only?: string): Promise<OkOrError> {
   };
   const { store } = wired();
   try {
-    if (store.status().state === PROBE.READY) {
+    // Asked anew: the key ring may be back.
+    const isReady = (await store.prepare()) === PROBE.READY;
+    if (isReady) {
       await store.runExclusive((section) => {
         if (only && section.map[ADMIN_TOKEN_KEY] !== only) return;
         delete section.map[ADMIN_TOKEN_KEY];
@@ -228,7 +230,8 @@ export async function clearToken(only?: string): Promise<OkOrError> {
     } else {
       clearLegacyRow();
     }
-    if (isWithheld()) setSetting(WITHHELD_KEY, "0");
+    if (isReady && isWithheld()) setSetting(WITHHELD_KEY, "0");
+    if (!isReady && !only) setSetting(WITHHELD_KEY, "1");
     return { ok: true };
   } catch (error) {
     // A full disk takes no changed file. The others' secrets lie in it as well, so it stays, and serves this one no more.

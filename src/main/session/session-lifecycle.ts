@@ -31,6 +31,8 @@ export async function persistSession(
   givenUp: AbortSignal,
 ): Promise<boolean> {
   await finishSignOuts();
+  // Somebody may have been here whose session can't be read: the database was damaged, or the key ring is away.
+  if (!currentUser()) await endStoredSession();
   // Asked again after each wait: two people may be signing in at once.
   while (!givenUp.aborted && isSomebodyElse(user)) await endStoredSession();
   if (givenUp.aborted) return false;

@@ -14,6 +14,15 @@ export function canEncrypt(keychain: Pick<Keychain, "isAvailable">): boolean {
   }
 }
 
+/** All that is stored through `encryptValue`. */
+const SEALED_COLUMNS = [
+  ["auth", "value"],
+  ["kept_texts", "value"],
+  ["offline_queue", "content"],
+  ["offline_queue", "pictures"],
+  ["unheard_reactions", "command"],
+] as const;
+
 /** A write must never lose the value, so without a working keychain it is stored as plain text. */
 export function encryptValue(
   value: string | null | undefined,
@@ -57,16 +66,15 @@ export function forgetOldRows(db: Database): void {
 export function migrateAuthEncryption(db: Database, keychain: Pick<Keychain, "isAvailable" | "encrypt">): void {
   if (!canEncrypt(keychain)) return;
   try {
+    db.function("sealed", { directOnly: true }, (value) => sealed(String(value), keychain));
     const hadPlainRows = db.transaction(() => {
-      const rows = db
-        .prepare<[string], { key: string; value: string }>(
-          "SELECT key, value FROM auth WHERE value IS NOT NULL AND substr(value, 1, 5) <> ?",
-        )
-        .all(ENCRYPTED);
-      const update = db.prepare("UPDATE auth SET value = ? WHERE key = ?");
-      for (const row of rows) update.run(sealed(row.value, keychain), row.key);
+      const changes = SEALED_COLUMNS.map(([table, column]) =>
+        db
+          .prepare(`UPDATE ${table} SET ${column} = sealed(${column}) WHERE substr(${column}, 1, 5) <> ?`)
+          .run(ENCRYPTED),
+      );
       db.prepare("INSERT OR REPLACE INTO settings (key, value) VALUES ('auth_enc_version', '1')").run();
-      return rows.length > 0;
+      return changes.some((change) => change.changes > 0);
     })();
     if (hadPlainRows) forgetOldRows(db);
   } catch (error) {

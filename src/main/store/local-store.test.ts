@@ -69,12 +69,25 @@ describe("credentials at rest", () => {
     store.setAuth("admin_token", "the admin's credential");
     store.setAuth("mailbox:token", "the mailbox's credential");
     store.clearAuth("admin_token");
+    store.setAuth("user_data", '{"id":"ada"}');
+    store.queueMessage("m1", "general", "an unsent message", null, {
+      pictures: [
+        { fileName: "its picture", fileType: "image/png", fileSize: 1, content: "data:", width: 1, height: 1 },
+      ],
+    });
+    store.keepReaction("r1", "general", { type: "an unheard reaction" });
+    store.keepText("ada", "draft:general", "a draft");
+    const plain = ["the mailbox's credential", "an unsent message", "its picture", "an unheard reaction", "a draft"];
     const files = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), "latin1"));
-    expect(files().join()).toContain("the mailbox's credential");
+    for (const text of plain) expect(files().join()).toContain(text);
     expect(files().join()).not.toContain("the admin's credential");
     keychain.available = true;
     reopen();
-    expect(files().join()).not.toContain("the mailbox's credential");
+    for (const text of plain) expect(files().join()).not.toContain(text);
+    expect(store.getKeptTexts()).toEqual([{ name: "draft:general", value: "a draft" }]);
+    expect(store.getOfflineQueue()).toMatchObject([
+      { content: "an unsent message", pictures: [{ fileName: "its picture" }] },
+    ]);
   });
 
   it("of the machine and its tools outlive a sign-out", () => {
