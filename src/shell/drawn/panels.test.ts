@@ -110,6 +110,17 @@ test("a press of the user's own counts once, and none that a script makes up", a
   await press(window, "a");
   await delay(100);
   expect(window.takePress()).toBe(false);
+
+  await inPage(window, `own.innerHTML = "<label>A label clicks a second time <input type=checkbox></label>"`);
+  const at = { x: 10, y: 110, button: "left", clickCount: 1 } as const;
+  await sessionOf(window).send("Input.dispatchMouseEvent", { type: "mousePressed", ...at });
+  await eventually(async () => expect(window.takePress()).toBe(true));
+  await delay(600);
+  await sessionOf(window).send("Input.dispatchMouseEvent", { type: "mouseReleased", ...at });
+  await delay(100);
+  expect(await inPage(window, `own.querySelector("input").checked`)).toBe(true);
+  expect(window.takePress()).toBe(false);
+  await inPage(window, `own.textContent = "own menu"`);
 });
 
 test("a page can't change what a question says, and a press on one that it has covered is no answer", async () => {

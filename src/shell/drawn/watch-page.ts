@@ -38,21 +38,27 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   if (isTop && protocol !== "data:" && protocol !== "about:")
     page.addEventListener("beforeunload", (event) => event.preventDefault());
 
-  // Before any script of the page, which could keep it back. A key's click belongs to the key; a program that reads the
-  // screen to its user makes one without a key.
-  let keyPressed = Number.NEGATIVE_INFINITY;
+  // Before any script of the page, which could keep it back. Clicks belong to the press that they follow, also the one that a
+  // label passes on; only a program that reads the screen to its user makes one without.
+  let pressed = Number.NEGATIVE_INFINITY;
   const hearPress = (type: string, isPress: (event: PageEvent) => boolean) =>
-    page.addEventListener(type, (event) => event.isTrusted && isPress(event) && tell(["press"]), true);
+    page.addEventListener(
+      type,
+      (event) => {
+        if (!event.isTrusted) return;
+        if (isPress(event)) tell(["press"]);
+        else if (!event.detail && !event.repeat) return;
+        pressed = event.timeStamp;
+      },
+      true,
+    );
   if (isTop) {
     hearPress("pointerdown", () => true);
-    hearPress("keydown", ({ key, repeat, ctrlKey, metaKey, altKey, timeStamp }) => {
-      const acts =
-        /^(Enter| )$/.test(key) || ((ctrlKey || metaKey || altKey) && !/^(Control|Meta|Alt|Shift)/.test(key));
-      if (!acts || repeat) return false;
-      keyPressed = timeStamp;
-      return true;
+    hearPress("keydown", ({ key, repeat, ctrlKey, metaKey, altKey }) => {
+      const hasCommand = (ctrlKey || metaKey || altKey) && !/^(Control|Meta|Alt|Shift)/.test(key);
+      return !repeat && (key === "Enter" || key === " " || hasCommand);
     });
-    hearPress("click", ({ detail, timeStamp }) => !detail && timeStamp - keyPressed > 500);
+    hearPress("click", ({ detail, timeStamp }) => !detail && timeStamp - pressed > 500);
   }
 
   const selected = (element: PageElement) => {
