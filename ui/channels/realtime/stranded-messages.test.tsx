@@ -34,7 +34,8 @@ test("what was written in a channel that has closed to its author is theirs to c
   expect(screen.queryByRole("dialog")).toBeNull();
 
   const base = { id: "c1", title: "Keys", content: "" };
-  const canvas = { title: "Keys", content: "Under the mat", channel: "closed", base };
+  const book = "Under the mat ".repeat(100);
+  const canvas = { title: "Keys", content: book, channel: "closed", base };
   const elsewhere = { "channel-draft:closed-too": "1", "qor:unsent:edit:closed-too:m2": "2" };
   const begun = {
     "channel-draft:closed": "Or in",
@@ -48,6 +49,7 @@ test("what was written in a channel that has closed to its author is theirs to c
   void giveBackStranded("closed");
   const dialog = await screen.findByRole("dialog", { name: "6 messages were not sent" });
   expect(dialog.textContent).toContain("You are no longer a member of #closed.");
+  expect(dialog.textContent?.length).toBeLessThan(800);
   expect(discardMessage).not.toHaveBeenCalled();
   await user.click(screen.getByRole("button", { name: "Copy text" }));
   await waitFor(() =>
@@ -56,7 +58,7 @@ test("what was written in a channel that has closed to its author is theirs to c
       ["closed", "c"],
     ]),
   );
-  const texts = ["The key is under the mat", "Or was", "Or in", "the shed", "by the door", "Keys", "Under the mat"];
+  const texts = ["The key is under the mat", "Or was", "Or in", "the shed", "by the door", "Keys", book];
   expect(await navigator.clipboard.readText()).toBe(texts.join("\n\n"));
   expect({ ...localStorage }).toEqual(elsewhere);
   expect(screen.queryByRole("dialog")).toBeNull();

@@ -1,4 +1,4 @@
-import { askConfirm, bridge, perUser, RequestError, recordOf, requestJson, safePath } from "@core";
+import { askConfirm, bridge, cutText, perUser, RequestError, recordOf, requestJson, safePath } from "@core";
 import { openChannel } from "./channel-on-screen";
 import { discardSend } from "./discarded-sends";
 import { type HalfWritten, halfWrittenIn } from "./half-written";
@@ -20,6 +20,9 @@ export async function reasonOf(slug: string): Promise<string | null> {
     return failure instanceof RequestError && failure.status === 404 ? `#${slug} was deleted.` : null;
   }
 }
+
+/** A canvas may be a book: the question shows how it begins. */
+const SHOWN_LENGTH = 600;
 
 /** Gives the user back what they wrote in a channel that has closed to them before it could be sent. */
 export async function giveBackStranded(slug: string): Promise<void> {
@@ -44,10 +47,11 @@ export async function giveBackStranded(slug: string): Promise<void> {
     return;
   }
   const text = news.map(({ content }) => content).join("\n\n");
+  const shown = text.length > SHOWN_LENGTH ? `${cutText(text, SHOWN_LENGTH)}…` : text;
   const title = news.length === 1 ? "Your message was not sent" : `${news.length} messages were not sent`;
   const question = {
     title: news.every(({ isChange }) => isChange) ? "Your changes were not saved" : title,
-    message: `${reason} What you wrote:\n\n${text}`,
+    message: `${reason} What you wrote:\n\n${shown}`,
     confirmLabel: "Copy text",
     cancelLabel: "Later",
     act: () => navigator.clipboard.writeText(text),
