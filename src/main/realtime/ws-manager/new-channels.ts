@@ -10,11 +10,12 @@ import type { PoolSession } from "./pool-session";
 import type { SocketPool } from "./socket-pool";
 
 const TIMEOUT_MS = 15_000;
-const MOST_READ = 20;
+const MOST_READ = 50;
 
 /**
  * Channels that somebody has added the user to, and first direct messages: no socket tells of them. Theirs is opened,
- * unless a page was quicker, and the last word that was written before is announced as if it had come on it.
+ * unless a page was quicker, and of what was written before, the last mention or else the last word is announced as if it had
+ * come on it.
  */
 export async function joinNewChannels(
   pool: SocketPool,
@@ -31,33 +32,37 @@ export async function joinNewChannels(
     const entry = pool.entries.get(slug);
     // Once something has come on the socket, the user has heard of the channel.
     if (!entry || !count || entry.unreadCount) continue;
-    const effects = (await messageFrames(session, slug, pool.clock)).map((frame) =>
-      effectOfFrame(frame, entry.isDm, reader),
-    );
+    const frames = await messageFrames(session, slug, pool.clock);
     if (pool.generation !== generation) return;
-    const last = effects.slice(-count).findLast(({ notification }) => notification)?.notification;
-    if (last) notify(slug, entry.channelName, last);
+    const unread = frames.flatMap((frame) => effectOfFrame(frame, entry.isDm, reader).notification ?? []).slice(-count);
+    const me = reader.userId() ?? "";
+    const told = unread.findLast(({ mentions }) => mentions?.includes(me)) ?? unread.at(-1);
+    if (told) notify(slug, entry.channelName, told);
   }
 }
 
-/** The newest messages, oldest first, in the form in which sockets bring them. */
+/** The newest messages, replies too, oldest first, in the form in which sockets bring them. */
 async function messageFrames({ base, token }: PoolSession, slug: string, clock: Clock): Promise<UnknownRecord[]> {
   const limit = abortAfter(clock, TIMEOUT_MS);
   try {
-    const path = `/api/channels/${encodeURIComponent(slug)}/messages?limit=${MOST_READ}`;
+    // The list of messages leaves out replies, and doesn't say who is mentioned.
+    const path = `/api/channels/${encodeURIComponent(slug)}/activity?types=message_sent,agent_responded&limit=${MOST_READ}`;
     const response = await netFetch(base + path, {
       headers: { Authorization: `Bearer ${token}` },
       signal: limit.signal,
     });
-    const { messages } = await readRecordOrNothing(response);
-    return (Array.isArray(messages) ? messages.filter(isRecord) : []).map((row) => ({
+    const { activities } = await readRecordOrNothing(response);
+    const rows = Array.isArray(activities) ? activities.filter(isRecord) : [];
+    return rows.reverse().map((row) => ({
       type: "message",
-      id: row.id,
+      id: row.subject_id,
       parentId: row.parent_id,
-      authorId: row.author_id,
-      authorName: row.author_name,
-      authorType: row.author_type,
-      content: row.content,
+      authorId: row.actor_id,
+      authorName: row.actor_name,
+      authorType: row.actor_type,
+      // Of a message that is only a file nothing is left there, and a blank one is announced as a file.
+      content: row.summary || " ",
+      mentions: row.mentioned_user_ids,
     }));
   } catch {
     // The count on the tray tells of them all the same.

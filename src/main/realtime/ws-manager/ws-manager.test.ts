@@ -12,6 +12,7 @@ import {
   queueMessage,
   setAgentDemoted,
   setAuth,
+  setChannelMentionOnly,
 } from "../../store/local-store";
 import { TestClock } from "../../test-clock";
 import { setActiveChannel } from "../active-channel";
@@ -607,22 +608,32 @@ describe("what the user hears of", () => {
     await clock.pass(0);
     // At once, a second notification of a channel would be left out in any case.
     vi.spyOn(systemClock, "now").mockReturnValue(systemClock.now() + minute);
-    const row = (author_id: string, content: string) => ({
-      author_id,
-      author_name: "Ada",
-      author_type: "user",
-      content,
+    const row = (actor_id: string, summary: string, more: object = {}) => ({
+      ...{ actor_id, actor_name: "Ada", actor_type: "user", summary, mentioned_user_ids: [], ...more },
     });
-    server.channels.push({ slug: "quiet" });
+    server.channels.push({ slug: "quiet" }, { slug: "only-mentions" });
+    setChannelMentionOnly("only-mentions", true);
     server.dms.push({ slug: "dm-ada", peer_name: "Ada" });
-    const messages = [row("ada", "long ago"), row("ada", "Are you there?"), row("me", "Yes")];
-    server.answerList = () => ({ body: { channels: server.channels, dms: server.dms, messages } });
-    await pool.meetChannels({ heard: 3, "opened-by-a-page": 2, quiet: 0, "dm-ada": 2 });
+    const newestFirst = [
+      row("me", "Yes"),
+      row("ada", "Are you there?"),
+      row("ada", "@me look at this", { parent_id: "m1", mentioned_user_ids: ["me"] }),
+      row("ada", "@me long ago", { mentioned_user_ids: ["me"] }),
+    ];
+    server.answerList = () => ({ body: { channels: server.channels, dms: server.dms, activities: newestFirst } });
+    await pool.meetChannels({ heard: 3, "opened-by-a-page": 1, quiet: 0, "only-mentions": 2, "dm-ada": 1 });
     await clock.pass(0);
-    expect(Object.keys(pool.getConnectionStates())).toEqual(["heard", "opened-by-a-page", "quiet", "dm-ada"]);
+    expect(Object.keys(pool.getConnectionStates())).toEqual([
+      "heard",
+      "opened-by-a-page",
+      "quiet",
+      "only-mentions",
+      "dm-ada",
+    ]);
     expect(desk.notifications).toMatchObject([
       { title: "Ada in #heard", body: "Hi" },
       { title: "Ada in #opened-by-a-page", body: "Are you there?" },
+      { title: "Ada in #only-mentions (thread reply)", body: "@me look at this" },
       { title: "Ada", body: "Are you there?", tag: "channel-dm-ada" },
     ]);
   });
