@@ -37,7 +37,11 @@ export function registerAgents(api: Api, engine: Engine): void {
 
   /** What still waits for a person, for pages that missed the frames or the end of a reply. */
   api.user("GET /api/user/pending", ({ person, query }) => {
-    const wanted = query({ channel_id: z.string().optional(), conversation_id: z.string().optional() });
+    const wanted = query({
+      channel_id: z.string().optional(),
+      conversation_id: z.string().optional(),
+      own: z.literal("1").optional(),
+    });
     const channel = wanted.channel_id ? channels.byId(wanted.channel_id) : undefined;
     const isOpen = channel && mayRead(engine, person, channel) && channels.member(channel.id, person.id);
     const conversation = wanted.conversation_id ? conversations.get(wanted.conversation_id) : undefined;
@@ -45,6 +49,7 @@ export function registerAgents(api: Api, engine: Engine): void {
     const approvals = [
       ...(isOpen ? turns.approvals.pendingInChannel(channel.id) : []),
       ...(isOwn ? turns.approvals.pendingInConversation(conversation.id) : []),
+      ...(wanted.own ? turns.approvals.pendingOf(person.id) : []),
     ];
     return {
       asks: isOpen
@@ -74,7 +79,10 @@ export function registerAgents(api: Api, engine: Engine): void {
             }))
         : [],
       permissions: isOpen ? turns.permissions.pendingIn(channel.id) : [],
-      approvals: approvals.map(waiting),
+      approvals: approvals.map((approval) => ({
+        ...waiting(approval),
+        ...(approval.principal_id === person.id && { message: approval.message }),
+      })),
       has_more: false,
     };
   });

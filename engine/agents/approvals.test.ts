@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { Frame } from "../channels/channel-hub";
 import { Store } from "../core/store";
 import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
@@ -78,4 +79,16 @@ test("people have the whole time to give leave, also when the time of day is set
   const { permissions } = (await jonas.get(`/api/user/pending?channel_id=${id}`)).body;
   expect(permissions[0].waitedMs).toBeLessThan(60_000);
   expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBe(200);
+});
+
+test("people learn what waits for their own leave outside of channels, and nobody else does", async () => {
+  const engine = await openSample();
+  const [ines, tomasz] = [await signIn(engine, "Ines"), await signIn(engine, "Tomasz")];
+  const own = async (client: TestClient) => (await client.get("/api/user/pending?own=1")).body.approvals;
+  const socket = await ines.socket("office");
+  const asked = ({ output }: Frame) => Object(output).approval_required === true;
+  await ines.chat("dispatch", "tell the growers", { until: asked });
+  const { id } = await socket.next("work_object.invalidate");
+  expect(await own(ines)).toMatchObject([{ id, tool_name: "send_sms", message: expect.stringMatching(/\w/) }]);
+  expect(await own(tomasz)).toEqual([]);
 });

@@ -136,6 +136,13 @@ export class Approvals {
       .reverse();
   }
 
+  /** Those of a person's own wishes, oldest first. In a channel, the channel tells of them. */
+  pendingOf(personId: string): Approval[] {
+    return this.pending()
+      .filter(({ principal_id, channel_id }) => principal_id === personId && !channel_id)
+      .reverse();
+  }
+
   isNeeded(agentId: string, toolName: string, args: Record<string, unknown>): boolean {
     return (tools[toolName]?.needsApproval ?? false) && !this.always.get(`${agentId}.${usedBy(toolName, args)}`);
   }

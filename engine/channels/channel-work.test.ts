@@ -91,6 +91,8 @@ test("a thread tells its root and its followers", async () => {
   await socket.next("reaction_update");
   const end = await bo.get(`/api/channels/lab/messages?parentId=${id}&limit=1`);
   expect(end.body.messages).toMatchObject([{ content: "loud reply" }]);
+  const around = await bo.get(`/api/channels/lab/messages?parentId=${id}&around=${last.id}&limit=2`);
+  expect(around.body.messages).toMatchObject([{ content: "quiet reply" }, { content: "loud reply" }]);
 
   const { messages } = (await bo.get("/api/channels/lab/messages")).body;
   expect(messages.map(({ content }: { content: string }) => content)).toEqual(["root", "loud reply"]);

@@ -48,10 +48,9 @@ export function registerMessages(api: Api, engine: Engine): void {
       parentId: z.string().optional(),
       around: z.string().optional(),
     });
-    const list = around
-      ? messagesAround(store, messageIn(channel.id, around), count)
-      : latestMessages(store, channel.id, count);
-    const found = parentId ? repliesOf(store, messageIn(channel.id, parentId).id, count) : list;
+    const rootId = parentId && messageIn(channel.id, parentId).id;
+    const newest = () => (rootId ? repliesOf(store, rootId, count) : latestMessages(store, channel.id, count));
+    const found = around ? messagesAround(store, messageIn(channel.id, around), count, rootId) : newest();
     return {
       messages: messageRows(store, sort === "desc" ? found.reverse() : found, person.id),
       capabilities: { threadBroadcast: true },

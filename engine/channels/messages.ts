@@ -53,15 +53,26 @@ export function latestMessages(store: Store, channelId: string, count: number): 
     .reverse();
 }
 
-/** The main list around a message, oldest first: half of it stands before the message, which is the first of the rest. */
-export function messagesAround(store: Store, { channel_id, created_at, n }: Message, count: number): Message[] {
+/**
+ * The main list, or that of a thread, around a message, oldest first: half of it stands before the message, which is the first
+ * of the rest.
+ */
+export function messagesAround(
+  store: Store,
+  { channel_id, created_at, n }: Message,
+  count: number,
+  rootId?: string,
+): Message[] {
   const before = Math.floor(count / 2);
-  const list = "SELECT * FROM messages WHERE channel_id = ? AND (parent_id IS NULL OR broadcast = 1)";
+  const list = rootId
+    ? "SELECT * FROM messages WHERE parent_id = ?"
+    : "SELECT * FROM messages WHERE channel_id = ? AND (parent_id IS NULL OR broadcast = 1)";
+  const place = rootId ?? channel_id;
   return [
     ...store
       .all<Message>(
         `${list} AND (created_at, n) < (?, ?) ORDER BY created_at DESC, n DESC LIMIT ?`,
-        channel_id,
+        place,
         created_at,
         n,
         before,
@@ -69,7 +80,7 @@ export function messagesAround(store: Store, { channel_id, created_at, n }: Mess
       .reverse(),
     ...store.all<Message>(
       `${list} AND (created_at, n) >= (?, ?) ORDER BY created_at, n LIMIT ?`,
-      channel_id,
+      place,
       created_at,
       n,
       count - before,

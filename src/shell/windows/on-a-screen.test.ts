@@ -65,3 +65,15 @@ test.runIf(hasScreen)(
     expect(await size(main)).toEqual([900, 700]);
   },
 );
+
+test.runIf(hasManager)("a window that fills the screen goes away when it is closed", async () => {
+  const main = await desk.open(desk.page("main.html", "main"));
+  const isIn = (state: string) => eventually(async () => expect((await placeOf(main))[0]).toBe(state));
+  const { windowId } = await sessionOf(main).send("Browser.getWindowForTarget");
+  await sessionOf(main).send("Browser.setWindowBounds", { windowId, bounds: { windowState: "fullscreen" } });
+  await isIn("fullscreen");
+  main.hide();
+  await isIn("minimized");
+  main.show();
+  await isIn("normal");
+});

@@ -20,8 +20,12 @@ export class WindowFrame {
   }
 
   private async set(bounds: Protocol.Browser.Bounds): Promise<void> {
-    const { windowId } = await this.window();
-    await this.session.send("Browser.setWindowBounds", { windowId, bounds });
+    const { windowId, bounds: before } = await this.window();
+    const send = (next: Protocol.Browser.Bounds) =>
+      this.session.send("Browser.setWindowBounds", { windowId, bounds: next });
+    // The browser minimises no window that fills the screen. Sent without a pause, both keep their place in the order.
+    const isFirstLeaving = before.windowState === "fullscreen" && bounds.windowState === "minimized";
+    await Promise.all([isFirstLeaving && send({ windowState: "normal" }), send(bounds)]);
   }
 
   async look(): Promise<{ state: Protocol.Browser.WindowState; place: Rect }> {

@@ -1,14 +1,28 @@
-import { bridge } from "@core";
+import { bridge, readStoredTexts, writeStoredJson } from "@core";
 import type { ApprovalRecord } from "./approval-record";
 
-/** Each approval breaks through once, however many cards show it. */
-const notifiedApprovalKeys = new Set<string>();
+/** The host shows one notice of an approval in three seconds and drops the others. */
+export const APPROVAL_GAP_MS = 3500;
 
-export function announceApproval({ id, idempotencyKey, toolName, description }: ApprovalRecord): void {
-  if (notifiedApprovalKeys.has(idempotencyKey)) return;
-  notifiedApprovalKeys.add(idempotencyKey);
+/** Also pages that are loaded anew know them. */
+const KEY = "qor.announcedApprovals";
+const MOST = 200;
+
+let lastAt = Number.NEGATIVE_INFINITY;
+
+/**
+ * Each approval breaks through once, however many cards and windows show it. False when it is too early for this one: another
+ * has only just done so.
+ */
+export function announceApproval({ id, toolName, description }: ApprovalRecord): boolean {
+  const announced = readStoredTexts(KEY);
+  if (!id || announced.includes(id)) return true;
+  if (performance.now() - lastAt < APPROVAL_GAP_MS) return false;
+  lastAt = performance.now();
+  writeStoredJson(KEY, [id, ...announced].slice(0, MOST));
   // The card is there whatever the host makes of it.
   void bridge()
     ?.notifyApprovalGate?.({ approvalId: id, toolName, message: description })
     .catch(() => undefined);
+  return true;
 }

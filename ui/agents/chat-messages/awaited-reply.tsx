@@ -1,9 +1,9 @@
 import { Busy, Button, showToast, thenWriteOn } from "@core";
-import { type ReactNode, useContext, useEffect, useState } from "react";
+import { type ReactNode, useContext, useState } from "react";
 import { stopTurn } from "../chat/stop-turn";
 import type { ThreadMessage } from "../chat-thread";
-import { announceComingApprovals, RestoredPendingItems } from "../pending";
-import { ChatAgentContext, ChatConversationIdContext } from "./chat-contexts";
+import { RestoredPendingItems } from "../pending";
+import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply } from "./use-host-reply";
 import { useWaitingAgent } from "./use-waiting-agent";
 
@@ -24,11 +24,7 @@ interface AwaitedReplyProps {
 export function AwaitedReply({ message, children }: AwaitedReplyProps) {
   const { id, createdAt } = message;
   const { name, slug } = useContext(ChatAgentContext);
-  const conversationId = useContext(ChatConversationIdContext);
   const [isStopped, setStopped] = useState(false);
-  useEffect(() => {
-    if (conversationId) announceComingApprovals(conversationId);
-  }, [conversationId]);
   const { isHeld, heldAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
   useLateReply(true, isHeld);
 

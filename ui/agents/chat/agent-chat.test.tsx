@@ -3,14 +3,13 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, onTestFinished, vi } from "vitest";
-import { type Answering, type EngineAnswer, held, startFakeEngine } from "../../core/session/testing/fake-engine";
-import { installFakeHost, tokenOf } from "../../core/session/testing/fake-host";
+import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { tokenOf } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { clearUserAuth, setUserToken, stageChatPrefill } = await import("@core");
 const { AgentConversation } = await import("./agent-conversation");
-const { followAwaited } = await import("../pending");
 const { setViewContext } = await import("../view-context");
 const { missionSlot } = await import("../mission-slot");
 afterAll(engine.stop);
@@ -259,30 +258,8 @@ it("shows what an agent waits for since before the page was loaded anew, and tha
   await screen.findByText("Waiting for Almanac’s answer…");
 });
 
-it("tells of an approval that an agent needs after its chat was left", async () => {
-  const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
-  installFakeHost({ notifyApprovalGate });
-  const { until, release } = held();
-  const call = { toolCallId: "c1", toolName: "send_sms" };
-  const asking = stream(
-    { type: "tool-input-available", ...call, input: {} },
-    { type: "tool-output-available", ...call, output: { approval_required: true, approval_id: "apr_9" } },
-    { type: "finish" },
-  );
-  answerTurns({ ...asking, after: until });
-  open();
-  await say("Tell the growers");
-  cleanup();
-  release();
-  await waitFor(() =>
-    expect(notifyApprovalGate).toHaveBeenCalledWith(expect.objectContaining({ approvalId: "apr_9" })),
-  );
-});
-
-it("tells of an approval that an agent needs after the line to it broke, and shows it", async () => {
+it("shows an approval that an agent needs after the line to it broke", async () => {
   lookSooner();
-  const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
-  installFakeHost({ notifyApprovalGate });
   const approvals: object[] = [];
   engine.answer(({ path }) => {
     if (path.startsWith("/api/chat/")) return stream({ type: "start", messageId: "r" });
@@ -295,7 +272,6 @@ it("tells of an approval that an agent needs after the line to it broke, and sho
   approvals.push({ id: "apr_7", conversation_id: "conv_7", tool_name: "send_sms", status: "pending" });
   await screen.findByText(/send_sms/);
   expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
-  await waitFor(() => expect(notifyApprovalGate).toHaveBeenCalledTimes(1));
   approvals.pop();
   await screen.findByText("Waiting for Almanac’s answer…");
   // Nobody waits for ever.
@@ -323,29 +299,6 @@ it("offers no other try while an agent waits for a decision behind a broken line
   await screen.findByText(/send_sms/);
   await waitFor(() => expect(engine.requests.some(({ path }) => path.includes("/api/user/pending"))).toBe(true));
   await waitFor(() => expect(screen.queryByRole("button", { name: "Retry" })).toBeNull());
-});
-
-it("tells after a new start of an approval that an agent needs which was still at work then", async () => {
-  const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
-  installFakeHost({ notifyApprovalGate });
-  engine.answer(({ path, body }) => {
-    if (path.startsWith("/api/chat/")) return body.includes("Slowly") ? "hang" : reply("Done.");
-    const id = new URLSearchParams(path.split("?")[1]).get("conversation_id");
-    const approvals = [{ id: `apr-${id}`, conversation_id: id, tool_name: "send_sms", status: "pending" }];
-    return path.includes("/api/user/pending") ? { json: { asks: [], approvals } } : {};
-  });
-  open({ conversationId: "conv_done" });
-  await screen.findByRole("textbox", { name: /^Message to/ });
-  await say("Quickly");
-  await screen.findByText("Done.");
-  cleanup();
-  open({ conversationId: "conv_slow" });
-  await screen.findByRole("textbox", { name: /^Message to/ });
-  await say("Slowly");
-  await waitFor(() => expect(turns().at(-1)?.conversationId).toBe("conv_slow"));
-  followAwaited();
-  await waitFor(() => expect(notifyApprovalGate).toHaveBeenCalled());
-  expect(notifyApprovalGate.mock.calls).toEqual([[expect.objectContaining({ approvalId: "apr-conv_slow" })]]);
 });
 
 const boxText = () => screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ }).value;

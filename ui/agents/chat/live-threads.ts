@@ -1,7 +1,5 @@
 import { perUser } from "@core";
-import { announceApproval, approvalRecordFromProps } from "../approvals";
-import type { ChatThread, ThreadMessage } from "../chat-thread";
-import { approvalOf } from "../tool-calls";
+import type { ChatThread } from "../chat-thread";
 
 class LiveThreads extends Map<string, ChatThread> {
   /** Nothing of theirs may run on under the next user. */
@@ -14,19 +12,11 @@ class LiveThreads extends Map<string, ChatThread> {
 /** Threads that the user has left while their agent was still answering, by conversation. */
 const threads = perUser(new LiveThreads());
 
-/** Its card, which would tell the user, is drawn only in the open chat. */
-function announceWhatWaits(reply: ThreadMessage | undefined): void {
-  const last = reply?.parts.at(-1);
-  const approval = last?.type === "tool-call" && approvalOf(last.toolName, last.args, last.result);
-  if (approval) announceApproval(approvalRecordFromProps(approval));
-}
-
 /** Keeps a thread until its reply is complete: from then on the engine's own record is the better one. */
 export function keepWhileRunning(conversationId: string, thread: ChatThread): void {
   if (!thread.isRunning) return;
   threads.set(conversationId, thread);
-  const unsubscribe = thread.state.subscribe(({ running, messages }) => {
-    announceWhatWaits(messages.at(-1));
+  const unsubscribe = thread.state.subscribe(({ running }) => {
     if (running) return;
     unsubscribe();
     if (threads.get(conversationId) === thread) threads.delete(conversationId);

@@ -3,10 +3,9 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { touchDmPresence } from "../activity";
 import { notifyAgentReplyFinished } from "../agent-replies";
 import type { HostTurn } from "../chat-messages";
-import { type ChatThread, CUT_OFF, type ThreadMessage, type Turn } from "../chat-thread";
+import type { ChatThread, Turn } from "../chat-thread";
 import { parseDedicatedHostPart } from "../dedicated-host";
 import { GoalRunner } from "../goal";
-import { announceComingApprovals, noteAwaited } from "../pending";
 import { getViewContextIds, useViewContextFetch } from "../view-context";
 import type { AgentConversationProps } from "./agent-conversation-props";
 import { chatRequestBody } from "./chat-request";
@@ -52,8 +51,6 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       threadId: thread.id,
     });
     noteSent(viewContext);
-    const id = knownId();
-    if (id) noteAwaited(id, true);
     // The engine that knows no such request takes the closed connection for it.
     turn.signal.addEventListener("abort", () => void stopTurn(config.slug, turn.messages.at(-1)?.id));
     return fetchImpl(chatUrl(config.slug), {
@@ -62,14 +59,6 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
       body: JSON.stringify(body),
       signal: turn.signal,
     });
-  };
-
-  /** Behind a broken line the agent goes on without its reader. */
-  const watchCutOff = ({ status }: ThreadMessage) => {
-    const id = knownId();
-    if (!id) return;
-    if (status.type !== "failed" || status.error !== CUT_OFF) return noteAwaited(id, false);
-    announceComingApprovals(id, (approval) => JSON.stringify(thread.state.getState().messages).includes(approval));
   };
 
   useLayoutEffect(() => {
@@ -85,7 +74,6 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
         setProgress(null);
         void goal.afterRun(reply);
         notifyAgentReplyFinished(knownId());
-        watchCutOff(reply);
       },
     });
   });
@@ -96,13 +84,7 @@ export function useChatThreadTurns(thread: ChatThread, props: AgentConversationP
     goal.setGoal(null);
     // Nobody reads along any more: a reply is news then.
     const tell = () => notifyAgentReplyFinished(id, false);
-    thread.connect({
-      send,
-      onRunEnd(reply) {
-        tell();
-        watchCutOff(reply);
-      },
-    });
+    thread.connect({ send, onRunEnd: tell });
     if (thread.isRunning) tell();
     if (id) keepWhileRunning(id, thread);
   };

@@ -5,16 +5,19 @@ import { type PendingInteractions, parsePendingInteractions } from "./pending-in
 export interface PendingPlace {
   channelId?: string | null;
   conversationId?: string | null;
+  /** The approvals that the user has asked for, outside of channels. */
+  isOwn?: boolean;
 }
 
 /** What still waits for a person in a channel or a conversation; null when that cannot be told. */
 export async function fetchPendingInteractions(
-  { channelId, conversationId }: PendingPlace,
+  { channelId, conversationId, isOwn }: PendingPlace,
   send: Fetcher = fetchWithTimeout,
 ): Promise<PendingInteractions | null> {
   const query = new URLSearchParams();
   if (channelId) query.set("channel_id", channelId);
   if (conversationId) query.set("conversation_id", conversationId);
+  if (isOwn) query.set("own", "1");
   if (query.size === 0) return null;
   try {
     const response = await send(`/api/user/pending?${query}`, { headers: userHeaders() });

@@ -1,6 +1,5 @@
-export * from "./announce-coming-approvals";
+export * from "./announce-waiting-approvals";
 export * from "./answer-ask";
-export * from "./awaited-conversations";
 export * from "./fetch-pending";
 export * from "./pending-interactions";
 export * from "./restored-pending-items";

@@ -30,6 +30,8 @@ export interface PendingApproval {
   id: string;
   agentId: string;
   toolName: string;
+  /** What the call would do, for whoever has asked for it. */
+  message: string | null;
   traceId: string | null;
   channelId: string | null;
   conversationId: string | null;
@@ -108,6 +110,7 @@ function approval(entry: Fields): PendingApproval | null {
     id,
     agentId: filledText(entry.agent_id) ?? "",
     toolName: filledText(entry.tool_name) ?? "tool",
+    message: filledText(entry.message),
     traceId: filledText(entry.trace_id),
     channelId: filledText(entry.channel_id),
     conversationId: filledText(entry.conversation_id),

@@ -75,6 +75,7 @@ export const pendingApprovalRecord = (approval: PendingApproval): ApprovalRecord
     status: "pending",
     visibility: "inline",
     tool_name: approval.toolName,
+    message: approval.message,
     agent_id: approval.agentId,
     trace_id: approval.traceId,
     conversation_id: approval.conversationId,

@@ -22,6 +22,12 @@ const ALLOWED = new Set(
   ),
 );
 
+it("draws no link that would lead nowhere", () => {
+  const { box } = draw("[a](/channels/office) [b](#office) [c](?x=1) [d](docs/a.md) [e](https://a.example/b)");
+  expect([...box.querySelectorAll("a, button")].map(({ textContent }) => textContent)).toEqual(["e"]);
+  expect(box.textContent?.trim()).toBe("a b c d e");
+});
+
 describe("a hostile message", () => {
   it.each([
     ["a script link", "[a](javascript:alert(1)) [b](JaVaScRiPt:alert(1)) [c](java&#10;script:alert(1))"],

@@ -10,7 +10,8 @@ export type SafeLinkProps = ComponentProps<"a">;
  */
 export function SafeLink({ href, children, title, onClick, ...rest }: SafeLinkProps) {
   const url = safeLinkUrl(href);
-  if (!url) return <span className="faint">{children}</span>;
+  // A path without a host names nothing outside, and inside of the program only `qor://` leads anywhere.
+  if (!url || !URL.canParse(url)) return <span className="faint">{children}</span>;
 
   const open = (event: MouseEvent<HTMLAnchorElement>) => {
     onClick?.(event);

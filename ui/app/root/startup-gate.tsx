@@ -30,6 +30,7 @@ function startBackgroundWork(work: StartupWork, sync: () => Promise<void>): () =
   const run = () => void sync();
   const stops = [
     work.watchHestomarTunnel?.(),
+    work.announceWaitingApprovals?.(),
     pollWhileVisible(run, APPS_SYNC_INTERVAL_MS, document),
     bridge()?.onTokenRefreshed?.(run),
     onUserSignedIn(run),

@@ -1,4 +1,5 @@
 import { routeConnectionsEvents } from "@core";
+import { announceWaitingApprovals } from "../../agents";
 import {
   appTokens,
   hestomarAutoReconnect,
@@ -12,6 +13,7 @@ import { type AppTokenDeps, materializeLegacyAppTokens } from "./legacy-app-toke
 export interface StartupWork {
   hestomarAutoReconnect?: () => Promise<unknown>;
   watchHestomarTunnel?: () => () => void;
+  announceWaitingApprovals?: () => () => void;
   /** True when the registry was filled from the engine's answer. */
   refreshEnabledApps?: () => Promise<boolean>;
   migrateLegacyAppTokens?: () => Promise<unknown>;
@@ -22,6 +24,7 @@ export interface StartupWork {
 export const startupWork: StartupWork = {
   hestomarAutoReconnect,
   watchHestomarTunnel,
+  announceWaitingApprovals,
   refreshEnabledApps,
   migrateLegacyAppTokens,
   appTokens,

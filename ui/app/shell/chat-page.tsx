@@ -1,7 +1,7 @@
 import { latePart, PageSpinner, useLoaded, useUiMode } from "@core";
 import { useEffect } from "react";
 import { useParams } from "react-router";
-import { appSlot, followAwaited, missionSlot, OssenView } from "../../agents";
+import { appSlot, missionSlot, OssenView } from "../../agents";
 import { appParts } from "../../apps";
 import { automationSlot, CHANNELS, channelCodeSlot, DIRECT_MESSAGES, taskRoomSlot } from "../../channels";
 import { ChannelCodePane, ChannelRepoChip } from "../../code";
@@ -37,7 +37,6 @@ export function ChatPage() {
   useLoaded("all", DIRECT_MESSAGES);
   useCrewlineNotificationsPoller();
   useRunNotifier();
-  useEffect(followAwaited, []);
   useEffect(() => {
     // Where the new look begins. It comes while the agents are looked up.
     OssenView.fetch().catch(() => undefined);

@@ -3,6 +3,7 @@ export * from "./live-turns";
 export { dayLabel, startsDay } from "./message-layout";
 export * from "./message-list";
 export type { MessageRowContext } from "./message-list-row";
+export * from "./missing-messages";
 export type { MessageRowHandlers } from "./row-handlers";
 export * from "./streaming-agent";
 export * from "./typing-line";

@@ -4,6 +4,7 @@ import { useStableCallback } from "./use-stable-callback";
 
 /** Begins before the reader is there. */
 const NEAR = "1500px 0px";
+const LIST = ".scroll";
 
 export interface MissingMessagesProps {
   /** The messages that it stands between; nothing above where the list begins. */
@@ -19,7 +20,7 @@ export function MissingMessages({ above, below, onLoad }: MissingMessagesProps) 
   const [state, setState] = useState<"waits" | "failed" | "unknown">("waits");
 
   const load = useStableCallback(async () => {
-    const list = place.current?.closest("[data-message-list]");
+    const list = place.current?.closest(LIST);
     const middle = (element: Element | null | undefined) => {
       const { top = 0, bottom = 0 } = element?.getBoundingClientRect() ?? {};
       return (top + bottom) / 2;
@@ -36,7 +37,7 @@ export function MissingMessages({ above, below, onLoad }: MissingMessagesProps) 
     const element = place.current;
     if (!element || typeof IntersectionObserver === "undefined") return;
     const observer = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && void load(), {
-      root: element.closest("[data-message-list]"),
+      root: element.closest(LIST),
       rootMargin: NEAR,
     });
     observer.observe(element);

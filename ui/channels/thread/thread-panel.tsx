@@ -14,7 +14,7 @@ import {
   useRowFocus,
   useStableCallback,
 } from "../list";
-import { type ChannelMessage, isStoredId } from "../record";
+import { type ChannelMessage, isStoredId, rowKeyOf } from "../record";
 import { ClassicThreadHeader } from "./classic-thread-header";
 import { ThreadHeader } from "./thread-header";
 import type { MessageNews } from "./thread-replies";
@@ -69,7 +69,7 @@ function OpenThread(props: ThreadPanelProps) {
   const isNew = skin === "new";
   const isSent = isStoredId(root.id);
 
-  const { replies, loading, error, reload } = useThreadReplies({
+  const { replies, missingBefore, loadEarlier, loading, error, reload } = useThreadReplies({
     slug,
     rootId: root.id,
     live: props.allMessages,
@@ -78,6 +78,7 @@ function OpenThread(props: ThreadPanelProps) {
     editsByMessage: props.editsByMessage,
     deletedIds: props.deletedIds,
   });
+  const replyCount = missingBefore ? Math.max(root.replyCount, replies.length) : replies.length;
   const bookmarks = useReplyBookmarks(slug, replies);
   const { onBookmark, onUnbookmark } = bookmarks;
   const context = useMemo(() => {
@@ -119,8 +120,9 @@ function OpenThread(props: ThreadPanelProps) {
   const end = useFollowEnd(replies.length, streams, () => undefined);
   useRowFocus(end.content);
   const { scrollToEnd } = end;
+  const last = replies.at(-1);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the end
-  useLayoutEffect(scrollToEnd, [replies.length, streams, loading]);
+  useLayoutEffect(scrollToEnd, [last && rowKeyOf(last), streams, loading]);
   const highlightedId = useJump({
     scroller: end.scroller,
     request: loading ? null : props.jumpRequest,
@@ -143,7 +145,7 @@ function OpenThread(props: ThreadPanelProps) {
     />
   ) : (
     <ClassicThreadHeader
-      replyCount={replies.length}
+      replyCount={replyCount}
       canCopyLink={isSent}
       linkCopied={copied !== null}
       onCopyLink={onCopyLink}
@@ -159,6 +161,9 @@ function OpenThread(props: ThreadPanelProps) {
           <ThreadRepliesList
             root={root}
             replies={bookmarks.replies}
+            replyCount={replyCount}
+            missingBefore={missingBefore}
+            onLoadEarlier={loadEarlier}
             loading={loading}
             error={error}
             onRetry={reload}

@@ -1,6 +1,6 @@
 import { Bones, EmptyState, FailedState, mergeClassNames, useNow } from "@core";
 import { memo } from "react";
-import { dayLabel, type MessageRowContext, startsDay } from "../list";
+import { dayLabel, type MessageRowContext, MissingMessages, startsDay } from "../list";
 import { MessageRow } from "../message-row";
 import { type ChannelMessage, rowKeyOf } from "../record";
 import { replyCountText } from "./thread-replies";
@@ -10,6 +10,10 @@ const Reply = memo(MessageRow);
 export interface ThreadRepliesListProps {
   root: ChannelMessage;
   replies: ChannelMessage[];
+  replyCount: number;
+  /** The reply that earlier ones are missing before, and what loads them. */
+  missingBefore?: string;
+  onLoadEarlier: () => Promise<boolean>;
   loading: boolean;
   error: string | null;
   onRetry: () => void;
@@ -26,7 +30,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
   return (
     <>
       <div className="rule">
-        <span>{replyCountText(replies.length)}</span>
+        <span>{replyCountText(props.replyCount)}</span>
       </div>
       {loading && <Bones shape="messages" label="Loading…" />}
       {error && (
@@ -41,6 +45,9 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
           data-message-id={reply.id}
           className={mergeClassNames("message-place", reply.id === props.highlightedId && "found")}
         >
+          {reply.id === props.missingBefore && (
+            <MissingMessages above={undefined} below={reply.id} onLoad={props.onLoadEarlier} />
+          )}
           {startsDay(reply, replies[index - 1] ?? root) && (
             <div className="rule">
               <span>{dayLabel(reply.createdAt, now)}</span>

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ChannelMessage } from "../record";
-import { mergeThreadReplies } from "./thread-replies";
+import { mergeThreadReplies, withEarlierReplies, withNewestReplies } from "./thread-replies";
 
 const reply = (id: string, minute: number, fields: Partial<ChannelMessage> = {}): ChannelMessage => ({
   id,
@@ -42,4 +42,26 @@ it("lays what came live over the replies of the page", () => {
   ]);
   expect(replies[0]?.isBookmarked).toBe(true);
   expect(replies[1]?.reactions?.[0]?.emoji).toBe("👀");
+});
+
+it("knows whether replies are missing, whatever was loaded before", () => {
+  const thread = Array.from({ length: 1300 }, (_, index) => reply(`r${index}`, 0));
+  const newest = (count: number) => thread.slice(0, count).slice(-500);
+  const around = (at: number) => thread.slice(Math.max(0, at - 250), at + 250);
+  const placeOf = ({ replies, reachesStart }: ReturnType<typeof withNewestReplies>) => {
+    // Without one missing between them.
+    expect(replies).toEqual(thread.slice(thread.findIndex(({ id }) => id === replies[0]?.id)).slice(0, replies.length));
+    return [replies[0]?.id, replies.at(-1)?.id, reachesStart];
+  };
+  const few = withNewestReplies({ replies: [], reachesStart: true }, newest(100));
+  expect(placeOf(few)).toEqual(["r0", "r99", true]);
+  expect(placeOf(withNewestReplies(few, newest(550)))).toEqual(["r0", "r549", true]);
+  // More came while the line was broken than one page holds.
+  const many = withNewestReplies(few, newest(900));
+  expect(placeOf(many)).toEqual(["r400", "r899", false]);
+  const more = withEarlierReplies(many, around(400), "r400");
+  expect(placeOf(more)).toEqual(["r150", "r899", false]);
+  expect(placeOf(withEarlierReplies(more, around(400), "r400"))).toEqual(["r150", "r899", false]);
+  expect(placeOf(withNewestReplies(more, newest(1000)))).toEqual(["r150", "r999", false]);
+  expect(placeOf(withEarlierReplies(more, around(150), "r150"))).toEqual(["r0", "r899", true]);
 });

@@ -7,7 +7,7 @@ export type MessageNews = Pick<ChannelSocketState, "reactionsByMessage" | "edits
 
 export interface ThreadSources extends MessageNews {
   rootId: string;
-  /** The page that was loaded when the thread was opened. */
+  /** What was loaded. */
   fetched: ChannelMessage[];
   /** All live messages of the channel. */
   live: ChannelMessage[];
@@ -38,6 +38,34 @@ export function mergeThreadReplies(sources: ThreadSources): ChannelMessage[] {
     const reactions = reactionsByMessage.get(reply.id);
     return reactions ? { ...reply, reactions } : reply;
   }).sort(byTime);
+}
+
+/** The newest replies as far as they are loaded, without one missing between them, oldest first. */
+export interface LoadedReplies {
+  replies: ChannelMessage[];
+  reachesStart: boolean;
+}
+
+export const REPLIES_PAGE = 500;
+
+/** What is loaded once the newest page has come again; what it doesn't join is given up, or a hole would pass for the whole. */
+export function withNewestReplies({ replies, reachesStart }: LoadedReplies, page: ChannelMessage[]): LoadedReplies {
+  if (page.length < REPLIES_PAGE) return { replies: page, reachesStart: true };
+  const ids = new Set(page.map(({ id }) => id));
+  const joint = replies.findIndex(({ id }) => ids.has(id));
+  return joint < 0
+    ? { replies: page, reachesStart: false }
+    : { replies: [...replies.slice(0, joint), ...page], reachesStart };
+}
+
+/** Adds the page around a reply. Half of it stands before that one; fewer are the first ones there are. */
+export function withEarlierReplies(known: LoadedReplies, page: ChannelMessage[], around: string): LoadedReplies {
+  const ids = new Set(known.replies.map(({ id }) => id));
+  const earlier = page.filter(({ id }) => !ids.has(id));
+  const at = page.findIndex(({ id }) => id === around);
+  // It was asked for twice.
+  if (at > 0 && earlier.length === 0) return known;
+  return { replies: [...earlier, ...known.replies], reachesStart: at < REPLIES_PAGE / 2 };
 }
 
 export const replyCountText = (count: number): string => countText(count, "reply", "replies");

@@ -1,7 +1,15 @@
 import { requestJson, safePath, useLoaded } from "@core";
-import { useEffect, useMemo, useRef } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { type ChannelMessage, parseMessageHistory } from "../record";
-import { liveReplies, type MessageNews, mergeThreadReplies } from "./thread-replies";
+import {
+  type LoadedReplies,
+  liveReplies,
+  type MessageNews,
+  mergeThreadReplies,
+  REPLIES_PAGE,
+  withEarlierReplies,
+  withNewestReplies,
+} from "./thread-replies";
 
 export interface ThreadRepliesOptions extends MessageNews {
   slug: string;
@@ -11,19 +19,40 @@ export interface ThreadRepliesOptions extends MessageNews {
   version: number;
 }
 
-const loadReplies = ({ slug, rootId }: { slug: string; rootId: string }, signal: AbortSignal) =>
-  requestJson(safePath`/api/channels/${slug}/messages?parentId=${rootId}&limit=500`, {
-    signal,
-    failure: "Could not load the replies.",
-    parse: parseMessageHistory,
-  });
+interface Thread {
+  slug: string;
+  rootId: string;
+}
+
+const repliesPath = ({ slug, rootId }: Thread) =>
+  safePath`/api/channels/${slug}/messages?parentId=${rootId}&limit=${REPLIES_PAGE}`;
+
+const loadReplies = (thread: Thread, signal: AbortSignal) =>
+  requestJson(repliesPath(thread), { signal, failure: "Could not load the replies.", parse: parseMessageHistory });
 
 const NO_REPLIES: ChannelMessage[] = [];
 
 export function useThreadReplies({ slug, rootId, live, version, ...news }: ThreadRepliesOptions) {
   const { reactionsByMessage, editsByMessage, deletedIds } = news;
   const loaded = useLoaded({ slug, rootId }, loadReplies);
-  const { value: fetched = NO_REPLIES, reload } = loaded;
+  const { value: newest = NO_REPLIES, reload } = loaded;
+  const [known, setKnown] = useState<LoadedReplies & { newest: ChannelMessage[] }>({
+    newest: NO_REPLIES,
+    replies: NO_REPLIES,
+    reachesStart: true,
+  });
+  if (known.newest !== newest) setKnown({ newest, ...withNewestReplies(known, newest) });
+  const { replies: fetched, reachesStart } = known;
+  /** The reply that earlier ones are missing before. */
+  const missingBefore = reachesStart ? undefined : fetched.find(({ id }) => !deletedIds.has(id))?.id;
+
+  const loadEarlier = useCallback(async () => {
+    if (!missingBefore) return false;
+    const path = repliesPath({ slug, rootId }) + safePath`&around=${missingBefore}`;
+    const page = await requestJson(path, { parse: parseMessageHistory });
+    setKnown((before) => ({ ...before, ...withEarlierReplies(before, page, missingBefore) }));
+    return true;
+  }, [slug, rootId, missingBefore]);
 
   const knownVersion = useRef(version);
   useEffect(() => {
@@ -49,5 +78,5 @@ export function useThreadReplies({ slug, rootId, live, version, ...news }: Threa
       }),
     [rootId, fetched, live, reactionsByMessage, editsByMessage, deletedIds],
   );
-  return { replies, loading: loaded.loading, error: loaded.error, reload };
+  return { replies, missingBefore, loadEarlier, loading: loaded.loading, error: loaded.error, reload };
 }
