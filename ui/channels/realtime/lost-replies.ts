@@ -1,5 +1,6 @@
-import { bridge, perUser, RequestError, requestJson, safePath } from "@core";
+import { bridge, fetchWithTimeout, perUser, RequestError, requestJson, safePath } from "@core";
 import type { UnsentMessage } from "@shared/bridge";
+import { attachmentIdsOf, withoutAttachmentTokens } from "../record";
 import { discardSend } from "./discarded-sends";
 import { putInBox } from "./put-in-box";
 import { reasonOf } from "./stranded-messages";
@@ -16,6 +17,18 @@ async function isRootGone(slug: string, rootId: string): Promise<boolean> {
   return isMissing && (await reasonOf(slug)) === null;
 }
 
+/** Its pictures, which the engine has already, as they were chosen; null when they can't be had. */
+async function picturesOf(content: string): Promise<File[] | null> {
+  const load = async (id: string) => {
+    const response = await fetchWithTimeout(safePath`/api/channels/attachment/${id}`);
+    const picture = await response.blob();
+    const [, kind] = /^image\/(\w+)/.exec(picture.type) ?? [];
+    if (!response.ok || !kind) throw new Error(`No picture (${response.status})`);
+    return new File([picture], `picture.${kind}`, { type: picture.type });
+  };
+  return Promise.all(attachmentIdsOf(content).map(load)).catch(() => null);
+}
+
 async function giveBack(slug: string, key: string): Promise<boolean> {
   const isAsked = (one: UnsentMessage) => one.clientRequestId === key && one.refused;
   const unsent = await bridge()
@@ -23,7 +36,10 @@ async function giveBack(slug: string, key: string): Promise<boolean> {
     .catch(() => []);
   const reply = unsent?.find(isAsked);
   if (!reply?.parentId || !(await isRootGone(slug, reply.parentId))) return false;
-  putInBox(slug, "The message that you were answering was deleted.", reply.content, reply.pictures);
+  const pictures = await picturesOf(reply.content);
+  // Sent as it is, the text brings them all the same.
+  const text = pictures ? withoutAttachmentTokens(reply.content).trim() : reply.content;
+  putInBox(slug, "The message that you were answering was deleted.", text, pictures ?? []);
   discardSend(slug, key);
   return true;
 }

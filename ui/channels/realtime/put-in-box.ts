@@ -1,19 +1,13 @@
 import { openPlace, showToast } from "@core";
-import type { MessagePicture } from "@shared/bridge";
 import { openComposerDraft } from "../composer/composer-draft";
 import { mergeQueuedDraft, queueChannelDraft } from "../drafts";
 import { channelOnScreen } from "./channel-on-screen";
 
-function fileOf({ fileName, fileType, content }: MessagePicture): File {
-  const bytes = Uint8Array.from(atob(content.slice(content.indexOf(",") + 1)), (char) => char.charCodeAt(0));
-  return new File([bytes], fileName, { type: fileType });
-}
-
 /** Gives its author back what can't be said where it was written: into the message box of the channel. */
-export function putInBox(slug: string, why: string, text: string, pictures: readonly MessagePicture[] = []): void {
+export function putInBox(slug: string, why: string, text: string, pictures: readonly File[] = []): void {
   const draft = openComposerDraft(slug);
   const isOnScreen = channelOnScreen() === slug;
-  draft.attach(pictures.map(fileOf));
+  draft.attach(pictures);
   // An open box takes it between two words of an input method, not within one.
   if (!isOnScreen || !queueChannelDraft(slug, text)) {
     draft.refresh();

@@ -7,6 +7,9 @@ export const withoutAttachmentTokens = (content: string): string => content.repl
 /** Only the files that a message brings, as its text names them. */
 export const attachmentTokensOf = (content: string): string => (content.match(ATTACHMENT_TOKEN) ?? []).join(" ");
 
+export const attachmentIdsOf = (content: string): string[] =>
+  (content.match(ATTACHMENT_TOKEN) ?? []).map((token) => token.slice("[attachment:".length, -1));
+
 /** A message's text as it is shown: its files stand below it. */
 export const cleanMessageText = (content: string): string =>
   withoutAttachmentTokens(stripControlChars(content))
