@@ -245,6 +245,21 @@ describe("signing in with Slack", () => {
     expect(await second).toMatchObject({ success: true });
   });
 
+  it("opens no browser for a sign-in that a newer one has replaced before the engine answers", async () => {
+    const begin = routes["POST /api/slack-login/begin"];
+    const { answer, release } = heldBack({ body: { authorizeUrl: address } });
+    routes["POST /api/slack-login/begin"] = answer;
+    const first = call("qor:slack-login");
+    await expect.poll(() => received.at(-1)?.route).toBe("POST /api/slack-login/begin");
+    if (begin) routes["POST /api/slack-login/begin"] = begin;
+    const opens = vi.fn(() => comeBack("code=c5"));
+    onOpen = opens;
+    expect(await call("qor:slack-login")).toMatchObject({ success: true });
+    release();
+    expect(await first).toEqual({ success: false, error: "Replaced by a newer sign-in" });
+    expect(opens).toHaveBeenCalledTimes(1);
+  });
+
   it.each(["before the browser is back", "while the code is exchanged"])(
     "takes nobody's place who has signed in with a password %s",
     async (when) => {
@@ -532,6 +547,18 @@ describe("requests that need a credential of the host", () => {
   ])("%s answers nobody but the main window", async (channel) => {
     await expect(callFrom(popover, channel)).rejects.toThrow("Admin IPC is restricted to the main renderer");
     expect(received).toEqual([]);
+  });
+
+  it.each(["qor:clear-admin-token", "qor:logout"])("%s also ends an administrator's sign-in under way", async (end) => {
+    await signIn(ada);
+    const { answer, release } = heldBack({ body: { token: token("admin") } });
+    routes["POST /api/admin/login"] = answer;
+    const late = call("qor:admin-login", "secret");
+    await expect.poll(() => received.at(-1)?.route).toBe("POST /api/admin/login");
+    await call(end);
+    release();
+    expect(await late).toMatchObject({ success: false });
+    expect(await call("qor:admin-token-status")).toMatchObject({ present: false });
   });
 
   it.each<[string, unknown[]]>([

@@ -21,11 +21,14 @@ export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: 
   const answer = answerPages(registry, (event) => assertTrustedAdminRenderer(event, getMainWindow));
 
   const { getToken, clearToken } = adminToken;
+  /** Another number once somebody has asked for these rights again, or has ended them. */
+  let adminAttempt = 0;
   answer("adminLogin", (_event, secret) => {
     const session = currentSession();
+    const attempt = ++adminAttempt;
     // Whoever signs out while the engine answers must not leave the next user an administrator's rights.
-    const setToken = async (token: string) =>
-      session === currentSession() ? adminToken.setToken(token) : { ok: false as const };
+    const isWanted = () => session === currentSession() && attempt === adminAttempt;
+    const setToken = async (token: string) => (isWanted() ? adminToken.setToken(token) : { ok: false as const });
     return loginAdmin(secret, { base: ENGINE_URL, netFetch, setToken }).catch((error) => {
       throw new Error(failureSentence(error));
     });
@@ -33,7 +36,10 @@ export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: 
   answer("adminFetch", (_event, request) =>
     proxyAdminFetch(request, { base: ENGINE_URL, netFetch, getToken, clearToken }),
   );
-  answer("clearAdminToken", () => clearToken());
+  answer("clearAdminToken", () => {
+    adminAttempt++;
+    return clearToken();
+  });
   answer("adminTokenStatus", async () => {
     const token = await getToken();
     const expiry = token && decodeJWTPayload(token)?.exp;
