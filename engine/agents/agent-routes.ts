@@ -42,17 +42,22 @@ export function registerAgents(api: Api, engine: Engine): void {
       conversation_id: z.string().optional(),
       own: z.literal("1").optional(),
     });
-    const channel = wanted.channel_id ? channels.byId(wanted.channel_id) : undefined;
-    const isOpen = channel && mayRead(engine, person, channel) && channels.member(channel.id, person.id);
+    const openChannel = (id: string) => {
+      const found = channels.byId(id);
+      return found && mayRead(engine, person, found) && channels.member(id, person.id) ? found : undefined;
+    };
+    const channel = wanted.channel_id ? openChannel(wanted.channel_id) : undefined;
     const conversation = wanted.conversation_id ? conversations.get(wanted.conversation_id) : undefined;
     const isOwn = conversation?.user_id === person.id;
     const approvals = [
-      ...(isOpen ? turns.approvals.pendingInChannel(channel.id) : []),
+      ...(channel ? turns.approvals.pendingInChannel(channel.id) : []),
       ...(isOwn ? turns.approvals.pendingInConversation(conversation.id) : []),
-      ...(wanted.own ? turns.approvals.pendingOf(person.id) : []),
+      ...(wanted.own ? turns.approvals.pendingOf(person.id) : []).filter(
+        ({ channel_id: id }) => !id || openChannel(id),
+      ),
     ];
     return {
-      asks: isOpen
+      asks: channel
         ? turns.questions.inChannel(channel.id).map((question) => ({
             request_id: question.id,
             channel_id: channel.id,
@@ -78,9 +83,10 @@ export function registerAgents(api: Api, engine: Engine): void {
               created_at: question.createdAt,
             }))
         : [],
-      permissions: isOpen ? turns.permissions.pendingIn(channel.id) : [],
+      permissions: channel ? turns.permissions.pendingIn(channel.id) : [],
       approvals: approvals.map((approval) => ({
         ...waiting(approval),
+        ...(approval.channel_id && { channel_slug: channels.byId(approval.channel_id)?.slug }),
         ...(approval.principal_id === person.id && { message: approval.message }),
       })),
       has_more: false,

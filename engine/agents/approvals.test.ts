@@ -81,7 +81,7 @@ test("people have the whole time to give leave, also when the time of day is set
   expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBe(200);
 });
 
-test("people learn what waits for their own leave outside of channels, and nobody else does", async () => {
+test("people learn what their own wishes need leave for, and nobody else does", async () => {
   const engine = await openSample();
   const [ines, tomasz] = [await signIn(engine, "Ines"), await signIn(engine, "Tomasz")];
   const own = async (client: TestClient) => (await client.get("/api/user/pending?own=1")).body.approvals;
@@ -89,6 +89,9 @@ test("people learn what waits for their own leave outside of channels, and nobod
   const asked = ({ output }: Frame) => Object(output).approval_required === true;
   await ines.chat("dispatch", "tell the growers", { until: asked });
   const { id } = await socket.next("work_object.invalidate");
-  expect(await own(ines)).toMatchObject([{ id, tool_name: "send_sms", message: expect.stringMatching(/\w/) }]);
-  expect(await own(tomasz)).toEqual([]);
+  const message = expect.stringMatching(/\w/);
+  const [inChannel, inChat] = await own(ines);
+  expect(inChannel).toMatchObject({ channel_slug: "frost-alerts", tool_name: "send_sms", message });
+  expect(inChat).toMatchObject({ id, tool_name: "send_sms", message });
+  expect(await own(tomasz)).toMatchObject([{ channel_slug: "firmware", tool_name: "deploy_firmware", message }]);
 });

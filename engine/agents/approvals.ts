@@ -136,10 +136,10 @@ export class Approvals {
       .reverse();
   }
 
-  /** Those of a person's own wishes, oldest first. In a channel, the channel tells of them. */
+  /** Those that a person's own wishes led to, oldest first. */
   pendingOf(personId: string): Approval[] {
     return this.pending()
-      .filter(({ principal_id, channel_id }) => principal_id === personId && !channel_id)
+      .filter(({ principal_id }) => principal_id === personId)
       .reverse();
   }
 

@@ -1,6 +1,6 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { afterAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
-import { startFakeEngine } from "../../core/session/testing/fake-engine";
+import { held, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
@@ -9,7 +9,8 @@ afterAll(engine.stop);
 
 const notifyApprovalGate = vi.fn(async () => ({ ok: true }) as const);
 const told = () => notifyApprovalGate.mock.calls.flat();
-let waiting: { id: string; tool_name: string; message?: string }[] = [];
+let waiting: { id: string; tool_name: string; message?: string; channel_slug?: string }[] = [];
+let inSight = "";
 let host: ReturnType<typeof installFakeHost>;
 
 /** A page just loaded: it knows only what is kept for its user. */
@@ -18,7 +19,7 @@ async function loadPage() {
   const { setUserToken } = await import("@core");
   setUserToken("token");
   const { announceWaitingApprovals } = await import("./announce-waiting-approvals");
-  const stop = announceWaitingApprovals();
+  const stop = announceWaitingApprovals((slug) => slug === inSight);
   onTestFinished(stop);
   return stop;
 }
@@ -76,6 +77,17 @@ it.each([
   await vi.waitFor(() => expect(told()).toMatchObject([{ approvalId: "apr_1" }]));
 });
 
+it("leaves it to a channel that is in sight to tell of its own", async () => {
+  await loadPage();
+  inSight = "lab";
+  waiting = ["lab", "office"].map((slug) => ({ id: `apr_${slug}`, tool_name: "send_sms", channel_slug: slug }));
+  changed("apr_lab");
+  await vi.waitFor(() => expect(told()).toHaveLength(1));
+  inSight = "";
+  await look(() => changed("apr_lab"));
+  expect(told()).toMatchObject([{ approvalId: "apr_office" }]);
+});
+
 it("tells of the next one when the host shows it again, unless it is decided by then", async () => {
   await loadPage();
   waiting = ["apr_1", "apr_2", "apr_3"].map((id) => ({ id, tool_name: "send_sms" }));
@@ -86,4 +98,23 @@ it("tells of the next one when the host shows it again, unless it is decided by 
   expect(told()).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(600);
   await vi.waitFor(() => expect(told()).toMatchObject([{ approvalId: "apr_1" }, { approvalId: "apr_3" }]));
+});
+
+it.each([
+  ["is decided", () => changed("apr_1")],
+  ["is no longer its user's to see", async () => (await import("@core")).clearUserAuth()],
+])("tells nothing of an approval that %s while the answer is on its way", async (_, happen) => {
+  await loadPage();
+  const { until, release } = held();
+  engine.answer(() => ({
+    json: { asks: [], approvals: engine.requests.length > 1 ? [] : [{ id: "apr_1", tool_name: "send_sms" }] },
+    after: until,
+  }));
+  await look(() => changed("apr_1"));
+  await happen();
+  release();
+  await vi.advanceTimersByTimeAsync(100);
+  await new Promise((done) => setImmediate(() => setImmediate(done)));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told()).toEqual([]);
 });

@@ -5,7 +5,7 @@ import { type PendingInteractions, parsePendingInteractions } from "./pending-in
 export interface PendingPlace {
   channelId?: string | null;
   conversationId?: string | null;
-  /** The approvals that the user has asked for, outside of channels. */
+  /** The approvals that the user's own wishes led to, wherever that was. */
   isOwn?: boolean;
 }
 

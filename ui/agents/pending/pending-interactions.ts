@@ -34,6 +34,7 @@ export interface PendingApproval {
   message: string | null;
   traceId: string | null;
   channelId: string | null;
+  channelSlug: string | null;
   conversationId: string | null;
   /** The agent stands still until somebody decides. */
   parked: boolean;
@@ -113,6 +114,7 @@ function approval(entry: Fields): PendingApproval | null {
     message: filledText(entry.message),
     traceId: filledText(entry.trace_id),
     channelId: filledText(entry.channel_id),
+    channelSlug: filledText(entry.channel_slug),
     conversationId: filledText(entry.conversation_id),
     parked: entry.parked === true,
     createdAt: filledText(entry.created_at),

@@ -7,6 +7,7 @@ import {
   refreshEnabledApps,
   watchHestomarTunnel,
 } from "../../apps";
+import { channelOnScreen } from "../../channels";
 import { type AppTokenDeps, materializeLegacyAppTokens } from "./legacy-app-tokens";
 
 /** What the other groups of pages do as long as a window is open. The main tree starts what is named here. */
@@ -21,10 +22,13 @@ export interface StartupWork {
   routeConnectionsEvents?: (navigate: (route: string) => void) => () => void;
 }
 
+const isInSight = (slug: string) =>
+  document.visibilityState === "visible" && document.hasFocus() && channelOnScreen() === slug;
+
 export const startupWork: StartupWork = {
   hestomarAutoReconnect,
   watchHestomarTunnel,
-  announceWaitingApprovals,
+  announceWaitingApprovals: () => announceWaitingApprovals(isInSight),
   refreshEnabledApps,
   migrateLegacyAppTokens,
   appTokens,
