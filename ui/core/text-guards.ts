@@ -11,6 +11,12 @@ const BEGINNING = "(?:[\"'#&*@\\\\]|[^\\s\\p{Pe}\\p{Pf}\\p{Po}\\p{Lm}\\p{Cf}])";
 const LINE_ENDS = new RegExp(`\n|(?<!${OPENING})[ \t]+(?=${BEGINNING})|${FREE}{2,}`, "u");
 /** None that anybody writes; addresses can be as long. */
 const LONG_WORD = 500;
+const LEFTWARD = "\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc";
+const PLAIN_MARKS = " \\t!-/:-@[-`{-~";
+/** Where writing to the left ends and something else begins. */
+const TURN = new RegExp(`[${LEFTWARD}][${PLAIN_MARKS}]*[^${LEFTWARD}${PLAIN_MARKS}]`, "g");
+/** In one paragraph. That takes the browser a second, and twice as many four. */
+const MOST_TURNS = 20_000;
 /** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together. */
 const UNSEEN = /[\u202a-\u202e\u2060-\u2069\ufeff]/g;
 const MOST_UNSEEN = 5000;
@@ -36,6 +42,13 @@ export const wrappingEffort = (text: string): number =>
   text.length < LONG_WORD
     ? 0
     : text.split(LINE_ENDS).reduce((effort, { length }) => (length < LONG_WORD ? effort : effort + length ** 2), 0);
+
+/**
+ * Whether the direction of writing changes so often within a paragraph that the browser would take up to minutes to lay it
+ * out. Nobody writes so; a whole book of Hebrew with English names has fewer.
+ */
+export const turnsTooOften = (text: string): boolean =>
+  text.length > 2 * MOST_TURNS && text.split("\n").some((line) => (line.match(TURN)?.length ?? 0) > MOST_TURNS);
 
 /** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */
 export const withoutManyUnseen = (text: string): string =>

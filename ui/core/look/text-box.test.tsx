@@ -56,3 +56,14 @@ it("leaves out unseen signs when a text is full of them, and only then", () => {
   render(<Draft text={honest} />);
   expect(box().value).toBe(honest);
 });
+
+it.each([
+  ["letters of both directions in turn", "سa".repeat(30_000), "true"],
+  ["the same apart", "ש 1 ".repeat(30_000), "true"],
+  ["a long text with names in the other direction", "שלום Lea, מה שלומך?\n".repeat(30_000), undefined],
+])("veils %s only when it would hold up the window", (_, text, veiled) => {
+  render(<Draft text={text} />);
+  expect(box().dataset["veiled"]).toBe(veiled);
+  expect(box().wrap).toBe(veiled ? "off" : "soft");
+  expect(box().value).toBe(text);
+});

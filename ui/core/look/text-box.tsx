@@ -1,11 +1,11 @@
 import type { ComponentProps } from "react";
-import { withoutManyUnseen, wrappingEffort } from "../text-guards";
+import { turnsTooOften, withoutManyUnseen, wrappingEffort } from "../text-guards";
 
 /** A fifth of a second. */
 const MAX_EFFORT = 5000 ** 2;
 
 /** Whoever writes in a box waits with each key for its lines. One without them scrolls sideways. */
-const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT ? "off" : "soft");
+const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT || turnsTooOften(text) ? "off" : "soft");
 
 /** Boxes into which a costly text may come back with "Undo". */
 const hadCostlyText = new WeakSet<EventTarget>();
@@ -22,6 +22,7 @@ if (typeof document !== "undefined") {
       document.execCommand("insertText", false, lighter);
       return;
     }
+    if (turnsTooOften(data ?? "")) target.dataset["veiled"] = "true";
     if (target.wrap === "off") hadCostlyText.add(target);
     if (inputType.startsWith("history") ? !hadCostlyText.has(target) : wrapFor(data ?? "") === "soft") return;
     hadCostlyText.add(target);
@@ -37,5 +38,6 @@ if (typeof document !== "undefined") {
 /** What every box for several lines is made of, whatever it looks like. */
 export function TextBox(props: ComponentProps<"textarea">) {
   const value = typeof props.value === "string" ? withoutManyUnseen(props.value) : props.value;
-  return <textarea wrap={wrapFor(String(value ?? ""))} {...props} value={value} />;
+  const text = String(value ?? "");
+  return <textarea wrap={wrapFor(text)} data-veiled={turnsTooOften(text) || undefined} {...props} value={value} />;
 }
