@@ -27,7 +27,7 @@ test.skipIf(process.platform === "win32")("the browser asks no host for its own 
   const desk = startTestShell({ QOR_BROWSER: browser });
   try {
     await desk.open(desk.page("quiet.html", ""));
-    await delay(4000);
+    await delay(6000);
     expect(asked).toEqual([]);
   } finally {
     await desk.end();

@@ -21,9 +21,11 @@ const QUIET = [
   "--no-pings",
   "--no-service-autorun",
   "--disable-features=Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled",
-  // Its maker would be asked for accounts and told of this computer at each start. No browser connects to this port.
+  // Its maker would be asked for accounts and parts of the browser, and told of this computer, at each start. No browser
+  // connects to this port.
   "--gaia-url=http://localhost:1",
   "--gcm-checkin-url=http://localhost:1/",
+  "--component-updater=url-source=http://localhost:1/",
 ];
 
 /** The browser holds no secret of the client's, so nobody is asked to unlock a key ring for its cookies. */
