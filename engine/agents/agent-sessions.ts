@@ -1,7 +1,7 @@
 import { messageOf } from "../../src/shared/message-of";
+import { orAborted } from "../../src/shared/or-aborted";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
-import { orAborted } from "../core/or-aborted";
 import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
 import { hasEnded } from "../runs/run";

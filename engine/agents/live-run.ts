@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { messageOf } from "../../src/shared/message-of";
+import { orAborted } from "../../src/shared/or-aborted";
 import { elapsed } from "../core/clock";
 import { newId } from "../core/ids";
-import { orAborted } from "../core/or-aborted";
 import type { Engine } from "../engine";
 import type { ArtifactKind } from "../files/artifacts";
 import type { Agent } from "../people/agents";

@@ -1,6 +1,6 @@
-/** Each entry brings the database one version further. Append; never change one that was released. */
-export const migrations: string[] = [
-  `
+/** Each entry brings the database to the version that it stands under. Append; never change one that was released. */
+export const migrations: Record<number, string> = {
+  1: `
   CREATE TABLE records (
     kind TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, position TEXT NOT NULL, data TEXT NOT NULL,
     PRIMARY KEY (kind, id)
@@ -118,7 +118,7 @@ export const migrations: string[] = [
     closed_at TEXT
   ) WITHOUT ROWID;
   `,
-  `
+  2: `
   CREATE TABLE runs (
     id TEXT PRIMARY KEY, agent_id TEXT NOT NULL, task_id TEXT, status TEXT NOT NULL, created_at TEXT NOT NULL,
     record TEXT NOT NULL
@@ -160,7 +160,7 @@ export const migrations: string[] = [
     PRIMARY KEY (day, agent_id)
   ) WITHOUT ROWID;
   `,
-  `
+  3: `
   ALTER TABLE channels ADD COLUMN message_count INTEGER NOT NULL DEFAULT 0;
   UPDATE channels SET message_count = (SELECT count(*) FROM messages m WHERE m.channel_id = channels.id);
   CREATE TRIGGER message_counted AFTER INSERT ON messages BEGIN
@@ -170,38 +170,25 @@ export const migrations: string[] = [
     UPDATE channels SET message_count = message_count - 1 WHERE id = old.channel_id;
   END;
   `,
-  // What somebody wrote, made or has to do bears the name that they have now.
-  `
-  CREATE TRIGGER person_renamed AFTER UPDATE OF name ON users WHEN new.name <> old.name BEGIN
-    UPDATE messages SET author_name = new.name WHERE author_id = new.id;
-    UPDATE activities SET actor_name = new.name WHERE actor_id = new.id;
-    UPDATE attachments SET uploader_name = new.name WHERE uploader_id = new.id;
-    UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
-      WHERE kind = 'channel_task' AND data ->> 'assigned_to' = new.id;
-  END;
-  CREATE TRIGGER agent_renamed AFTER UPDATE OF name, slug ON agents
-  WHEN new.name <> old.name OR new.slug <> old.slug BEGIN
-    UPDATE messages SET author_name = new.name WHERE author_id = new.id;
-    UPDATE activities SET actor_name = new.name WHERE actor_id = new.id;
-    UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
-      WHERE kind = 'channel_task' AND data ->> 'assigned_to' = new.id;
-    UPDATE records SET data = json_set(data, '$.agent_name', new.name, '$.agent_slug', new.slug)
-      WHERE kind = 'scheduled_task' AND data ->> 'agent_id' = new.id;
-  END;
-  `,
   // A new password ends all sign-ins that were made with another one, except the one in which it was chosen.
-  `
+  5: `
   ALTER TABLE users ADD COLUMN passwords_before INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE users ADD COLUMN kept_sign_in TEXT;
   `,
-  // What people have written is renamed bit by bit (people/names.ts).
-  `
-  DROP TRIGGER person_renamed;
-  DROP TRIGGER agent_renamed;
+  // What was made under a key, by the last part of its address.
+  7: `
+  ALTER TABLE request_keys ADD COLUMN made TEXT;
+  CREATE INDEX request_keys_by_made ON request_keys (made) WHERE made IS NOT NULL;
+  `,
+  // A database of a version in between has some of these already.
+  12: `
+  -- What people have written is renamed bit by bit (people/names.ts).
+  DROP TRIGGER IF EXISTS person_renamed;
   CREATE TRIGGER person_renamed AFTER UPDATE OF name ON users WHEN new.name <> old.name BEGIN
     UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
       WHERE kind = 'channel_task' AND data ->> 'assigned_to' = new.id;
   END;
+  DROP TRIGGER IF EXISTS agent_renamed;
   CREATE TRIGGER agent_renamed AFTER UPDATE OF name, slug ON agents
   WHEN new.name <> old.name OR new.slug <> old.slug BEGIN
     UPDATE records SET data = json_set(data, '$.assigned_name', new.name)
@@ -209,38 +196,27 @@ export const migrations: string[] = [
     UPDATE records SET data = json_set(data, '$.agent_name', new.name, '$.agent_slug', new.slug)
       WHERE kind = 'scheduled_task' AND data ->> 'agent_id' = new.id;
   END;
-  CREATE INDEX records_by_scope ON records (scope);
-  `,
-  // What was made under a key, by the last part of its address.
-  `
-  ALTER TABLE request_keys ADD COLUMN made TEXT;
-  CREATE INDEX request_keys_by_made ON request_keys (made) WHERE made IS NOT NULL;
-  `,
-  `
+
+  -- One index for what belongs to something, of a kind or altogether: of two, SQLite takes the worse one.
+  DROP INDEX IF EXISTS records_of_scope;
+  DROP INDEX IF EXISTS records_by_scope;
+  CREATE INDEX records_by_scope ON records (scope, kind, position, id);
+  CREATE INDEX IF NOT EXISTS approvals ON records (position, id) WHERE kind = 'approval';
+  CREATE INDEX IF NOT EXISTS approvals_by_status ON records (data ->> 'status', position, id) WHERE kind = 'approval';
+  CREATE INDEX IF NOT EXISTS approvals_of_run ON records (data ->> 'trace_id') WHERE kind = 'approval';
+  CREATE INDEX IF NOT EXISTS saved_messages ON records (data ->> '$.ref.messageId') WHERE kind = 'saved_item';
+
   DROP INDEX activities_in_channel;
   CREATE INDEX activities_in_channel ON activities (channel_id, created_at, activity_type, actor_kind);
-  CREATE INDEX activities_by_time ON activities (created_at);
-  CREATE INDEX activities_with_mentions ON activities (channel_id, created_at, mentioned) WHERE mentioned <> '[]';
-  CREATE INDEX activities_in_thread ON activities (parent_id, created_at) WHERE parent_id IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS activities_by_time ON activities (created_at);
+  CREATE INDEX IF NOT EXISTS activities_with_mentions ON activities (channel_id, created_at, mentioned)
+    WHERE mentioned <> '[]';
+  CREATE INDEX IF NOT EXISTS activities_in_thread ON activities (parent_id, created_at) WHERE parent_id IS NOT NULL;
+
+  DROP INDEX IF EXISTS runs_under_way;
+  CREATE INDEX IF NOT EXISTS runs_by_status ON runs (status, created_at);
+  CREATE INDEX IF NOT EXISTS runs_of_tasks ON runs (created_at) WHERE task_id IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS runs_of_flow ON runs (record ->> 'flow_id', created_at)
+    WHERE record ->> 'flow_id' IS NOT NULL;
   `,
-  `
-  CREATE INDEX approvals ON records (position, id) WHERE kind = 'approval';
-  CREATE INDEX approvals_by_status ON records (data ->> 'status', position, id) WHERE kind = 'approval';
-  CREATE INDEX approvals_of_run ON records (data ->> 'trace_id') WHERE kind = 'approval';
-  `,
-  // One index for what belongs to something, of a kind or altogether: of two, the worse one was taken.
-  `
-  DROP INDEX records_by_scope;
-  DROP INDEX records_of_scope;
-  CREATE INDEX records_by_scope ON records (scope, kind, position, id);
-  `,
-  `
-  DROP INDEX runs_under_way;
-  CREATE INDEX runs_by_status ON runs (status, created_at);
-  CREATE INDEX runs_of_tasks ON runs (created_at) WHERE task_id IS NOT NULL;
-  CREATE INDEX runs_of_flow ON runs (record ->> 'flow_id', created_at) WHERE record ->> 'flow_id' IS NOT NULL;
-  `,
-  `
-  CREATE INDEX saved_messages ON records (data ->> '$.ref.messageId') WHERE kind = 'saved_item';
-  `,
-];
+};

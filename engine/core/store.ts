@@ -55,12 +55,12 @@ export class Store {
 
   private migrate(): void {
     const version = Number(this.db.pragma("user_version", { simple: true }));
-    if (version > migrations.length) throw new NewerDatabase();
-    for (const [index, sql] of migrations.entries()) {
-      if (index < version) continue;
+    if (version > Math.max(...Object.keys(migrations).map(Number))) throw new NewerDatabase();
+    for (const [next, sql] of Object.entries(migrations)) {
+      if (Number(next) <= version) continue;
       this.write(() => {
         this.db.exec(sql);
-        this.db.pragma(`user_version = ${index + 1}`);
+        this.db.pragma(`user_version = ${next}`);
       });
     }
   }

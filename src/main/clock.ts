@@ -13,10 +13,3 @@ export const systemClock: Clock = {
   setTimer: setTimeout,
   clearTimer: (timer) => clearTimeout(timer ?? undefined),
 };
-
-/** For a request: aborts it after so long, unless `done` is called before. */
-export function abortAfter(clock: Clock, ms: number): { signal: AbortSignal; done(): void } {
-  const abort = new AbortController();
-  const timer = clock.setTimer(() => abort.abort(), ms);
-  return { signal: abort.signal, done: () => clock.clearTimer(timer) };
-}

@@ -10,7 +10,7 @@ import * as appSecrets from "../secrets/app-secret-store";
 import { loginAdmin, proxyAdminFetch } from "../session/admin-proxy";
 import * as adminToken from "../session/admin-token";
 import { currentSession } from "../session/session-counter";
-import { decodeJWTPayload } from "../session/token-refresh-timing";
+import { expiryOf } from "../session/token-refresh-timing";
 import { assertTrustedAdminRenderer, type GetMainWindow } from "../windows/main-window-rule";
 import { answerPages } from "./answer-pages";
 import { materializeApp } from "./app-materialize";
@@ -42,9 +42,8 @@ export function registerPrivilegedIpc(registry: HandlerRegistry, getMainWindow: 
   });
   answer("adminTokenStatus", async () => {
     const token = await getToken();
-    const expiry = token && decodeJWTPayload(token)?.exp;
-    const expiresAt = typeof expiry === "number" ? { expiresAt: expiry * 1000 } : {};
-    return { ...adminToken.status(), present: !!token, ...expiresAt };
+    const expiresAt = token ? expiryOf(token) : null;
+    return { ...adminToken.status(), present: !!token, ...(expiresAt !== null && { expiresAt }) };
   });
 
   const launcher = startAgentLauncher();

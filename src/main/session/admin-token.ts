@@ -13,7 +13,7 @@ import {
   type StoreState,
 } from "../secrets/secret-store";
 import { clearAuth, getAuth, getSetting, setSetting } from "../store/local-store";
-import { decodeJWTPayload } from "./token-refresh-timing";
+import { expiryOf } from "./token-refresh-timing";
 
 export const ADMIN_TOKEN_KEY = "admin_token";
 /** Says when the token was cleared, so that an older copy that turns up again stays cleared. */
@@ -170,11 +170,6 @@ function custodyState(): StoreState {
 
 const isWithheld = () => getSetting(WITHHELD_KEY) === "1";
 
-const hasExpired = (token: string) => {
-  const expiry = decodeJWTPayload(token)?.exp;
-  return typeof expiry === "number" && expiry * 1000 <= Date.now();
-};
-
 /** The store makes its file when it is first read. Where there is no room for one, it holds nothing. */
 function nothingOnFullDisk(error: unknown): null {
   if (diskTrouble(error)) return null;
@@ -191,7 +186,7 @@ export async function getToken(): Promise<string | null> {
   const token = state === PROBE.READY ? await stored() : legacyRead();
   if (!token) return null;
   guard(token);
-  if (!hasExpired(token)) return token;
+  if ((expiryOf(token) ?? Number.POSITIVE_INFINITY) > Date.now()) return token;
   await clearToken(token);
   return null;
 }

@@ -3,9 +3,9 @@ import { discardBody } from "../egress/discard-body";
 import { netFetch } from "../egress/egress";
 import { readRecord } from "../egress/engine-requests";
 import { ENGINE_URL } from "../egress/engine-url";
-import { getAuth, storedUser } from "../store/local-store";
+import { currentUser, getAuth } from "../store/local-store";
 
-export { storedUser as currentUser } from "../store/local-store";
+export { currentUser } from "../store/local-store";
 
 /**
  * Signs the user in to the embedded tools without showing them the user's own token: each gets one that the engine mints
@@ -43,7 +43,7 @@ export async function mintAppToken(
   const tokens = cache;
   try {
     const userToken = getAuth("jwt_token");
-    const user = storedUser();
+    const user = currentUser();
     if (!userToken || !user || !appId) return null;
 
     const lifetime = tokenLifetime(ttlSeconds);

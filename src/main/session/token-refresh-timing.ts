@@ -3,7 +3,7 @@ export const MAX_RETRY_MS = 1_200_000;
 /** A longer wait does not fit into a timer, which would then fire at once. */
 export const TIMER_LIMIT_MS = 2_147_483_647;
 
-const LEAD_TIME_S = 600;
+const LEAD_TIME_MS = 600_000;
 const JITTER_MS = 30_000;
 
 /** Spreads the renewals of many clients that wake together. */
@@ -15,10 +15,10 @@ export function retryDelay(attempt: number): number {
 
 /** How long to wait until the token is renewed; null when it does not say when it expires. */
 export function renewalDelay(token: string | null, { justRenewed }: { justRenewed: boolean }): number | null {
-  const expiry = token && decodeJWTPayload(token)?.exp;
-  if (typeof expiry !== "number" || !expiry) return null;
-  const left = expiry - Math.floor(Date.now() / 1000);
-  if (left > LEAD_TIME_S) return (left - LEAD_TIME_S) * 1000;
+  const expiry = token && expiryOf(token);
+  if (!expiry) return null;
+  const left = expiry - LEAD_TIME_MS - Date.now();
+  if (left > 0) return left;
   // A fresh token that is due already means a clock that runs ahead or very short tokens: asking again at once would
   // never end.
   return justRenewed ? retryDelay(0) : 0;
@@ -31,6 +31,12 @@ export function decodeJWTPayload(token: string): { exp?: unknown; role?: unknown
   } catch {
     return null;
   }
+}
+
+/** In milliseconds since 1970; null where the token doesn't say it. */
+export function expiryOf(token: string): number | null {
+  const expiry = decodeJWTPayload(token)?.exp;
+  return typeof expiry === "number" ? expiry * 1000 : null;
 }
 
 /** Raises for a token of three parts whose middle cannot be read. */

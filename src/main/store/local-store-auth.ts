@@ -1,5 +1,5 @@
-import { getDb, storeKeychain } from "./local-store-database";
-import { decryptValue, encryptValue, forgetOldRows } from "./local-store-encryption";
+import { decrypted, encrypted, getDb } from "./local-store-database";
+import { forgetOldRows } from "./local-store-encryption";
 import { keepAnyway } from "./local-store-room";
 
 export function getSetting(key: string): string | null {
@@ -14,13 +14,13 @@ export function setSetting(key: string, value: string): void {
 }
 
 export function setAuth(key: string, value: string | null): void {
-  const stored = encryptValue(value, storeKeychain());
+  const stored = encrypted(value);
   keepAnyway(() => getDb().prepare("INSERT OR REPLACE INTO auth (key, value) VALUES (?, ?)").run(key, stored));
 }
 
 export function getAuth(key: string): string | null {
   const row = getDb().prepare<[string], { value: string | null }>("SELECT value FROM auth WHERE key = ?").get(key);
-  return decryptValue(row?.value ?? null, storeKeychain());
+  return decrypted(row?.value ?? null);
 }
 
 /** Without a key, every row goes. */

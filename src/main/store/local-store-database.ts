@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { desktop, type Keychain } from "../../shell";
-import { migrateAuthEncryption } from "./local-store-encryption";
+import { decryptValue, encryptValue, migrateAuthEncryption } from "./local-store-encryption";
 
 export interface LocalStorePlace {
   folder: string;
@@ -90,9 +90,10 @@ export function getDb(): Database.Database {
   return opened().db;
 }
 
-export function storeKeychain(): LocalStorePlace["keychain"] {
-  return opened().keychain;
-}
+/** A value as it is stored. */
+export const encrypted = (value: string | null) => encryptValue(value, opened().keychain);
+/** A stored value as it was given; null for one that cannot be read here. */
+export const decrypted = (stored: string | null) => decryptValue(stored, opened().keychain);
 
 function opened() {
   if (!open) throw new Error("Database not initialized");

@@ -1,7 +1,6 @@
 import type { MessagePicture, UnsentMessage } from "../../shared/bridge";
 import { threadDraftKey } from "../../shared/draft-names";
-import { getDb, storeKeychain } from "./local-store-database";
-import { decryptValue, encryptValue } from "./local-store-encryption";
+import { decrypted, encrypted, getDb } from "./local-store-database";
 import { keepAnyway } from "./local-store-room";
 import { endDraft } from "./local-store-texts";
 import { storedUserId } from "./local-store-user";
@@ -28,9 +27,6 @@ type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused"> & {
 
 export type QueueExtras = Pick<OfflineQueueRow, "also_send" | "pictures">;
 
-const sealed = (text: string) => encryptValue(text, storeKeychain());
-const opened = (stored: string | null) => decryptValue(stored, storeKeychain());
-
 /**
  * A row belongs to the user who wrote it: the next one to sign in must never send it under their own name. To queue it
  * again is to try again what was refused.
@@ -45,11 +41,11 @@ export function queueMessage(
   const row = [
     id,
     slug,
-    sealed(content),
+    encrypted(content),
     parentId || null,
     storedUserId(),
     also_send ? 1 : 0,
-    pictures?.length ? sealed(JSON.stringify(pictures)) : null,
+    pictures?.length ? encrypted(JSON.stringify(pictures)) : null,
   ];
   // Together: a crash in between would leave the text in the box as well, to be sent once more.
   const keep = getDb().transaction(() => {
@@ -74,10 +70,10 @@ export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
     )
     .all({ slug: slug || null, user: storedUserId() })
     .flatMap(({ also_send, refused, ...row }) => {
-      const content = opened(row.content);
+      const content = decrypted(row.content);
       // Written under another key ring: nobody here can read it.
       if (content === null) return [];
-      const pictures: MessagePicture[] = JSON.parse(opened(row.pictures) ?? "[]");
+      const pictures: MessagePicture[] = JSON.parse(decrypted(row.pictures) ?? "[]");
       return {
         id: row.id,
         channel_slug: row.channel_slug,
@@ -109,9 +105,9 @@ export const getUnsentMessages = (slug: string): UnsentMessage[] =>
 export function settlePictures(id: string, content: string): string {
   const db = getDb();
   const settled = "UPDATE offline_queue SET content = ?, pictures = NULL WHERE id = ? AND pictures IS NOT NULL";
-  keepAnyway(() => db.prepare(settled).run(sealed(content), id));
+  keepAnyway(() => db.prepare(settled).run(encrypted(content), id));
   const stored = db.prepare<[string], string>("SELECT content FROM offline_queue WHERE id = ?").pluck().get(id);
-  return opened(stored ?? null) ?? content;
+  return decrypted(stored ?? null) ?? content;
 }
 
 export function refuseOfflineMessage(id: string): void {

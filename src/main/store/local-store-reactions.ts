@@ -1,6 +1,5 @@
 import type { ChannelCommand } from "../../shared/bridge";
-import { getDb, storeKeychain } from "./local-store-database";
-import { decryptValue, encryptValue } from "./local-store-encryption";
+import { decrypted, encrypted, getDb } from "./local-store-database";
 import { keepAnyway } from "./local-store-room";
 import { storedUserId } from "./local-store-user";
 
@@ -13,7 +12,7 @@ export function keepReaction(id: string, slug: string, command: ChannelCommand):
     getDb().transaction(() => {
       getDb()
         .prepare("INSERT INTO unheard_reactions (id, user_id, channel_slug, command) VALUES (?, ?, ?, ?)")
-        .run(id, user, slug, encryptValue(JSON.stringify(command), storeKeychain()));
+        .run(id, user, slug, encrypted(JSON.stringify(command)));
       getDb()
         .prepare(
           `DELETE FROM unheard_reactions WHERE id IN (
@@ -33,7 +32,7 @@ export const unheardReactions = (slug: string): ChannelCommand[] =>
     )
     .pluck()
     .all(storedUserId(), slug)
-    .flatMap((stored) => JSON.parse(decryptValue(stored, storeKeychain()) ?? "[]"));
+    .flatMap((stored) => JSON.parse(decrypted(stored) ?? "[]"));
 
 export const forgetReaction = (id: string): void =>
   void keepAnyway(() => getDb().prepare("DELETE FROM unheard_reactions WHERE id = ?").run(id));

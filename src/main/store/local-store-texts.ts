@@ -1,7 +1,6 @@
 import type { KeptAnswer, KeptText } from "../../shared/bridge";
 import { DRAFT_KEY_PREFIX } from "../../shared/draft-names";
-import { getDb, storeKeychain } from "./local-store-database";
-import { decryptValue, encryptValue } from "./local-store-encryption";
+import { decrypted, encrypted, getDb } from "./local-store-database";
 import { isOnlyInMemory, keepAnyway } from "./local-store-room";
 import { storedUserId } from "./local-store-user";
 
@@ -10,7 +9,7 @@ export function getKeptTexts(): KeptText[] {
   return getDb()
     .prepare<[string | null], { name: string; value: string }>("SELECT name, value FROM kept_texts WHERE user_id = ?")
     .all(storedUserId())
-    .map(({ name, value }) => ({ name, value: decryptValue(value, storeKeychain()) }));
+    .map(({ name, value }) => ({ name, value: decrypted(value) }));
 }
 
 /** In bytes: years of drafts, and no disk that a broken page fills. */
@@ -29,17 +28,17 @@ const kept = (): KeptAnswer => (isOnlyInMemory() ? { ok: true, onlyInMemory: tru
 /** Null forgets it. Says why it is not kept: a page may be late, and somebody else there by now. */
 export function keepText(user: string, name: string, value: string | null): KeptAnswer {
   if (user !== storedUserId()) return { ok: false, error: "This user is not signed in" };
-  const encrypted = encryptValue(value, storeKeychain());
-  if (encrypted === null) {
+  const stored = encrypted(value);
+  if (stored === null) {
     keepAnyway(() => getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name));
     return kept();
   }
-  if (keptBesides(user, name) + encrypted.length > MOST_KEPT)
+  if (keptBesides(user, name) + stored.length > MOST_KEPT)
     return { ok: false, error: "There are too many texts already" };
   keepAnyway(() =>
     getDb()
       .prepare("INSERT OR REPLACE INTO kept_texts (user_id, name, value) VALUES (?, ?, ?)")
-      .run(user, name, encrypted),
+      .run(user, name, stored),
   );
   return kept();
 }
@@ -51,7 +50,7 @@ export function endDraft(key: string, message: string): void {
     .prepare<(string | null)[], string>("SELECT value FROM kept_texts WHERE user_id = ? AND name = ?")
     .pluck()
     .get(...place);
-  if (kept === undefined || decryptValue(kept, storeKeychain())?.trim() !== message.trim()) return;
+  if (kept === undefined || decrypted(kept)?.trim() !== message.trim()) return;
   getDb()
     .prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?")
     .run(...place);

@@ -8,7 +8,7 @@ export function isUser(value: unknown): value is UserData {
 }
 
 /** The signed-in user's record, or null. */
-export function storedUser(): UserData | null {
+export function currentUser(): UserData | null {
   try {
     const user: unknown = JSON.parse(getAuth("user_data") ?? "null");
     return isUser(user) && user.id ? user : null;
@@ -19,6 +19,6 @@ export function storedUser(): UserData | null {
 
 /** As text, since frames and rows name users that way. */
 export function storedUserId(): string | null {
-  const user = storedUser();
+  const user = currentUser();
   return user && String(user.id);
 }

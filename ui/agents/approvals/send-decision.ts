@@ -1,4 +1,4 @@
-import { adminHeaders, fetchWithTimeout, safePath, statusText } from "@core";
+import { adminHeaders, failureText, fetchWithTimeout, safePath, statusText } from "@core";
 import { asFields, filledText } from "../wire-values";
 import type { ApprovalAction } from "./approval-card";
 import type { ApprovalDecision, ApprovalRecord, DecisionScope } from "./approval-record";
@@ -71,8 +71,7 @@ export async function sendApprovalDecision(
       body: JSON.stringify({ decided_by: "admin", decision_scope: scope }),
     });
   } catch (error) {
-    const message = (error instanceof Error && error.message) || failed;
-    return judgeFailure(id, action, { isOpen: true, isRaced: false, message });
+    return judgeFailure(id, action, { isOpen: true, isRaced: false, message: failureText(error, failed) });
   }
   if (!response.ok) {
     const body = await readApprovalErrorBody(response);

@@ -1,4 +1,4 @@
-import { fetchWithTimeout, listOf, safePath, statusText, userHeaders } from "@core";
+import { failureText, fetchWithTimeout, listOf, safePath, statusText, userHeaders } from "@core";
 import { asFields, filledText, isText } from "../wire-values";
 
 /** New instructions that an agent suggests for itself. */
@@ -66,6 +66,6 @@ export async function decideInstructionProposal(
     const url = `${pathOf(slug)}/${encodeURIComponent(id)}/${action}`;
     return await interpretProposalDecision(action, await fetchWithTimeout(url, init));
   } catch (error) {
-    return { kind: "error", message: (error instanceof Error && error.message) || "request failed" };
+    return { kind: "error", message: failureText(error, "request failed") };
   }
 }

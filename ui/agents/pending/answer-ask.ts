@@ -1,4 +1,4 @@
-import { fetchWithTimeout, safePath, statusText, userHeaders } from "@core";
+import { failureText, fetchWithTimeout, safePath, statusText, userHeaders } from "@core";
 import type { AskUserAnswer, AskUserPayload } from "../ask-user";
 import type { Fetcher } from "../fetcher";
 
@@ -56,7 +56,7 @@ export async function respondToUiAction(
     if (!response.ok) return { kind: "error", message: statusText(response.status) };
     return { kind: "ok", result: await response.json() };
   } catch (error) {
-    return { kind: "error", message: (error instanceof Error && error.message) || "Failed to respond" };
+    return { kind: "error", message: failureText(error, "Failed to respond") };
   }
 }
 

@@ -1,26 +1,15 @@
 import { expect, it } from "vitest";
-import type { ChannelMessage } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { CHUNK_SIZE, chunkMessages } from "./message-chunks";
 
-const message = (id: string): ChannelMessage => ({
-  id,
-  authorId: "u1",
-  authorType: "user",
-  authorName: "Ines",
-  content: id,
-  mentions: [],
-  createdAt: "2026-03-02T08:00:00.000Z",
-  parentId: null,
-  replyCount: 0,
-});
-const messages = Array.from({ length: 2.5 * CHUNK_SIZE }, (_, index) => message(`m${index}`));
-const earlier = Array.from({ length: CHUNK_SIZE + 1 }, (_, index) => message(`e${index}`));
+const messages = Array.from({ length: 2.5 * CHUNK_SIZE }, (_, index) => sampleMessage(`m${index}`));
+const earlier = Array.from({ length: CHUNK_SIZE + 1 }, (_, index) => sampleMessage(`e${index}`));
 
 it("leaves the chunks alone in which nothing has changed", () => {
   const before = chunkMessages(messages, []);
   expect(before.map((chunk) => chunk.messages.length)).toEqual([CHUNK_SIZE, CHUNK_SIZE, CHUNK_SIZE / 2]);
 
-  const appended = chunkMessages([...messages, message("new")], before);
+  const appended = chunkMessages([...messages, sampleMessage("new")], before);
   expect(appended.map((chunk, index) => chunk === before[index])).toEqual([true, true, false]);
 
   const prepended = chunkMessages([...earlier, ...messages], before);

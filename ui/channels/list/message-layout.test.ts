@@ -1,22 +1,13 @@
 import { describe, expect, it } from "vitest";
 import type { ChannelMessage, ReadMarker, Skin } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { dayLabel, isGrouped, readReceipt, unreadBoundaryIndex } from "./message-layout";
 
 /** Local times, since days are the user's own. */
 const at = (time: string) => new Date(`2026-03-02T${time}`).toISOString();
 
-const message = (id: string, authorId: string, time: string, fields: Partial<ChannelMessage> = {}): ChannelMessage => ({
-  id,
-  authorId,
-  authorType: "user",
-  authorName: authorId,
-  content: id,
-  mentions: [],
-  createdAt: at(time),
-  parentId: null,
-  replyCount: 0,
-  ...fields,
-});
+const message = (id: string, authorId: string, time: string, fields: Partial<ChannelMessage> = {}) =>
+  sampleMessage(id, { authorId, authorName: authorId, createdAt: at(time), ...fields });
 
 describe("a message goes on from the one before", () => {
   const before = message("a", "ines", "10:00:00");

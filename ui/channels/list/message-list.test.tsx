@@ -10,21 +10,12 @@ import {
 } from "../../agents";
 import { receiveMessage } from "../realtime/receive-message";
 import { type ChannelMessage, mergeMessageHistory } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { CHUNK_SIZE } from "./message-chunks";
 import { MessageList, type MessageListProps } from "./message-list";
 
-const message = (id: string, fields: Partial<ChannelMessage> = {}): ChannelMessage => ({
-  id,
-  authorId: "u2",
-  authorType: "user",
-  authorName: "Ines",
-  content: `Text of ${id}`,
-  mentions: [],
-  createdAt: "2026-03-02T08:00:00.000Z",
-  parentId: null,
-  replyCount: 0,
-  ...fields,
-});
+const message = (id: string, fields: Partial<ChannelMessage> = {}) =>
+  sampleMessage(id, { authorId: "u2", content: `Text of ${id}`, ...fields });
 
 const listOf = (props: Partial<MessageListProps>) => {
   const list: MessageListProps = {

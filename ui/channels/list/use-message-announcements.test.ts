@@ -2,20 +2,10 @@ import { subscribeAnnouncements } from "@core";
 import { renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ChannelMessage } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { useMessageAnnouncements } from "./use-message-announcements";
 
-const message = (id: string, fields: Partial<ChannelMessage> = {}): ChannelMessage => ({
-  id,
-  authorId: "u2",
-  authorType: "user",
-  authorName: "Ines",
-  content: id,
-  mentions: [],
-  createdAt: "",
-  parentId: null,
-  replyCount: 0,
-  ...fields,
-});
+const message = (id: string, fields: Partial<ChannelMessage> = {}) => sampleMessage(id, { authorId: "u2", ...fields });
 
 const said: string[] = [];
 let unsubscribe: () => void;

@@ -4,6 +4,7 @@ import userEvent from "@testing-library/user-event";
 import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import type { ChannelMessage } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import type { MessageRowProps } from "./message-row-props";
 
 const engine = await startFakeEngine();
@@ -13,17 +14,7 @@ const { automationSlot } = await import("./automation-slot");
 const { MessageRow } = await import("./message-row");
 afterAll(engine.stop);
 
-const MESSAGE: ChannelMessage = {
-  id: "cmsg_1",
-  authorId: "me",
-  authorType: "user",
-  authorName: "Jonas Ekdahl",
-  content: "Hello",
-  mentions: [],
-  createdAt: "2026-03-02T08:00:00.000Z",
-  parentId: null,
-  replyCount: 0,
-};
+const MESSAGE = sampleMessage("cmsg_1", { authorId: "me", authorName: "Jonas Ekdahl", content: "Hello" });
 
 function show(message: Partial<ChannelMessage>, props: Partial<MessageRowProps> = {}) {
   const handlers = {

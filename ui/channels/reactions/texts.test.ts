@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { sampleMessage } from "../record/testing/sample-message";
 import { reactionSummaryText } from "./reaction-summary";
 import { broadcastRootPreview, distinctReplyAuthors } from "./reply-texts";
 
@@ -29,8 +30,5 @@ it.each([
   ["x".repeat(100), `${"x".repeat(79)}…`],
   [`${"x".repeat(78)}🍇🍇`, `${"x".repeat(78)}…`],
 ])("previews a root %j", (content, text) => {
-  const root = { id: "cmsg_1", authorId: "a", authorType: "user", authorName: "A", mentions: [] } as const;
-  expect(broadcastRootPreview({ ...root, mentions: [], content, createdAt: "", parentId: null, replyCount: 0 })).toBe(
-    text,
-  );
+  expect(broadcastRootPreview(sampleMessage("cmsg_1", { content }))).toBe(text);
 });

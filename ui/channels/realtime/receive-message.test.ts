@@ -1,18 +1,9 @@
 import { expect, it } from "vitest";
 import type { ChannelMessage } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { receiveMessage } from "./receive-message";
 
-const row = (id: string, authorId: string): ChannelMessage => ({
-  id,
-  authorId,
-  authorType: "user",
-  authorName: authorId,
-  content: `Text of ${id}`,
-  mentions: [],
-  createdAt: "2026-03-02T08:00:00.000Z",
-  parentId: null,
-  replyCount: 0,
-});
+const row = (id: string, authorId: string) => sampleMessage(id, { authorId, content: `Text of ${id}` });
 const sending = (id: string): ChannelMessage => ({
   ...row(`_opt_${id}`, "me"),
   clientRequestId: id,

@@ -1,18 +1,9 @@
 import { expect, it } from "vitest";
 import { gapsWithStretch, messagesAfterGaps } from "./history-gaps";
 import type { ChannelMessage } from "./message";
+import { sampleMessage } from "./testing/sample-message";
 
-const message = (n: number): ChannelMessage => ({
-  id: `m${n}`,
-  authorId: "u1",
-  authorType: "user",
-  authorName: "Ines",
-  content: "",
-  mentions: [],
-  createdAt: `2026-03-02T08:${n}:00.000Z`,
-  parentId: null,
-  replyCount: 0,
-});
+const message = (n: number) => sampleMessage(`m${n}`, { createdAt: `2026-03-02T08:${n}:00.000Z` });
 const from = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => message(first + at));
 
 /** Lays stretches over each other and tells which messages others are missing before. */

@@ -10,23 +10,12 @@ import {
   reconcileCommandAck,
   selectTopLevelMessages,
 } from ".";
+import { sampleMessage } from "./testing/sample-message";
 
 const at = (minute: number) => `2026-03-02T08:${String(minute).padStart(2, "0")}:00.000Z`;
 
-function message(id: string, fields: Partial<ChannelMessage> = {}): ChannelMessage {
-  return {
-    id,
-    authorId: "u1",
-    authorType: "user",
-    authorName: "Ines",
-    content: id,
-    mentions: [],
-    createdAt: at(10),
-    parentId: null,
-    replyCount: 0,
-    ...fields,
-  };
-}
+const message = (id: string, fields: Partial<ChannelMessage> = {}) =>
+  sampleMessage(id, { createdAt: at(10), ...fields });
 
 const sending = (id: string, fields: Partial<ChannelMessage> = {}) =>
   message(`_opt_${id}`, { sendStatus: "sending", clientRequestId: `key-${id}`, ...fields });

@@ -1,25 +1,16 @@
 import { act, render, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { parseRunRecord } from "../../agents";
-import type { AuthorType, ChannelMessage } from "../record";
+import type { AuthorType } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { RunPlanCard } from "./run-plan-card";
 import { RUN_PLAN_MAX_POLLS, RUN_PLAN_POLL_MS } from "./use-run";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const messageOf = (metadata: object, authorType: AuthorType = "agent"): ChannelMessage => ({
-  id: "cmsg_1",
-  authorId: "a1",
-  authorType,
-  authorName: "Almanac",
-  content: "Done",
-  mentions: [],
-  createdAt: "2026-03-05T22:00:00Z",
-  parentId: null,
-  replyCount: 0,
-  metadata: { ...metadata },
-});
+const messageOf = (metadata: object, authorType: AuthorType = "agent") =>
+  sampleMessage("cmsg_1", { authorType, createdAt: "2026-03-05T22:00:00Z", metadata: { ...metadata } });
 const label = () => screen.queryByTestId("run-plan-label")?.textContent ?? null;
 const toggle = () => act(async () => within(screen.getByTestId("run-plan-card")).getAllByRole("button")[0]?.click());
 const wait = () => act(() => vi.advanceTimersByTimeAsync(RUN_PLAN_POLL_MS));

@@ -1,19 +1,10 @@
 import { expect, it } from "vitest";
 import type { ChannelMessage } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { mergeThreadReplies, withEarlierReplies, withNewestReplies } from "./thread-replies";
 
-const reply = (id: string, minute: number, fields: Partial<ChannelMessage> = {}): ChannelMessage => ({
-  id,
-  authorId: "u1",
-  authorType: "user",
-  authorName: "Ines",
-  content: id,
-  mentions: [],
-  createdAt: `2026-03-02T08:0${minute}:00.000Z`,
-  parentId: "root",
-  replyCount: 0,
-  ...fields,
-});
+const reply = (id: string, minute: number, fields: Partial<ChannelMessage> = {}) =>
+  sampleMessage(id, { createdAt: `2026-03-02T08:0${minute}:00.000Z`, parentId: "root", ...fields });
 
 it("lays what came live over the replies of the page", () => {
   const replies = mergeThreadReplies({

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
-import type { ChannelMember, ChannelMessage } from "../record";
+import type { ChannelMember } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 import { blockActionToMessage } from "./block-action-text";
 import { type BlockActionHost, runBlockAction } from "./block-actions";
 
@@ -22,17 +23,8 @@ describe("a press in a message's block", () => {
     name: slug,
     slug,
   });
-  const message = (id: string, parentId: string | null): ChannelMessage => ({
-    id,
-    parentId,
-    authorId: "id-ledger",
-    authorType: "agent",
-    authorName: "Ledger",
-    content: "",
-    mentions: [],
-    createdAt: "",
-    replyCount: 0,
-  });
+  const message = (id: string, parentId: string | null) =>
+    sampleMessage(id, { parentId, authorId: "id-ledger", authorType: "agent", authorName: "Ledger" });
   const loaded = [message("m1", null), message("m2", "m1")];
 
   function press(action: string, payload: Record<string, unknown>, isSent = true) {

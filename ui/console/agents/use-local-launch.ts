@@ -1,4 +1,4 @@
-import { bridge, pollWhileVisible } from "@core";
+import { bridge, failureText, pollWhileVisible } from "@core";
 import type { HostReadiness } from "@shared/bridge";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { askHostReadiness } from "../../code";
@@ -7,8 +7,6 @@ import { describeLaunchError } from "./launch-error-text";
 const LAUNCH_STATUS_POLL_MS = 5000;
 /** In place of a goal: the agent stays, and this computer answers for it until it is stopped. */
 export const HOST_GOAL = "--host";
-
-const textOf = (error: unknown) => (error instanceof Error && error.message) || "launch failed";
 
 /** An agent on this computer: whether it runs here, and the ways to begin and end that. */
 export function useLocalLaunch(agentId: string, isHosted: boolean) {
@@ -56,7 +54,7 @@ export function useLocalLaunch(agentId: string, isHosted: boolean) {
   const act = async (work: () => Promise<string | null>): Promise<boolean> => {
     setBusy(true);
     setError(null);
-    const failure = await work().catch(textOf);
+    const failure = await work().catch((error) => failureText(error, "launch failed"));
     setBusy(false);
     setError(failure);
     return failure === null;

@@ -1,4 +1,5 @@
 import type { AdminTokenStatus, OkOrError } from "@shared/bridge";
+import { messageOf } from "@shared/message-of";
 import { ADMIN_PROXY_HEADER, adminProxy } from "./admin-proxy";
 import { bridge } from "./bridge";
 import { fetchWithTimeout } from "./fetch-with-timeout";
@@ -55,7 +56,7 @@ export async function loginAdminSession(secret: string): Promise<boolean> {
     else adminProxy.close();
   } catch (error) {
     adminProxy.close();
-    undecided = error instanceof Error ? error.message : String(error);
+    undecided = messageOf(error);
   }
   if (!adminProxy.isOpen) return false;
   try {
@@ -74,7 +75,7 @@ export async function clearAdminSession(): Promise<OkOrError> {
   try {
     answer = (await bridge()?.clearAdminToken?.()) ?? { ok: true };
   } catch (error) {
-    answer = { ok: false, error: error instanceof Error ? error.message : String(error) };
+    answer = { ok: false, error: messageOf(error) };
   }
   if (answer.ok) adminProxy.close();
   return answer;

@@ -1,7 +1,7 @@
+import { orAborted } from "@shared/or-aborted";
 import { NO_BODY } from "./admin-proxy";
 import { API_BASE } from "./api-base";
 import { bridge } from "./bridge";
-import { untilAborted } from "./until-aborted";
 
 /**
  * A `fetch` for text that may take minutes to come, such as an agent's answer. The browser has six connections to the engine
@@ -29,7 +29,7 @@ export async function fetchLong(url: string, init: RequestInit = {}): Promise<Re
     headers: Object.fromEntries(new Headers(headers)),
     ...(typeof body === "string" && { body }),
   };
-  const head = await untilAborted(given, openAnswer(id, request).catch(breakOff));
+  const head = await orAborted(given, openAnswer(id, request).catch(breakOff));
   // The host sends nothing that holds one of its secrets. What users write themselves is theirs to send.
   if (!head) return fetch(url, init);
 

@@ -1,8 +1,8 @@
+import { orAborted } from "@shared/or-aborted";
 import { ADMIN_PROXY_HEADER, fetchThroughAdminProxy } from "./admin-proxy";
 import { API_BASE } from "./api-base";
 import { fetchLong } from "./fetch-long";
 import { acquireMakingKey, acquireRequestKey, isAbort, REQUEST_KEY_HEADER, releaseRequestKey } from "./request-keys";
-import { untilAborted } from "./until-aborted";
 import { getUserToken, refreshUserToken } from "./user-auth";
 
 export interface RequestOptions extends RequestInit {
@@ -81,7 +81,7 @@ export async function fetchWithTimeout(
       const { signal } = controller;
       signal.throwIfAborted();
       return await (proxied
-        ? untilAborted(signal, fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }))
+        ? orAborted(signal, fetchThroughAdminProxy({ path, method, headers: sent, body: init.body, timeout }))
         : (isLong ? fetchLong : fetch)(url, { ...init, headers: sent, signal }));
     } catch (error) {
       callerSignal?.removeEventListener("abort", abort);

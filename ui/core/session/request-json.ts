@@ -1,3 +1,4 @@
+import { messageOf } from "@shared/message-of";
 import { fetchWithTimeout, type RequestOptions } from "./fetch-with-timeout";
 
 /** A request that was refused or not answered; `message` is for the user. */
@@ -70,7 +71,7 @@ export async function requestJson<T>(path: string, options: JsonRequest<T> = {})
   try {
     response = await fetchWithTimeout(path, init);
   } catch (error) {
-    throw new RequestError(unanswered ?? (error instanceof Error ? error.message : String(error)));
+    throw new RequestError(unanswered ?? messageOf(error));
   }
 
   const { status } = response;

@@ -1,11 +1,9 @@
 import { isRecord, type UnknownRecord } from "../../../shared/is-record";
-import { abortAfter, type Clock } from "../../clock";
+import type { Clock } from "../../clock";
 import { discardBody } from "../../egress/discard-body";
-import { netFetch } from "../../egress/egress";
 import { readRecordOrNothing, textOr } from "../../egress/engine-requests";
+import { askEngine } from "./ask-engine";
 import type { PoolSession } from "./pool-session";
-
-const LIST_TIMEOUT_MS = 15_000;
 
 export interface ListedChannel {
   slug: string;
@@ -36,28 +34,16 @@ export async function readChannelLists(session: PoolSession, clock: Clock): Prom
 }
 
 /** Null when the same request may well succeed later. */
-async function readList(
-  kind: "channels" | "dms",
-  { base, token }: PoolSession,
-  clock: Clock,
-): Promise<UnknownRecord[] | null> {
-  const limit = abortAfter(clock, LIST_TIMEOUT_MS);
-  try {
-    const response = await netFetch(`${base}/api/${kind}`, {
-      headers: { Authorization: `Bearer ${token}` },
-      signal: limit.signal,
-    });
+async function readList(kind: "channels" | "dms", session: PoolSession, clock: Clock): Promise<UnknownRecord[] | null> {
+  const read = async (response: Response) => {
     if (response.status === 429 || response.status >= 500) {
       discardBody(response);
       return null;
     }
     const list = (await readRecordOrNothing(response))[kind];
     return Array.isArray(list) ? list.filter(isRecord) : [];
-  } catch {
-    return null;
-  } finally {
-    limit.done();
-  }
+  };
+  return askEngine(session, clock, `/api/${kind}`, read).catch(() => null);
 }
 
 function listed(channel: UnknownRecord, isDm: boolean, ...names: unknown[]): ListedChannel {

@@ -1,15 +1,14 @@
 import type { UnreadCounts } from "../../../shared/bridge";
 import { isRecord, type UnknownRecord } from "../../../shared/is-record";
-import { abortAfter, type Clock } from "../../clock";
-import { netFetch } from "../../egress/egress";
+import type { Clock } from "../../clock";
 import { readRecordOrNothing } from "../../egress/engine-requests";
+import { askEngine } from "./ask-engine";
 import type { ChannelSync } from "./channel-sync";
 import { effectOfFrame, type FrameReader } from "./frame-effect";
 import type { FrameAudience } from "./frame-intake";
 import type { PoolSession } from "./pool-session";
 import type { SocketPool } from "./socket-pool";
 
-const TIMEOUT_MS = 15_000;
 const MOST_READ = 50;
 
 /**
@@ -42,16 +41,11 @@ export async function joinNewChannels(
 }
 
 /** The newest messages, replies too, oldest first, in the form in which sockets bring them. */
-async function messageFrames({ base, token }: PoolSession, slug: string, clock: Clock): Promise<UnknownRecord[]> {
-  const limit = abortAfter(clock, TIMEOUT_MS);
+async function messageFrames(session: PoolSession, slug: string, clock: Clock): Promise<UnknownRecord[]> {
   try {
     // The list of messages leaves out replies, and doesn't say who is mentioned.
     const path = `/api/channels/${encodeURIComponent(slug)}/activity?types=message_sent,agent_responded&limit=${MOST_READ}`;
-    const response = await netFetch(base + path, {
-      headers: { Authorization: `Bearer ${token}` },
-      signal: limit.signal,
-    });
-    const { activities } = await readRecordOrNothing(response);
+    const { activities } = await askEngine(session, clock, path, readRecordOrNothing);
     const rows = Array.isArray(activities) ? activities.filter(isRecord) : [];
     return rows.reverse().map((row) => ({
       type: "message",
@@ -67,7 +61,5 @@ async function messageFrames({ base, token }: PoolSession, slug: string, clock: 
   } catch {
     // The count on the tray tells of them all the same.
     return [];
-  } finally {
-    limit.done();
   }
 }

@@ -1,14 +1,13 @@
 import type { RefreshResult } from "../../../shared/bridge";
 import { messageOf } from "../../../shared/message-of";
-import { abortAfter, type Clock } from "../../clock";
+import type { Clock } from "../../clock";
 import { discardBody } from "../../egress/discard-body";
-import { netFetch } from "../../egress/egress";
 import { readRecord } from "../../egress/engine-requests";
 import { log } from "../../egress/log";
 import { createLimiter, retryAfterFromResponse } from "../reconnect-backoff";
+import { askEngine } from "./ask-engine";
 import type { PoolSession } from "./pool-session";
 
-const TICKET_MINT_TIMEOUT_MS = 15_000;
 const TICKET_MINT_CONCURRENCY = 3;
 const MAX_TICKET_401_STREAK = 3;
 const REFRESH_MIN_INTERVAL_MS = 60_000;
@@ -70,25 +69,22 @@ export class SocketTickets {
   }
 
   async mintWsTicket(slug: string, token: string): Promise<TicketMintResult> {
-    const limit = abortAfter(this.clock, TICKET_MINT_TIMEOUT_MS);
-    try {
-      const response = await netFetch(`${this.session.base}/api/channels/${encodeURIComponent(slug)}/ws-ticket`, {
-        method: "POST",
-        headers: { Authorization: `Bearer ${token}` },
-        signal: limit.signal,
-      });
+    const nothing: TicketMintResult = { ok: false, status: 0, retryAfterMs: null };
+    const read = async (response: Response): Promise<TicketMintResult> => {
       if (!response.ok) {
         discardBody(response);
         return { ok: false, status: response.status, retryAfterMs: retryAfterFromResponse(response) };
       }
       const { ticket } = await readRecord(response);
-      if (typeof ticket === "string" && ticket) return { ok: true, ticket };
+      return typeof ticket === "string" && ticket ? { ok: true, ticket } : nothing;
+    };
+    try {
+      const path = `/api/channels/${encodeURIComponent(slug)}/ws-ticket`;
+      return await askEngine({ base: this.session.base, token }, this.clock, path, read, "POST");
     } catch (error) {
       log.warn(`[ws-manager] ws-ticket mint failed for #${slug}:`, messageOf(error));
-    } finally {
-      limit.done();
+      return nothing;
     }
-    return { ok: false, status: 0, retryAfterMs: null };
   }
 
   /** Channels whose tickets are refused together share one renewal of the token. */

@@ -1,4 +1,5 @@
 import { connect, type Socket } from "node:net";
+import { messageOf } from "../../../shared/message-of";
 import type { Unsubscribe } from "../../types";
 import { BusReader, BusWriter, completeTypes, type Properties, Variant } from "./bus-format";
 
@@ -193,7 +194,7 @@ export class SessionBus {
         this.send(REPLY, to, signature, values);
       } catch (error) {
         const errorName = "org.freedesktop.DBus.Error.UnknownMethod";
-        this.send(ERROR, { ...to, errorName }, "s", [error instanceof Error ? error.message : String(error)]);
+        this.send(ERROR, { ...to, errorName }, "s", [messageOf(error)]);
       }
     }
   }

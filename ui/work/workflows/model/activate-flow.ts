@@ -1,4 +1,4 @@
-import { requestAsAdmin, wasAnswered } from "@core";
+import { failureText, requestAsAdmin, wasAnswered } from "@core";
 import { flowPath } from "./flow-client";
 import { readFlowError } from "./flow-errors";
 
@@ -32,8 +32,7 @@ function failureOf(step: FlowActivationStep, failure: unknown): ActivationResult
     const { message, details } = readFlowError(failure.body);
     return { ok: false, step, message: message || `${text} (HTTP ${failure.status})`, details };
   }
-  const reason = (failure instanceof Error && failure.message) || "request failed";
-  return { ok: false, step, message: `${text}: ${reason}`, details: [] };
+  return { ok: false, step, message: `${text}: ${failureText(failure, "request failed")}`, details: [] };
 }
 
 /** The engine runs a flow only after it has looked through it and tried it without effects. */
