@@ -4,6 +4,7 @@ import { Allowance } from "../core/limits/allowance";
 import { OneByOne } from "../core/limits/one-by-one";
 import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
+import { holdsTooMany, mostValues } from "../core/server";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
 import type { Engine } from "../engine";
@@ -81,30 +82,28 @@ function attach(
       retryAfterMs,
     });
 
-  socket.on("message", async (data) => {
-    const text = String(data);
-    const frame = readFrame(text);
-    const cost = 1 + Math.floor(text.length / countedBytes);
+  socket.on("message", async (data: Buffer) => {
+    // Whoever is sent away may go on for a while.
+    if (ignored > mostIgnored) return;
+    const cost = 1 + Math.floor(data.length / countedBytes);
     const retryAfterMs = Math.max(engine.effort.waitOf(person.id), allowance.wait());
-    if (retryAfterMs) {
-      ignored += cost;
-      if (ignored > mostIgnored) return socket.close(4029, "too many frames");
-      return putOff(frame, retryAfterMs);
-    }
-    allowance.take(cost);
-    ignored = 0;
-    if (!frame) return;
-    // Somebody has a socket in each of their channels, and could ask for something long on all of them in one moment.
+    ignored = retryAfterMs ? ignored + cost : 0;
+    if (ignored > mostIgnored) return socket.close(4029, "too many frames");
+    if (!retryAfterMs) allowance.take(cost);
+    // Somebody has a socket in each of their channels, and could send something long on all of them in one moment.
+    socket.pause();
     await oneByOne.next(person.id);
+    socket.resume();
     if (engine.closing.aborted) return;
-    const busyMs = engine.effort.waitOf(person.id);
-    if (busyMs) return putOff(frame, busyMs);
-    // Read anew: topic, members and state may have changed since the socket was opened.
-    const current = engine.channels.byId(channel.id);
-    if (current && engine.channels.member(channel.id, person.id))
-      engine.effort.count(person.id, () =>
-        runCommand({ engine, channel: current, person: engine.people.byId(person.id) ?? person, connection, frame }),
-      );
+    engine.effort.count(person.id, () => {
+      const frame = readFrame(String(data));
+      const busyMs = retryAfterMs || engine.effort.waitOf(person.id);
+      if (busyMs) return putOff(frame, busyMs);
+      // Read anew: topic, members and state may have changed since the socket was opened.
+      const current = engine.channels.byId(channel.id);
+      if (frame && current && engine.channels.member(channel.id, person.id))
+        runCommand({ engine, channel: current, person: engine.people.byId(person.id) ?? person, connection, frame });
+    });
   });
   const forget = engine.lines.add(person.id, () => socket.close(comeBack, "rights have changed"));
   socket.on("close", () => {
@@ -121,6 +120,7 @@ function attach(
 }
 
 function readFrame(text: string): Frame | null {
+  if (holdsTooMany(text, mostValues.ofProgram)) return null;
   try {
     return anyFrame.safeParse(JSON.parse(text)).data ?? null;
   } catch {

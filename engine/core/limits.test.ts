@@ -5,7 +5,6 @@ import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
 import { openEngine, openSample, signIn, TestClient, userMessage } from "../test-client";
-import { Effort } from "./limits/effort";
 
 const mebibyte = 1024 * 1024;
 
@@ -132,7 +131,7 @@ test("frames that arrive together do not keep the others waiting for all of them
   await vi.waitFor(() => expect(given()).toBe(most));
 });
 
-test("what somebody asks for on all their sockets in one moment is done one by one", async () => {
+test("what somebody asks for on all their sockets in one moment is read and done one by one", async () => {
   const bo = await signIn(await openEngine(), "Bo");
   const sockets = await Promise.all(Array.from({ length: 9 }, () => bo.socket("lab")));
   let turn = 0;
@@ -141,16 +140,17 @@ test("what somebody asks for on all their sockets in one moment is done one by o
     next = setImmediate(tick);
   });
   onTestFinished(() => clearImmediate(next));
-  const doneIn: number[] = [];
-  const { count } = Effort.prototype;
-  const counted = vi.spyOn(Effort.prototype, "count").mockImplementation(function (this: Effort, personId, work) {
-    doneIn.push(turn);
-    return count.call(this, personId, work);
+  const readIn: number[] = [];
+  const { parse } = JSON;
+  const read = vi.spyOn(JSON, "parse").mockImplementation((text) => {
+    if (text.startsWith('{"type":"search",')) readIn.push(turn);
+    return parse(text);
   });
-  onTestFinished(() => counted.mockRestore());
+  onTestFinished(() => read.mockRestore());
   for (const socket of sockets) socket.send({ type: "search", query: "frost" });
   await Promise.all(sockets.map((socket) => socket.next("search_results")));
-  expect(new Set(doneIn).size).toBe(sockets.length);
+  expect(readIn).toHaveLength(sockets.length);
+  expect(new Set(readIn).size).toBe(sockets.length);
 });
 
 test("a body may hold long texts, but not millions of values", async () => {
@@ -159,6 +159,13 @@ test("a body may hold long texts, but not millions of values", async () => {
   expect((await bo.post("/api/chat/almanac", `{"messages":[${values}{}]}`)).status).toBe(413);
   const content = `${values}\\"`;
   expect((await bo.post("/api/uploads", { name: "a.txt", content })).status).toBe(200);
+});
+
+test("a frame of very many values is never read", async () => {
+  const socket = await (await signIn(await openEngine(), "Bo")).socket("lab");
+  socket.send({ type: "message", content: "many", values: Array(200_000).fill(0) });
+  socket.send({ type: "message", content: "few" });
+  expect((await socket.next("message")).content).toBe("few");
 });
 
 test("no message holds the engine up, whatever its agents make of it", async () => {

@@ -35,7 +35,7 @@ export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMe
 const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 256 * 1024 * 1024 };
 
 /** How many values one may hold: to read each takes far longer than its few letters tell, and comes before any check. */
-const mostValues = { ofStranger: 2_000, ofProgram: 20_000, ofMember: 100_000 };
+export const mostValues = { ofStranger: 2_000, ofProgram: 20_000, ofMember: 100_000 };
 const [quote, comma, bracket, brace] = [...'",[{'].map((mark) => mark.charCodeAt(0));
 
 /** Where a text in quotation marks ends that begins here. */
@@ -48,7 +48,7 @@ function endOfText(json: string, start: number): number {
   return json.length;
 }
 
-function holdsTooMany(json: string, mostValues: number): boolean {
+export function holdsTooMany(json: string, mostValues: number): boolean {
   if (json.length <= mostValues) return false;
   let values = 0;
   for (let at = 0; at < json.length; at++) {
