@@ -19,3 +19,4 @@ export * from "./tables";
 export * from "./text-guards";
 export * from "./theme";
 export * from "./use-latest";
+export * from "./use-window-events";

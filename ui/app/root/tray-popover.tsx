@@ -1,4 +1,4 @@
-import { Avatar, bridge, Count, Icon, mergeClassNames, ProductMark, Skin, textOf } from "@core";
+import { Avatar, bridge, Count, Icon, mergeClassNames, ProductMark, Skin, textOf, useNewest } from "@core";
 import type { ChannelListEntry, UnreadCounts } from "@shared/bridge";
 import { Hash, MousePointerClick } from "lucide-react";
 import { useEffect, useState } from "react";
@@ -27,13 +27,14 @@ async function readLists(): Promise<Lists> {
 function useLists(): Lists {
   const [lists, setLists] = useState<Lists>({ ...NOTHING, channels: null });
 
+  const begin = useNewest();
+
   useEffect(() => {
-    let latest = 0;
     const refresh = async () => {
-      const request = ++latest;
+      const isNewest = begin();
       applyStoredTheme();
       const answer = await readLists();
-      if (request === latest) setLists(answer);
+      if (isNewest()) setLists(answer);
     };
     void refresh();
     window.addEventListener("focus", refresh);
@@ -42,11 +43,10 @@ function useLists(): Lists {
       setLists(({ channels, unread }) => ({ channels, unread: { ...unread, [slug]: (unread[slug] ?? 0) + 1 } }));
     });
     return () => {
-      latest = 0;
       window.removeEventListener("focus", refresh);
       unsubscribe?.();
     };
-  }, []);
+  }, [begin]);
 
   return lists;
 }

@@ -16,9 +16,10 @@ import {
   Tabs,
   useLoaded,
   useMyAgents,
+  useWindowEvents,
 } from "@core";
 import { Bot, type LucideIcon } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { openApp } from "../open-app";
 import { appIcon } from "../registry/app-icons";
@@ -36,11 +37,7 @@ const TABS = [
 
 function useIsOn(): boolean {
   const [isOn, setOn] = useState(() => isFeatureEnabled(FLAG));
-  useEffect(() => {
-    const read = () => setOn(isFeatureEnabled(FLAG));
-    window.addEventListener(FEATURE_FLAG_EVENT, read);
-    return () => window.removeEventListener(FEATURE_FLAG_EVENT, read);
-  }, []);
+  useWindowEvents({ [FEATURE_FLAG_EVENT]: () => setOn(isFeatureEnabled(FLAG)) });
   return isOn;
 }
 

@@ -13,9 +13,10 @@ import {
   useDetailSelection,
   useLoaded,
   usePaneLayout,
+  useWindowEvents,
 } from "@core";
 import { Mail as Letter, MailOpen } from "lucide-react";
-import { type KeyboardEvent, useEffect, useRef } from "react";
+import { type KeyboardEvent, useRef } from "react";
 import { MAILS, type Mail, type MailFolder, markRead } from "./mail-rest";
 import { MailText } from "./mail-text";
 
@@ -51,12 +52,7 @@ export function MailFolderView({ address, folder }: MailFolder) {
     selection.select(target);
     focusSoon(() => document.getElementById(rowId(target)));
   };
-  const { reload } = loaded;
-  useEffect(() => {
-    const look = () => void reload({ quiet: true });
-    window.addEventListener("focus", look);
-    return () => window.removeEventListener("focus", look);
-  }, [reload]);
+  useWindowEvents({ focus: () => void loaded.reload({ quiet: true }) });
 
   return (
     <ListWithDetail

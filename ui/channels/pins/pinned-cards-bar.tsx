@@ -1,4 +1,4 @@
-import { Button, Icon, IconButton } from "@core";
+import { Button, Icon, IconButton, useLoaded, useWindowEvents } from "@core";
 import { Pin, PinOff, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useState } from "react";
 import { BlockKitView } from "../blocks";
@@ -19,22 +19,13 @@ export interface PinnedCardsBarProps {
   onUnpin?: (messageId: string) => unknown;
 }
 
+const loadPins = ({ slug }: { slug: string }, signal: AbortSignal) => fetchPins(slug, signal).catch(() => NO_PINS);
+
 /** The pins of a channel. Others change them without a word, so each return to the window reads them again. */
 function usePins(slug: string, version: number): ChannelPin[] {
-  const [loaded, setLoaded] = useState({ slug, pins: NO_PINS });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version means that the pins have changed
-  useEffect(() => {
-    const leave = new AbortController();
-    const { signal } = leave;
-    const load = async () => {
-      const pins = await fetchPins(slug, signal).catch(() => NO_PINS);
-      if (!signal.aborted) setLoaded({ slug, pins });
-    };
-    void load();
-    window.addEventListener("focus", load, { signal });
-    return () => leave.abort();
-  }, [slug, version]);
-  return loaded.slug === slug ? loaded.pins : NO_PINS;
+  const { value = NO_PINS, reload } = useLoaded({ slug, version }, loadPins, { owner: slug });
+  useWindowEvents({ focus: () => void reload({ quiet: true }) });
+  return value;
 }
 
 /** Pinned messages with structured content, each opened by its own button. */

@@ -1,4 +1,4 @@
-import { useLatest } from "@core";
+import { useLatest, useWindowEvents } from "@core";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import {
   emitChannelUnreadChanged,
@@ -85,15 +85,13 @@ export function useUnreadBoundary(options: UnreadBoundaryOptions): UnreadBoundar
     if (document.hasFocus()) startDelay();
     else visit.current.seenUnfocused = true;
   }, [startDelay]);
-  useEffect(() => {
-    const onFocus = () => {
+  useWindowEvents({
+    focus() {
       if (!visit.current.seenUnfocused) return;
       visit.current.seenUnfocused = false;
       if (!visit.current.boundary) startDelay();
-    };
-    window.addEventListener("focus", onFocus);
-    return () => window.removeEventListener("focus", onFocus);
-  }, [startDelay]);
+    },
+  });
 
   return useMemo(
     () => ({

@@ -1,4 +1,4 @@
-import { bridge, useNewest } from "@core";
+import { bridge, useNewest, useWindowEvents } from "@core";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { codeErrorText } from "../session/code-error-text";
 import type { CodeRootFlags } from "../session/root-modes";
@@ -47,14 +47,8 @@ export function useCodeRoot(projectId: string, enabled: boolean): CodeRootHandle
     if (isNewest()) setKnown({ projectId, state: read });
   }, [projectId, enabled, begin]);
 
-  useEffect(() => {
-    void reload();
-    const hear = (event: Event) => {
-      if (event instanceof CustomEvent && event.detail === projectId) void reload();
-    };
-    window.addEventListener(CODE_ROOT_CHANGED_EVENT, hear);
-    return () => window.removeEventListener(CODE_ROOT_CHANGED_EVENT, hear);
-  }, [reload, projectId]);
+  useEffect(() => void reload(), [reload]);
+  useWindowEvents({ [CODE_ROOT_CHANGED_EVENT]: (changed) => changed === projectId && void reload() });
 
   const rootId = state.kind === "ready" ? state.rootId : null;
   return useMemo(

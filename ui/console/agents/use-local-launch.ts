@@ -1,6 +1,6 @@
-import { bridge, failureText, pollWhileVisible } from "@core";
+import { bridge, failureText, pollWhileVisible, useNewest } from "@core";
 import type { HostReadiness } from "@shared/bridge";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { askHostReadiness } from "../../code";
 import { describeLaunchError } from "./launch-error-text";
 
@@ -15,26 +15,22 @@ export function useLocalLaunch(agentId: string, isHosted: boolean) {
   const [sessions, setSessions] = useState<number | null>(null);
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const hasLeft = useRef(false);
+  const begin = useNewest();
 
   const refresh = useCallback(async () => {
+    const isNewest = begin();
     const status = await bridge()?.agentLaunchStatus?.(agentId);
-    if (hasLeft.current) return;
+    if (!isNewest()) return;
     if (status) setRunning(Boolean(status.running));
     if (!isHosted) return;
     const summary = await bridge()?.agentHostSessions?.(agentId);
-    if (!hasLeft.current) setSessions(summary?.ok ? (summary.sessions ?? null) : null);
-  }, [agentId, isHosted]);
+    if (isNewest()) setSessions(summary?.ok ? (summary.sessions ?? null) : null);
+  }, [agentId, isHosted, begin]);
 
   useEffect(() => {
-    hasLeft.current = false;
     const look = () => void refresh().catch(() => undefined);
     look();
-    const stop = pollWhileVisible(look, LAUNCH_STATUS_POLL_MS, document);
-    return () => {
-      hasLeft.current = true;
-      stop();
-    };
+    return pollWhileVisible(look, LAUNCH_STATUS_POLL_MS, document);
   }, [refresh]);
 
   // The user may have installed it, or signed in, in another program.

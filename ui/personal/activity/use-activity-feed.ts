@@ -1,4 +1,4 @@
-import { getUserData, recordOf, requestJson, useLatest, useLoaded, useVisibleInterval, useWrites } from "@core";
+import { getUserData, recordOf, requestJson, useLoaded, useVisibleInterval, useWindowEvents, useWrites } from "@core";
 import { useEffect, useRef, useState } from "react";
 import { type ActivityList, addNewActivities, appendPage, EMPTY_LIST, renewFirstPage } from "./activity-list";
 import { activityPlace } from "./activity-place";
@@ -75,7 +75,7 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
   shown.current = { path, list };
 
   const readTo = useRef<string | undefined>(undefined);
-  const lookAgain = useLatest(async () => {
+  const lookAgain = async () => {
     await reload({ quiet: true });
     const { current: top } = newest;
     if (!watermark || !document.hasFocus() || top === readTo.current) return;
@@ -84,14 +84,9 @@ export function useActivityFeed({ channelSlug, isPersonal, initialTab = "all", n
     await requestJson(`${base}/mark-read`, { method: "POST" }).then(tellRead, () => {
       readTo.current = undefined;
     });
-  });
-  useVisibleInterval(() => void lookAgain.current(), EVERY_MS, isPersonal);
-  useEffect(() => {
-    if (!isPersonal) return;
-    const onFocus = () => void lookAgain.current();
-    window.addEventListener("focus", onFocus);
-    return () => window.removeEventListener("focus", onFocus);
-  }, [isPersonal]);
+  };
+  useVisibleInterval(() => void lookAgain(), EVERY_MS, isPersonal);
+  useWindowEvents({ focus: () => isPersonal && void lookAgain() });
 
   useEffect(() => {
     const leave = new AbortController();

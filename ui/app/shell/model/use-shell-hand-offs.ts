@@ -7,6 +7,7 @@ import {
   useAppRailItems,
   useLatest,
   usePlaceTaker,
+  useWindowEvents,
   windowStore,
 } from "@core";
 import { isChannel, type Skin } from "../../../channels";
@@ -14,7 +15,6 @@ import { markTaskWatchEventsRead } from "../../../crewline";
 import { isConversationGone, lookForAgent } from "./lost-links";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
-import { useWindowEvents } from "./use-window-events";
 
 interface HandOffs {
   shell: ShellSelection;

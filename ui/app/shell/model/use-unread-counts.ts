@@ -1,4 +1,4 @@
-import { bridge, getUserData, pollWhileVisible, recordOf, requestJson, textOf } from "@core";
+import { bridge, getUserData, pollWhileVisible, recordOf, requestJson, textOf, useWindowEvents } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import {
   applyMarkedUnreadChange,
@@ -8,7 +8,6 @@ import {
   parseMarkedUnread,
 } from "../../../channels";
 import { ACTIVITY_READ_EVENT, activityUnreadForActorFilter, parseUnreadSummary } from "../../../personal";
-import { useWindowEvents } from "./use-window-events";
 
 type Counts = Record<string, number>;
 

@@ -1,5 +1,4 @@
-import { listOf, recordOf, requestJson } from "@core";
-import { useEffect, useState } from "react";
+import { listOf, recordOf, requestJson, useLoaded, useWindowEvents } from "@core";
 import { SAVED_ITEMS_CHANGED_EVENT } from "../../../channels";
 
 /** How many saved items wait to be done. */
@@ -16,24 +15,13 @@ const parseCount = (answer: unknown): LaterCount => {
   return { n: listOf(items).length, more: Boolean(nextCursor) };
 };
 
+const loadCount = (_: "in progress", signal: AbortSignal) =>
+  requestJson("/api/me/saved-items?status=in_progress&limit=50", { signal, parse: parseCount }).catch(() => NONE);
+
 /** Asks anew whenever the user saves a message or comes back to the window. */
 export function useLaterInProgressCount(): LaterCount {
-  const [count, setCount] = useState(NONE);
-  useEffect(() => {
-    const leave = new AbortController();
-    const { signal } = leave;
-    let asked = 0;
-    const load = async () => {
-      const question = ++asked;
-      const path = "/api/me/saved-items?status=in_progress&limit=50";
-      const answer = await requestJson(path, { signal, parse: parseCount }).catch(() => NONE);
-      if (!signal.aborted && question === asked) setCount(answer);
-    };
-    void load();
-    for (const event of ["focus", SAVED_ITEMS_CHANGED_EVENT]) {
-      window.addEventListener(event, () => void load(), { signal });
-    }
-    return () => leave.abort();
-  }, []);
-  return count;
+  const { value = NONE, reload } = useLoaded("in progress", loadCount);
+  const lookAgain = () => void reload({ quiet: true });
+  useWindowEvents({ focus: lookAgain, [SAVED_ITEMS_CHANGED_EVENT]: lookAgain });
+  return value;
 }

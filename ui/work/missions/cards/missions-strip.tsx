@@ -1,4 +1,4 @@
-import { Button, countText } from "@core";
+import { Button, countText, useLoaded } from "@core";
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useEffect, useState } from "react";
 import { onMissionLinked } from "../proposals/create-mission";
@@ -8,28 +8,20 @@ import "./cards.css";
 
 const SHOWN_AT_FIRST = 2;
 
+async function loadMissions(conversationId: string): Promise<readonly MissionSummary[]> {
+  const list = await listMissions({ conversationId });
+  return list.ok ? list.items : [];
+}
+
 /** The missions of a conversation, above its messages. */
 export const MissionsStrip = ({ conversationId }: { conversationId: string }) => (
   <ConversationMissions key={conversationId} conversationId={conversationId} />
 );
 
 function ConversationMissions({ conversationId }: { conversationId: string }) {
-  const [items, setItems] = useState<readonly MissionSummary[]>([]);
+  const { value: items = [], reload } = useLoaded(conversationId, loadMissions);
   const [isWhole, setWhole] = useState(false);
-  useEffect(() => {
-    let latest = 0;
-    const load = async () => {
-      const own = ++latest;
-      const list = await listMissions({ conversationId });
-      if (own === latest) setItems(list.ok ? list.items : []);
-    };
-    void load();
-    const stopListening = onMissionLinked(() => void load());
-    return () => {
-      latest = Number.POSITIVE_INFINITY;
-      stopListening();
-    };
-  }, [conversationId]);
+  useEffect(() => onMissionLinked(() => void reload()), [reload]);
 
   if (items.length === 0) return null;
   const hidden = items.length - SHOWN_AT_FIRST;

@@ -1,5 +1,5 @@
-import { useLatest } from "@core";
 import { useEffect } from "react";
+import { useLatest } from "./use-latest";
 
 type Handler = (detail: unknown) => void;
 
