@@ -15,7 +15,7 @@ import { initWsManager, setUnreadHooks } from "../realtime/ws-manager";
 import { migrateAtBoot } from "../session/admin-token";
 import { finishSignOuts, forgetPages } from "../session/session-lifecycle";
 import { APP_USER_MODEL_ID } from "../store/app-settings";
-import { getAuth } from "../store/local-store";
+import { storedText } from "../store/local-store";
 import { initAutoUpdater, setupUpdaterIpc } from "../updates/auto-updater";
 import { registerComputerViewer } from "../views/computer-viewer";
 import { setupHestomarAutoConnect } from "../views/hestomar-autoconnect";
@@ -50,13 +50,7 @@ const badges = createUnreadBadges(trayUnread, (total) => {
 });
 
 const realtime = createRealtimeStart({
-  storedToken() {
-    try {
-      return getAuth("jwt_token");
-    } catch {
-      return null;
-    }
-  },
+  storedToken: () => storedText("jwt_token") || null,
   refreshToken: () => refreshToken(getMainWindow),
   scheduleTokenRefresh: () => scheduleTokenRefresh(getMainWindow),
   async connect(token) {

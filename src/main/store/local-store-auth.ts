@@ -23,6 +23,15 @@ export function getAuth(key: string): string | null {
   return decrypted(row?.value ?? null);
 }
 
+/** For whoever can do without it: "" where there is none, and where there is no store to read. */
+export function storedText(key: string): string {
+  try {
+    return getAuth(key) ?? "";
+  } catch {
+    return "";
+  }
+}
+
 /** Without a key, every row goes. */
 export function clearAuth(key?: string): void {
   keepAnyway(() => {
@@ -46,5 +55,5 @@ export function setClawSeed(userId: string | null | undefined, token?: string | 
 }
 
 export function getClawSeed(userId: string | null | undefined): string {
-  return getAuth(clawSeedKey(userId)) ?? "";
+  return storedText(clawSeedKey(userId));
 }

@@ -10,7 +10,7 @@ import { readRecordOrNothing } from "../egress/engine-requests";
 import { log } from "../egress/log";
 import { answerPages } from "../ipc-handlers/answer-pages";
 import { setToken } from "../secrets/app-secret-store";
-import { clearAuth, getAuth, setAuth } from "../store/local-store";
+import { clearAuth, getAuth, setAuth, storedText } from "../store/local-store";
 import { type GetMainWindow, refuseOthers } from "../windows/main-window-rule";
 import { pushToWindows } from "../windows/push-to-windows";
 import { HESTOMAR_BASE, hestomarRest, KEY_ROW } from "./hestomar-rest";
@@ -32,13 +32,7 @@ interface Connection {
   mintedAt: number;
 }
 
-function rememberedKey(): string {
-  try {
-    return getAuth(KEY_ROW)?.trim() ?? "";
-  } catch {
-    return "";
-  }
-}
+const rememberedKey = () => storedText(KEY_ROW).trim();
 
 function durableConfig(): { token: string; hostname: string } {
   try {

@@ -1,6 +1,6 @@
 import type { LocalRestResult } from "../../shared/bridge";
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
-import { getAuth } from "../store/local-store";
+import { storedText } from "../store/local-store";
 import { fetchLocalRest, hasControlCharacter, type RestFailure, reasonOf, refuse } from "./local-rest";
 import { projectByEndpoint, scrubSecrets } from "./scrub-secrets";
 
@@ -111,19 +111,11 @@ function serializeBody(body: unknown): string | null {
   }
 }
 
-function storedKey(): string {
-  try {
-    return getAuth(KEY_ROW) ?? "";
-  } catch {
-    return "";
-  }
-}
-
 export async function hestomarRest(request: unknown): Promise<LocalRestResult> {
   const checked = validateRequest(request);
   if (!checked.ok) return checked;
   const { method, pathname, search, takesBody } = checked;
-  const key = storedKey();
+  const key = storedText(KEY_ROW);
   if (!key)
     return refuse(
       "not-connected",

@@ -4,7 +4,7 @@ import { messageOf } from "../../shared/message-of";
 import { discardBody } from "../egress/discard-body";
 import { netFetch } from "../egress/egress";
 import { readRecordOrNothing } from "../egress/engine-requests";
-import { clearAuth, getAuth, setAuth } from "../store/local-store";
+import { clearAuth, setAuth, storedText } from "../store/local-store";
 import { type MountPlace, plantCookie } from "./mount-place";
 
 /** Both belong to the machine and outlast a sign-out. */
@@ -12,20 +12,12 @@ const SECRET_ROW = "loomcart:ssoSecret";
 const LOGIN_ROW = "loomcart:login";
 const TIMEOUT_MS = 10_000;
 
-function stored(row: string): string {
-  try {
-    return getAuth(row) ?? "";
-  } catch {
-    return "";
-  }
-}
-
 const originRow = (row: string) => `${row}:origin`;
 
 /** Whoever enters another address, a later user of this machine for one, must not be sent what was stored for this one. */
 function storedFor(row: string, base: string): string {
-  const origin = stored(originRow(row));
-  return !origin || origin === new URL(base).origin ? stored(row) : "";
+  const origin = storedText(originRow(row));
+  return !origin || origin === new URL(base).origin ? storedText(row) : "";
 }
 
 /** The same, on its way there: the first address that gets it stays the only one. */

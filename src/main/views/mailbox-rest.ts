@@ -8,7 +8,7 @@ import { isPackagedApp } from "../egress/engine-url";
 import { answerPages } from "../ipc-handlers/answer-pages";
 import { getToken } from "../session/admin-token";
 import { currentUser } from "../session/app-identity-broker";
-import { clearAuth, getAuth, setAuth } from "../store/local-store";
+import { clearAuth, setAuth, storedText } from "../store/local-store";
 import { type GetMainWindow, refuseOthers } from "../windows/main-window-rule";
 import { fetchLocalRest, guarded, hasControlCharacter, type RestFailure, reasonOf, refuse } from "./local-rest";
 import { applyIdentityPolicy, type MailboxIdentity } from "./mailbox-access";
@@ -92,21 +92,13 @@ async function identity(): Promise<MailboxIdentity> {
   return { isAdmin, ownAddress: ownTeamAddress(user) };
 }
 
-function storedToken(): string {
-  try {
-    return getAuth(TOKEN_ROW) ?? "";
-  } catch {
-    return "";
-  }
-}
-
 export async function mailboxRest(request: unknown): Promise<LocalRestResult> {
   const allowed = applyIdentityPolicy(request, await identity());
   if (!allowed.ok) return allowed;
   const checked = validateRequest(allowed.request);
   if (!checked.ok) return checked;
   const { method, path, search, body } = checked;
-  const token = storedToken();
+  const token = storedText(TOKEN_ROW);
   if (!token && path !== "/health")
     return refuse("not-connected", "Mailbox is not connected on this device — paste the access token first.");
 
@@ -148,5 +140,5 @@ export function registerMailboxRest(registry: HandlerRegistry, getMainWindow: Ge
       return { ok: false, error: messageOf(error) || "Could not store the token." };
     }
   });
-  only({ hasToken: false })("mailboxTokenStatus", () => ({ hasToken: storedToken() !== "" }));
+  only({ hasToken: false })("mailboxTokenStatus", () => ({ hasToken: storedText(TOKEN_ROW) !== "" }));
 }

@@ -30,21 +30,13 @@ function seedScript(base: string, token: string): string {
   } catch {}`;
 }
 
-function storedSeed(): string {
-  try {
-    return getClawSeed(currentUser()?.id);
-  } catch {
-    return "";
-  }
-}
-
 /** A hosted gateway knows the app token; one of the user's own knows the token that its administrator made. */
 export async function signInToSkarvel(place: MountPlace, isFresh: boolean): Promise<SignedIn> {
   if (!isTrustedRemoteOrigin(place.base, TRUSTED)) {
     cookie.forget();
     return { sso: false, reason: "untrusted-origin", stamp: "" };
   }
-  const seed = storedSeed();
+  const seed = getClawSeed(currentUser()?.id);
   const reason = await cookie.refresh(place, isFresh);
   const planted = cookie.planted();
   return {

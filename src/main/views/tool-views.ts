@@ -127,13 +127,7 @@ export function setupToolViews(registry: HandlerRegistry, getMainWindow: GetMain
       return { ok: false, error: messageOf(error) };
     }
   });
-  answerPages(registry, refuseOthers(getMainWindow, ""))("skarvelGetSeed", () => {
-    try {
-      return getClawSeed(currentUser()?.id);
-    } catch {
-      return "";
-    }
-  });
+  answerPages(registry, refuseOthers(getMainWindow, ""))("skarvelGetSeed", () => getClawSeed(currentUser()?.id));
 
   /** One for each time that the tool is opened, so that a wrong password is not tried for ever. */
   let maySignInAgain = true;
