@@ -130,10 +130,10 @@ it("has the next request of a connection when the last one is answered, and read
   await app.ready();
   const { port, close } = await listen(app, () => undefined, 0);
   onTestFinished(close);
-  const send = (count: number) => {
+  const send = (count: number, header = "") => {
     const socket = connect(port, "127.0.0.1").on("error", () => undefined);
     onTestFinished(() => void socket.destroy());
-    socket.write("GET /slow HTTP/1.1\r\nHost: a\r\n\r\n".repeat(count));
+    socket.write(`GET /slow HTTP/1.1\r\nHost: a\r\n${header}\r\n`.repeat(count));
     return socket;
   };
   const patient = send(3);
@@ -143,8 +143,10 @@ it("has the next request of a connection when the last one is answered, and read
     await once(patient, "data");
   }
   // Thousands of small ones fit into what is read at once, so those of many connections have a limit together.
-  const flooding = Array.from({ length: 3 }, () => send(100_000));
-  await Promise.race(flooding.map((socket) => new Promise((resolve) => socket.once("close", resolve))));
-  expect(begun.length).toBeLessThanOrEqual(6);
+  for (const header of ["", "Expect: 100-continue\r\n", "Expect: more\r\n"]) {
+    const flooding = Array.from({ length: 3 }, () => send(100_000, header));
+    await Promise.race(flooding.map((socket) => new Promise((resolve) => socket.once("close", resolve))));
+  }
+  expect(begun.length).toBeLessThanOrEqual(12);
   for (const { bytesRead } of connections) expect(bytesRead).toBeLessThan(500_000);
 });

@@ -194,8 +194,13 @@ export async function listen(
   port: number,
   certificate?: { key: string; cert: string },
 ): Promise<Listener> {
-  const serve = inOrder(app.routing);
+  const serve = inOrder((request, response) => {
+    if (request.headers.expect && request.httpVersion === "1.1") response.writeContinue();
+    app.routing(request, response);
+  });
   const server: Server = certificate ? createSecureServer(certificate, serve) : createServer(serve);
+  // Node would answer these itself, as soon as they come.
+  server.on("checkContinue", serve).on("checkExpectation", serve);
   if (onUpgrade) server.on("upgrade", onUpgrade);
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);

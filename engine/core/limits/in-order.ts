@@ -27,7 +27,8 @@ export function inOrder(serve: RequestListener): RequestListener {
         const next = socket.destroyed ? undefined : line?.shift();
         if (!next) lines.delete(socket);
         if (!line?.length) socket.resume();
-        next?.();
+        // What others ask for comes in between.
+        if (next) setImmediate(next);
       });
       serve(request, response);
     };
