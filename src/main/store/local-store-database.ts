@@ -1,7 +1,9 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { desktop, type Keychain } from "../../shell";
+import { bestEffort } from "../best-effort";
 import { decryptValue, encryptValue, migrateAuthEncryption } from "./local-store-encryption";
+import { bringBack } from "./local-store-locked-texts";
 
 export interface LocalStorePlace {
   folder: string;
@@ -48,6 +50,7 @@ const SCHEMA = `
     value TEXT NOT NULL,
     PRIMARY KEY (user_id, name)
   );
+  CREATE TABLE IF NOT EXISTS locked_texts (user_id TEXT NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL);
   CREATE TABLE IF NOT EXISTS unheard_reactions (
     id TEXT PRIMARY KEY,
     user_id TEXT,
@@ -78,6 +81,8 @@ export function initDb({ folder, keychain } = usualPlace()): Database.Database {
     db.exec(SCHEMA);
     addQueueColumns(db);
     migrateAuthEncryption(db, keychain);
+    // On a full disk they wait for the next start.
+    bestEffort(() => bringBack(db, keychain));
   } catch (error) {
     db.close();
     throw error;

@@ -1,15 +1,24 @@
 import type { KeptAnswer, KeptText } from "../../shared/bridge";
 import { DRAFT_KEY_PREFIX } from "../../shared/draft-names";
 import { decrypted, encrypted, getDb } from "./local-store-database";
+import { setAside } from "./local-store-locked-texts";
 import { isOnlyInMemory, keepAnyway } from "./local-store-room";
 import { storedUserId } from "./local-store-user";
 
-/** What the pages keep for the signed-in user: drafts, pins, searches. Nobody else's can be read or changed. */
+/**
+ * What the pages keep for the signed-in user: drafts, pins, searches. Nobody else's can be read or changed. What the key
+ * ring does not open now is added to what is written meanwhile, at the first start at which it can be read.
+ */
 export function getKeptTexts(): KeptText[] {
-  return getDb()
+  const user = storedUserId();
+  const texts = getDb()
     .prepare<[string | null], { name: string; value: string }>("SELECT name, value FROM kept_texts WHERE user_id = ?")
-    .all(storedUserId())
+    .all(user)
     .map(({ name, value }) => ({ name, value: decrypted(value) }));
+  const locked = texts.filter(({ value }) => value === null);
+  if (locked.length === 0) return texts;
+  keepAnyway(() => setAside(getDb(), user, locked));
+  return texts.filter(({ value }) => value !== null);
 }
 
 /** In bytes: years of drafts, and no disk that a broken page fills. */

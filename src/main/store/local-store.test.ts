@@ -11,7 +11,7 @@ const keychain = {
   isAvailable: () => keychain.available,
   encrypt: (text: string) => Buffer.from([...text].reverse().join("")),
   decrypt: (bytes: Buffer) => {
-    if (bytes.length === 0) throw new Error("not ours");
+    if (!keychain.available || bytes.length === 0) throw new Error("not ours");
     return [...bytes.toString()].reverse().join("");
   },
 };
@@ -151,6 +151,48 @@ it("keeps what each user has written from the next one, and unreadable on the di
   expect(store.getKeptTexts()).toEqual([{ name: "channel-draft:lab", value: "Ada's draft" }]);
   store.getDb().pragma("wal_checkpoint(TRUNCATE)");
   expect(readFileSync(join(folder, "qor-desktop.db")).includes("Ada's")).toBe(false);
+});
+
+it.each([
+  ["all day", false],
+  ["until after the page had opened", true],
+])("adds what was written to what could not be read, when the key ring had been locked %s", (_when, opensLater) => {
+  const texts: [name: string, before: string, meanwhile: string | null, afterwards: string][] = [
+    ["channel-draft:lab", "an hour of work", "ok", "an hour of work\n\nok"],
+    ["channel-draft:vault", "not sent yet", null, "not sent yet"],
+    [
+      "qor:being-written",
+      '{"answer:1":"Yes, as"}',
+      '{"answer:1":"No","note:2":"x"}',
+      '{"answer:1":"Yes, as\\n\\nNo","note:2":"x"}',
+    ],
+    ["qor:pinned-agents", '["ida","bo"]', '["cleo","bo"]', '["cleo","ida","bo"]'],
+    [
+      "qor:cwlWatch",
+      '{"t1":{"lastCommentTs":5}}',
+      '{"t1":{"lastCommentTs":9},"t2":{}}',
+      '{"t1":{"lastCommentTs":5},"t2":{}}',
+    ],
+    ["qor:cwlNotifHwm", "1000", "2000", "1000"],
+    ["qor:format-bar", "off", "on", "off"],
+  ];
+  const start = (isUnlocked: boolean) => {
+    keychain.available = isUnlocked;
+    reopen();
+    store.setAuth("user_data", JSON.stringify({ id: "ada" }));
+    return Object.fromEntries(store.getKeptTexts().map(({ name, value }) => [name, value]));
+  };
+  open();
+  start(true);
+  for (const [name, before] of texts) store.keepText("ada", name, before);
+  expect(start(false)).toEqual({});
+  keychain.available = opensLater;
+  for (const [name, , meanwhile] of texts) {
+    store.keepText("ada", name, "o");
+    store.keepText("ada", name, meanwhile);
+  }
+  const afterwards = Object.fromEntries(texts.map(([name, , , text]) => [name, text]));
+  expect([start(true), start(true)]).toEqual([afterwards, afterwards]);
 });
 
 it("ends a draft with the write that keeps its message, and leaves what was written since", () => {

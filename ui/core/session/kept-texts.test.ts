@@ -138,3 +138,20 @@ it("takes over what was set by hand or by an earlier version, and tells those wh
   });
   expect([hint(), page.localStore.get("qor.chat.richBlocks"), localStorage.length]).toEqual(["off", "off", 0]);
 });
+
+it.each([
+  ["ada", "Ada's"],
+  ["ben", "Ben's"],
+  ["cleo", null],
+])(
+  "gives %s only their own of what an earlier version kept in the browser, and leaves nothing there",
+  async (id, own) => {
+    localStorage.setItem("qor:storage-of", "ada");
+    localStorage.setItem("channel-draft:lab", "Ada's");
+    localStorage.setItem("qor:kept-for:ben", JSON.stringify({ "channel-draft:lab": "Ben's" }));
+    user = person(id);
+    const { page } = await openPage();
+    expect([page.localStore.get("channel-draft:lab"), page.userStorage().length]).toEqual([own, own ? 1 : 0]);
+    expect({ ...localStorage }).toEqual({});
+  },
+);

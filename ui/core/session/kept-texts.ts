@@ -69,18 +69,27 @@ function takeOver({ name, value }: KeptText): void {
   window.dispatchEvent(new StorageEvent("storage", { key: name, newValue: value }));
 }
 
+/** Versions that kept everything in the browser named there whose it was, and put away what others had left. */
+const OWNER = "qor:storage-of";
+const PUT_AWAY_FOR = "qor:kept-for:";
+
+/** What is this user's in the browser's storage. Nothing stays there: anybody's page could read it. */
+function takeFromBrowser(isPersonal: (key: string) => boolean): [name: string, value: unknown][] {
+  const found = Object.entries(localStorage).filter(([name]) => isPersonal(name));
+  for (const [name] of found) localStorage.removeItem(name);
+  const { [OWNER]: last = owner, [PUT_AWAY_FOR + owner]: putAway = "{}", ...left } = Object.fromEntries(found);
+  if (last !== owner) return Object.entries(JSON.parse(putAway));
+  return Object.entries(left).filter(([name]) => !name.startsWith(PUT_AWAY_FOR));
+}
+
 async function load(isPersonal: (key: string) => boolean): Promise<void> {
   const kept = await bridge()
     ?.getKeptTexts?.()
     .catch(() => []);
   for (const { name, value } of kept ?? []) if (value !== null) texts.set(name, value);
   bridge()?.onKeptText?.(takeOver);
-  // Set by hand, or left by a version that kept everything in the browser.
-  for (const [name, value] of Object.entries(localStorage)) {
-    if (!isPersonal(name)) continue;
-    localStorage.removeItem(name);
+  for (const [name, value] of takeFromBrowser(isPersonal))
     if (!texts.has(name)) keptByHost.setItem(name, String(value));
-  }
   for (const listener of opened) listener();
 }
 

@@ -1,0 +1,33 @@
+import { isDraftName } from "../../shared/draft-names";
+import { isRecord } from "../../shared/is-record";
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * Two values that were kept under one name, the later one without knowledge of the first: the first holds, and what the
+ * later one has besides is added to it. So a draft goes on with a new paragraph, a list has the entries of both, and a
+ * mark stays at the older place.
+ */
+export function joinTexts(name: string, first: string, later: string): string {
+  if (first === later) return first;
+  const [one, other] = [parsed(first), parsed(later)];
+  if (Array.isArray(one) && Array.isArray(other)) {
+    const known = new Set(one.map((entry) => JSON.stringify(entry)));
+    // Lists begin with the newest.
+    return JSON.stringify([...other.filter((entry) => !known.has(JSON.stringify(entry))), ...one]);
+  }
+  if (isRecord(one) && isRecord(other)) {
+    const joined = Object.entries(one).map(([key, value]) => {
+      const more = other[key];
+      return [key, typeof value === "string" && typeof more === "string" ? joinTexts(name, value, more) : value];
+    });
+    return JSON.stringify({ ...other, ...Object.fromEntries(joined) });
+  }
+  return isDraftName(name) ? `${first}\n\n${later}` : first;
+}
