@@ -144,7 +144,7 @@ export interface PageWorld {
   readonly IntersectionObserver: new (
     react: (entries: { readonly isVisible?: boolean; readonly time: number }[]) => void,
     options: { trackVisibility: boolean; delay: number },
-  ) => { observe(element: PageElement): void; disconnect(): void };
+  ) => { observe(element: PageElement): void; unobserve(element: PageElement): void; disconnect(): void };
   readonly screen: {
     readonly availLeft: number;
     readonly availTop: number;

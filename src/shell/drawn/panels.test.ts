@@ -150,19 +150,26 @@ test("a page can't change what a question says, and a press on one that it has c
   const [ink, white] = ["rgb(22, 27, 35)", "rgb(255, 255, 255)"];
   expect(look).toEqual([ink, white, "13px / 18px system-ui, sans-serif", ink, "0px", "ltr", white, "1"]);
 
-  await inPage(
-    window,
-    `cover = document.createElement("div");
-    cover.popover = "manual";
-    cover.style.cssText = "position: fixed; inset: 0; width: 100vw; height: 100vh; pointer-events: none; background: white";
-    document.body.append(cover);
-    cover.showPopover();
-    addEventListener("pointerdown", () => cover.remove(), { capture: true, once: true });`,
-  );
-  await delay(700);
-  await click(window, x + 5, y + 5);
-  await delay(200);
-  expect(answer).toBeNull();
+  // Nor does it help to keep the page so busy that nobody hears of the cover.
+  for (const busyMs of [0, 1500]) {
+    await delay(700);
+    await inPage(
+      window,
+      `cover = document.createElement("div");
+      cover.popover = "manual";
+      cover.style.cssText = "position: fixed; inset: 0; width: 100vw; height: 100vh; pointer-events: none; background: white";
+      document.body.append(cover);
+      cover.showPopover();
+      addEventListener("pointerdown", () => cover.remove(), { capture: true, once: true });
+      requestAnimationFrame(() => setTimeout(() => {
+        for (const end = performance.now() + ${busyMs}; performance.now() < end && !navigator.scheduling.isInputPending(); );
+      }));`,
+    );
+    await delay(700);
+    await click(window, x + 5, y + 5);
+    await delay(200);
+    expect(answer).toBeNull();
+  }
   await eventually(async () => {
     await click(window, x + 5, y + 5);
     expect(answer).toBe(1);

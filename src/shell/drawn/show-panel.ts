@@ -93,11 +93,21 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       }
       resolve(answer === null ? null : { answer, text });
     };
+    // A page that is kept busy hears nothing of what has been laid over it meanwhile.
+    const freshMs = 400;
     let seenSince = Number.POSITIVE_INFINITY;
+    let lookedAt = 0;
     const watch = new page.IntersectionObserver(
       (entries) => {
         const last = entries.at(-1);
-        seenSince = last?.isVisible ? last.time : Number.POSITIVE_INFINITY;
+        if (!last || !dialog) return;
+        const isStill = last.time - lookedAt < freshMs && seenSince < last.time;
+        if (!last.isVisible) seenSince = Number.POSITIVE_INFINITY;
+        else if (!isStill) seenSince = last.time;
+        lookedAt = last.time;
+        // It tells of changes only, unless it is asked anew.
+        watch.unobserve(dialog);
+        watch.observe(dialog);
       },
       { trackVisibility: true, delay: 100 },
     );
@@ -131,7 +141,8 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
     // A press counts only if the question could be read when it began. The page can lay something of its own over it, or
     // have it come up under a double click or a key that is held down.
     const readingTime = isNextStep ? 0 : 500;
-    const isMeant = (began: number) => panel.menuAt !== undefined || began - seenSince >= readingTime;
+    const isMeant = (began: number) =>
+      panel.menuAt !== undefined || (began - seenSince >= readingTime && began - lookedAt < freshMs);
     let pressed = 0;
     let isHeld = false;
     if (!panel.menuAt) watch.observe(dialog);
