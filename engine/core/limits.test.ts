@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { connect } from "node:net";
+import { connect, type Socket } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
@@ -53,6 +53,23 @@ test("a stranger's body is small, wherever it goes, and a member's has its limit
   expect(statuses.map(({ status }) => status)).toEqual([413, 413, 413, 413, 413]);
   const picture = `data:image/png;base64,${"A".repeat(3 * mebibyte)}`;
   expect((await bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture })).status).toBe(200);
+});
+
+test("a body that comes in thousands of crumbs ends its connection, a stranger's too, and one in larger pieces arrives", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const begin = (token: string | null, pieces: string[]) => {
+    const raw = connect(Number(new URL(engine.url).port), "127.0.0.1").on("error", () => undefined);
+    onTestFinished(() => void raw.destroy());
+    const head = `POST /api/uploads HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${token}\r\nTransfer-Encoding: chunked\r\n\r\n`;
+    raw.write(head + pieces.map((piece) => `${piece.length.toString(16)}\r\n${piece}\r\n`).join(""));
+    return raw;
+  };
+  const crumbs = Array<string>(20_000).fill(" ");
+  const end = (raw: Socket) => new Promise((resolve) => raw.resume().once("close", resolve));
+  await Promise.all([bo.token, "x"].map((token) => end(begin(token, crumbs))));
+  const upload = ['{"name":"a","content":"', ...Array<string>(12_000).fill("a".repeat(70)), '"}', ""];
+  expect(String(await once(begin(bo.token, upload), "data"))).toContain("200 OK");
 });
 
 test("a stranger's thousands of values leave the engine to others", async () => {

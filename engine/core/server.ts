@@ -59,6 +59,21 @@ export function holdsTooMany(json: string, mostValues: number): boolean {
   return false;
 }
 
+/** After so many pieces of a body they have to be this long on average: each costs a call, however short it is. */
+const freePieces = 10_000;
+const shortestPiece = 64;
+
+function refuseCrumbs(request: IncomingMessage): void {
+  // Only with this header does the sender say where a piece ends.
+  if (!request.headers["transfer-encoding"] || request.readableFlowing !== null) return;
+  let pieces = 0;
+  let length = 0;
+  request.on("data", (piece: Buffer | string) => {
+    length += piece.length;
+    if (++pieces > freePieces && length < pieces * shortestPiece) request.socket.destroy();
+  });
+}
+
 const sentTexts = new WeakMap<FastifyRequest, string>();
 
 /** The body as it was sent, letter by letter: signatures are made over that. */
@@ -103,6 +118,13 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
       answers.hold(request.raw.socket, reply.raw, payload.length);
     return payload;
   });
+
+  app.addHook("preParsing", (request, _reply, _body, done) => {
+    refuseCrumbs(request.raw);
+    done();
+  });
+  // Whoever was refused before that may go on sending.
+  app.addHook("onSend", async (request) => refuseCrumbs(request.raw));
 
   const toRead = new OneByOne();
   const unread = new BodyRoom(mostUnderWay.bodies);

@@ -1,4 +1,5 @@
-const FULL = ["ENOSPC", "EDQUOT", "SQLITE_FULL"];
+/** The last is what SQLite answers when there is no room for the small file beside its database. */
+const FULL = ["ENOSPC", "EDQUOT", "SQLITE_FULL", "SQLITE_IOERR_SHMSIZE"];
 const UNWRITABLE = ["EACCES", "EPERM", "EROFS", "EISDIR", "SQLITE_CANTOPEN", "SQLITE_READONLY", "SQLITE_IOERR"];
 
 /** What keeps a program from writing; null for any other failure. */
