@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import { WebSocket } from "ws";
 import type { Frame } from "./channels/channel-hub";
+import { Store } from "./core/store";
 import { type EngineOptions, type RunningEngine, startEngine } from "./index";
 
 const password = "correct horse";
@@ -55,6 +56,13 @@ export async function openEngine(options: Partial<EngineOptions> = {}): Promise<
 export const openSample = (options: Partial<EngineOptions> = {}): Promise<RunningEngine> =>
   openEngine({ isEmpty: false, extra: {}, clockAhead: -10 * 60_000, ...options });
 
+/** Lets all that waits for leave run out while the engine is away. */
+export function expireApprovals(dataDir: string): void {
+  const store = new Store(join(dataDir, "engine.db"));
+  store.run("UPDATE records SET data = json_set(data, '$.expires_at', '2020') WHERE kind = 'approval'");
+  store.close();
+}
+
 export interface Answer {
   status: number;
   headers: Headers;
@@ -101,6 +109,10 @@ export class TestClient {
   get = (path: string) => this.send("GET", path);
   post = (path: string, body: unknown = {}, headers?: Record<string, string>) => this.send("POST", path, body, headers);
   put = (path: string, body: unknown = {}) => this.send("PUT", path, body);
+
+  /** What agents wait to be allowed, for an administrator. */
+  pendingApprovals = async () => (await this.get("/api/admin/approvals?status=pending")).body.approvals;
+  approve = (id: unknown, body?: object) => this.post(`/api/admin/approvals/${id}/approve`, body);
 
   /** Reads a stream of events until `isLast` holds for one, then closes it; or to its end. */
   async events(path: string, init: RequestInit = {}, isLast = (_event: Frame) => false): Promise<EventAnswer> {

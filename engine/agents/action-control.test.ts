@@ -18,7 +18,7 @@ test("what the workspace forbids its agents does not run, and nobody is asked", 
   await save({ revision: 1, mode: "all" });
   const isAsked = ({ output }: Frame) => Object(output).approval_required === true;
   await jonas.chat("almanac", ask, { until: isAsked });
-  const [{ id }] = (await jonas.get("/api/admin/approvals?status=pending")).body.approvals;
+  const [{ id }] = await jonas.pendingApprovals();
   const preview = { approval_id: id, max_uses: 1, expires_in_minutes: 60 };
   expect((await jonas.post("/api/user/grants/preview", preview)).body.code).toBe("workspace_requires_approval");
 });

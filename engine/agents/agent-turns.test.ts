@@ -1,8 +1,6 @@
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Frame } from "../channels/channel-hub";
-import { Store } from "../core/store";
-import { openSample, signIn, type TestSocket, temporaryFolder } from "../test-client";
+import { expireApprovals, openSample, signIn, type TestSocket, temporaryFolder } from "../test-client";
 
 const ask = (socket: TestSocket, content: string, more: object = {}) =>
   socket.send({ type: "message", content, ...more });
@@ -132,7 +130,7 @@ test("a session can be paused, resumed and watched to its end", async () => {
   const socket = await jonas.socket("firmware");
   ask(socket, "@solder install 4.2.2");
   const { approvalId } = await socket.next("approval_pending");
-  await jonas.post(`/api/admin/approvals/${approvalId}/approve`);
+  await jonas.approve(approvalId);
   const { session } = await socket.next("session_created");
   const sessionId = Object(session).id;
   const state = async () => Object((await socket.next("session_updated")).session).status;
@@ -165,9 +163,9 @@ test("an approved call that the engine was stopped in is not passed over in sile
   const dataDir = temporaryFolder();
   const before = await openSample({ dataDir, agentSpeed: 1 });
   const jonas = await signIn(before, "Jonas");
-  const { approvals } = (await jonas.get("/api/admin/approvals?status=pending")).body;
+  const approvals = await jonas.pendingApprovals();
   const { id } = approvals.find(({ tool_name }: { tool_name: string }) => tool_name === "deploy_firmware");
-  const decision = jonas.post(`/api/admin/approvals/${id}/approve`).catch(() => undefined);
+  const decision = jonas.approve(id).catch(() => undefined);
   await expect.poll(async () => (await jonas.get(`/api/admin/approvals/${id}`)).body.approval.status).toBe("approved");
   await before.close();
   await decision;
@@ -180,12 +178,10 @@ test("a request that has run out cannot be approved any more", async () => {
   const dataDir = temporaryFolder();
   const before = await openSample({ dataDir });
   await before.close();
-  const store = new Store(join(dataDir, "engine.db"));
-  store.run("UPDATE records SET data = json_set(data, '$.expires_at', ?) WHERE kind = 'approval'", "2020-01-01");
-  store.close();
+  expireApprovals(dataDir);
   const jonas = await signIn(await openSample({ dataDir }), "Jonas");
-  const [{ id }] = (await jonas.get("/api/admin/approvals?status=pending")).body.approvals;
-  expect((await jonas.post(`/api/admin/approvals/${id}/approve`)).status).toBe(409);
+  const [{ id }] = await jonas.pendingApprovals();
+  expect((await jonas.approve(id)).status).toBe(409);
   expect((await jonas.get(`/api/admin/approvals/${id}`)).body.approval.status).toBe("expired");
 });
 
@@ -197,14 +193,15 @@ test.each([
 ])("an agent that waits for leave to act outside stops when %s", async (_when, path) => {
   const engine = await openSample({ agentSpeed: 20 });
   const jonas = await signIn(engine, "Jonas");
-  const pending = async () => (await jonas.get("/api/admin/approvals?status=pending")).body.approvals;
   const socket = await jonas.socket("frost-alerts");
   ask(socket, "@dispatch tell the growers that frost is likely");
   const { approvalId } = await socket.next("approval_pending");
-  const asked = (await pending()).find(({ id }: { id: string }) => id === approvalId);
+  const asked = (await jonas.pendingApprovals()).find(({ id }: { id: string }) => id === approvalId);
   expect((await jonas.send("DELETE", path(asked.agent_id, asked.channel_id))).status).toBe(200);
-  await expect.poll(async () => (await pending()).map(({ id }: { id: string }) => id)).not.toContain(approvalId);
-  expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBeGreaterThanOrEqual(400);
+  await expect
+    .poll(async () => (await jonas.pendingApprovals()).map(({ id }: { id: string }) => id))
+    .not.toContain(approvalId);
+  expect((await jonas.approve(approvalId)).status).toBeGreaterThanOrEqual(400);
   await expect
     .poll(async () => (await jonas.get(`/api/user/runs/${asked.trace_id}`)).body.run?.status)
     .toBe("canceled");
@@ -233,12 +230,12 @@ test("an agent that is taken out of a channel does nothing more of what it was s
 test("an approved run ends with its agent's place in the channel, also before the agent has come back to it", async () => {
   const engine = await openSample({ agentSpeed: 20 });
   const jonas = await signIn(engine, "Jonas");
-  const { approvals } = (await jonas.get("/api/admin/approvals?status=pending")).body;
+  const approvals = await jonas.pendingApprovals();
   const held = approvals.find((one: Frame) => one.tool_name === "deploy_firmware" && one.channel_id);
   const socket = await jonas.socket("firmware");
   ask(socket, "@solder take your time");
   await socket.next("agent_token");
-  expect((await jonas.post(`/api/admin/approvals/${held.id}/approve`)).status).toBe(200);
+  expect((await jonas.approve(held.id)).status).toBe(200);
   await jonas.send("DELETE", `/api/channels/firmware/members/${held.agent_id}`);
   const tomasz = await signIn(engine, "Tomasz");
   const state = async () => (await tomasz.get(`/api/user/runs/${held.trace_id}`)).body.run?.status;

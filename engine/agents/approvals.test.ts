@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Frame } from "../channels/channel-hub";
 import { Store } from "../core/store";
-import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+import { expireApprovals, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 test("what waits for a decision is found at once among years of decided calls", async () => {
   const dataDir = temporaryFolder();
@@ -18,7 +18,7 @@ test("what waits for a decision is found at once among years of decided calls", 
   const jonas = await signIn(await openSample({ dataDir }), "Jonas");
   // Whoever had the engine go through all of them each time would be turned down as too busy.
   for (let look = 0; look < 200; look++) {
-    const { approvals } = (await jonas.get("/api/admin/approvals?status=pending")).body;
+    const approvals = await jonas.pendingApprovals();
     expect(approvals).toHaveLength(3);
     expect((await jonas.get("/api/user/pending?channel_id=ch_firmware")).body.approvals).toHaveLength(1);
   }
@@ -49,9 +49,7 @@ test.each(["expired", "denied"])(
     await before.close();
 
     if (way === "expired") {
-      const store = new Store(join(dataDir, "engine.db"));
-      store.run("UPDATE records SET data = json_set(data, '$.expires_at', '2020') WHERE kind = 'approval'");
-      store.close();
+      expireApprovals(dataDir);
     }
     const client = await signIn(await openSample({ dataDir }), "Jonas");
     for (const { id } of await pending(client)) await client.post(`/api/admin/approvals/${id}/reject`);
@@ -78,7 +76,7 @@ test("people have the whole time to give leave, also when the time of day is set
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 2 * 60 * 60_000 });
   const { permissions } = (await jonas.get(`/api/user/pending?channel_id=${id}`)).body;
   expect(permissions[0].waitedMs).toBeLessThan(60_000);
-  expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBe(200);
+  expect((await jonas.approve(approvalId)).status).toBe(200);
 });
 
 test("people learn what their own wishes need leave for, and nobody else does", async () => {

@@ -126,8 +126,7 @@ test("a restart of the engine leaves no task with an agent that only seems to wo
     await boards(client, "POST", `/comments/task/${id}`, { content: `@[agent:agt_solder|Solder] ${words}` });
     return id;
   };
-  const pending = async (client: TestClient) =>
-    (await client.get("/api/admin/approvals?status=pending")).body.approvals.map(({ id }: { id: string }) => id);
+  const pending = async (client: TestClient) => (await client.pendingApprovals()).map(({ id }: { id: string }) => id);
   const first = await signIn(before, "Jonas");
   const known = await pending(first);
   const waiting = await ask(first, "install 4.2.2");
@@ -139,7 +138,7 @@ test("a restart of the engine leaves no task with an agent that only seems to wo
   const last = async (id: string) => (await boards(jonas, "GET", `/comments/task/${id}`)).body.data.at(-1).content;
   expect(await last(interrupted)).toContain("Nothing is running on this task.");
   const approval = (await pending(jonas)).find((id: string) => !known.includes(id));
-  await jonas.post(`/api/admin/approvals/${approval}/approve`);
+  await jonas.approve(approval);
   await expect.poll(() => last(waiting)).toContain("`deploy_firmware` is done");
   expect((await boards(jonas, "GET", `/tasks/${waiting}`)).body.data.activeRun).toBeUndefined();
   const [run] = (await boards(jonas, "GET", `/runs?taskId=${waiting}`)).body.data;

@@ -168,7 +168,7 @@ test("the sample workspace greets its first person with work to do", async () =>
   expect(byCategory).toMatchObject({ mentions: 2, threads: 4, dms: 3 });
   const { total } = (await jonas.get("/api/channels/me/activity")).body;
   expect(total).toBeGreaterThan(unread);
-  expect((await jonas.get("/api/admin/approvals?status=pending")).body.approvals).toHaveLength(3);
+  expect(await jonas.pendingApprovals()).toHaveLength(3);
   const { messages } = (await jonas.get("/api/channels/frost-alerts/messages")).body;
   const times = messages.map(({ created_at }: { created_at: string }) => created_at);
   expect(times).toEqual([...times].sort());

@@ -1,10 +1,9 @@
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { AgentMind } from "../agents/agent-mind";
 import type { Frame } from "../channels/channel-hub";
-import { Store } from "../core/store";
 import {
   type EventAnswer,
+  expireApprovals,
   openSample,
   signIn,
   TestClient,
@@ -114,11 +113,12 @@ test("an approval keeps the reply open; allowed once for a kind of action, the n
   const jonas = await signIn(engine, "Jonas");
   const ask = "change the card of Herr Kessel";
   const reply = jonas.chat("almanac", ask);
-  const waiting = async () => (await jonas.get("/api/admin/approvals?status=pending")).body.approvals;
   const { id } = await expect
-    .poll(async () => (await waiting()).find(({ tool_name }: { tool_name: string }) => tool_name === "invoke_mcp_tool"))
+    .poll(async () =>
+      (await jonas.pendingApprovals()).find(({ tool_name }: { tool_name: string }) => tool_name === "invoke_mcp_tool"),
+    )
     .toBeDefined()
-    .then(async () => (await waiting())[0]);
+    .then(async () => (await jonas.pendingApprovals())[0]);
 
   const preview = { approval_id: id, max_uses: 1, expires_in_minutes: 60 };
   const { proposal } = (await jonas.post("/api/user/grants/preview", preview)).body;
@@ -126,7 +126,7 @@ test("an approval keeps the reply open; allowed once for a kind of action, the n
     jonas.post("/api/user/grants", { ...preview, ...proposal, ...proposal.scope, connection_id: null, ...changes });
   expect((await grant({ max_uses: 25 })).body.code).toBe("consent_digest_mismatch");
   expect((await grant({})).body.grant).toMatchObject({ status: "active", uses_remaining: 1 });
-  await jonas.post(`/api/admin/approvals/${id}/approve`);
+  await jonas.approve(id);
   expect(outputs(await reply).map(({ approval_required }) => approval_required === true)).toEqual([true, false]);
 
   expect(outputs(await jonas.chat("almanac", ask))).toEqual([{ ok: true, tool: "update_card" }]);
@@ -150,14 +150,12 @@ test.each([
   await (await signIn(before, "Jonas")).chat("almanac", "change the card", { until: isAsked });
   await before.close();
   if (end === "I leave it.") {
-    const store = new Store(join(dataDir, "engine.db"));
-    store.run("UPDATE records SET data = json_set(data, '$.expires_at', ?) WHERE kind = 'approval'", "2020-01-01");
-    store.close();
+    expireApprovals(dataDir);
   }
   const jonas = await signIn(await openSample({ dataDir, mind }), "Jonas");
   const { id } = (await jonas.get("/api/conversations/agent/almanac")).body.conversations[0];
   const [approval] = (await jonas.get(`/api/user/pending?conversation_id=${id}`)).body.approvals;
-  await jonas.post(`/api/admin/approvals/${approval.id}/approve`);
+  await jonas.approve(approval.id);
   const last = async () => (await jonas.get(`/api/conversations/${id}/messages`)).body.messages.at(-1);
   await expect.poll(last).toMatchObject({ role: "assistant", content: `I change it now.\n\n${end}` });
 });

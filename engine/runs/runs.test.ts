@@ -16,7 +16,7 @@ test("a run's stream begins with all steps so far, goes on live and says how it 
   const early = await watch(jonas, id, ({ data }) => Object(data).step_number === 2);
   expect(early.events.map(({ data }) => Object(data).step_number)).toEqual([1, 2]);
   const live = watch(jonas, id);
-  await jonas.post(`/api/admin/approvals/${approvalId}/approve`);
+  await jonas.approve(approvalId);
   const { events } = await live;
   expect(events.at(-1)).toMatchObject({ type: "execution_complete", data: { status: "completed", total_steps: 2 } });
   const last = new Map(events.slice(0, -1).map(({ data }) => [Object(data).step_id, Object(data).status]));
@@ -61,7 +61,7 @@ test("a run stands still while a person has control, and its next change needs a
   const socket = await jonas.socket("firmware");
   socket.send({ type: "message", content: "@solder install 4.2.2" });
   const { approvalId } = await socket.next("approval_pending");
-  const approve = () => boss.post(`/api/admin/approvals/${approvalId}/approve`);
+  const approve = () => boss.approve(approvalId);
   const { trace_id: id } = (await boss.get(`/api/admin/approvals/${approvalId}`)).body.approval;
   const path = `/api/user/runs/${id}/control`;
 

@@ -81,14 +81,14 @@ test("what is allowed for a task is not asked again, until it is revoked or the 
   const [engine, boss, ines] = await open();
   const { task } = (await ines.post(tasks, { ...daily, prompt: "tell the growers" })).body;
   const waiting = async () => {
-    const { approvals } = (await boss.get("/api/admin/approvals?status=pending")).body;
+    const approvals = await boss.pendingApprovals();
     return approvals.filter(({ task_id }: { task_id?: string }) => task_id === task.id);
   };
   const grants = async () => (await ines.get(`${tasks}/${task.id}/grants`)).body.grants;
   await engine.passTime(24 * hour);
   const [asked] = await waiting();
   expect(asked.decision_scopes).toContain("always_task");
-  await boss.post(`/api/admin/approvals/${asked.id}/approve`, { decision_scope: "always_task" });
+  await boss.approve(asked.id, { decision_scope: "always_task" });
   const [grant] = await grants();
   expect(grant).toMatchObject({ tool_name: "send_sms", target_arg: "target", revoked_at: null });
   expect(grant.granted_by).toContain("Maximiliane");
@@ -99,7 +99,7 @@ test("what is allowed for a task is not asked again, until it is revoked or the 
   expect([(await revoke()).status, (await revoke()).status]).toEqual([200, 404]);
   await engine.passTime(24 * hour);
   const [again] = await waiting();
-  await boss.post(`/api/admin/approvals/${again.id}/approve`, { decision_scope: "always_task" });
+  await boss.approve(again.id, { decision_scope: "always_task" });
   await ines.put(`/api/user/scheduled-tasks/${task.id}`, { prompt: "warn the growers" });
   expect((await grants()).every(({ revoked_at }: { revoked_at: string | null }) => revoked_at)).toBe(true);
 });
@@ -116,12 +116,10 @@ test("what is allowed on a connected server is the one tool that was asked for, 
   const [boss, ines] = [await signIn(engine, "Maximiliane"), await signIn(engine, "Ines")];
   const { task } = (await ines.post(tasks, { ...daily, prompt: "read the note" })).body;
   const waiting = async () =>
-    (await boss.get("/api/admin/approvals?status=pending")).body.approvals.filter(
-      ({ task_id }: { task_id?: string }) => task_id === task.id,
-    );
+    (await boss.pendingApprovals()).filter(({ task_id }: { task_id?: string }) => task_id === task.id);
   await engine.passTime(24 * hour);
   const [asked] = await waiting();
-  await boss.post(`/api/admin/approvals/${asked.id}/approve`, { decision_scope: "always_task" });
+  await boss.approve(asked.id, { decision_scope: "always_task" });
   await engine.passTime(24 * hour);
   expect(await waiting()).toEqual([]);
   call = { ...call, server: "bank", tool: "send_money" };

@@ -1,8 +1,6 @@
-import { join } from "node:path";
 import { expect, test } from "vitest";
-import { Store } from "../core/store";
 import type { RunningEngine } from "../index";
-import { openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
+import { expireApprovals, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 const tasks = "/api/user/scheduled-tasks";
 const hour = 60 * 60_000;
@@ -58,16 +56,14 @@ test.each([
     });
     await engine.close();
     if (reason) {
-      const store = new Store(join(dataDir, "engine.db"));
-      store.run("UPDATE records SET data = json_set(data, '$.expires_at', '2020') WHERE kind = 'approval'");
-      store.close();
+      expireApprovals(dataDir);
     }
 
     const [again, admin] = await open({ dataDir });
     const boss = await signIn(again, "Maximiliane");
-    const { approvals } = (await boss.get("/api/admin/approvals?status=pending")).body;
+    const approvals = await boss.pendingApprovals();
     const { id } = approvals.find(({ trace_id }: { trace_id: string }) => trace_id === waiting.trace_id);
-    await boss.post(`/api/admin/approvals/${id}/approve`);
+    await boss.approve(id);
     await expect
       .poll(async () => (await runsOf(admin, task.id)).find((run: { id: string }) => run.id === waiting.id))
       .toMatchObject({ outcome, reason });

@@ -211,7 +211,7 @@ test("an agent works on the task that it is given, step by step, and leaves what
   while ((await statusOf()) !== "waiting_input");
   socket.send({ type: "session_cancel", sessionId: Object(session).id });
   await expect.poll(() => taskOf(warn)).toMatchObject({ status: "pending", result: null });
-  expect((await jonas.post(`/api/admin/approvals/${approvalId}/approve`)).status).toBe(409);
+  expect((await jonas.approve(approvalId)).status).toBe(409);
   // A late word is answered too, so that no card stays.
   socket.send({ type: "session_pause", sessionId: Object(session).id });
   expect(await socket.next("session_deleted")).toMatchObject({ sessionId: Object(session).id });
@@ -276,7 +276,7 @@ test("work that waits for leave goes on waiting over a restart, until somebody d
   const cancelled = sessions.find(({ title }) => title === "Tell the growers");
   socket.send({ type: "session_cancel", sessionId: cancelled.id });
   expect(await socket.next("session_updated")).toMatchObject({ session: { id: cancelled.id, status: "cancelled" } });
-  const approve = async (id: unknown) => (await jonas.post(`/api/admin/approvals/${id}/approve`)).status;
+  const approve = async (id: unknown) => (await jonas.approve(id)).status;
   expect([await approve(approvals[1]), await approve(approvals[0])]).toEqual([409, 200]);
   const { session } = await socket.next("session_complete");
   expect(Object(session).steps.map(({ status }: { status: string }) => status)).toEqual([

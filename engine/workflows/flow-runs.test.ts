@@ -30,11 +30,11 @@ const runOf = async (boss: TestClient, id: string) => (await boss.get(`/api/admi
 /** Allows the tool call with this text as soon as it is asked for. */
 async function approve(boss: TestClient, text: string): Promise<void> {
   const find = async () => {
-    const { approvals } = (await boss.get("/api/admin/approvals?status=pending")).body;
+    const approvals = await boss.pendingApprovals();
     return approvals.find(({ tool_args }: { tool_args: object }) => JSON.stringify(tool_args).includes(text));
   };
   await expect.poll(find).toBeDefined();
-  expect((await boss.post(`/api/admin/approvals/${(await find()).id}/approve`)).status).toBe(200);
+  expect((await boss.approve((await find()).id)).status).toBe(200);
 }
 
 test("a frost warning becomes a task and a text message, after one person says yes in the thread", async () => {
