@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { vi } from "vitest";
-import type { DevToolsSession } from "./browser/devtools";
+import { DevToolsSession } from "./browser/devtools";
 import { createShell } from "./create-shell";
 import type { PagePolicy, Shell, ShellWindow, WindowOptions } from "./types";
 import { DesktopWindow } from "./windows/desktop-window";
@@ -93,8 +93,8 @@ export async function inPage<Result>(window: ShellWindow, expression: string): P
 }
 
 /** A key or a click as a person makes it. */
-export async function press(window: ShellWindow, key: string, modifiers = 0): Promise<void> {
-  const session = sessionOf(window);
+export async function press(window: ShellWindow | DevToolsSession, key: string, modifiers = 0): Promise<void> {
+  const session = window instanceof DevToolsSession ? window : sessionOf(window);
   const codes: { [key: string]: number } = { Enter: 13, Escape: 27, Tab: 9, Alt: 18, ArrowDown: 40, ArrowRight: 39 };
   const event = { key, code: key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0), modifiers };
   await session.send("Input.dispatchKeyEvent", { type: "keyDown", text: key === "Enter" ? "\r" : undefined, ...event });

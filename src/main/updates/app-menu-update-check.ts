@@ -3,12 +3,17 @@ import { desktop, type MessageBoxOptions } from "../../shell";
 import { failureSentence } from "../egress/failure-sentence";
 import { openMenuLink } from "../links/app-menu-link";
 import { RELEASES_PAGE_URL } from "../store/app-settings";
-import { getMainWindow } from "../windows/main-window";
+import { mainAppWindow } from "../windows/main-app-window";
 import { downloadUpdate } from "./auto-updater";
 
 export async function checkForUpdatesFromMenu(): Promise<void> {
   const { app, updates } = desktop();
-  const ask = (box: MessageBoxOptions) => desktop().showMessageBox(box, getMainWindow());
+  const ask = (box: MessageBoxOptions) => {
+    const window = mainAppWindow();
+    // Whoever asked in the tray may have it on the taskbar or below other windows.
+    if (window?.isVisible()) window.focus();
+    return desktop().showMessageBox(box, window);
+  };
   try {
     updates.autoDownload = false;
     const latest = (await updates.checkForUpdates())?.version;

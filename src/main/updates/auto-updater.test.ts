@@ -126,6 +126,15 @@ describe("the menu's check", () => {
     expect(updates.downloads).toBe(title === "Update available" ? 1 : 0);
   });
 
+  it.each([
+    ["comes to the front with the answer", true],
+    ["stays closed", false],
+  ])("the window %s", async (_, visible) => {
+    main.visible = visible;
+    await checkFromMenu();
+    expect(desk.focused).toBe(visible ? main : null);
+  });
+
   it("says why it failed", async () => {
     updates.checkForUpdates = async () => {
       throw new Error("offline");

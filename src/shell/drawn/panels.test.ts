@@ -214,17 +214,32 @@ test("boxes wait for each other, outlive a reload, and leaving one counts as its
   expect(await Promise.all(both)).toEqual([0, 1]);
 });
 
-test("a box over no window gets one of its own", async () => {
+test("a box over no window gets one of its own, where it waits for its answer", async () => {
   window.hide();
-  const shown = desk.shell.showMessageBox(QUESTION);
-  const other = await eventually(async () => {
-    const { targetInfos } = await sessionOf(window).send("Target.getTargets");
-    const found = targetInfos.find(({ type, url }) => type === "page" && url.startsWith("data:"));
-    if (!found) throw new Error("not yet");
-    return found;
+  const session = sessionOf(window);
+  const pageOfBox = () =>
+    eventually(async () => {
+      const { targetInfos } = await session.send("Target.getTargets");
+      const found = targetInfos.find(({ type, url }) => type === "page" && url.startsWith("data:"));
+      if (!found) throw new Error("not yet");
+      return { targetId: found.targetId };
+    });
+  const closed = desk.shell.showMessageBox(QUESTION);
+  await session.send("Target.closeTarget", await pageOfBox());
+  expect(await closed).toBe(0);
+
+  let answer: number | null = null;
+  const shown = desk.shell.showMessageBox({ ...QUESTION, defaultId: 1 }).then((id) => {
+    answer = id;
   });
-  await sessionOf(window).send("Target.closeTarget", { targetId: other.targetId });
-  expect(await shown).toBe(0);
+  const { sessionId } = await session.send("Target.attachToTarget", { ...(await pageOfBox()), flatten: true });
+  const box = await eventually(() => session.attached(sessionId) ?? Promise.reject(new Error("not yet")));
+  await eventually(async () => {
+    await press(box, "Enter").catch(() => {});
+    await delay(100);
+    expect(answer).toBe(1);
+  });
+  await shown;
   window.show();
 });
 

@@ -3,6 +3,7 @@ import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
 import { letFail } from "../browser/live-page";
 import type { MenuItem, MessageBoxOptions } from "../types";
 import type { DesktopWindow } from "../windows/desktop-window";
+import { WindowFrame } from "../windows/window-frame";
 import { itemAt, menuHtml } from "./menu-html";
 import { menuKeys } from "./menu-keys";
 import { messageBoxHtml } from "./message-box";
@@ -47,13 +48,23 @@ export class Panels {
     return world.run(showPanel, { ...panel, css: PANEL_CSS, isDark: this.isDark() }, menuKeys);
   }
 
-  /** A page that loads anew takes the panel with it; it is shown again, since its question still stands. */
   private async askOver(window: DesktopWindow, panel: Pick<Panel, "html" | "staysFor">): Promise<PanelAnswer | null> {
-    for (;;) {
+    return this.askIn(async () => {
       await window.whenOpen();
-      if (!window.opened) return null;
+      return window.opened?.world;
+    }, panel);
+  }
+
+  /** A page that loads anew takes the panel with it; it is shown again, since its question still stands. */
+  private async askIn(
+    findWorld: () => Promise<ShellWorld | null | undefined>,
+    panel: Pick<Panel, "html" | "staysFor">,
+  ): Promise<PanelAnswer | null> {
+    for (;;) {
+      const world = await findWorld();
+      if (!world) return null;
       try {
-        return await this.show(window.opened.world, panel);
+        return await this.show(world, panel);
       } catch (error) {
         if (error instanceof PageScriptError) throw error;
         await delay(RELOAD_PAUSE_MS);
@@ -64,11 +75,15 @@ export class Panels {
   private async converseAlone<Result>(talk: (ask: Ask, isAlone: boolean) => Promise<Result>): Promise<Result> {
     const backgroundColor = BACKGROUND[this.isDark() ? "dark" : "light"];
     const opened: OpenedPage = await this.browser.openPage({ kind: "box", backgroundColor, bounds: ALONE });
-    const world = new ShellWorld(opened.session, opened.targetId);
+    let world: ShellWorld | null = new ShellWorld(opened.session, opened.targetId);
+    void opened.ended.then(() => {
+      world = null;
+    });
     letFail(opened.session.send("Runtime.runIfWaitingForDebugger"));
-    const ended = opened.ended.then(() => null);
+    // The browser gives a further window the size of the last one.
+    new WindowFrame(opened.session).setBounds(ALONE);
     try {
-      return await talk((panel) => Promise.race([this.show(world, panel).catch(() => null), ended]), true);
+      return await talk((panel) => this.askIn(async () => world, panel), true);
     } finally {
       letFail(opened.session.send("Page.close"));
     }
