@@ -6,6 +6,7 @@ import { RequestRegistry } from "../../shell/requests";
 import { TestDesktop, type TestWindow } from "../../shell/test-desktop";
 import { EXPECTED_INVOKE_CHANNELS } from "../boot/ipc-selfcheck";
 import { TestKeychain } from "../secrets/secret-store/test-keychain";
+import { TestClock } from "../test-clock";
 
 /** The host's handlers against a real server, a real database and the real socket pool; only the desktop stands in. */
 
@@ -382,7 +383,7 @@ describe("the renewal schedule", () => {
   /** Lets time pass, with the renewals under way finished before each next step. */
   async function pass(seconds: number, steps: number): Promise<void> {
     for (let step = 0; step < steps; step++) {
-      while (vi.getTimerCount() === 0) await new Promise((resolve) => setImmediate(resolve));
+      await new TestClock().pass(0);
       vi.advanceTimersByTime((seconds / steps) * 1000);
     }
   }
