@@ -35,7 +35,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
   api.user("POST /api/channels/:slug/ws-ticket", ({ person, params, request }) => {
     const channel = memberOf(engine.channels.bySlug(params.slug), person.id);
     const signIn = engine.tokens.signInBehind(bearerOf(request)) ?? person.id;
-    return { ticket: tickets.issue({ channelId: channel.id, userId: person.id, signIn }) };
+    return { ticket: tickets.issue({ channelId: channel.id, userId: person.id, signIn }), channelId: channel.id };
   });
 
   sockets.add({

@@ -299,6 +299,8 @@ export const BRIDGE_REQUESTS = {
   ),
   /** Those of the signed-in user in one channel, in the order of writing. */
   getUnsentMessages: ask<(slug: string) => UnsentMessage[]>("qor:get-unsent-messages", [id], []),
+  /** Its author was told that it was not sent: it waits until they send it again. */
+  holdMessage: ask<(slug: string, clientRequestId: string) => OkOrError>("qor:hold-message", [id, id], UNREADABLE),
   discardMessage: ask<(slug: string, clientRequestId: string) => OkOrError>(
     "qor:discard-message",
     [id, id],

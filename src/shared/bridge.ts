@@ -104,6 +104,8 @@ export interface UnsentMessage {
   pictures: MessagePicture[];
   /** It goes out again only when its author says so. */
   refused: boolean;
+  /** Its channel was deleted, and another one has the name now. */
+  isChannelGone?: boolean;
 }
 
 /** Something that the host keeps for the signed-in user; null when it is gone. */

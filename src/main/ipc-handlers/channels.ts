@@ -14,11 +14,13 @@ import {
   discardMessage,
   disconnectChannel,
   getConnectionStates,
+  holdMessage,
   markChannelRead,
   refreshChannels,
   sendToChannel,
+  unsentMessages,
 } from "../realtime/ws-manager";
-import { getAuth, getUnsentMessages } from "../store/local-store";
+import { getAuth } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { getPopover } from "../windows/tray-popover";
 import { answerPages, take } from "./answer-pages";
@@ -64,7 +66,8 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
     const { sent, queued } = sendToChannel(slug, frame, pictures);
     return { ok: sent, queued };
   });
-  answer("getUnsentMessages", (_event, slug) => getUnsentMessages(slug));
+  answer("getUnsentMessages", (_event, slug) => unsentMessages(slug));
+  answer("holdMessage", take(holdMessage));
   answer("discardMessage", take(discardMessage));
   answer("leaveChannel", take(disconnectChannel));
   answer("sendWsEvent", (_event, slug, event) => {

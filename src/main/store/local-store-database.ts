@@ -42,7 +42,8 @@ const SCHEMA = `
     user_id TEXT,
     also_send INTEGER DEFAULT 0,
     pictures TEXT,
-    refused INTEGER DEFAULT 0
+    refused INTEGER DEFAULT 0,
+    channel_id TEXT
   );
   CREATE TABLE IF NOT EXISTS kept_texts (
     user_id TEXT NOT NULL,
@@ -105,10 +106,11 @@ function opened() {
   return open;
 }
 
-/** Files from before queued messages belonged to a user, or could have pictures, lack these columns. */
+/** Files from before queued messages belonged to a user and a channel, or could have pictures, lack these columns. */
 function addQueueColumns(db: Database.Database): void {
   const columns = db.prepare<[], string>("SELECT name FROM pragma_table_info('offline_queue')").pluck().all();
-  for (const column of ["user_id TEXT", "also_send INTEGER DEFAULT 0", "pictures TEXT", "refused INTEGER DEFAULT 0"])
+  const later = ["user_id TEXT", "also_send INTEGER DEFAULT 0", "pictures TEXT", "refused INTEGER DEFAULT 0"];
+  for (const column of [...later, "channel_id TEXT"])
     if (!columns.includes(column.slice(0, column.indexOf(" "))))
       db.exec(`ALTER TABLE offline_queue ADD COLUMN ${column}`);
 }

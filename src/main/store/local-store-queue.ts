@@ -17,6 +17,8 @@ export interface OfflineQueueRow {
   pictures?: MessagePicture[];
   /** The engine did not take it: it waits for its author. */
   refused?: true;
+  /** A deleted channel's slug may be given to another one; null when the channel was not known yet. */
+  channel_id?: string | null;
 }
 
 type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused"> & {
@@ -25,7 +27,7 @@ type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused"> & {
   refused: number;
 };
 
-export type QueueExtras = Pick<OfflineQueueRow, "also_send" | "pictures">;
+export type QueueExtras = Pick<OfflineQueueRow, "also_send" | "pictures" | "channel_id">;
 
 /**
  * A row belongs to the user who wrote it: the next one to sign in must never send it under their own name. To queue it
@@ -36,7 +38,7 @@ export function queueMessage(
   slug: string,
   content: string,
   parentId?: string | null,
-  { also_send, pictures }: QueueExtras = {},
+  { also_send, pictures, channel_id = null }: QueueExtras = {},
 ): void {
   const row = [
     id,
@@ -46,13 +48,15 @@ export function queueMessage(
     storedUserId(),
     also_send ? 1 : 0,
     pictures?.length ? encrypted(JSON.stringify(pictures)) : null,
+    channel_id,
   ];
   // Together: a crash in between would leave the text in the box as well, to be sent once more.
   const keep = getDb().transaction(() => {
     getDb()
       .prepare(
-        `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures)
-         VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO UPDATE SET refused = 0`,
+        `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures, channel_id)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT (id) DO UPDATE SET refused = 0, channel_id = excluded.channel_id`,
       )
       .run(...row);
     endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content);
@@ -64,7 +68,8 @@ export function queueMessage(
 export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
   return getDb()
     .prepare<{ slug: string | null; user: string | null }, StoredRow>(
-      `SELECT id, channel_slug, content, parent_id, created_at, also_send, pictures, refused FROM offline_queue
+      `SELECT id, channel_slug, content, parent_id, created_at, also_send, pictures, refused, channel_id
+       FROM offline_queue
        WHERE (user_id IS NULL OR user_id = @user) AND (@slug IS NULL OR channel_slug = @slug)
        ORDER BY rowid`,
     )
@@ -80,6 +85,7 @@ export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
         content,
         parent_id: row.parent_id,
         created_at: row.created_at,
+        ...(row.channel_id && { channel_id: row.channel_id }),
         ...(also_send && { also_send: true as const }),
         ...(pictures.length > 0 && { pictures }),
         ...(refused && { refused: true as const }),
@@ -87,15 +93,21 @@ export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
     });
 }
 
-export const getUnsentMessages = (slug: string): UnsentMessage[] =>
-  getOfflineQueue(slug).map(({ id, content, parent_id, created_at, also_send, pictures = [], refused = false }) => ({
-    clientRequestId: id,
-    content,
-    parentId: parent_id,
-    alsoSendToChannel: also_send === true,
-    createdAt: new Date(created_at * 1000).toISOString(),
-    pictures,
-    refused,
+/** False for what was written in a deleted channel whose slug another one has now. */
+export const isMeantFor = (channelId: string, { channel_id }: OfflineQueueRow): boolean =>
+  !channel_id || channel_id === channelId;
+
+/** `channelId` is that of the channel which has the slug now, where one is known. */
+export const getUnsentMessages = (slug: string, channelId?: string): UnsentMessage[] =>
+  getOfflineQueue(slug).map((row) => ({
+    clientRequestId: row.id,
+    content: row.content,
+    parentId: row.parent_id,
+    alsoSendToChannel: row.also_send === true,
+    createdAt: new Date(row.created_at * 1000).toISOString(),
+    pictures: row.pictures ?? [],
+    refused: row.refused === true,
+    ...(channelId && !isMeantFor(channelId, row) && { isChannelGone: true }),
   }));
 
 /**

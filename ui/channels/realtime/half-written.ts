@@ -6,6 +6,8 @@ export interface HalfWritten {
   content: string;
   /** Of something that others have, too. */
   isChange?: boolean;
+  /** Keeps it from being sent by itself. */
+  hold?: () => Promise<unknown> | undefined;
   /** Its author has it elsewhere now. */
   drop: () => void;
 }

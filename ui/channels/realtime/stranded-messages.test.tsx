@@ -21,11 +21,12 @@ const unsent = (clientRequestId: string, content: string): UnsentMessage => ({
 test("what was written in a channel that has closed to its author is theirs to copy, and only then forgotten", async () => {
   const user = userEvent.setup();
   const discardMessage = vi.fn(async () => ({ ok: true as const }));
+  const holdMessage = vi.fn(async () => ({ ok: true as const }));
   const waiting: { [slug: string]: UnsentMessage[] } = {
     open: [unsent("a", "on its way")],
     closed: [unsent("b", "The key is under the mat"), unsent("c", "Or was")],
   };
-  installFakeHost({ getUnsentMessages: async (slug) => waiting[slug] ?? [], discardMessage });
+  installFakeHost({ getUnsentMessages: async (slug) => waiting[slug] ?? [], discardMessage, holdMessage });
   engine.answer(({ path }) => ({
     json: { channel: { status: "active", is_member: path.endsWith("closed") ? 0 : 1 } },
   }));
@@ -51,17 +52,25 @@ test("what was written in a channel that has closed to its author is theirs to c
   expect(dialog.textContent).toContain("You are no longer a member of #closed.");
   expect(dialog.textContent?.length).toBeLessThan(800);
   expect(discardMessage).not.toHaveBeenCalled();
+  const both = [
+    ["closed", "b"],
+    ["closed", "c"],
+  ];
+  expect(holdMessage.mock.calls).toEqual(both);
   await user.click(screen.getByRole("button", { name: "Copy text" }));
-  await waitFor(() =>
-    expect(discardMessage.mock.calls).toEqual([
-      ["closed", "b"],
-      ["closed", "c"],
-    ]),
-  );
+  await waitFor(() => expect(discardMessage.mock.calls).toEqual(both));
   const texts = ["The key is under the mat", "Or was", "Or in", "the shed", "by the door", "Keys", book];
   expect(await navigator.clipboard.readText()).toBe(texts.join("\n\n"));
   expect({ ...localStorage }).toEqual(elsewhere);
   expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("of a channel whose name another one has, only what was written in the former is told", async () => {
+  const former = { ...unsent("d", "Between us"), isChannelGone: true };
+  installFakeHost({ getUnsentMessages: async () => [former, unsent("e", "Hello, all")] });
+  void giveBackStranded("again");
+  const dialog = await screen.findByRole("dialog", { name: "Your message was not sent" });
+  expect(dialog.textContent).toContain("#again was deleted. What you wrote:\n\nBetween us");
 });
 
 test("a message that the engine refuses is told of where its author is now, unless they see it or have taken it back", async () => {

@@ -9,6 +9,8 @@ const told = perUser(new Set<string>());
 /** One question after the other. */
 let asked: Promise<unknown> = Promise.resolve();
 
+const wasDeleted = (slug: string) => `#${slug} was deleted.`;
+
 /** Why nothing can be written there any more; null when that is not so. */
 export async function reasonOf(slug: string): Promise<string | null> {
   try {
@@ -17,7 +19,7 @@ export async function reasonOf(slug: string): Promise<string | null> {
     if (status === "archived") return `#${slug} was archived.`;
     return is_member === 0 ? `You are no longer a member of #${slug}.` : null;
   } catch (failure) {
-    return failure instanceof RequestError && failure.status === 404 ? `#${slug} was deleted.` : null;
+    return failure instanceof RequestError && failure.status === 404 ? wasDeleted(slug) : null;
   }
 }
 
@@ -31,21 +33,28 @@ export async function giveBackStranded(slug: string): Promise<void> {
   const kept = await bridge()
     ?.getUnsentMessages?.(slug)
     .catch(() => []);
-  const unsent = (kept ?? []).map(
+  // Another channel has the name now, and takes the rest.
+  const ofGone = kept?.filter(({ isChannelGone }) => isChannelGone) ?? [];
+  const unsent = (ofGone.length ? ofGone : (kept ?? [])).map(
     ({ clientRequestId, content, pictures }): HalfWritten => ({
       key: clientRequestId,
       content: content || pictures.map(({ fileName }) => fileName).join("\n"),
+      hold: () => bridge()?.holdMessage?.(slug, clientRequestId),
       drop: () => discardSend(slug, clientRequestId),
     }),
   );
-  const news = [...unsent, ...(await begun)].filter(({ key, content }) => content.trim() && !told.has(key));
+  const news = [...unsent, ...(ofGone.length ? [] : await begun)].filter(
+    ({ key, content }) => content.trim() && !told.has(key),
+  );
   if (!news.length) return;
   for (const { key } of news) told.add(key);
-  const reason = await reasonOf(slug);
+  const reason = ofGone.length ? wasDeleted(slug) : await reasonOf(slug);
   if (!reason) {
     for (const { key } of news) told.delete(key);
     return;
   }
+  // Once somebody has read that it was not sent, it may not go out by itself.
+  await Promise.all(news.map(({ hold }) => hold?.())).catch(() => undefined);
   const text = news.map(({ content }) => content).join("\n\n");
   const shown = text.length > SHOWN_LENGTH ? `${cutText(text, SHOWN_LENGTH)}…` : text;
   const title = news.length === 1 ? "Your message was not sent" : `${news.length} messages were not sent`;

@@ -60,12 +60,15 @@ export async function withKeptMessages(
     const settled = messages.flatMap((row) => {
       if (!isUnsent(row)) return row;
       const message = kept.get(keyOf(row));
+      if (message?.isChannelGone) return [];
       if (message) return { ...row, sendStatus: message.refused ? ("failed" as const) : ("sending" as const) };
       return row.sendStatus === "sending" && wasSending.has(keyOf(row)) ? [] : row;
     });
     return [
       ...settled,
-      ...unsent.filter(({ clientRequestId }) => !known.has(clientRequestId)).map((message) => rowOf(author, message)),
+      ...unsent
+        .filter(({ clientRequestId, isChannelGone }) => !isChannelGone && !known.has(clientRequestId))
+        .map((message) => rowOf(author, message)),
     ];
   };
 }

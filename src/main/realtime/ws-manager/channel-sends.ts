@@ -7,6 +7,7 @@ import { assertNoSecretFields } from "../../egress/egress-guard";
 import { log } from "../../egress/log";
 import {
   getOfflineQueue,
+  isMeantFor,
   type OfflineQueueRow,
   queueMessage,
   refuseOfflineMessage,
@@ -16,6 +17,7 @@ import { createOfflineReplay, type OfflineReplay } from "../offline-replay";
 import { isClientRequestId } from "../stream-cursor";
 import type { ChannelPoolEntry } from "./pool-entry";
 import type { PoolSession } from "./pool-session";
+import { tellStranded } from "./stranded-messages";
 import { uploadPictures } from "./upload-pictures";
 
 export interface SendOutcome {
@@ -27,7 +29,7 @@ export interface SendOutcome {
 
 /** A message is kept before it is sent, and until the engine has taken it. All else goes out now or never. */
 export function sendOrQueue(
-  entry: Pick<ChannelPoolEntry, "ws" | "replay"> | undefined,
+  entry: Pick<ChannelPoolEntry, "ws" | "replay" | "channelId"> | undefined,
   slug: string,
   command: ChannelCommand,
   pictures: MessagePicture[] = [],
@@ -38,7 +40,7 @@ export function sendOrQueue(
     return { sent: socket !== null, queued: false };
   }
   assertNoSecretFields([command, pictures], "channel message");
-  const row = rowOf(slug, command, pictures);
+  const row = { ...rowOf(slug, command, pictures), channel_id: entry?.channelId ?? null };
   const replay = socket && entry?.replay;
   try {
     queueMessage(row.id, slug, row.content, row.parent_id, row);
@@ -72,12 +74,17 @@ export interface ReplayOptions {
 
 /** Sends on the entry's socket what was queued for its channel, and what is written while it is open. */
 export function replayQueue(
-  { ws: socket, slug }: Pick<ChannelPoolEntry, "ws" | "slug">,
+  { ws: socket, slug, channelId }: Pick<ChannelPoolEntry, "ws" | "slug" | "channelId">,
   { session, clock, onTransmit }: ReplayOptions,
 ): OfflineReplay {
   const replay = createOfflineReplay({
     ...clock,
-    getQueue: () => getOfflineQueue(slug),
+    getQueue() {
+      const waiting = getOfflineQueue(slug);
+      const own = waiting.filter((row) => isMeantFor(channelId, row));
+      if (own.length < waiting.length) tellStranded(slug);
+      return own;
+    },
     remove: removeOfflineMessage,
     isValidId: isClientRequestId,
     transmit(frame) {

@@ -4,7 +4,7 @@ import type { GetMainWindow } from "../../windows/main-window-rule";
 import { reconnectDelay } from "../reconnect-backoff";
 import { readChannelLists } from "./channel-lists";
 import type { SocketPool } from "./socket-pool";
-import { tellStranded } from "./stranded-messages";
+import { findStranded } from "./stranded-messages";
 
 /** Channel views that are opened one after the other share what one of them has just learnt. */
 const MOUNT_RESYNC_TTL_MS = 3000;
@@ -93,7 +93,7 @@ export class ChannelSync {
     if (isOver()) return;
     if (isIncomplete && run === this.runs) this.retryLater(options, attempt);
     const listed = new Set(channels.map(({ slug }) => slug));
-    if (!isIncomplete) tellStranded((slug) => listed.has(slug) || pool.entries.has(slug));
+    if (!isIncomplete) findStranded((slug) => listed.has(slug) || pool.entries.has(slug));
     for (const channel of channels) {
       if (!pool.isReplaceable(channel.slug)) continue;
       pool.connect(channel);

@@ -2,7 +2,7 @@ import type { ChannelCommand, MessagePicture, RefreshResult, UnreadCounts } from
 import { endsAtQuit, endsAtSignOut } from "../../boot/lifetimes";
 import { type Clock, systemClock } from "../../clock";
 import { showNotification } from "../../notifications/notification-manager";
-import { removeOfflineMessage } from "../../store/local-store";
+import { getUnsentMessages, refuseOfflineMessage, removeOfflineMessage } from "../../store/local-store";
 import type { GetMainWindow } from "../../windows/main-window-rule";
 import { getActiveChannel } from "../active-channel";
 import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
@@ -61,6 +61,11 @@ export function createWsManager(clock: Clock = systemClock) {
     setAuthRefreshHandler: (refresh: (() => Promise<RefreshResult>) | null) => pool.tickets.setRefreshHandler(refresh),
     sendToChannel: (slug: string, command: ChannelCommand, pictures?: MessagePicture[]) =>
       pool.sendToChannel(slug, command, pictures),
+    unsentMessages: (slug: string) => getUnsentMessages(slug, pool.entries.get(slug)?.channelId),
+    holdMessage(slug: string, id: string) {
+      pool.entries.get(slug)?.replay?.drop(id);
+      refuseOfflineMessage(id);
+    },
     /** Its author no longer wants to send it. What is on its way already may still arrive. */
     discardMessage(slug: string, id: string) {
       pool.entries.get(slug)?.replay?.drop(id);
@@ -85,6 +90,8 @@ export const {
   getAuthContext,
   setAuthRefreshHandler,
   sendToChannel,
+  unsentMessages,
+  holdMessage,
   discardMessage,
 } = createWsManager();
 endsAtQuit("sockets", "channel sockets", disconnectAll);

@@ -8,7 +8,8 @@ import type { SessionFrames } from "./session-frames";
 /** One attempt to keep a channel connected. What belongs to an attempt that was replaced finds another entry in its place. */
 export interface ChannelPoolEntry {
   readonly slug: string;
-  readonly channelId: string;
+  /** As the engine last told it: by the next socket, another channel may have the slug. */
+  channelId: string;
   /** What notifications call it; for a direct message the other person. */
   readonly channelName: string;
   readonly isDm: boolean;

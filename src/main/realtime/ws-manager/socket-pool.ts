@@ -21,6 +21,7 @@ import type { PoolSession } from "./pool-session";
 import { expectAnswer, keepPulse, limitOpening } from "./socket-pulse";
 import { type Admission, SocketTickets } from "./socket-tickets";
 import { maskWsUrl, socketUrl } from "./socket-url";
+import { tellStranded } from "./stranded-messages";
 import { keyedReaction } from "./unheard-reactions";
 
 const HEALTHY_AFTER_MS = 30_000;
@@ -187,8 +188,10 @@ export class SocketPool {
     const admission = await this.tickets.admit(entry.slug, () => this.isCurrent(entry));
     if (admission === "superseded") return;
     if (admission === "signed-out") entry.status = "disconnected";
-    else if (typeof admission === "object" && admission.ok) this.openSocket(entry, admission.ticket);
-    else this.onRefused(entry, admission);
+    else if (typeof admission === "object" && admission.ok) {
+      entry.channelId = admission.channelId ?? entry.channelId;
+      this.openSocket(entry, admission.ticket);
+    } else this.onRefused(entry, admission);
   }
 
   private onRefused(
@@ -323,7 +326,7 @@ export class SocketPool {
     this.exponents.delete(slug);
     this.forgetMembership(entry);
     this.pushChange({ slug, connected: false });
-    pushToWindows("qor:channel-event", { slug, type: "stranded" });
+    tellStranded(slug);
   }
 
   /** Whoever is put back hears of the channel as of a new one: what they missed is no mere replay, which stays quiet. */

@@ -2,7 +2,7 @@ import type { RefreshResult } from "../../../shared/bridge";
 import { messageOf } from "../../../shared/message-of";
 import type { Clock } from "../../clock";
 import { discardBody } from "../../egress/discard-body";
-import { readRecord } from "../../egress/engine-requests";
+import { readRecord, textOr } from "../../egress/engine-requests";
 import { log } from "../../egress/log";
 import { createLimiter, retryAfterFromResponse } from "../reconnect-backoff";
 import { askEngine } from "./ask-engine";
@@ -13,7 +13,8 @@ const MAX_TICKET_401_STREAK = 3;
 const REFRESH_MIN_INTERVAL_MS = 60_000;
 
 export type TicketMintResult =
-  | { ok: true; ticket: string }
+  /** The ticket is good for this channel only, whichever has the slug by then. */
+  | { ok: true; ticket: string; channelId: string | null }
   /** Status 0: no answer, or none that makes sense. */
   | { ok: false; status: number; retryAfterMs: number | null };
 
@@ -75,8 +76,10 @@ export class SocketTickets {
         discardBody(response);
         return { ok: false, status: response.status, retryAfterMs: retryAfterFromResponse(response) };
       }
-      const { ticket } = await readRecord(response);
-      return typeof ticket === "string" && ticket ? { ok: true, ticket } : nothing;
+      const { ticket, channelId } = await readRecord(response);
+      return typeof ticket === "string" && ticket
+        ? { ok: true, ticket, channelId: textOr(channelId, "") || null }
+        : nothing;
     };
     try {
       const path = `/api/channels/${encodeURIComponent(slug)}/ws-ticket`;

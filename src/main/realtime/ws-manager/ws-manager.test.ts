@@ -539,6 +539,34 @@ describe("what is written without a connection", () => {
     expect(types()).toEqual([]);
   });
 
+  it("waits for its own channel, not for another one that has the name by then", async () => {
+    const [former, next] = ["ch_1", "ch_2"].map((channelId) => () => ({ body: { ticket: "t", channelId } }));
+    server.answerMint = former ?? server.answerMint;
+    acknowledgeAll();
+    await connect();
+    server.answerMint = () => ({ status: 503 });
+    server.latest("general").socket.terminate();
+    await clock.pass(0);
+    pool.sendToChannel("general", message("between us", "k-1"));
+    server.answerMint = next ?? server.answerMint;
+    await clock.pass(minute);
+    pool.sendToChannel("general", message("hello, all", "k-2"));
+    await clock.pass(minute);
+    expect(sent()).toEqual([message("hello, all", "k-2")]);
+    expect(pool.unsentMessages("general")).toMatchObject([{ content: "between us", isChannelGone: true }]);
+    expect(channelEvents()).toContainEqual({ slug: "general", type: "stranded" });
+  });
+
+  it("waits for its author once they were told that it was not sent", async () => {
+    pool.sendToChannel("general", message("I quit", "k-1"));
+    pool.holdMessage("general", "k-1");
+    acknowledgeAll();
+    await connect();
+    await clock.pass(minute);
+    expect(sent()).toEqual([]);
+    expect(pool.unsentMessages("general")).toMatchObject([{ refused: true }]);
+  });
+
   it("is kept for its author when the engine refuses it, and sent again only when they say so", async () => {
     acknowledgeAll(() => true, false);
     await connect();
