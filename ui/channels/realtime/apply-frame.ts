@@ -32,6 +32,11 @@ function withoutSettled({ pendingAskUsers, pendingPermissions }: ChannelSocketSt
   return { ...(asks && { pendingAskUsers: asks }), ...(permissions && { pendingPermissions: permissions }) };
 }
 
+export const withoutMessages = ({ messages, deletedIds }: ChannelSocketState, ids: readonly string[]): Change => ({
+  messages: messages.filter(({ id }) => !ids.includes(id)),
+  deletedIds: new Set([...deletedIds, ...ids]),
+});
+
 /** What a frame changes in the channel's state by itself. Timers, sends and prompts belong to their own modules. */
 export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, now = Date.now()): Change {
   switch (frame.type) {
@@ -82,10 +87,7 @@ export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, n
       };
     }
     case "message_deleted":
-      return {
-        messages: state.messages.filter((message) => message.id !== frame.messageId),
-        deletedIds: new Set(state.deletedIds).add(frame.messageId),
-      };
+      return withoutMessages(state, [frame.messageId]);
     case "reaction_update": {
       const { messageId, reactions } = frame;
       return {

@@ -4,7 +4,7 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import { type AskUserAnswer, type PendingPermission, toAskUserResponse } from "../../agents";
 import { editName, keepUnsentText } from "../drafts";
 import { type ChannelMessage, isOptimisticId } from "../record";
-import { applyFrame } from "./apply-frame";
+import { applyFrame, withoutMessages } from "./apply-frame";
 import { followChannels, heardSoFar, openPermissionRequests } from "./background";
 import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { createChannelConnection } from "./channel-connection";
@@ -52,6 +52,8 @@ export interface ChannelSocketActions {
   /** Tells whether the message has the new text. */
   editMessage(id: string, text: string): Promise<boolean>;
   setMessages(update: MessagesUpdate): void;
+  /** Messages that were deleted without a frame that has told of it here. */
+  noteDeleted(ids: readonly string[]): void;
   /** After the history was loaded again: what only live frames had told may be out of date. */
   forgetLiveState(): void;
 }
@@ -220,6 +222,9 @@ export function createChannelSocket(slug: string): ChannelSocket {
     setMessages(update) {
       connection.noteHistory();
       setState(({ messages }) => ({ messages: typeof update === "function" ? update(messages) : update }));
+    },
+    noteDeleted(ids) {
+      if (ids.length) setState((state) => withoutMessages(state, ids));
     },
     forgetLiveState() {
       const { streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage } = INITIAL_CHANNEL_STATE;

@@ -14,7 +14,8 @@ export interface HistoryStretch {
  */
 export type HistoryGaps = readonly string[];
 
-const isListed = (message: ChannelMessage) =>
+/** Stands in the channel's main list, also for the engine. */
+export const isListed = (message: ChannelMessage) =>
   isStoredId(message.id) && (!message.parentId || isBroadcastReply(message));
 
 /** What is missing once the stretch is laid over the messages that were there. */

@@ -1,6 +1,5 @@
 import type { HistoryStretch } from "./history-gaps";
 import { type ChannelMessage, isStoredId } from "./message";
-import { isBroadcastReply } from "./top-level";
 
 const byTime = (a: ChannelMessage, b: ChannelMessage) =>
   a.createdAt < b.createdAt ? -1 : Number(a.createdAt > b.createdAt);
@@ -18,19 +17,19 @@ export function mergeMessageHistory(current: ChannelMessage[], page: ChannelMess
 }
 
 /**
- * Leaves out what was deleted while frames were missed: it was here when the newest messages were asked for, lies among
- * them, and they don't have it. One of the same moment as their first may stand right before them.
+ * What was deleted while frames were missed: it was here when the stretch was asked for, lies within it, and the stretch
+ * doesn't have it. One of the same moment as either end may stand right beside it.
  */
-export function dropDeletedMeanwhile(
-  current: ChannelMessage[],
-  whenAsked: ChannelMessage[],
-  { messages, reachesStart }: Pick<HistoryStretch, "messages" | "reachesStart">,
-): ChannelMessage[] {
-  const known = new Set(whenAsked.map((message) => message.id));
-  const fromPage = new Set(messages.map((message) => message.id));
-  const first = reachesStart ? "" : (messages[0]?.createdAt ?? "");
-  return current.filter((message) => {
-    const listedByPage = (!message.parentId || isBroadcastReply(message)) && isStoredId(message.id);
-    return !(listedByPage && known.has(message.id) && message.createdAt > first && !fromPage.has(message.id));
-  });
+export function deletedMeanwhile(
+  whenAsked: readonly ChannelMessage[],
+  { messages, reachesStart, reachesEnd }: HistoryStretch,
+): string[] {
+  const found = new Set(messages.map(({ id }) => id));
+  const first = messages[0]?.createdAt ?? "";
+  const last = messages.at(-1)?.createdAt ?? "";
+  const isWithin = ({ createdAt }: ChannelMessage) =>
+    (reachesStart || createdAt > first) && (reachesEnd || createdAt < last);
+  return whenAsked
+    .filter((message) => isStoredId(message.id) && isWithin(message) && !found.has(message.id))
+    .map(({ id }) => id);
 }

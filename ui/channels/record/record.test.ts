@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import {
   type ChannelMessage,
   type ChannelMessageRow,
-  dropDeletedMeanwhile,
+  deletedMeanwhile,
   findOptimisticMatch,
   mergeMessageHistory,
   normaliseServerMessage,
@@ -84,25 +84,23 @@ describe("a page of history", () => {
     expect(live).toHaveLength(4);
   });
 
-  it("tells what was deleted while frames were missed", () => {
-    const page = [message("first", { createdAt: at(5) }), message("last", { createdAt: at(9) })];
+  it.each([
+    ["between others", false, false, ["deleted"]],
+    ["the newest", false, true, ["deleted", "after the page", "of the last's moment"]],
+    ["the first", true, false, ["before the page", "of the first's moment", "deleted"]],
+  ])("tells what was deleted while frames were missed, in a page of %s", (_, reachesStart, reachesEnd, expected) => {
+    const messages = [message("first", { createdAt: at(5) }), message("last", { createdAt: at(8) })];
     const whenAsked = [
-      message("older than the page", { createdAt: at(4) }),
+      message("before the page", { createdAt: at(4) }),
       message("of the first's moment", { createdAt: at(5) }),
       message("first", { createdAt: at(5) }),
       message("deleted", { createdAt: at(6) }),
-      message("deleted broadcast", { createdAt: at(6), parentId: "first", broadcast: true }),
-      message("reply", { createdAt: at(6), parentId: "first" }),
       sending("unsent", { createdAt: at(7) }),
       message("_err_1", { createdAt: at(7) }),
+      message("after the page", { createdAt: at(9) }),
+      message("of the last's moment", { createdAt: at(8) }),
     ];
-    const current = [...whenAsked, message("came meanwhile", { createdAt: at(10) })];
-    const left = (reachesStart: boolean) =>
-      ids(dropDeletedMeanwhile(current, whenAsked, { messages: page, reachesStart }));
-    const kept = ["first", "reply", "_opt_unsent", "_err_1", "came meanwhile"];
-    expect(left(false)).toEqual(["older than the page", "of the first's moment", ...kept]);
-    // With the whole channel at hand, its first messages are among the deleted ones.
-    expect(left(true)).toEqual(kept);
+    expect(deletedMeanwhile(whenAsked, { messages, reachesStart, reachesEnd })).toEqual(expected);
   });
 });
 

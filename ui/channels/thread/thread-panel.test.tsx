@@ -37,6 +37,7 @@ const show = (props: Partial<ThreadPanelProps>, handlers: MessageRowHandlers = {
       reactionsByMessage={new Map()}
       editsByMessage={new Map()}
       deletedIds={new Set()}
+      onDeleted={vi.fn()}
       workingTurns={[]}
       composer={{ connected: true, onTyping: vi.fn(), agentMembers: [] }}
       onSendReply={async () => []}
@@ -45,6 +46,14 @@ const show = (props: Partial<ThreadPanelProps>, handlers: MessageRowHandlers = {
       {...props}
     />,
   );
+
+it("tells of a reply that came live and was deleted while frames were missed", async () => {
+  engine.answer(({ path }) => (path.includes("parentId=root") ? { json: { messages: [] } } : { status: 404 }));
+  const onDeleted = vi.fn();
+  const reply = { ...ROOT, id: "gone", parentId: "root", createdAt: "2026-03-02T08:01:00.000Z" };
+  show({ allMessages: [ROOT, reply], onDeleted });
+  await vi.waitFor(() => expect(onDeleted).toHaveBeenCalledWith(["gone"]));
+});
 
 it("hands on what is filled in under an older reply, with the thread that it belongs to", async () => {
   const reply = {

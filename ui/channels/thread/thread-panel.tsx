@@ -41,6 +41,8 @@ export interface ThreadPanelProps extends LiveMaps, MessageNews {
   allMessages: ChannelMessage[];
   /** Rises when the replies that were loaded may be out of date. */
   version: number;
+  /** Told of replies that were deleted while frames were missed. */
+  onDeleted: (ids: readonly string[]) => void;
   workingTurns: readonly AgentTurnView[];
   onStopAgent?: (agentSlug: string, parentId: string | null) => void;
   composer: Omit<MessageComposerProps, "onSend" | "draftKey" | "skin">;
@@ -74,6 +76,7 @@ function OpenThread(props: ThreadPanelProps) {
     rootId: root.id,
     live: props.allMessages,
     version: props.version,
+    onDeleted: props.onDeleted,
     reactionsByMessage: props.reactionsByMessage,
     editsByMessage: props.editsByMessage,
     deletedIds: props.deletedIds,

@@ -1,6 +1,6 @@
-import { requestJson, safePath, useLoaded } from "@core";
+import { requestJson, safePath, useLatest, useLoaded } from "@core";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { type ChannelMessage, parseMessageHistory } from "../record";
+import { type ChannelMessage, deletedMeanwhile, parseMessageHistory } from "../record";
 import {
   type LoadedReplies,
   liveReplies,
@@ -17,6 +17,8 @@ export interface ThreadRepliesOptions extends MessageNews {
   live: ChannelMessage[];
   /** Another number loads the replies again, while those that are there stay. */
   version: number;
+  /** Told of replies that were deleted while frames were missed. */
+  onDeleted: (ids: readonly string[]) => void;
 }
 
 interface Thread {
@@ -27,14 +29,19 @@ interface Thread {
 const repliesPath = ({ slug, rootId }: Thread) =>
   safePath`/api/channels/${slug}/messages?parentId=${rootId}&limit=${REPLIES_PAGE}`;
 
-const loadReplies = (thread: Thread, signal: AbortSignal) =>
-  requestJson(repliesPath(thread), { signal, failure: "Could not load the replies.", parse: parseMessageHistory });
-
 const NO_REPLIES: ChannelMessage[] = [];
 
-export function useThreadReplies({ slug, rootId, live, version, ...news }: ThreadRepliesOptions) {
+export function useThreadReplies({ slug, rootId, live, version, onDeleted, ...news }: ThreadRepliesOptions) {
   const { reactionsByMessage, editsByMessage, deletedIds } = news;
-  const loaded = useLoaded({ slug, rootId }, loadReplies);
+  const latest = useLatest(live);
+  const loaded = useLoaded({ slug, rootId }, async (thread, signal) => {
+    const whenAsked = liveReplies(latest.current, rootId);
+    const failure = "Could not load the replies.";
+    const messages = await requestJson(repliesPath(thread), { signal, failure, parse: parseMessageHistory });
+    const reachesStart = messages.length < REPLIES_PAGE;
+    onDeleted(deletedMeanwhile(whenAsked, { messages, reachesStart, reachesEnd: true }));
+    return messages;
+  });
   const { value: newest = NO_REPLIES, reload } = loaded;
   const [known, setKnown] = useState<LoadedReplies & { newest: ChannelMessage[] }>({
     newest: NO_REPLIES,

@@ -46,8 +46,9 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             place={place}
             jumpRequest={panes.reply}
             allMessages={realtime.messages}
-            // Frames that were missed may have been replies, and no frame tells that one was pinned.
-            version={history.reloads + screen.pinsVersion}
+            // It also rises when replies may have been missed, and no frame tells that one was pinned.
+            version={screen.pinsVersion}
+            onDeleted={realtime.noteDeleted}
             streamingAgents={realtime.streamingAgents}
             activeToolCalls={realtime.activeToolCalls}
             typingUsers={realtime.typingUsers}

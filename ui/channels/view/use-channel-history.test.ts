@@ -55,6 +55,36 @@ it("a later load takes away what was deleted meanwhile and keeps what is shown w
   expect(result.current.history.reloads).toBe(1);
 });
 
+it("finds what was deleted meanwhile further up, too, however much has been written since", async () => {
+  const count = 330;
+  const history = Array.from({ length: count }, (_, at) => ({
+    ...row(`m${at}`, 0),
+    created_at: new Date(Date.UTC(2026, 2, 2, 8, 0, at)).toISOString(),
+  }));
+  let stored = history.slice(0, 130);
+  engine.answer(({ path }) => {
+    const around = new URL(path, engine.url).searchParams.get("around");
+    const at = stored.findIndex(({ id }) => id === around);
+    if (around && at < 0) return { status: 404 };
+    return { json: { messages: around ? stored.slice(Math.max(0, at - 50), at + 50) : stored.slice(-100) } };
+  });
+  const { result } = renderHook(() => {
+    const realtime = useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me", enabled: false });
+    return { realtime, history: useChannelHistory("general", true, realtime) };
+  });
+  const shown = () => idsOf(result.current.realtime.messages);
+  await waitFor(() => expect(shown()).toHaveLength(100));
+  await act(() => result.current.history.loadAround("m30"));
+  expect(shown()).toHaveLength(130);
+
+  const deleted = ["m10", "m129", "m60"];
+  stored = history.filter(({ id }) => !deleted.includes(id));
+  act(() => result.current.history.reload());
+  await waitFor(() => expect(shown().filter((id) => deleted.includes(id))).toEqual([]));
+  expect(shown()).toContain("m0");
+  expect([...result.current.realtime.deletedIds].sort()).toEqual(deleted);
+});
+
 it("shows whoever joins what was written since they last looked", async () => {
   const { result, rerender } = open([[row("m1", 1)], [row("m1", 1), row("m2", 2)]], false);
   await waitFor(() => expect(idsOf(result.current.realtime.messages)).toEqual(["m1"]));

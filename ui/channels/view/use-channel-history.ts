@@ -1,13 +1,14 @@
-import { pollWhileVisible, requestJson, useLatest, useNewest } from "@core";
+import { pollWhileVisible, requestJson, useLatest, useNewest, wasAnswered } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type ChannelRealtime, useHistoryResync } from "../realtime";
 import {
   type ChannelMessage,
-  dropDeletedMeanwhile,
+  deletedMeanwhile,
   gapsWithStretch,
   type HistoryGaps,
   type HistoryStretch,
   historySupportsThreadBroadcast,
+  isListed,
   mergeMessageHistory,
   parseMessageHistory,
 } from "../record";
@@ -18,7 +19,14 @@ export const READER_REFRESH_MS = 15_000;
 
 type Realtime = Pick<
   ChannelRealtime,
-  "messages" | "deletedIds" | "setMessages" | "forgetLiveState" | "connectionState" | "cursorReplay" | "historyResync"
+  | "messages"
+  | "deletedIds"
+  | "noteDeleted"
+  | "setMessages"
+  | "forgetLiveState"
+  | "connectionState"
+  | "cursorReplay"
+  | "historyResync"
 >;
 
 const PAGE_LENGTH = 100;
@@ -56,9 +64,49 @@ function stretchAround(messages: ChannelMessage[], id: string): HistoryStretch |
 /** Loads the newest messages and lays them over the live ones, again whenever frames may have been missed. */
 export function useChannelHistory(slug: string, isMember: boolean, realtime: Realtime) {
   const [state, setState] = useState({ loaded: false, failed: false, alsoSendSupported: false, reloads: 0 });
-  const latest = useLatest(realtime);
+  const latest = useLatest({ ...realtime, isMember });
   const begin = useNewest();
   const [gaps, setGaps] = useState<HistoryGaps>([]);
+
+  /** Lays a stretch over those that were here when it was asked for, and over what has come since. */
+  const layOver = useCallback((whenAsked: ChannelMessage[], stretch: HistoryStretch) => {
+    const { deletedIds, noteDeleted, setMessages, messages: known } = latest.current;
+    setGaps((before) => gapsWithStretch(before, known, stretch));
+    noteDeleted(deletedMeanwhile(whenAsked.filter(isListed), stretch));
+    const messages = stretch.messages.filter(({ id }) => !deletedIds.has(id));
+    setMessages((current) => mergeMessageHistory(current, messages));
+  }, []);
+
+  /** Loads what surrounds a message. Null when the engine doesn't have it in the channel's list. */
+  const loadStretch = useCallback(
+    async (id: string): Promise<HistoryStretch | null> => {
+      const whenAsked = latest.current.messages;
+      const stretch = stretchAround((await loadPage(slug, id)).messages, id);
+      if (stretch) layOver(whenAsked, stretch);
+      return stretch;
+    },
+    [slug, layOver],
+  );
+  const loadAround = useCallback(
+    async (id: string) => (await loadStretch(id)) !== null && !latest.current.deletedIds.has(id),
+    [loadStretch],
+  );
+
+  /** What was loaded further up may have been changed or deleted, too, while frames were missed. */
+  const renewOlder = useCallback(
+    async (known: ChannelMessage[], newest: HistoryStretch, isNewest: () => boolean) => {
+      let renewed = newest;
+      for (const message of known.filter(isListed).toReversed()) {
+        const first = renewed.messages[0];
+        if (renewed.reachesStart || !first || message.createdAt > first.createdAt || message.id === first.id) continue;
+        // One that is gone itself lies among those around the next.
+        const next = await loadStretch(message.id).catch((failure) => (wasAnswered(failure) ? renewed : null));
+        if (!next || !isNewest()) return;
+        renewed = next;
+      }
+    },
+    [loadStretch],
+  );
 
   const load = useCallback(
     async (isReset: boolean) => {
@@ -68,44 +116,21 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
       // Left, or asked again meanwhile.
       if (!isNewest()) return;
       if (!page) return setState((before) => ({ ...before, loaded: true, failed: before.failed || !before.loaded }));
-      const { deletedIds, setMessages, forgetLiveState } = latest.current;
-      const messages = page.messages.filter((message) => !deletedIds.has(message.id));
-      const known = latest.current.messages;
       const stretch = newestStretch(page.messages);
-      setGaps((before) => gapsWithStretch(before, known, stretch));
-      setMessages((current) =>
-        mergeMessageHistory(isReset ? current : dropDeletedMeanwhile(current, whenAsked, stretch), messages),
-      );
-      if (!isReset) forgetLiveState();
+      layOver(whenAsked, stretch);
+      if (!isReset) latest.current.forgetLiveState();
       setState(({ reloads }) => ({
         loaded: true,
         failed: false,
         alsoSendSupported: page.alsoSendSupported,
         reloads: isReset ? reloads : reloads + 1,
       }));
+      // Those who only read ask all the time.
+      if (latest.current.isMember) await renewOlder(whenAsked, stretch, isNewest);
     },
-    [slug, begin],
+    [slug, begin, layOver, renewOlder],
   );
   const reload = useCallback(() => void load(false), [load]);
-
-  /** Loads what surrounds a message. False when the engine doesn't have it in the channel's list. */
-  const loadAround = useCallback(
-    async (id: string): Promise<boolean> => {
-      const { messages } = await loadPage(slug, id);
-      const stretch = stretchAround(messages, id);
-      const { deletedIds, setMessages, messages: known } = latest.current;
-      if (!stretch) return false;
-      setGaps((before) => gapsWithStretch(before, known, stretch));
-      setMessages((current) =>
-        mergeMessageHistory(
-          current,
-          messages.filter((message) => !deletedIds.has(message.id)),
-        ),
-      );
-      return !deletedIds.has(id);
-    },
-    [slug],
-  );
 
   useEffect(() => void load(true), [load]);
 

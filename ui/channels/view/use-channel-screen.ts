@@ -225,7 +225,8 @@ export function useChannelScreen(props: ChannelViewProps) {
     openThread,
     openProfile,
     context,
-    pinsVersion,
+    // Frames that were missed may have been about pins.
+    pinsVersion: pinsVersion + history.reloads,
     orTell,
     leave,
     sendMessage: useMessageSender(realtime.send, showToast),
