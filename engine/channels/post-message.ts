@@ -1,3 +1,4 @@
+import { LONGEST_MESSAGE } from "../../src/shared/message-length";
 import { newId } from "../core/ids";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -25,7 +26,7 @@ export interface NewMessage {
   isPast?: boolean;
 }
 
-export const longestMessage = 100_000;
+export const longestMessage = LONGEST_MESSAGE;
 const everybody = new Set(["channel", "here", "everyone"]);
 
 /** The handles that stand behind an "@" in a text. */

@@ -1,3 +1,4 @@
+import { ToastHost } from "@core";
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, describe, expect, it, vi } from "vitest";
@@ -82,6 +83,17 @@ describe("what is typed", () => {
     expect(onSend.mock.calls.map(([text]) => text)).toEqual(sent);
     expect(box().value).toBe(left);
     expect(storedDraft() ?? "").toBe(left);
+  });
+
+  it("stays in the box, and its author hears at once, when it is longer than a message may be", async () => {
+    const { onSend } = open();
+    render(<ToastHost />);
+    const text = "中".repeat(100_001);
+    fireEvent.change(box(), { target: { value: text } });
+    fireEvent.keyDown(box(), { key: "Enter" });
+    expect(await screen.findByText(/This message is too long: 100,001 characters/)).toBeTruthy();
+    expect(onSend).not.toHaveBeenCalled();
+    expect(box().value === text).toBe(true);
   });
 
   it("loses no key of those that waited while the window hung", () => {

@@ -1,3 +1,5 @@
+import { showToast } from "@core";
+import { tooLongWords } from "@shared/message-length";
 import { canonicaliseMentions } from "../mentions";
 import type { ChannelMember, Skin } from "../record";
 import type { ComposerDraft } from "./composer-draft";
@@ -18,6 +20,8 @@ export async function sendDraft(
   const { text, images } = draft.content.getState();
   if (!hasContent(text, images)) return;
   const message = text.trim();
+  const refusal = tooLongWords(canonicaliseMentions(message, mentionable));
+  if (refusal) return void showToast(refusal, { tone: "danger" });
   const takeBack = (failed: readonly PendingImage[]) => draft.changeImages((since) => [...failed, ...since]);
   const hand = async () => onSend(canonicaliseMentions(message, mentionable), images.length ? [...images] : undefined);
 

@@ -1,5 +1,6 @@
 import { bridge, newClientRequestId } from "@core";
 import type { ChannelCommand, ChannelEvent, MessagePicture } from "@shared/bridge";
+import { tooLongWords } from "@shared/message-length";
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { type AskUserAnswer, type PendingPermission, toAskUserResponse } from "../../agents";
 import { editName, keepUnsentText } from "../drafts";
@@ -217,6 +218,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
     async editMessage(id, text) {
       const content = text.trim();
       if (!content) return false;
+      const refusal = tooLongWords(content);
+      if (refusal) throw new Error(refusal);
       return changes.make({ type: "message_edit", content, messageId: id }, `message_edited:${id}`);
     },
     setMessages(update) {

@@ -20,7 +20,6 @@ import { attachmentOf, isUnsent, lastUnsent, type MessageAuthor, pictureOf, with
 
 /** While there is a connection, a send without acknowledgement or stored message has failed by then. */
 export const SEND_CONFIRM_TIMEOUT_MS = 30_000;
-const UPLOAD_TIMEOUT_MS = 60_000;
 
 export interface MessageSends {
   /** Gives the key under which it goes out. */
@@ -78,13 +77,19 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
       messages: messages.map((message) => (message.id === id ? { ...message, ...changes } : message)),
     }));
   const fail = (id: string) => change(id, { sendStatus: "failed" });
-  /** Each gets its time anew whenever one before it is through; without a connection no time passes. */
+  /**
+   * The host sends one after the other, so only the first can be late. Without a connection no time passes, and pictures may
+   * take as long as the line needs: the host tells what becomes of them.
+   */
   const expectConfirmations = () => {
     timers.clear();
     if (isLeft || !getState().connected) return;
-    for (const { id, sendStatus, attachments = [] } of getState().messages)
-      if (sendStatus === "sending")
-        timers.start(id, SEND_CONFIRM_TIMEOUT_MS + attachments.length * UPLOAD_TIMEOUT_MS, () => fail(id));
+    const first = getState().messages.find(({ sendStatus }) => sendStatus === "sending");
+    if (!first || first.attachments?.length) return;
+    timers.start(first.id, SEND_CONFIRM_TIMEOUT_MS, () => {
+      fail(first.id);
+      expectConfirmations();
+    });
   };
   /** The host keeps it and sends it until the engine has answered. A repeat goes out under the same key, so it is stored once. */
   const post = (row: ChannelMessage, pictures?: MessagePicture[]) => {

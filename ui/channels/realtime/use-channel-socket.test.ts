@@ -133,11 +133,24 @@ describe("a message that the user sends", () => {
     expect(channel.rows()).toEqual([["m1", undefined]]);
   });
 
+  it("does not fail while it waits behind a picture, however long that takes", async () => {
+    const channel = openChannel();
+    const file = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "data:image/png;base64,eA==" };
+    const picture = channel.send("Look", null, false, [{ ...file, width: 1, height: 1 }]);
+    channel.send("Nice?");
+    const statuses = () => channel.rows().map(([, status]) => status);
+    await channel.wait(600_000);
+    expect(statuses()).toEqual(["sending", "sending"]);
+    channel.frame("command_ack", ack(picture));
+    await channel.wait(30_000);
+    expect(statuses()).toEqual(["sent", "failed"]);
+  });
+
   it("does not fail while there is no connection, and is what the host says when there is one again", async () => {
     const channel = openChannel();
     await channel.wait(0);
     const [stuck, late] = [channel.send("Hello"), channel.send("Hello again")];
-    await channel.wait(30_000);
+    await channel.wait(60_000);
     expect(channel.rows().map(([, status]) => status)).toEqual(["failed", "failed"]);
     await channel.connection(false);
     channel.send("Written offline");

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ChannelCommand, MessagePicture } from "../../../shared/bridge";
+import { tooLongWords } from "../../../shared/message-length";
 import { messageOf } from "../../../shared/message-of";
 import type { Clock } from "../../clock";
 import { WS_OPEN, wsSend } from "../../egress/egress";
@@ -40,6 +41,7 @@ export function sendOrQueue(
     return { sent: socket !== null, queued: false };
   }
   assertNoSecretFields([command, pictures], "channel message");
+  if (tooLongWords(String(command.content ?? ""))) return { sent: false, queued: false };
   const row = { ...rowOf(slug, command, pictures), channel_id: entry?.channelId ?? null };
   const replay = socket && entry?.replay;
   try {
@@ -83,7 +85,10 @@ export function replayQueue(
       const waiting = getOfflineQueue(slug);
       const own = waiting.filter((row) => isMeantFor(channelId, row));
       if (own.length < waiting.length) tellStranded(slug);
-      return own;
+      // The engine would close the socket on it each time, and all that was written after it would wait for ever.
+      const impossible = own.filter(({ content }) => tooLongWords(content));
+      for (const { id } of impossible) refuseOfflineMessage(id);
+      return own.filter((row) => !impossible.includes(row));
     },
     remove: removeOfflineMessage,
     isValidId: isClientRequestId,

@@ -8,6 +8,8 @@ import { pushToWindows } from "../../windows/push-to-windows";
 import type { PoolSession } from "./pool-session";
 
 const UPLOAD_TIMEOUT_MS = 60_000;
+/** In bytes a millisecond: on such a line a large picture still arrives. A dead one is noticed by the channel's socket. */
+const SLOWEST_LINE = 10;
 /** With these the engine may still take the same picture later. */
 const PASSING = [401, 408, 425, 429];
 
@@ -18,11 +20,12 @@ const uploaded = new WeakMap<MessagePicture, string>();
 async function upload({ base, token }: PoolSession, slug: string, picture: MessagePicture): Promise<string | null> {
   const known = uploaded.get(picture);
   if (known) return known;
+  const body = JSON.stringify(picture);
   const response = await netFetch(`${base}/api/channels/${encodeURIComponent(slug)}/attachments`, {
     method: "POST",
     headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },
-    body: JSON.stringify(picture),
-    signal: AbortSignal.timeout(UPLOAD_TIMEOUT_MS),
+    body,
+    signal: AbortSignal.timeout(UPLOAD_TIMEOUT_MS + Math.ceil(body.length / SLOWEST_LINE)),
   });
   const { ok, status } = response;
   if (!ok) {

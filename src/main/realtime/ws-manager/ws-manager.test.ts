@@ -557,6 +557,16 @@ describe("what is written without a connection", () => {
     expect(channelEvents()).toContainEqual({ slug: "general", type: "stranded" });
   });
 
+  it("holds up nothing when it is longer than the engine takes", async () => {
+    queueMessage("k-1", "general", "x".repeat(961_000));
+    pool.sendToChannel("general", message("Can somebody look?", "k-2"));
+    acknowledgeAll();
+    await connect();
+    await clock.pass(minute);
+    expect(sent()).toEqual([message("Can somebody look?", "k-2")]);
+    expect(pool.unsentMessages("general")).toMatchObject([{ clientRequestId: "k-1", refused: true }]);
+  });
+
   it("waits for its author once they were told that it was not sent", async () => {
     pool.sendToChannel("general", message("I quit", "k-1"));
     pool.holdMessage("general", "k-1");
