@@ -121,6 +121,16 @@ test.each(Object.keys(texts))("a message with %s does no harm", async (name) => 
   expect(await damage()).toEqual([]);
 });
 
+test("code that takes for ever to colour stays plain, and holds up neither the window nor other code", async () => {
+  const codeIn = (language: string, code: string) => `\`\`\`${language}\n${code}\n\`\`\``;
+  const endless = codeIn("csharp", `${".import ".repeat(60)}=>`);
+  await askHost(writer, "sendMessage", "frost-alerts", `${endless}\n\n${codeIn("ts", "const frost = true;")}`);
+  const row = await messageWith(reader, "const frost");
+  await row.waitForSelector("[data-language=ts] [style]");
+  expect(await row.$("[data-language=csharp] [style]")).toBeNull();
+  expect(await damage()).toEqual([]);
+});
+
 test("a small file with a picture that takes half a minute to draw stands there as a file", async () => {
   const auth = await askHost(writer, "getAuth");
   const answer = await fetch(`${engine.url}/api/channels/frost-alerts/attachments`, {

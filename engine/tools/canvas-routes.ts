@@ -7,6 +7,7 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
+import { countLines } from "./count-lines";
 
 export interface Canvas {
   id: string;
@@ -21,6 +22,8 @@ export const canvasRecords = (store: Store): Records<Canvas> => recordsOf(store,
 
 /** A field with two million of them stands still for seven seconds before anybody can read it. */
 const longestText = 500_000;
+/** With so many, a box takes a second to open. With half a million it takes eight, and some more for each key. */
+const mostLines = 50_000;
 
 /** Longer texts that a channel writes together. A text is kept exactly as it was sent. */
 export function registerCanvases(api: Api, engine: Engine): void {
@@ -81,7 +84,10 @@ export function registerCanvases(api: Api, engine: Engine): void {
     const { base_updated_at, ...text } = body({
       title: z.string().max(2000),
       // One that was longer already can at least be made shorter.
-      content: z.string().max(Math.max(longestText, stored.content.length)),
+      content: z
+        .string()
+        .max(Math.max(longestText, stored.content.length))
+        .refine((content) => countLines(content) <= Math.max(mostLines, countLines(stored.content))),
       base_updated_at: z.string().optional(),
     });
     // Whoever wrote over an older text gets the newer one, to put both together. Others save over it.

@@ -6,6 +6,7 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
+import { countLines } from "./count-lines";
 
 /** What steers a channel's agents: words for all of them, words for single ones, and the settings. */
 export const configFiles = ["CLAUDE.md", "AGENT.md", "settings.json"] as const;
@@ -89,7 +90,7 @@ export function keepVersion(
 /** Saves a file as a new version. Whoever may do that is checked before. */
 export function saveConfig(engine: Engine, channel: Channel, file: ConfigFile, next: NewVersion): ConfigVersion {
   const { content, summary, author } = next;
-  if (content.length > largestFile || content.split(/\r\n?|\n/).length > mostLines)
+  if (content.length > largestFile || countLines(content) > mostLines)
     throw new Refusal(413, "This text is too long for a channel's configuration.");
   if (file === "settings.json" && !settingsObject(content))
     throw new Refusal(400, "The settings must be one JSON object.");

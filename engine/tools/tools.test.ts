@@ -1,5 +1,7 @@
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { AgentMind } from "../agents/agent-mind";
+import { Store } from "../core/store";
 import { openEngine, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
 test("a list has only as many columns and options as a window can draw", async () => {
@@ -122,8 +124,25 @@ test("memory keeps one entry for each thing, and a canvas exactly what was sent"
   const text = { title: "  Plan ", content: "line\r\n\n  end  " };
   expect((await bo.put(`/api/channels/vault/canvases/${canvas.id}`, text)).body.canvas).toMatchObject(text);
   expect((await bo.get(`/api/channels/lab/canvases/${canvas.id}`)).status).toBe(404);
-  const endless = { title: "Plan", content: "ab ".repeat(200_000) };
-  expect((await bo.put(`/api/channels/vault/canvases/${canvas.id}`, endless)).status).toBe(400);
+});
+
+test("a canvas gets no longer than a window can edit, and one that is can be made shorter", async () => {
+  const dataDir = temporaryFolder();
+  const engine = await openEngine({ dataDir });
+  const bo = await signIn(engine, "Bo");
+  const { canvas } = (await bo.post("/api/channels/lab/canvases", { title: "Plan" })).body;
+  const save = async (client: TestClient, content: string) =>
+    (await client.put(`/api/channels/lab/canvases/${canvas.id}`, { title: "Plan", content })).status;
+  for (const endless of ["ab ".repeat(200_000), "\n".repeat(400_000)]) expect(await save(bo, endless)).toBe(400);
+  await engine.close();
+
+  const store = new Store(join(dataDir, "engine.db"));
+  const older = "\r\n".repeat(400_000);
+  store.run("UPDATE records SET data = json_set(data, '$.content', ?) WHERE id = ?", older, canvas.id);
+  store.close();
+  const again = await signIn(await openEngine({ dataDir }), "Bo");
+  expect(await save(again, "\n".repeat(400_001))).toBe(400);
+  expect(await save(again, "\n".repeat(399_999))).toBe(200);
 });
 
 test("a digest counts the tasks that were made and done in its time", async () => {

@@ -1,7 +1,9 @@
-import type { LanguageInput } from "shiki/core";
+import type { LanguageRegistration } from "shiki/core";
+
+export type Grammar = () => Promise<{ default: LanguageRegistration[] }>;
 
 /** The languages that can be coloured, under the names that a fence may give them. Each is fetched when it is first shown. */
-const GRAMMARS: [names: string, grammar: LanguageInput][] = [
+const GRAMMARS: [names: string, grammar: Grammar][] = [
   ["javascript js cjs mjs", () => import("shiki/langs/javascript.mjs")],
   ["typescript ts cts mts", () => import("shiki/langs/typescript.mjs")],
   ["tsx", () => import("shiki/langs/tsx.mjs")],
@@ -32,5 +34,5 @@ const GRAMMARS: [names: string, grammar: LanguageInput][] = [
   ["zig", () => import("shiki/langs/zig.mjs")],
 ];
 
-export const grammarOf = (language: string): LanguageInput | undefined =>
+export const grammarOf = (language: string): Grammar | undefined =>
   GRAMMARS.find(([names]) => names.split(" ").includes(language))?.[1];

@@ -1,15 +1,13 @@
-import { takeAnswer, useIsNear } from "@core";
+import { useIsNear } from "@core";
 import { useEffect, useRef, useState } from "react";
-import type { ThemedToken } from "shiki/core";
 import "./artifacts.css";
 import { colourCode } from "./colour-code";
+import type { CodeLine } from "./read-code";
 
 export interface CodeHighlightViewProps {
   code: string;
   language?: string;
 }
-
-type Line = readonly ThemedToken[];
 
 /** Half a screen: colours are there before somebody has scrolled to them. */
 const NEAR = { margin: "400px 0px", unseen: true };
@@ -20,29 +18,37 @@ const PART = 500;
 export function CodeHighlightView({ code, language = "text" }: CodeHighlightViewProps) {
   const place = useRef<HTMLPreElement>(null);
   const isNear = useIsNear(place, NEAR);
-  const [coloured, setColoured] = useState<{ code: string; parts: Line[][] } | null>(null);
+  const [coloured, setColoured] = useState<{ code: string; parts: CodeLine[][] } | null>(null);
+  const last = useRef<Promise<void>>(Promise.resolve());
   useEffect(() => {
     if (!isNear) return;
     const leaving = new AbortController();
-    const answer = colourCode(code, language, leaving.signal);
-    const leave = takeAnswer(answer, (lines) => setColoured(lines && { code, parts: inParts(lines) }));
-    return () => {
-      leave();
-      leaving.abort();
-    };
+    // One after the other: what an agent still writes would otherwise never be done.
+    last.current = last.current
+      .then(() => colourCode(code, language, leaving.signal))
+      .then(
+        (lines) => setColoured(lines && { code, parts: inParts(lines) }),
+        () => undefined,
+      );
+    return () => leaving.abort();
   }, [code, language, isNear]);
+  // Code that has grown keeps its colours until the new ones are there.
+  const known = coloured && code.startsWith(coloured.code) ? coloured : null;
 
   return (
     <pre ref={place} className="output scroll code-view" data-language={language}>
       <code>
-        {coloured?.code === code ? coloured.parts.map((lines, index) => <CodePart key={index} lines={lines} />) : code}
+        {known?.parts.map((lines, index) => (
+          <CodePart key={index} lines={lines} />
+        ))}
+        {known ? code.slice(known.code.length) : code}
       </code>
     </pre>
   );
 }
 
-function inParts(lines: readonly Line[]): Line[][] {
-  const parts: Line[][] = [];
+function inParts(lines: readonly CodeLine[]): CodeLine[][] {
+  const parts: CodeLine[][] = [];
   let size = PART;
   for (const [row, line] of lines.entries()) {
     if (size >= PART) {
@@ -57,7 +63,7 @@ function inParts(lines: readonly Line[]): Line[][] {
   return parts;
 }
 
-function CodePart({ lines }: { lines: readonly Line[] }) {
+function CodePart({ lines }: { lines: readonly CodeLine[] }) {
   const place = useRef<HTMLSpanElement>(null);
   const isNear = useIsNear(place, NEAR);
   return (

@@ -1,46 +1,67 @@
-import type { GrammarState, ThemedToken } from "shiki/core";
-import { loadCodeHighlighter, loadGrammar } from "./code-highlighter";
+import { type Grammar, grammarOf } from "./code-grammars";
+import type { CodeLine, CodeQuestion } from "./read-code";
 
 /** Longer code stays plain: to draw all its words would hold up the page. */
 const MAX_LENGTH = 100_000;
-/** So much is read at once; the page answers in between. */
-const AT_ONCE = 2000;
-/** For a whole text. What somebody wrote to take longer stays plain. */
-const MOST_WORK_MS = 5000;
-/** One line with such a run takes the grammar of Markdown up to half a minute. */
-const LONG_RUN = /([~`])\1{79}/;
-const THEMES = { light: "github-light", dark: "github-dark" };
-const LIMITS = { tokenizeMaxLineLength: AT_ONCE };
+/** Grammars can be made to read a short line for ever. Such code stays plain. */
+const PATIENCE_MS = 5000;
+/** Other code waits no longer than this, and then gets a worker of its own. */
+const SLOW_MS = 1000;
+/** The host looks after each worker several times a second, which one that nobody needs isn't worth. */
+const REST_MS = 300_000;
 
-/** The words of each line with their colours; null for what stays plain. */
-export async function colourCode(code: string, language: string, signal: AbortSignal): Promise<ThemedToken[][] | null> {
-  if (code.length > MAX_LENGTH || LONG_RUN.test(code)) return null;
-  const highlighter = await loadCodeHighlighter();
-  const lang = await loadGrammar(highlighter, language);
-  const options = { lang, themes: THEMES, defaultColor: false, ...LIMITS } as const;
-  const coloured: ThemedToken[][] = [];
-  let grammarState: GrammarState | undefined;
-  let worked = 0;
-  for (const part of partsOf(code)) {
-    if (signal.aborted || worked > MOST_WORK_MS) return null;
-    if (coloured.length > 0) await new Promise((resolve) => setTimeout(resolve));
-    const start = performance.now();
-    const read = highlighter.codeToTokens(part, { ...options, grammarState });
-    worked += performance.now() - start;
-    coloured.push(...read.tokens);
-    grammarState = read.grammarState;
+const after = (ms: number) => new Promise<null>((resolve) => setTimeout(resolve, ms, null));
+
+class CodeReader {
+  private readonly worker = new Worker(new URL("./read-code.ts", import.meta.url), { type: "module" });
+  private readonly languages = new Set<string>();
+
+  async read(code: string, language: string, load: Grammar): Promise<CodeLine[] | null> {
+    const grammar = this.languages.has(language) ? null : (await load()).default;
+    this.languages.add(language);
+    const answer = new Promise<CodeLine[]>((resolve, reject) => {
+      this.worker.onmessage = ({ data }) => resolve(data);
+      this.worker.onerror = reject;
+    });
+    this.worker.postMessage({ code, language, grammar } satisfies CodeQuestion);
+    return Promise.race([answer, after(PATIENCE_MS)]);
   }
-  return coloured;
+
+  end(): void {
+    this.worker.terminate();
+  }
 }
 
-/** Whole lines, put together up to a length. */
-function partsOf(code: string): string[] {
-  const parts: string[] = [];
-  let start = 0;
-  for (let end = code.indexOf("\n"); end !== -1; end = code.indexOf("\n", end + 1)) {
-    if (end - start < AT_ONCE) continue;
-    parts.push(code.slice(start, end));
-    start = end + 1;
+/** It knows the languages that were read before. */
+let spare: CodeReader | null = null;
+let rest: ReturnType<typeof setTimeout>;
+let turn: Promise<unknown> = Promise.resolve();
+
+async function readCode(code: string, language: string, load: Grammar): Promise<CodeLine[] | null> {
+  const reader = spare ?? new CodeReader();
+  spare = null;
+  clearTimeout(rest);
+  const lines = await reader.read(code, language, load).catch(() => null);
+  if (!lines || spare) reader.end();
+  else {
+    spare = reader;
+    rest = setTimeout(() => {
+      spare = null;
+      reader.end();
+    }, REST_MS);
   }
-  return [...parts, code.slice(start)];
+  return lines;
+}
+
+/** The words of each line with their colours; null for what stays plain. Fails when the signal comes before its turn. */
+export function colourCode(code: string, language: string, signal: AbortSignal): Promise<CodeLine[] | null> {
+  const load = grammarOf(language);
+  if (!load || code.length > MAX_LENGTH) return Promise.resolve(null);
+  const answer = turn.then(() => {
+    signal.throwIfAborted();
+    return readCode(code, language, load);
+  });
+  const isOver = answer.catch(() => null);
+  turn = turn.then(() => Promise.race([isOver, after(SLOW_MS)]));
+  return answer;
 }

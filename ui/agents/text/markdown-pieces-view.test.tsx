@@ -44,14 +44,24 @@ it("draws only some of very many short blocks of code", () => {
 });
 
 it("colours the part of code that somebody looks at, and nothing before", async () => {
+  // jsdom has no workers. For this one, each line is a word.
+  const Reader = class {
+    onmessage?: (answer: { data: object[][] }) => void;
+    postMessage({ code }: { code: string }) {
+      const data = code.split("\n").map((content) => [{ content, htmlStyle: { color: "red" } }]);
+      queueMicrotask(() => this.onmessage?.({ data }));
+    }
+  };
+  vi.stubGlobal("Worker", Reader);
   const code = "let a = 1;\n".repeat(1000);
   const { container } = render(<ChannelMarkdown content={`\`\`\`js\n${code}\`\`\``} />);
   const block = container.querySelector("pre");
   const comesNear = (place: Element | null | undefined) => act(async () => place && watched.get(place)?.(true));
   await comesNear(block);
-  await waitFor(() => expect(block?.querySelectorAll("code > span").length).toBeGreaterThan(5), { timeout: 20_000 });
+  const second = () => block?.querySelector("code > span:nth-child(2)");
+  await waitFor(() => expect([...watched.keys()]).toContain(second()));
   expect(block?.querySelector("[style]")).toBeNull();
-  const part = block?.querySelector("code > span:nth-child(2)");
+  const part = second();
   await comesNear(part);
   expect(part?.querySelector("[style]")).not.toBeNull();
   expect(block?.querySelectorAll("[style]").length).toBeLessThan(1000);

@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react";
 import { useFieldNames } from "./labelled";
 import { mergeClassNames } from "./merge-class-names";
+import { withLightText } from "./text-box";
 
 export interface FieldProps extends ComponentProps<"input"> {
   /** For keys, addresses and code. */
@@ -8,5 +9,6 @@ export interface FieldProps extends ComponentProps<"input"> {
 }
 
 export function Field({ mono, className, ...rest }: FieldProps) {
-  return <input className={mergeClassNames("field", mono && "mono", className)} {...useFieldNames()} {...rest} />;
+  const classes = mergeClassNames("field", mono && "mono", className);
+  return <input className={classes} {...useFieldNames()} {...withLightText(rest)} />;
 }

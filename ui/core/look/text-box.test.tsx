@@ -1,6 +1,7 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
 import { expect, it } from "vitest";
+import { Field } from "./field";
 import { TextBox } from "./text-box";
 
 const endless = "س".repeat(6000);
@@ -66,4 +67,18 @@ it.each([
   expect(box().dataset["veiled"]).toBe(veiled);
   expect(box().wrap).toBe(veiled ? "off" : "soft");
   expect(box().value).toBe(text);
+});
+
+it("keeps a box of one line as light, whether its text was there before or is pasted", () => {
+  const turning = "סa".repeat(30_000);
+  const { rerender } = render(<Field value={"\u2067a\u2069".repeat(3000)} readOnly />);
+  expect(box().value).toBe("a".repeat(3000));
+  rerender(<Field value={turning} readOnly />);
+  expect(box().dataset["veiled"]).toBe("true");
+  rerender(<Field value="" readOnly />);
+  expect(box().dataset["veiled"]).toBeUndefined();
+  about("insertFromPaste", turning);
+  expect(box().dataset["veiled"]).toBe("true");
+  becomes("frost");
+  expect(box().dataset["veiled"]).toBeUndefined();
 });

@@ -7,6 +7,15 @@ const MAX_EFFORT = 5000 ** 2;
 /** Whoever writes in a box waits with each key for its lines. One without them scrolls sideways. */
 const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT || turnsTooOften(text) ? "off" : "soft");
 
+/** For every box, also of one line. */
+export function withLightText<Props extends Pick<ComponentProps<"input">, "value">>(props: Props) {
+  const value = typeof props.value === "string" ? withoutManyUnseen(props.value) : props.value;
+  return { ...props, value, "data-veiled": turnsTooOften(String(value ?? "")) || undefined };
+}
+
+const isBox = (target: EventTarget | null): target is HTMLTextAreaElement | HTMLInputElement =>
+  target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement;
+
 /** Boxes into which a costly text may come back with "Undo". */
 const hadCostlyText = new WeakSet<EventTarget>();
 
@@ -14,7 +23,7 @@ const hadCostlyText = new WeakSet<EventTarget>();
 if (typeof document !== "undefined") {
   const beforeInput = (event: InputEvent) => {
     const { target, data, inputType } = event;
-    if (!(target instanceof HTMLTextAreaElement)) return;
+    if (!isBox(target)) return;
     const lighter = withoutManyUnseen(data ?? "");
     if (lighter !== (data ?? "")) {
       event.preventDefault();
@@ -23,12 +32,14 @@ if (typeof document !== "undefined") {
       return;
     }
     if (turnsTooOften(data ?? "")) target.dataset["veiled"] = "true";
+    if (target instanceof HTMLInputElement) return;
     if (target.wrap === "off") hadCostlyText.add(target);
     if (inputType.startsWith("history") ? !hadCostlyText.has(target) : wrapFor(data ?? "") === "soft") return;
     hadCostlyText.add(target);
     target.wrap = "off";
   };
   const input = ({ target }: Event) => {
+    if (isBox(target) && target.dataset["veiled"] && !turnsTooOften(target.value)) delete target.dataset["veiled"];
     if (target instanceof HTMLTextAreaElement && hadCostlyText.has(target)) target.wrap = wrapFor(target.value);
   };
   document.addEventListener("beforeinput", beforeInput, true);
@@ -37,7 +48,6 @@ if (typeof document !== "undefined") {
 
 /** What every box for several lines is made of, whatever it looks like. */
 export function TextBox(props: ComponentProps<"textarea">) {
-  const value = typeof props.value === "string" ? withoutManyUnseen(props.value) : props.value;
-  const text = String(value ?? "");
-  return <textarea wrap={wrapFor(text)} data-veiled={turnsTooOften(text) || undefined} {...props} value={value} />;
+  const light = withLightText(props);
+  return <textarea wrap={wrapFor(String(light.value ?? ""))} {...light} />;
 }
