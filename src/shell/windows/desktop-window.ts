@@ -55,6 +55,8 @@ interface Opened {
 /** The browser names its failures and gives no number; this one stands for a failed load in general. */
 const LOAD_FAILED = -2;
 
+const LEAVING_MS = 2_000;
+
 /** What a press sets off may ask the engine first. */
 const PRESS_COUNTS_FOR_MS = 5_000;
 
@@ -77,6 +79,8 @@ export class DesktopWindow implements ShellWindow {
   private isShown = false;
   private hasFocus = false;
   private isSmall = false;
+  /** Since when it is on its way to the taskbar. */
+  private leavesSince = Number.NEGATIVE_INFINITY;
   /** A place that was given while it was minimised; the browser takes it once the window is back. */
   private comesTo: Partial<Rect> | null = null;
   private isGone = false;
@@ -198,7 +202,10 @@ export class DesktopWindow implements ShellWindow {
     if (!place || this.isGone) return;
     this.workArea = workArea;
     if (state === "normal") this.place = place;
-    if (!isHeadless) {
+    if (state === "minimized") this.leavesSince = Number.NEGATIVE_INFINITY;
+    // One that fills the screen becomes smaller first. Without a window manager none ever gets there.
+    const isLeaving = performance.now() - this.leavesSince < LEAVING_MS;
+    if (!isHeadless && !isLeaving) {
       this.isSmall = state === "minimized";
       // Its user brought it back from the taskbar.
       if (isVisible && !this.isSmall) this.isShown = true;
@@ -270,12 +277,14 @@ export class DesktopWindow implements ShellWindow {
 
   minimize(): void {
     this.isSmall = true;
+    this.leavesSince = performance.now();
     this.opened?.frame.setState("minimized");
   }
 
   restore(): void {
     if (!this.isSmall) return;
     this.isSmall = false;
+    this.leavesSince = Number.NEGATIVE_INFINITY;
     const { comesTo } = this;
     this.comesTo = null;
     if (comesTo) letFail(this.opened?.frame.restoreTo(comesTo) ?? Promise.resolve());
