@@ -1,7 +1,12 @@
 import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
 import { connect, type Socket } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { connect as secureConnect } from "node:tls";
 import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { readCertificate } from "./certificate";
 import { openEventStream } from "./event-stream";
 import { createApp, listen } from "./server";
 
@@ -150,3 +155,32 @@ it("has the next request of a connection when the last one is answered, and read
   expect(begun.length).toBeLessThanOrEqual(12);
   for (const { bytesRead } of connections) expect(bytesRead).toBeLessThan(500_000);
 });
+
+it.each(["http", "https"])(
+  "connections that ask for nothing end for newer ones, those at work stay (%s)",
+  async (scheme) => {
+    const app = createApp();
+    const answers: (() => void)[] = [];
+    app.get("/slow", () => new Promise((resolve) => answers.push(() => resolve("quince"))));
+    await app.ready();
+    const folder = mkdtempSync(join(tmpdir(), "server-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const certificate = scheme === "https" ? readCertificate(folder) : undefined;
+    const { port, close } = await listen(app, null, 0, certificate);
+    onTestFinished(close);
+    const open = () => {
+      const socket = connect(port, "127.0.0.1").on("error", () => undefined);
+      onTestFinished(() => void socket.destroy());
+      return socket;
+    };
+    const asking = scheme === "https" ? secureConnect({ socket: open(), rejectUnauthorized: false }) : open();
+    asking.write("GET /slow HTTP/1.1\r\nHost: a\r\n\r\n");
+    await vi.waitFor(() => expect(answers).toHaveLength(1));
+    const oldest = open();
+    const ended = once(oldest, "close");
+    for (let count = 0; count < 1000; count++) open();
+    await ended;
+    answers[0]?.();
+    expect(String(await once(asking, "data"))).toContain("200 OK");
+  },
+);

@@ -7,6 +7,7 @@ import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
 import { OneByOne } from "./limits/one-by-one";
+import { endSilentConnections } from "./limits/silent-connections";
 import { SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 
@@ -224,6 +225,7 @@ export async function listen(
   // Node would answer these itself, as soon as they come.
   server.on("checkContinue", serve).on("checkExpectation", serve);
   if (onUpgrade) server.on("upgrade", onUpgrade);
+  endSilentConnections(server);
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, "127.0.0.1", resolve);
