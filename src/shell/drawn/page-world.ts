@@ -168,6 +168,7 @@ export interface PageWorld {
   readonly KeyboardEvent: new (type: string, keys: object) => unknown;
   readonly StorageEvent: new (type: string, change: object) => unknown;
   dispatchEvent(event: unknown): boolean;
+  postMessage(message: unknown, options: { targetOrigin: string; delegate: "payment" }): void;
   createImageBitmap(picture: Blob): Promise<{ width: number; height: number }>;
   addEventListener(type: string, listener: (event: PageEvent) => void, isFirst?: boolean): void;
   removeEventListener(type: string, listener: (event: PageEvent) => void): void;

@@ -179,6 +179,37 @@ test("a page can't change what a question says, and a press on one that it has c
   expect(await inPage(window, "document.documentElement.style.cssText")).toBe("");
 });
 
+test("a list that the page has opened doesn't stay above a question, and the page opens none there", async () => {
+  await inPage(
+    window,
+    `list = document.createElement("select");
+    scroller = document.createElement("div");
+    scroller.style.cssText = "top: 300px; overflow: auto";
+    scroller.innerHTML = "<p style='height: 900px'>long</p>";
+    document.body.append(list, scroller);
+    scroller.scrollTop = 333;
+    timesOpened = 0;
+    open = () => { try { list.showPicker(); timesOpened++; } catch {} };
+    addEventListener("pointerdown", open, true);`,
+  );
+  const isListOpen = () => inPage(window, `list.matches(":open")`);
+  await click(window, 10, 110);
+  expect(await isListOpen()).toBe(true);
+  const shown = desk.shell.showMessageBox(QUESTION, window);
+  await panelShown();
+  await eventually(async () => expect(await isListOpen()).toBe(false));
+  const { x, y } = await lookOf("Open link");
+  await click(window, x + 5, y - 20);
+  await eventually(async () => expect([await isListOpen(), await inPage(window, "timesOpened")]).toEqual([false, 2]));
+  await inPage(window, "open()");
+  expect(await isListOpen()).toBe(false);
+  await inPage(window, "removeEventListener('pointerdown', open, true)");
+  await press(window, "Escape");
+  expect(await shown).toBe(0);
+  expect(await inPage(window, "scroller.scrollTop")).toBe(333);
+  await inPage(window, "list.remove(), scroller.remove()");
+});
+
 test("a question that comes up under a double click or a held key is not answered by them", async () => {
   let folder: string | null | undefined;
   const shown = desk.shell.showFolderDialog({ title: "Choose a project folder" }, window).then((chosen) => {

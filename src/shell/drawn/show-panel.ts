@@ -95,6 +95,21 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
     };
     // A page that is kept busy hears nothing of what has been laid over it meanwhile.
     const freshMs = 400;
+    // Open lists and pickers of the page are windows of their own, above all that is drawn. They go with what has opened them,
+    // and the page opens new ones only after a press, whose right it uses up here by handing it on to nobody.
+    const closePickers = () => {
+      if (panel.menuAt) return;
+      const others = [...document.documentElement.querySelectorAll(":scope > :not(head, tamberlyn-panel)")];
+      const styles = others.map(({ style }) => style.cssText);
+      for (const { style } of others) style.cssText += "; display: none !important; transition: none !important";
+      void document.documentElement.offsetWidth;
+      for (const [index, { style }] of others.entries()) style.cssText = styles[index] ?? "";
+      try {
+        page.postMessage("", { targetOrigin: "https://nobody.invalid", delegate: "payment" });
+      } catch {
+        // There was no press.
+      }
+    };
     let seenSince = Number.POSITIVE_INFINITY;
     let lookedAt = 0;
     const watch = new page.IntersectionObserver(
@@ -103,7 +118,10 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
         if (!last || !dialog) return;
         const isStill = last.time - lookedAt < freshMs && seenSince < last.time;
         if (!last.isVisible) seenSince = Number.POSITIVE_INFINITY;
-        else if (!isStill) seenSince = last.time;
+        else if (!isStill) {
+          seenSince = last.time;
+          closePickers();
+        }
         lookedAt = last.time;
         // It tells of changes only, unless it is asked anew.
         watch.unobserve(dialog);
@@ -146,6 +164,7 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
     let pressed = 0;
     let isHeld = false;
     if (!panel.menuAt) watch.observe(dialog);
+    for (const type of ["pointerdown", "click", "keydown"]) on(type, closePickers);
     on("pointerdown", ({ timeStamp }) => {
       pressed = timeStamp;
     });
