@@ -102,7 +102,7 @@ export interface UnsentMessage {
   alsoSendToChannel: boolean;
   createdAt: string;
   pictures: MessagePicture[];
-  /** It goes out again only when its author says so. */
+  /** It goes out again when its author says so, or on the next connection if the engine has only never answered. */
   refused: boolean;
   /** Its channel was deleted, and another one has the name now. */
   isChannelGone?: boolean;

@@ -1,7 +1,12 @@
 /** In characters: the engine takes no longer message, and closes the socket on which something far longer comes. */
 export const LONGEST_MESSAGE = 100_000;
 
-export const tooLongWords = (text: string): string | null =>
-  text.length > LONGEST_MESSAGE
-    ? `This message is too long: ${text.length.toLocaleString("en")} characters, and ${LONGEST_MESSAGE.toLocaleString("en")} are the most.`
+/** What a picture adds to the text when it is uploaded. */
+const PICTURE_REFERENCE = `\n[attachment:att_${"0".repeat(32)}]`;
+
+export function tooLongWords(text: string, pictures = 0): string | null {
+  const length = text.length + pictures * PICTURE_REFERENCE.length;
+  return length > LONGEST_MESSAGE
+    ? `This message is too long: ${length.toLocaleString("en")} characters, and ${LONGEST_MESSAGE.toLocaleString("en")} are the most.`
     : null;
+}

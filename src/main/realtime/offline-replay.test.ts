@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest";
+import type { OfflineQueueRow } from "../store/local-store";
 import { TestClock } from "../test-clock";
 import { createOfflineReplay, type OfflineReplayOptions, type QueuedMessageFrame } from "./offline-replay";
 import { isClientRequestId } from "./stream-cursor";
@@ -15,7 +16,7 @@ const rows = (count: number) => Array.from({ length: count }, (_, index) => row(
 type Answer = (frame: QueuedMessageFrame) => object | null;
 
 /** A replay on one socket, over a queue that a later socket goes on with. */
-function connect(queue: ReturnType<typeof row>[], answer: Answer, more: Partial<OfflineReplayOptions> = {}) {
+function connect(queue: OfflineQueueRow[], answer: Answer, more: Partial<OfflineReplayOptions> = {}) {
   const clock = new TestClock();
   const begin = clock.now();
   const sent: { at: number; frame: QueuedMessageFrame }[] = [];
@@ -133,6 +134,25 @@ it("does not hold everything up for a message that the engine never answers", as
   const { clock, keys } = connect(rows(2), ({ clientRequestId }) => (clientRequestId === "k-0" ? null : acknowledge()));
   await clock.pass(31_000);
   expect(keys()).toEqual(["k-0", "k-0", "k-0", "k-1"]);
+});
+
+it("uploads pictures again, ever less often, for as long as the line breaks them off, and lets nothing overtake them", async () => {
+  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "", width: 1, height: 1 };
+  const uploads: number[] = [];
+  const { clock, keys, onGiveUp } = connect([{ ...row("look"), pictures: [picture] }, row("nice")], acknowledge, {
+    async upload({ pictures: _, ...message }) {
+      uploads.push(clock.now() - begin);
+      if (uploads.length <= 12) throw new Error("the line broke off");
+      return message;
+    },
+  });
+  const begin = clock.now();
+  await clock.pass(260_000);
+  expect(uploads.slice(0, 6).map((at) => Math.round(at / 1000))).toEqual([0, 3, 9, 21, 45, 75]);
+  expect(keys()).toEqual([]);
+  await clock.pass(30_000);
+  expect(keys()).toEqual(["look", "nice"]);
+  expect(onGiveUp).not.toHaveBeenCalled();
 });
 
 it("sends a message without a usable key once, and only then forgets it", async () => {

@@ -26,7 +26,10 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
   /** Writes a frame on the socket, and raises when it cannot. */
   transmit(frame: QueuedMessageFrame): void;
   isValidId(id: unknown): boolean;
-  /** Uploads the pictures of a message. Gives it as it can be sent, or null when nothing is left to send. */
+  /**
+   * Uploads the pictures of a message. Gives it as it can be sent, or null when nothing is left to send. When it raises, it
+   * is asked again for as long as the socket is open.
+   */
   upload?(row: OfflineQueueRow): Promise<OfflineQueueRow | null>;
   /** The row stays queued: after "attempts" for the next connection, after any other reason for its author. */
   onGiveUp?(id: string, reason: string): void;
@@ -34,6 +37,9 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
 
 /** For how many sends without an answer a message holds up those that were written after it. */
 const SENDS_HOLDING_UP = 2;
+
+/** Between two uploads of the same pictures on a line that breaks them off. */
+const LONGEST_UPLOAD_WAIT_MS = 30_000;
 
 export interface QueuedMessageFrame {
   type: "message";
@@ -48,6 +54,8 @@ export interface OfflineReplay {
   /** Takes what was written since: it goes out at once, or after what waits already. */
   add(row: OfflineQueueRow): void;
   drop(id: string): void;
+  /** It stays queued, but this socket no longer sends it. */
+  hasGivenUp(id: string): boolean;
   stop(): void;
   /** Takes every inbound frame; true when it settled or put off a queued message. */
   onFrame(frame: unknown): boolean;
@@ -59,6 +67,7 @@ interface Entry {
   attempts: number;
   /** Sends that were never answered. */
   unanswered: number;
+  brokenUploads: number;
   inflightUntil: number;
   notBefore: number;
 }
@@ -67,6 +76,7 @@ const entryOf = (row: OfflineQueueRow): Entry => ({
   row,
   attempts: 0,
   unanswered: 0,
+  brokenUploads: 0,
   inflightUntil: 0,
   notBefore: 0,
 });
@@ -79,6 +89,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
   const { now, setTimer, clearTimer, remove, isValidId } = options;
   const { intervalMs, ackTimeoutMs, maxAttempts, minRetryMs } = { ...DEFAULTS, ...options };
   let entries = new Map<string, Entry>();
+  const givenUp = new Set<string>();
   let timer: TimerHandle | null = null;
   let isStopped = true;
   let pausedUntil = 0;
@@ -110,7 +121,6 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
         giveUp(id, "attempts");
         continue;
       }
-      entry.attempts++;
       if (entry.row.pictures) void upload(id, entry);
       else if (isValidId(id)) deliver(entry, time + ackTimeoutMs);
       else deliverOnce(entry.row);
@@ -120,6 +130,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
   }
 
   function deliver(entry: Entry, inflightUntil: number): void {
+    entry.attempts++;
     entry.inflightUntil = inflightUntil;
     try {
       options.transmit(frameOf(entry.row, entry.row.id));
@@ -136,7 +147,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
       else entries.delete(id);
     } catch {
       entry.inflightUntil = 0;
-      entry.notBefore = now() + ackTimeoutMs / 5;
+      entry.notBefore = now() + Math.min((ackTimeoutMs / 5) * 2 ** entry.brokenUploads++, LONGEST_UPLOAD_WAIT_MS);
     }
     wake();
   }
@@ -160,7 +171,9 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
   }
 
   function giveUp(id: string, reason: string): void {
-    if (entries.delete(id)) options.onGiveUp?.(id, reason);
+    if (!entries.delete(id)) return;
+    givenUp.add(id);
+    options.onGiveUp?.(id, reason);
   }
 
   function onError(id: string, entry: Entry, frame: InboundFields): void {
@@ -181,17 +194,20 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     start() {
       isStopped = false;
       pausedUntil = 0;
+      givenUp.clear();
       const waiting = options.getQueue().filter(({ refused }) => !refused);
       entries = new Map(waiting.map((row) => [row.id, entryOf(row)]));
       schedule(0);
     },
     add(row) {
       if (entries.has(row.id)) return;
+      givenUp.delete(row.id);
       entries.set(row.id, entryOf(row));
       if (entries.size === 1) wake();
       else schedule(intervalMs);
     },
     drop: (id) => void entries.delete(id),
+    hasGivenUp: (id) => givenUp.has(id),
     stop() {
       isStopped = true;
       clearTimer(timer);

@@ -85,16 +85,26 @@ describe("what is typed", () => {
     expect(storedDraft() ?? "").toBe(left);
   });
 
-  it("stays in the box, and its author hears at once, when it is longer than a message may be", async () => {
-    const { onSend } = open();
-    render(<ToastHost />);
-    const text = "中".repeat(100_001);
-    fireEvent.change(box(), { target: { value: text } });
-    fireEvent.keyDown(box(), { key: "Enter" });
-    expect(await screen.findByText(/This message is too long: 100,001 characters/)).toBeTruthy();
-    expect(onSend).not.toHaveBeenCalled();
-    expect(box().value === text).toBe(true);
-  });
+  it.each([
+    [100_001, [], "100,001"],
+    // With what stands for the picture in the text that is sent.
+    [99_990, [picture("a.png")], "100,040"],
+  ])(
+    "stays in the box, and its author hears at once, when %i letters and %j are too long",
+    async (letters, files, told) => {
+      loadImages();
+      const { onSend, user } = open();
+      render(<ToastHost />);
+      await user.upload(document.querySelector<HTMLInputElement>("input[type=file]")!, files);
+      await waitFor(() => expect(attached()).toHaveLength(files.length));
+      const text = "中".repeat(letters);
+      fireEvent.change(box(), { target: { value: text } });
+      fireEvent.keyDown(box(), { key: "Enter" });
+      expect(await screen.findByText(new RegExp(`This message is too long: ${told} characters`))).toBeTruthy();
+      expect(onSend).not.toHaveBeenCalled();
+      expect(box().value === text).toBe(true);
+    },
+  );
 
   it("loses no key of those that waited while the window hung", () => {
     open();

@@ -20,7 +20,7 @@ export async function sendDraft(
   const { text, images } = draft.content.getState();
   if (!hasContent(text, images)) return;
   const message = text.trim();
-  const refusal = tooLongWords(canonicaliseMentions(message, mentionable));
+  const refusal = tooLongWords(canonicaliseMentions(message, mentionable), images.length);
   if (refusal) return void showToast(refusal, { tone: "danger" });
   const takeBack = (failed: readonly PendingImage[]) => draft.changeImages((since) => [...failed, ...since]);
   const hand = async () => onSend(canonicaliseMentions(message, mentionable), images.length ? [...images] : undefined);

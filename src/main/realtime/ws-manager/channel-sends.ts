@@ -14,6 +14,7 @@ import {
   refuseOfflineMessage,
   removeOfflineMessage,
 } from "../../store/local-store";
+import { pushToWindows } from "../../windows/push-to-windows";
 import { createOfflineReplay, type OfflineReplay } from "../offline-replay";
 import { isClientRequestId } from "../stream-cursor";
 import type { ChannelPoolEntry } from "./pool-entry";
@@ -41,7 +42,7 @@ export function sendOrQueue(
     return { sent: socket !== null, queued: false };
   }
   assertNoSecretFields([command, pictures], "channel message");
-  if (tooLongWords(String(command.content ?? ""))) return { sent: false, queued: false };
+  if (tooLongWords(String(command.content ?? ""), pictures.length)) return { sent: false, queued: false };
   const row = { ...rowOf(slug, command, pictures), channel_id: entry?.channelId ?? null };
   const replay = socket && entry?.replay;
   try {
@@ -68,6 +69,9 @@ function rowOf(slug: string, command: ChannelCommand, pictures: MessagePicture[]
   };
 }
 
+/** As the engine says it of a message that it refuses. */
+const NOT_TAKEN = { type: "command_ack", commandType: "channel.message", applied: false };
+
 export interface ReplayOptions {
   session: PoolSession;
   clock: Clock;
@@ -86,7 +90,7 @@ export function replayQueue(
       const own = waiting.filter((row) => isMeantFor(channelId, row));
       if (own.length < waiting.length) tellStranded(slug);
       // The engine would close the socket on it each time, and all that was written after it would wait for ever.
-      const impossible = own.filter(({ content }) => tooLongWords(content));
+      const impossible = own.filter(({ content, pictures }) => tooLongWords(content, pictures?.length));
       for (const { id } of impossible) refuseOfflineMessage(id);
       return own.filter((row) => !impossible.includes(row));
     },
@@ -100,6 +104,8 @@ export function replayQueue(
     upload: (row) => uploadPictures(session, row),
     onGiveUp(id, reason) {
       if (reason !== "attempts") refuseOfflineMessage(id);
+      // All other reasons are the engine's, and the pages have them from it.
+      else pushToWindows("qor:channel-event", { slug, ...NOT_TAKEN, clientRequestId: id });
       log.warn(`[ws-manager] #${slug} queued send ${id} not delivered this connection (${reason}); kept for retry`);
     },
   });

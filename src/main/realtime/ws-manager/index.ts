@@ -61,7 +61,12 @@ export function createWsManager(clock: Clock = systemClock) {
     setAuthRefreshHandler: (refresh: (() => Promise<RefreshResult>) | null) => pool.tickets.setRefreshHandler(refresh),
     sendToChannel: (slug: string, command: ChannelCommand, pictures?: MessagePicture[]) =>
       pool.sendToChannel(slug, command, pictures),
-    unsentMessages: (slug: string) => getUnsentMessages(slug, pool.entries.get(slug)?.channelId),
+    unsentMessages(slug: string) {
+      const { channelId, replay } = pool.entries.get(slug) ?? {};
+      return getUnsentMessages(slug, channelId).map((message) =>
+        replay?.hasGivenUp(message.clientRequestId) ? { ...message, refused: true } : message,
+      );
+    },
     holdMessage(slug: string, id: string) {
       pool.entries.get(slug)?.replay?.drop(id);
       refuseOfflineMessage(id);

@@ -621,6 +621,24 @@ describe("what is written without a connection", () => {
     });
   });
 
+  it("has failed for its author when the engine never answers, until they or the next connection send it again", async () => {
+    await connect();
+    pool.sendToChannel("general", message("Hello?", "k-1"));
+    const isRefused = () => pool.unsentMessages("general").map(({ refused }) => refused);
+    await clock.pass(minute);
+    expect(isRefused()).toEqual([false]);
+    await clock.pass(2 * minute);
+    expect(isRefused()).toEqual([true]);
+    const failure = { type: "command_ack", commandType: "channel.message", applied: false };
+    expect(channelEvents()).toContainEqual({ slug: "general", clientRequestId: "k-1", ...failure });
+    pool.sendToChannel("general", message("Hello?", "k-1"));
+    expect(isRefused()).toEqual([false]);
+    acknowledgeAll();
+    server.latest("general").socket.terminate();
+    await clock.pass(second);
+    expect(getOfflineQueue()).toEqual([]);
+  });
+
   it("goes out once when it has no key, and only on a socket that is open", async () => {
     queueMessage("not a key!", "general", "old text");
     await connect();
