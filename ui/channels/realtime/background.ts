@@ -78,7 +78,7 @@ export function followChannels(): void {
     deleteDiscarded(event);
     tellOfPictures(event);
     tellOfRefused(event);
-    if (event.type === "message_deleted") giveBackWords(event);
+    if (event.type === "message_deleted") giveBackWords(event.slug, String(event.messageId));
     if (event.type === "stranded") void giveBackStranded(event.slug);
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;
     if (frame) note(event.slug, frame);

@@ -11,6 +11,7 @@ import { type ChannelCallbacks, callBack } from "./channel-callbacks";
 import { createChannelConnection } from "./channel-connection";
 import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./channel-frames";
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
+import { giveBackWords } from "./deleted-messages";
 import { createFadingSigns } from "./fading-signs";
 import { createMessageChanges } from "./message-changes";
 import { createMessageSends } from "./message-sends";
@@ -227,7 +228,9 @@ export function createChannelSocket(slug: string): ChannelSocket {
       setState(({ messages }) => ({ messages: typeof update === "function" ? update(messages) : update }));
     },
     noteDeleted(ids) {
-      if (ids.length) setState((state) => withoutMessages(state, ids));
+      if (!ids.length) return;
+      for (const id of ids) giveBackWords(slug, id);
+      setState((state) => withoutMessages(state, ids));
     },
     forgetLiveState() {
       const { streamingAgents, activeToolCalls, reactionsByMessage, editsByMessage } = INITIAL_CHANNEL_STATE;

@@ -1,22 +1,23 @@
 import { localStore, userStorage } from "@core";
-import type { ChannelEvent } from "@shared/bridge";
 import {
   clearDraft,
   DRAFT_KEY_PREFIX,
   editName,
   keepUnsentText,
+  listSavedDrafts,
   notifyDraftsChanged,
   threadDraftKey,
+  unsentEdits,
   unsentText,
 } from "../drafts";
+import { isMessageGone } from "./lost-replies";
 import { putInBox } from "./put-in-box";
 
 /**
  * Somebody has deleted a message while this user was changing or answering it: what they wrote goes to the box of its
  * channel.
  */
-export function giveBackWords({ slug, messageId }: ChannelEvent): void {
-  const id = String(messageId);
+export function giveBackWords(slug: string, id: string): void {
   const thread = threadDraftKey(slug, id);
   const change = unsentText(editName(slug, id));
   const reply = localStore.get(DRAFT_KEY_PREFIX + thread);
@@ -27,4 +28,15 @@ export function giveBackWords({ slug, messageId }: ChannelEvent): void {
   notifyDraftsChanged();
   const did = change ? "changing" : "answering";
   putInBox(slug, `The message that you were ${did} was deleted.`, text);
+}
+
+/** The same for what was deleted while the user was away. The engine is asked only for messages that are not there. */
+export async function giveBackMissedWords(slug: string, there: readonly { id: string }[]): Promise<void> {
+  const changed = unsentEdits(slug).map((name) => name.slice(editName(slug, "").length));
+  const answered = listSavedDrafts(userStorage()).flatMap(({ target }) =>
+    target.kind === "thread" && target.slug === slug ? [target.rootId] : [],
+  );
+  for (const id of new Set([...changed, ...answered])) {
+    if (!there.some((message) => message.id === id) && (await isMessageGone(slug, id))) giveBackWords(slug, id);
+  }
 }

@@ -4,6 +4,7 @@ export { channelOnScreen, useChannelOnScreen } from "./channel-on-screen";
 export type { ChannelSocketActions } from "./channel-socket";
 export * from "./channel-socket-state";
 export * from "./connection-cards";
+export { giveBackMissedWords } from "./deleted-messages";
 export * from "./refused-pictures";
 export * from "./set-message-bookmarked";
 export * from "./stopped-effects";

@@ -8,8 +8,8 @@ import { reasonOf } from "./stranded-messages";
 /** By the reply's key: several parts of the page hear of the same refusal. */
 const asked = perUser(new Map<string, Promise<boolean>>());
 
-async function isRootGone(slug: string, rootId: string): Promise<boolean> {
-  const isMissing = await requestJson(safePath`/api/channels/${slug}/messages/${rootId}`).then(
+export async function isMessageGone(slug: string, id: string): Promise<boolean> {
+  const isMissing = await requestJson(safePath`/api/channels/${slug}/messages/${id}`).then(
     () => false,
     (failure: unknown) => failure instanceof RequestError && failure.status === 404,
   );
@@ -35,7 +35,7 @@ async function giveBack(slug: string, key: string): Promise<boolean> {
     ?.getUnsentMessages?.(slug)
     .catch(() => []);
   const reply = unsent?.find(isAsked);
-  if (!reply?.parentId || !(await isRootGone(slug, reply.parentId))) return false;
+  if (!reply?.parentId || !(await isMessageGone(slug, reply.parentId))) return false;
   const pictures = await picturesOf(reply.content);
   // Sent as it is, the text brings them all the same.
   const text = pictures ? withoutAttachmentTokens(reply.content).trim() : reply.content;

@@ -8,6 +8,7 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const { useChannelSocket } = await import("../realtime/use-channel-socket");
 const { useChannelHistory } = await import("./use-channel-history");
+const { editName, keepUnsentText, listSavedDrafts, saveDraft, threadDraftKey } = await import("../drafts");
 afterAll(engine.stop);
 
 const row = (id: string, minute: number): ChannelMessageRow => ({
@@ -53,6 +54,35 @@ it("a later load takes away what was deleted meanwhile and keeps what is shown w
   act(() => result.current.history.reload());
   await waitFor(() => expect(shown()).toEqual(["m1", "m3"]));
   expect(result.current.history.reloads).toBe(1);
+});
+
+const drafts = () => listSavedDrafts(localStorage).map(({ key, text }) => [key, text]);
+
+it("gives back the words for a message that was deleted while frames were missed", async () => {
+  const { result } = open([[row("m1", 1), row("m2", 2), row("m3", 3)], [row("m3", 3)]]);
+  await waitFor(() => expect(idsOf(result.current.realtime.messages)).toHaveLength(3));
+  keepUnsentText(editName("general", "m1"), "New words");
+  saveDraft(localStorage, threadDraftKey("general", "m2"), "An answer");
+  act(() => result.current.history.reload());
+  await waitFor(() => expect(drafts()).toEqual([["general", "New words An answer"]]));
+});
+
+it("gives back the words for a message that was deleted while the program was closed, and no others", async () => {
+  keepUnsentText(editName("general", "m_gone"), "New words");
+  for (const id of ["m_gone_too", "m_old", "m1"]) saveDraft(localStorage, threadDraftKey("general", id), `To ${id}`);
+  engine.answer(({ path }) => {
+    if (path.includes("/messages?")) return { json: { messages: [row("m1", 1)] } };
+    return path.includes("/m_gone") ? { status: 404 } : { json: { channel: { status: "active", is_member: 1 } } };
+  });
+  renderHook(() =>
+    useChannelHistory(
+      "general",
+      true,
+      useChannelSocket({ channelSlug: "general", channelId: "ch_1", userId: "me", enabled: false }),
+    ),
+  );
+  const left = ["m1", "m_old"].map((id) => [threadDraftKey("general", id), `To ${id}`]);
+  await waitFor(() => expect(drafts().sort()).toEqual([["general", "New words To m_gone_too"], ...left]));
 });
 
 it("finds what was deleted meanwhile further up, too, however much has been written since", async () => {

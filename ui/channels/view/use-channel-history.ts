@@ -1,6 +1,6 @@
 import { pollWhileVisible, requestJson, useLatest, useNewest, wasAnswered } from "@core";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { type ChannelRealtime, useHistoryResync } from "../realtime";
+import { type ChannelRealtime, giveBackMissedWords, useHistoryResync } from "../realtime";
 import {
   type ChannelMessage,
   deletedMeanwhile,
@@ -126,7 +126,9 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
         reloads: isReset ? reloads : reloads + 1,
       }));
       // Those who only read ask all the time.
-      if (latest.current.isMember) await renewOlder(whenAsked, stretch, isNewest);
+      if (!latest.current.isMember) return;
+      void giveBackMissedWords(slug, page.messages);
+      await renewOlder(whenAsked, stretch, isNewest);
     },
     [slug, begin, layOver, renewOlder],
   );
