@@ -1,4 +1,15 @@
-import { askConfirm, bridge, cutText, perUser, RequestError, recordOf, requestJson, safePath } from "@core";
+import {
+  askConfirm,
+  bridge,
+  cutText,
+  perUser,
+  RequestError,
+  recordOf,
+  requestJson,
+  safePath,
+  userStorage,
+} from "@core";
+import { listSavedDrafts } from "../drafts";
 import { openChannel } from "./channel-on-screen";
 import { discardSend } from "./discarded-sends";
 import { type HalfWritten, halfWrittenIn } from "./half-written";
@@ -28,8 +39,9 @@ const SHOWN_LENGTH = 600;
 
 /** Gives the user back what they wrote in a channel that has closed to them before it could be sent. */
 export async function giveBackStranded(slug: string): Promise<void> {
-  // Asked now: the channel may go from the screen at any moment. Elsewhere, what is half written waits until they are back.
-  const begun = openChannel() === slug ? halfWrittenIn(slug) : [];
+  // Asked now: the channel may go from the screen at any moment.
+  const isOpen = openChannel() === slug;
+  const halfWritten = halfWrittenIn(slug);
   const kept = await bridge()
     ?.getUnsentMessages?.(slug)
     .catch(() => []);
@@ -43,16 +55,15 @@ export async function giveBackStranded(slug: string): Promise<void> {
       drop: () => discardSend(slug, clientRequestId),
     }),
   );
-  const news = [...unsent, ...(ofGone.length ? [] : await begun)].filter(
-    ({ key, content }) => content.trim() && !told.has(key),
-  );
+  const begun = ofGone.length ? [] : await halfWritten;
+  if (!unsent.length && !begun.length) return;
+  const reason = ofGone.length ? wasDeleted(slug) : await reasonOf(slug);
+  if (!reason) return;
+  // Who looks elsewhere finds what is half written when they are back, but nobody comes back to a deleted channel.
+  const isLost = isOpen || reason === wasDeleted(slug);
+  const news = [...unsent, ...(isLost ? begun : [])].filter(({ key, content }) => content.trim() && !told.has(key));
   if (!news.length) return;
   for (const { key } of news) told.add(key);
-  const reason = ofGone.length ? wasDeleted(slug) : await reasonOf(slug);
-  if (!reason) {
-    for (const { key } of news) told.delete(key);
-    return;
-  }
   // Once somebody has read that it was not sent, it may not go out by itself.
   await Promise.all(news.map(({ hold }) => hold?.())).catch(() => undefined);
   const text = news.map(({ content }) => content).join("\n\n");
@@ -69,4 +80,10 @@ export async function giveBackStranded(slug: string): Promise<void> {
   asked = answered;
   if (!(await answered)) return;
   for (const { drop } of news) drop();
+}
+
+/** Gives back the drafts of channels that were deleted while their author was away: none of the lists has them. */
+export function giveBackUnlisted(listed: readonly string[]): void {
+  const slugs = new Set(listSavedDrafts(userStorage()).map(({ target }) => target.slug));
+  for (const slug of slugs) if (!listed.includes(slug)) void giveBackStranded(slug);
 }

@@ -331,3 +331,23 @@ it("adopts an agent's home conversation unless the user has moved on", async () 
     ),
   );
 });
+
+it("gives back after a start what was begun in a channel that is deleted, not in one that only closed to its author", async () => {
+  engine.answer(({ path }) => {
+    const { pathname } = new URL(path, engine.url);
+    if (pathname === "/api/channels") return { json: { channels: CHANNELS } };
+    if (pathname === "/api/dms") return { json: { dms: [] } };
+    return pathname === "/api/channels/closed" ? { json: { channel: { is_member: 0 } } } : { status: 404 };
+  });
+  const drafts = {
+    lab: "Still here",
+    closed: "Until I am back",
+    "thread:gone:m1": "The key",
+    gone: "is under the mat",
+  };
+  for (const [key, text] of Object.entries(drafts)) localStorage.setItem(`channel-draft:${key}`, text);
+  openShell();
+  const dialog = await screen.findByRole("dialog", { name: "2 messages were not sent" });
+  expect(dialog.textContent).toContain("#gone was deleted. What you wrote:\n\nis under the mat\n\nThe key");
+  expect(screen.getAllByRole("dialog")).toHaveLength(1);
+});

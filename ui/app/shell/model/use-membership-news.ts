@@ -1,7 +1,14 @@
 import { bridge, onLineBack, openPlace, pollWhileVisible, recordOf, showToast, textOf, useLatest } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { useEffect } from "react";
-import { giveBackStranded, isArchived, isMember, joinRequestsChanged, tellChannelLeft } from "../../../channels";
+import {
+  giveBackStranded,
+  giveBackUnlisted,
+  isArchived,
+  isMember,
+  joinRequestsChanged,
+  tellChannelLeft,
+} from "../../../channels";
 import { fetchChannel } from "./channel-lists";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
@@ -12,6 +19,13 @@ const READER_LOOK_MS = 15_000;
 /** Follows who is let into channels and who is taken out of them, the user as well as those who ask to join. */
 export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): void {
   const latest = useLatest({ shell, lists });
+
+  const areListsRead = Boolean(lists.channels.rows && lists.dms.rows);
+  useEffect(() => {
+    if (!areListsRead) return;
+    const { channels, dms } = latest.current.lists;
+    giveBackUnlisted([...(channels.rows ?? []), ...(dms.rows ?? [])].map(({ slug }) => slug));
+  }, [areListsRead]);
 
   useEffect(() => {
     const shown = () => latest.current.shell.selection.channel?.channel;
