@@ -108,6 +108,7 @@ it.each([
   expect((await pane.findByRole("alert")).textContent).toBe(words);
   expect(pane.getByRole("heading").textContent).toBe("About lamp");
   title = { json: { title: " New title " } };
+  isListHeld = true;
   await user.click(pane.getByRole("button", { name: "Auto-title" }));
   await act(async () => void (await screen.findByRole("heading", { name: "New title" })));
 });
