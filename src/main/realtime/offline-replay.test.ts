@@ -136,8 +136,20 @@ it("does not hold everything up for a message that the engine never answers", as
   expect(keys()).toEqual(["k-0", "k-0", "k-0", "k-1"]);
 });
 
+const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "", width: 1, height: 1 };
+
+it("does not send what its author takes back while its pictures are on their way", async () => {
+  const { clock, replay, keys } = connect([{ ...row("look"), pictures: [picture] }, row("nice")], acknowledge, {
+    async upload({ pictures: _, ...message }) {
+      replay.drop("look");
+      return message;
+    },
+  });
+  await clock.pass(1000);
+  expect(keys()).toEqual(["nice"]);
+});
+
 it("uploads pictures again, ever less often, for as long as the line breaks them off, and lets nothing overtake them", async () => {
-  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "", width: 1, height: 1 };
   const uploads: number[] = [];
   const { clock, keys, onGiveUp } = connect([{ ...row("look"), pictures: [picture] }, row("nice")], acknowledge, {
     async upload({ pictures: _, ...message }) {

@@ -28,7 +28,7 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
   isValidId(id: unknown): boolean;
   /**
    * Uploads the pictures of a message. Gives it as it can be sent, or null when nothing is left to send. When it raises, it
-   * is asked again for as long as the socket is open.
+   * is asked again: for as long as the socket is open, or only some times after a `NotTakenNow`.
    */
   upload?(row: OfflineQueueRow): Promise<OfflineQueueRow | null>;
   /** The row stays queued: after "attempts" for the next connection, after any other reason for its author. */
@@ -38,8 +38,14 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
 /** For how many sends without an answer a message holds up those that were written after it. */
 const SENDS_HOLDING_UP = 2;
 
-/** Between two uploads of the same pictures on a line that breaks them off. */
+/** Between two uploads of the same pictures. */
 const LONGEST_UPLOAD_WAIT_MS = 30_000;
+
+/** The engine was reached and has answered, but it does not take the pictures. */
+export class NotTakenNow extends Error {}
+
+/** In this time, some 45 seconds, an engine that is only restarting is there again. */
+const UPLOADS_NOT_TAKEN = 5;
 
 export interface QueuedMessageFrame {
   type: "message";
@@ -67,7 +73,7 @@ interface Entry {
   attempts: number;
   /** Sends that were never answered. */
   unanswered: number;
-  brokenUploads: number;
+  failedUploads: number;
   inflightUntil: number;
   notBefore: number;
 }
@@ -76,7 +82,7 @@ const entryOf = (row: OfflineQueueRow): Entry => ({
   row,
   attempts: 0,
   unanswered: 0,
-  brokenUploads: 0,
+  failedUploads: 0,
   inflightUntil: 0,
   notBefore: 0,
 });
@@ -143,11 +149,13 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     entry.inflightUntil = Number.POSITIVE_INFINITY;
     try {
       const row = await options.upload?.(entry.row);
-      if (row) entries.set(id, entryOf(row));
+      // Its author may have taken it back meanwhile.
+      if (row && entries.has(id)) entries.set(id, entryOf(row));
       else entries.delete(id);
-    } catch {
+    } catch (error) {
       entry.inflightUntil = 0;
-      entry.notBefore = now() + Math.min((ackTimeoutMs / 5) * 2 ** entry.brokenUploads++, LONGEST_UPLOAD_WAIT_MS);
+      entry.notBefore = now() + Math.min((ackTimeoutMs / 5) * 2 ** entry.failedUploads++, LONGEST_UPLOAD_WAIT_MS);
+      if (error instanceof NotTakenNow && ++entry.attempts === UPLOADS_NOT_TAKEN) giveUp(id, "attempts");
     }
     wake();
   }

@@ -43,7 +43,8 @@ const SCHEMA = `
     also_send INTEGER DEFAULT 0,
     pictures TEXT,
     refused INTEGER DEFAULT 0,
-    channel_id TEXT
+    channel_id TEXT,
+    unanswered INTEGER DEFAULT 0
   );
   CREATE TABLE IF NOT EXISTS kept_texts (
     user_id TEXT NOT NULL,
@@ -110,7 +111,7 @@ function opened() {
 function addQueueColumns(db: Database.Database): void {
   const columns = db.prepare<[], string>("SELECT name FROM pragma_table_info('offline_queue')").pluck().all();
   const later = ["user_id TEXT", "also_send INTEGER DEFAULT 0", "pictures TEXT", "refused INTEGER DEFAULT 0"];
-  for (const column of [...later, "channel_id TEXT"])
+  for (const column of [...later, "channel_id TEXT", "unanswered INTEGER DEFAULT 0"])
     if (!columns.includes(column.slice(0, column.indexOf(" "))))
       db.exec(`ALTER TABLE offline_queue ADD COLUMN ${column}`);
 }

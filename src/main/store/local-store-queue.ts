@@ -17,14 +17,17 @@ export interface OfflineQueueRow {
   pictures?: MessagePicture[];
   /** The engine did not take it: it waits for its author. */
   refused?: true;
+  /** It was sent, and the engine has not said what became of it. */
+  unanswered?: true;
   /** A deleted channel's slug may be given to another one; null when the channel was not known yet. */
   channel_id?: string | null;
 }
 
-type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused"> & {
+type StoredRow = Omit<OfflineQueueRow, "also_send" | "pictures" | "refused" | "unanswered"> & {
   also_send: number;
   pictures: string | null;
   refused: number;
+  unanswered: number;
 };
 
 export type QueueExtras = Pick<OfflineQueueRow, "also_send" | "pictures" | "channel_id">;
@@ -68,13 +71,13 @@ export function queueMessage(
 export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
   return getDb()
     .prepare<{ slug: string | null; user: string | null }, StoredRow>(
-      `SELECT id, channel_slug, content, parent_id, created_at, also_send, pictures, refused, channel_id
+      `SELECT id, channel_slug, content, parent_id, created_at, also_send, pictures, refused, channel_id, unanswered
        FROM offline_queue
        WHERE (user_id IS NULL OR user_id = @user) AND (@slug IS NULL OR channel_slug = @slug)
        ORDER BY rowid`,
     )
     .all({ slug: slug || null, user: storedUserId() })
-    .flatMap(({ also_send, refused, ...row }) => {
+    .flatMap(({ also_send, refused, unanswered, ...row }) => {
       const content = decrypted(row.content);
       // Written under another key ring: nobody here can read it.
       if (content === null) return [];
@@ -89,6 +92,7 @@ export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
         ...(also_send && { also_send: true as const }),
         ...(pictures.length > 0 && { pictures }),
         ...(refused && { refused: true as const }),
+        ...(unanswered && { unanswered: true as const }),
       };
     });
 }
@@ -107,6 +111,7 @@ export const getUnsentMessages = (slug: string, channelId?: string): UnsentMessa
     createdAt: new Date(row.created_at * 1000).toISOString(),
     pictures: row.pictures ?? [],
     refused: row.refused === true,
+    ...(row.unanswered && { isUnanswered: true }),
     ...(channelId && !isMeantFor(channelId, row) && { isChannelGone: true }),
   }));
 
@@ -122,8 +127,18 @@ export function settlePictures(id: string, content: string): string {
   return decrypted(stored ?? null) ?? content;
 }
 
-export function refuseOfflineMessage(id: string): void {
+/** From now on it waits for its author. */
+export function holdOfflineMessage(id: string): void {
   keepAnyway(() => getDb().prepare("UPDATE offline_queue SET refused = 1 WHERE id = ?").run(id));
+}
+
+/** The same for one that the engine has certainly not taken. */
+export function refuseOfflineMessage(id: string): void {
+  keepAnyway(() => getDb().prepare("UPDATE offline_queue SET refused = 1, unanswered = 0 WHERE id = ?").run(id));
+}
+
+export function noteSent(id: string): void {
+  keepAnyway(() => getDb().prepare("UPDATE offline_queue SET unanswered = 1 WHERE id = ?").run(id));
 }
 
 export function removeOfflineMessage(id: string): void {

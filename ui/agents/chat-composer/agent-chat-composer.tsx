@@ -1,7 +1,7 @@
 import { type AgentConfig, AgentRing, IconButton } from "@core";
 import { ArrowUp, AtSign, Square, SquareSlash } from "lucide-react";
 import { type KeyboardEvent, useId, useRef, useState } from "react";
-import { AttachFileButton, AttachmentChips, type ChatAttachment, withReport } from "../attachments";
+import { AttachFileButton, AttachmentChips, withReport } from "../attachments";
 import { useChatThread, useDraft, useThreadState } from "../chat-thread";
 import { type ChatMode, ChatModeToggle, ModelPicker } from "../models";
 import { ViewContextChip } from "../view-context";
@@ -38,10 +38,9 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
   const { currentAgent, allAgents, selectedModel, onModelChange, agenticMode, onModeChange, isOssen = false } = props;
   const thread = useChatThread();
   const running = useThreadState((state) => state.running);
-  const draft = useDraft();
+  const { text: draft, files } = useDraft();
   const [note, showNote] = useNote();
   const commands = useComposerCommands(currentAgent.slug, props, showNote);
-  const [files, setFiles] = useState<readonly ChatAttachment[]>([]);
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const input = useRef<HTMLTextAreaElement>(null);
   const menuId = useId();
@@ -76,7 +75,7 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
     thread.setDraft("");
     setMenu(null);
     // A file that is still on its way goes with the next message.
-    setFiles((list) => list.filter(({ key }) => !ready.some((attached) => attached.key === key)));
+    thread.changeFiles((list) => list.filter((file) => !ready.includes(file)));
   };
 
   const pick = (index: number) => {
@@ -116,7 +115,10 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
   return (
     <div className="composer agent-composer">
       <ViewContextChip />
-      <AttachmentChips files={files} onRemove={(index) => setFiles(files.filter((_, at) => at !== index))} />
+      <AttachmentChips
+        files={files}
+        onRemove={(index) => thread.changeFiles(() => files.filter((_, at) => at !== index))}
+      />
       {menu && (
         <ComposerMenu
           id={menuId}
@@ -140,7 +142,7 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
         aria-activedescendant={menu && rows.length ? composerOptionId(menuId, menu.index) : undefined}
       />
       <div className="composer-bar">
-        <AttachFileButton onFileAttached={(attachment) => setFiles((list) => withReport(list, attachment))} />
+        <AttachFileButton onFileAttached={(report) => thread.changeFiles((list) => withReport(list, report))} />
         {others.length > 0 && <IconButton icon={AtSign} label="Mention agent (@)" {...opener("mention")} />}
         <IconButton icon={SquareSlash} label="Commands (/)" {...opener("command")} />
         {onModeChange && <ChatModeToggle mode={agenticMode} onModeChange={onModeChange} />}

@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
+import type { ChatAttachment } from "../attachments";
 import { type Fields, isText } from "../wire-values";
 import { applyStreamEvent } from "./apply-stream-event";
 import { MessageTree } from "./message-tree";
@@ -18,6 +19,14 @@ export interface ThreadState {
   messages: readonly ThreadMessage[];
   running: boolean;
 }
+
+/** What stands in the message box. */
+export interface ThreadDraft {
+  text: string;
+  files: readonly ChatAttachment[];
+}
+
+export const NO_DRAFT: ThreadDraft = { text: "", files: [] };
 
 export interface ThreadConnection {
   send: (turn: Turn) => Promise<Response>;
@@ -45,8 +54,9 @@ export class ChatThread {
   /** By which the engine knows turns of this thread that name no conversation. */
   readonly id = crypto.randomUUID();
   readonly state: StoreApi<ThreadState>;
-  /** What stands in the message box. */
-  readonly draft = createStore(() => ({ text: "" }));
+  readonly draft = createStore(() => NO_DRAFT);
+  /** Has taken its place and its draft: an upload that ends only now is that one's. */
+  successor: ChatThread | null = null;
 
   private tree: MessageTree;
   private readonly held: string[] = [];
@@ -75,6 +85,11 @@ export class ChatThread {
 
   setDraft(text: string): void {
     this.draft.setState({ text });
+  }
+
+  changeFiles(change: (files: ThreadDraft["files"]) => ThreadDraft["files"]): void {
+    if (this.successor) this.successor.changeFiles(change);
+    else this.draft.setState(({ files }) => ({ files: change(files) }));
   }
 
   /** Sends what the user has written; false while a turn runs. */

@@ -3,7 +3,7 @@ import { ENGINE_URL_GLOBAL } from "@shared/origins";
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, expect, it, onTestFinished, vi } from "vitest";
-import { type Answering, type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
+import { type Answering, type EngineAnswer, held, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { tokenOf } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
@@ -343,6 +343,53 @@ it("has what never reached the agent ready again, and adds a drafted question to
   open({ conversationId: "conv_8" });
   await screen.findByRole("textbox", { name: /^Message to/ });
   expect(boxText()).toBe("");
+});
+
+it("has its files ready again after a look at another chat, on their way or lost with their question, until the agent has them", async () => {
+  const arrival = held();
+  const uploads: EngineAnswer[] = [{ json: { id: "up_1" } }, { json: { id: "up_2" }, after: arrival.until }];
+  const replies: ReturnType<Answering>[] = ["drop", reply("Cold ones.")];
+  engine.answer(({ path, method }) => {
+    if (path === "/api/uploads") return uploads.shift() ?? {};
+    return path.startsWith("/api/chat/") && method === "POST" ? (replies.shift() ?? {}) : {};
+  });
+  const lookElsewhere = async () => {
+    cleanup();
+    open({ conversationId: "conv_2" });
+    await screen.findByRole("textbox", { name: /^Message to/ });
+    expect(screen.queryByRole("list", { name: "Attached files" })).toBeNull();
+    cleanup();
+    open({ conversationId: "conv_7" });
+    await screen.findByRole("list", { name: "Attached files" });
+  };
+  const attach = async (name: string) => {
+    await screen.findByRole("textbox", { name: /^Message to/ });
+    const chooser = document.querySelector<HTMLInputElement>("input[type=file]");
+    if (chooser) await user.upload(chooser, new File(["a,b"], name, { type: "text/csv" }));
+    await screen.findByText(name);
+  };
+  const areThere = () => waitFor(() => expect(screen.queryByLabelText("Uploading")).toBeNull());
+  open({ conversationId: "conv_7" });
+  await attach("may.csv");
+  await areThere();
+  await attach("june.csv");
+  await lookElsewhere();
+  arrival.release();
+  await areThere();
+  await say("Which nights?");
+  await screen.findByRole("button", { name: "Retry" });
+  await lookElsewhere();
+  await user.type(screen.getByRole("textbox", { name: /^Message to/ }), "{Enter}");
+  await screen.findByText("Cold ones.");
+  const sent = turns().map(({ attachments }) => attachments.map(({ id }: { id: string }) => id));
+  expect(sent).toEqual([
+    ["up_1", "up_2"],
+    ["up_1", "up_2"],
+  ]);
+  cleanup();
+  open({ conversationId: "conv_7" });
+  await screen.findByRole("textbox", { name: /^Message to/ });
+  expect(screen.queryByRole("list", { name: "Attached files" })).toBeNull();
 });
 
 it("has in the next new chat what was written in one that never began, unless the agent has got it", async () => {

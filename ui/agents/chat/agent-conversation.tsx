@@ -2,7 +2,7 @@ import { Bones, takeAnswer, useLatest } from "@core";
 import { useCallback, useEffect, useState } from "react";
 import { AgentChatHeader } from "../agent-header";
 import { AssistantMessage } from "../chat-messages";
-import { ChatThread } from "../chat-thread";
+import { ChatThread, NO_DRAFT } from "../chat-thread";
 import { AgentChatView, type ChatChoices } from "./agent-chat-view";
 import { type AgentConversationProps, headerSkin } from "./agent-conversation-props";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
@@ -54,8 +54,11 @@ export function AgentConversation(props: AgentConversationProps) {
       setOpen((before) => {
         const thread = new ChatThread(threadMessages(rows));
         // What the user has begun to write meanwhile stays.
-        thread.setDraft(before?.thread.draft.getState().text ?? "");
-        before?.thread.setDraft("");
+        if (before) {
+          thread.draft.setState(before.thread.draft.getState());
+          before.thread.draft.setState(NO_DRAFT);
+          before.thread.successor = thread;
+        }
         return { place: before?.place ?? null, thread, conversationId: id, choices };
       }),
     [setOpen],

@@ -1,6 +1,15 @@
-import { isMadeHere, localStore, noteConversationKnown } from "@core";
+import { isMadeHere, localStore, noteConversationKnown, readStoredJson } from "@core";
 import { useEffect } from "react";
-import { type ChatThread, messageText, type ThreadMessage, type ThreadState } from "../chat-thread";
+import type { ChatAttachment } from "../attachments";
+import {
+  type ChatThread,
+  messageText,
+  NO_DRAFT,
+  type SentAttachment,
+  type ThreadDraft,
+  type ThreadMessage,
+  type ThreadState,
+} from "../chat-thread";
 import { parseDedicatedHostError } from "../dedicated-host";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
 
@@ -8,17 +17,20 @@ const DRAFT = "qor:chat-draft:";
 const SENT = "qor:chat-sent:";
 /** The conversation in which it was sent, for what is kept where the next new chat finds it. */
 const SENT_IN = "qor:chat-sent-in:";
+/** What goes with the two. The engine has these files already, so that their ids are enough. */
+const DRAFT_FILES = "qor:chat-draft-files:";
+const SENT_FILES = "qor:chat-sent-files:";
 
 const isBegun = ({ id, key, parts }: ThreadMessage) => id !== key || parts.length > 0;
 
 /** What was sent and the engine has not begun to answer: it may never have got there. */
-function unheard({ messages }: ThreadState): string {
+function unheard({ messages }: ThreadState): ThreadMessage | null {
   const [question, reply] = messages.slice(-2);
-  if (question?.role !== "user" || !reply || isBegun(reply)) return "";
+  if (question?.role !== "user" || !reply || isBegun(reply)) return null;
   const { status } = reply;
   // The machine of an agent's owner may answer later all the same.
   const isLost = status.type === "failed" && !parseDedicatedHostError(status.error);
-  return isLost || status.type === "running" ? messageText(question) : "";
+  return isLost || status.type === "running" ? question : null;
 }
 
 interface ChatPlace {
@@ -43,16 +55,32 @@ function nameFor(thread: ChatThread, { agent, conversationId }: ChatPlace): stri
   return `${agent}/${(!isNew && conversationId) || ""}`;
 }
 
-function write(name: string, draft: string, sent: string, sentIn: string | null): void {
-  localStore.set(DRAFT + name, draft || null);
-  localStore.set(SENT + name, sent || null);
-  localStore.set(SENT_IN + name, (sent && sentIn) || null);
+function writeFiles(name: string, files: readonly SentAttachment[]): void {
+  const kept = files.map(({ id, name, mimeType, sizeBytes }) => ({ id, name, mimeType, sizeBytes }));
+  localStore.set(name, kept.length ? JSON.stringify(kept) : null);
+}
+
+function readFiles(name: string): ChatAttachment[] {
+  const kept = readStoredJson(name);
+  return Array.isArray(kept) ? kept.map((file) => ({ ...file, key: file.id, content: "", uploading: false })) : [];
+}
+
+function write(name: string, draft: ThreadDraft, sent: ThreadMessage | null, sentIn: string | null): void {
+  localStore.set(DRAFT + name, draft.text || null);
+  // One that is still on its way is kept once it has arrived.
+  writeFiles(
+    DRAFT_FILES + name,
+    draft.files.filter(({ id }) => id),
+  );
+  localStore.set(SENT + name, sent && messageText(sent));
+  writeFiles(SENT_FILES + name, sent?.attachments ?? []);
+  localStore.set(SENT_IN + name, sent && sentIn);
 }
 
 /** The thread's texts are kept under this name from now on, and no more under another one. */
 function settle(thread: ChatThread, name: string): void {
   const before = names.get(thread);
-  if (before !== undefined && before !== name && ownerOf(before) === thread) write(before, "", "", null);
+  if (before !== undefined && before !== name && ownerOf(before) === thread) write(before, NO_DRAFT, null, null);
   names.set(thread, name);
   if (ownerOf(name) !== thread) owners.set(name, new WeakRef(thread));
 }
@@ -68,14 +96,16 @@ function stepAside(thread: ChatThread, name: string): void {
   keepAside(thread, free, name);
 }
 
+const isWritten = ({ draft }: ChatThread) => Boolean(draft.getState().text || draft.getState().files.length);
+
 /** A question that was lost comes back into the new chat that has taken the place, if nothing is written there yet. */
 function keepAside(thread: ChatThread, aside: string, name: string): void {
   if (ownerOf(aside) !== thread) return;
   const sent = unheard(thread.state.getState());
-  write(aside, "", sent, places.get(thread)?.conversationId ?? null);
+  write(aside, NO_DRAFT, sent, places.get(thread)?.conversationId ?? null);
   const next = ownerOf(name);
   if (!sent || thread.isRunning || !next || next.isRunning || names.get(next) !== name) return;
-  if (!next.draft.getState().text && next.state.getState().messages.length === 0) bringBack(next, name);
+  if (!isWritten(next) && next.state.getState().messages.length === 0) bringBack(next, name);
 }
 
 function keep(thread: ChatThread): void {
@@ -91,7 +121,7 @@ function keep(thread: ChatThread): void {
   // Another chat stands there by now.
   if (names.get(thread) === name && ownerOf(name) !== thread) return;
   settle(thread, name);
-  write(name, thread.draft.getState().text, unheard(thread.state.getState()), place.conversationId);
+  write(name, thread.draft.getState(), unheard(thread.state.getState()), place.conversationId);
 }
 
 const isLast = (messages: readonly ThreadMessage[], sent: string) => {
@@ -110,21 +140,28 @@ function bringBack(thread: ChatThread, name: string): void {
   const lost = [...asideOf(name), name].flatMap((place) => {
     if (place === name ? isSending : ownerOf(place)?.isRunning) return [];
     const [text, sentIn] = [localStore.get(SENT + place), localStore.get(SENT_IN + place)];
+    const files = readFiles(SENT_FILES + place);
     if (place !== name && text) {
       owners.delete(place);
-      write(place, "", "", null);
+      write(place, NO_DRAFT, null, null);
     }
-    return text && !isLast(messages, text) ? [{ text, sentIn }] : [];
+    return text && !isLast(messages, text) ? [{ text, files, sentIn }] : [];
   });
   let shown = [...lost.map(({ text }) => text), draft].filter(Boolean);
-  thread.setDraft(shown.join("\n\n"));
-  for (const { text, sentIn } of lost) {
+  const files = [...lost.flatMap(({ files }) => files), ...readFiles(DRAFT_FILES + name)];
+  if (sender && sender !== thread && !isSending) {
+    files.push(...sender.draft.getState().files.filter(({ uploading }) => uploading));
+    sender.successor = thread;
+  }
+  thread.draft.setState({ text: shown.join("\n\n"), files });
+  for (const { text, files, sentIn } of lost) {
     if (!sentIn || sentIn === places.get(thread)?.conversationId) continue;
     void fetchConversationRows(sentIn).then((rows) => {
       const isHeard = rows && isLast(threadMessages(rows), text);
       if (!isHeard || thread.draft.getState().text !== shown.join("\n\n")) return;
       shown = shown.filter((one) => one !== text);
       thread.setDraft(shown.join("\n\n"));
+      thread.changeFiles((all) => all.filter((file) => !files.includes(file)));
     });
   }
 }
@@ -145,7 +182,7 @@ export function useKeptDraft(
       thread.state.subscribe(() => keep(thread));
     }
     // What was just written counts, also when the chat has become another conversation meanwhile.
-    if (thread.draft.getState().text || thread.isRunning) keep(thread);
+    if (isWritten(thread) || thread.isRunning) keep(thread);
     else bringBack(thread, nameFor(thread, place));
   }, [thread, agent, projectId, conversationId]);
 }

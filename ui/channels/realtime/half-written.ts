@@ -6,6 +6,8 @@ export interface HalfWritten {
   content: string;
   /** Of something that others have, too. */
   isChange?: boolean;
+  /** It was sent, and may have arrived. */
+  isUnanswered?: boolean | undefined;
   /** Keeps it from being sent by itself. */
   hold?: () => Promise<unknown> | undefined;
   /** Its author has it elsewhere now. */

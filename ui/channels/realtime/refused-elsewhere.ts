@@ -17,7 +17,8 @@ export function tellOfRefused({ type, slug, clientRequestId, applied }: ChannelE
     const message = unsent?.find((one) => one.clientRequestId === clientRequestId && one.refused);
     if (!message || channelOnScreen() === slug || (await giveBackReply(slug, message.clientRequestId))) return;
     const words = draftPreview(message.content, 40);
-    showToast(words ? `“${words}” was not sent.` : "A message was not sent.", {
+    const outcome = message.isUnanswered ? "may not have been sent" : "was not sent";
+    showToast(`${words ? `“${words}”` : "A message"} ${outcome}.`, {
       tone: "danger",
       action: { label: "Show", run: () => openPlace({ kind: "channel", slug }) },
     });

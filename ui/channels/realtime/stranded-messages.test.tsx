@@ -65,6 +65,16 @@ test("what was written in a channel that has closed to its author is theirs to c
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
+test("a message that the engine may have taken before its author was let out is not said to be lost", async () => {
+  const lost = unsent("f", "Nobody has read this");
+  const perhapsLost = { ...unsent("g", "Somebody may have"), isUnanswered: true };
+  installFakeHost({ getUnsentMessages: async () => [lost, perhapsLost] });
+  engine.answer(() => ({ json: { channel: { status: "active", is_member: 0 } } }));
+  void giveBackStranded("left");
+  await screen.findByRole("dialog", { name: "2 messages may not have been sent" });
+  await userEvent.click(screen.getByRole("button", { name: "Later" }));
+});
+
 test("of a channel whose name another one has, only what was written in the former is told", async () => {
   const former = { ...unsent("d", "Between us"), isChannelGone: true };
   installFakeHost({ getUnsentMessages: async () => [former, unsent("e", "Hello, all")] });

@@ -48,8 +48,9 @@ export async function giveBackStranded(slug: string): Promise<void> {
   // Another channel has the name now, and takes the rest.
   const ofGone = kept?.filter(({ isChannelGone }) => isChannelGone) ?? [];
   const unsent = (ofGone.length ? ofGone : (kept ?? [])).map(
-    ({ clientRequestId, content, pictures }): HalfWritten => ({
+    ({ clientRequestId, content, pictures, isUnanswered }): HalfWritten => ({
       key: clientRequestId,
+      isUnanswered,
       content: content || pictures.map(({ fileName }) => fileName).join("\n"),
       hold: () => bridge()?.holdMessage?.(slug, clientRequestId),
       drop: () => discardSend(slug, clientRequestId),
@@ -68,7 +69,8 @@ export async function giveBackStranded(slug: string): Promise<void> {
   await Promise.all(news.map(({ hold }) => hold?.())).catch(() => undefined);
   const text = news.map(({ content }) => content).join("\n\n");
   const shown = text.length > SHOWN_LENGTH ? `${cutText(text, SHOWN_LENGTH)}…` : text;
-  const title = news.length === 1 ? "Your message was not sent" : `${news.length} messages were not sent`;
+  const [what, was] = news.length === 1 ? ["Your message", "was"] : [`${news.length} messages`, "were"];
+  const title = `${what} ${news.some(({ isUnanswered }) => isUnanswered) ? "may not have been" : `${was} not`} sent`;
   const question = {
     title: news.every(({ isChange }) => isChange) ? "Your changes were not saved" : title,
     message: `${reason} What you wrote:\n\n${shown}`,

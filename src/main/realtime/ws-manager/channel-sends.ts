@@ -9,6 +9,7 @@ import { log } from "../../egress/log";
 import {
   getOfflineQueue,
   isMeantFor,
+  noteSent,
   type OfflineQueueRow,
   queueMessage,
   refuseOfflineMessage,
@@ -98,6 +99,7 @@ export function replayQueue(
     isValidId: isClientRequestId,
     transmit(frame) {
       if (socket?.readyState !== WS_OPEN) throw new Error("the socket is not open");
+      if (frame.clientRequestId) noteSent(frame.clientRequestId);
       wsSend(socket, JSON.stringify(frame));
       onTransmit();
     },

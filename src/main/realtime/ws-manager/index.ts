@@ -2,7 +2,7 @@ import type { ChannelCommand, MessagePicture, RefreshResult, UnreadCounts } from
 import { endsAtQuit, endsAtSignOut } from "../../boot/lifetimes";
 import { type Clock, systemClock } from "../../clock";
 import { showNotification } from "../../notifications/notification-manager";
-import { getUnsentMessages, refuseOfflineMessage, removeOfflineMessage } from "../../store/local-store";
+import { getUnsentMessages, holdOfflineMessage, removeOfflineMessage } from "../../store/local-store";
 import type { GetMainWindow } from "../../windows/main-window-rule";
 import { getActiveChannel } from "../active-channel";
 import { ChannelSync, type InitOptions, type ResyncOptions } from "./channel-sync";
@@ -69,7 +69,7 @@ export function createWsManager(clock: Clock = systemClock) {
     },
     holdMessage(slug: string, id: string) {
       pool.entries.get(slug)?.replay?.drop(id);
-      refuseOfflineMessage(id);
+      holdOfflineMessage(id);
     },
     /** Its author no longer wants to send it. What is on its way already may still arrive. */
     discardMessage(slug: string, id: string) {

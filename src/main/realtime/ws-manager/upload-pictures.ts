@@ -2,9 +2,10 @@ import type { MessagePicture } from "../../../shared/bridge";
 import { isRecord } from "../../../shared/is-record";
 import { discardBody } from "../../egress/discard-body";
 import { netFetch } from "../../egress/egress";
-import { readRecord } from "../../egress/engine-requests";
+import { readRecordOrNothing } from "../../egress/engine-requests";
 import { type OfflineQueueRow, removeOfflineMessage, settlePictures } from "../../store/local-store";
 import { pushToWindows } from "../../windows/push-to-windows";
+import { NotTakenNow } from "../offline-replay";
 import type { PoolSession } from "./pool-session";
 
 const UPLOAD_TIMEOUT_MS = 60_000;
@@ -30,11 +31,12 @@ async function upload({ base, token }: PoolSession, slug: string, picture: Messa
   const { ok, status } = response;
   if (!ok) {
     discardBody(response);
-    if (status >= 500 || PASSING.includes(status)) throw new Error(`the upload was answered with ${status}`);
+    if (status >= 500 || PASSING.includes(status)) throw new NotTakenNow(`the upload was answered with ${status}`);
     return null;
   }
-  const { attachment } = await readRecord(response);
-  if (!isRecord(attachment) || typeof attachment.id !== "string") throw new Error("the answer names no attachment");
+  const { attachment } = await readRecordOrNothing(response);
+  if (!isRecord(attachment) || typeof attachment.id !== "string")
+    throw new NotTakenNow("the answer names no attachment");
   uploaded.set(picture, attachment.id);
   return attachment.id;
 }

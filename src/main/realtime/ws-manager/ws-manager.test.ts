@@ -557,6 +557,27 @@ describe("what is written without a connection", () => {
     expect(channelEvents()).toContainEqual({ slug: "general", type: "stranded" });
   });
 
+  it("may have arrived when the line died before the engine's answer, and has not when the engine refused it", async () => {
+    await connect();
+    pool.sendToChannel("general", message("Is it in?", "k-1"));
+    server.latest("general").socket.terminate();
+    server.answerMint = () => ({ status: 403 });
+    await clock.pass(0);
+    pool.sendToChannel("general", message("Hello?", "k-2"));
+    const unanswered = () => pool.unsentMessages("general").map(({ isUnanswered = false }) => isUnanswered);
+    expect(unanswered()).toEqual([true, false]);
+    pool.holdMessage("general", "k-1");
+    expect(unanswered()).toEqual([true, false]);
+    pool.disconnectAll();
+    pool = createWsManager(clock);
+    server.answerMint = () => ({});
+    acknowledgeAll(() => true, false);
+    pool.sendToChannel("general", message("Is it in?", "k-1"));
+    await connect();
+    await clock.pass(second);
+    expect(unanswered()).toEqual([false, false]);
+  });
+
   it("holds up nothing when it is longer than the engine takes", async () => {
     queueMessage("k-1", "general", "x".repeat(961_000));
     pool.sendToChannel("general", message("Can somebody look?", "k-2"));
@@ -592,15 +613,16 @@ describe("what is written without a connection", () => {
     expect([sent().length, getOfflineQueue()]).toEqual([2, []]);
   });
 
+  const picture = (fileName: string) => ({
+    fileName,
+    fileType: "image/png",
+    fileSize: 1,
+    content: "data:image/png;base64,eA==",
+    width: 1,
+    height: 1,
+  });
+
   it("waits with its pictures, holds up what follows, and gives back those that the engine does not take", async () => {
-    const picture = (fileName: string) => ({
-      fileName,
-      fileType: "image/png",
-      fileSize: 1,
-      content: "data:image/png;base64,eA==",
-      width: 1,
-      height: 1,
-    });
     const uploads: Record<string, (() => number)[]> = { "a.png": [() => 503, () => 200], "b.png": [() => 413] };
     server.answerUpload = ({ fileName }) => ({
       status: uploads[String(fileName)]?.shift()?.() ?? 200,
@@ -619,6 +641,25 @@ describe("what is written without a connection", () => {
       clientRequestId: "k-1",
       pictures: [1],
     });
+  });
+
+  it("has failed for its author when the engine has no place for its pictures, and lets the others go on", async () => {
+    let status = 500;
+    server.answerUpload = () => ({ status, body: { attachment: { id: "att_1" } } });
+    acknowledgeAll();
+    await connect();
+    pool.sendToChannel("general", message("Look", "k-1"), [picture("a.png")]);
+    for (const key of ["k-2", "k-3"]) pool.sendToChannel("general", message("Nice?", key));
+    await clock.pass(40 * second);
+    expect(sent()).toEqual([]);
+    await clock.pass(20 * second);
+    expect(sent()).toEqual([message("Nice?", "k-2"), message("Nice?", "k-3")]);
+    expect(channelEvents()).toContainEqual(expect.objectContaining({ clientRequestId: "k-1", applied: false }));
+    expect(pool.unsentMessages("general")).toMatchObject([{ clientRequestId: "k-1", refused: true }]);
+    status = 200;
+    pool.sendToChannel("general", message("Look", "k-1"), [picture("a.png")]);
+    await clock.pass(second);
+    expect(sent().at(-1)).toEqual(message("Look\n[attachment:att_1]", "k-1"));
   });
 
   it("has failed for its author when the engine never answers, until they or the next connection send it again", async () => {
