@@ -59,7 +59,8 @@ test("offers a newer version, downloads it and installs it on request, once", as
   client.on("download-progress", ({ percent }) => percents.push(percent));
   const downloaded = vi.fn();
   client.on("update-downloaded", downloaded);
-  expect(await client.checkForUpdates()).toMatchObject({ version: "1.5.0", sha256: "1234" });
+  const [found] = await Promise.all([client.checkForUpdates(), client.checkForUpdates()]);
+  expect(found).toMatchObject({ version: "1.5.0", sha256: "1234" });
   await Promise.all([client.downloadUpdate(), client.downloadUpdate()]);
   expect(requests).toBe(1);
   expect(events).toEqual(["checking-for-update", "update-available", "update-downloaded"]);

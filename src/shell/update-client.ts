@@ -57,6 +57,7 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
   const events = new Emitter<UpdateEvents>();
   let offered: Feed | null = null;
   let pending: string | null = null;
+  let checking: Promise<UpdateDescriptor | null> | null = null;
   let downloading: Promise<void> | null = null;
   let installsAtQuit = false;
 
@@ -132,7 +133,13 @@ export function createUpdateClient({ version, feed, cacheFolder, quit }: UpdateO
   const client: QuittingUpdateClient = {
     autoDownload: true,
     autoInstallOnAppQuit: true,
-    checkForUpdates: () => failing(check),
+    /** Asked again while one runs, it gives that one: its end is told once. */
+    checkForUpdates() {
+      checking ??= failing(check).finally(() => {
+        checking = null;
+      });
+      return checking;
+    },
     /** Asked again while one runs, it gives that one: two would write the same file. */
     downloadUpdate() {
       downloading ??= failing(download).finally(() => {

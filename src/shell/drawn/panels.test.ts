@@ -245,6 +245,19 @@ test("boxes wait for each other, outlive a reload, and leaving one counts as its
   expect(await Promise.all(both)).toEqual([0, 1]);
 });
 
+test("a box that is asked for again while it stands is there once", async () => {
+  const first = desk.shell.showMessageBox(QUESTION, window);
+  await panelShown();
+  expect(await desk.shell.showMessageBox(QUESTION, window)).toBe(0);
+  await press(window, "Tab");
+  await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
+  expect(await first).toBe(1);
+  const later = desk.shell.showMessageBox(QUESTION, window);
+  await panelShown();
+  await press(window, "Escape");
+  expect(await later).toBe(0);
+});
+
 test("a box over no window gets one of its own, where it waits for its answer", async () => {
   window.hide();
   const session = sessionOf(window);
@@ -260,9 +273,11 @@ test("a box over no window gets one of its own, where it waits for its answer", 
   expect(await closed).toBe(0);
 
   let answer: number | null = null;
-  const shown = desk.shell.showMessageBox({ ...QUESTION, defaultId: 1 }).then((id) => {
+  const question = { ...QUESTION, defaultId: 1 };
+  const shown = desk.shell.showMessageBox(question).then((id) => {
     answer = id;
   });
+  expect(await desk.shell.showMessageBox(question)).toBe(0);
   const { sessionId } = await session.send("Target.attachToTarget", { ...(await pageOfBox()), flatten: true });
   const box = await eventually(() => session.attached(sessionId) ?? Promise.reject(new Error("not yet")));
   await eventually(async () => {

@@ -18,9 +18,17 @@ const ALONE = { width: 460, height: 260 };
 /** Shows one panel after the other to the same user and gives each answer; null once the place it stood in is gone. */
 export type Ask = (panel: Pick<Panel, "html" | "staysFor">) => Promise<PanelAnswer | null>;
 
+interface StandingBox {
+  place: DesktopWindow | null;
+  /** Its own window, where it has one. */
+  alone: WindowFrame | null;
+}
+
 /** What the browser cannot draw: boxes and menus over a window's page, or in a small window where none is open. */
 export class Panels {
   private readonly queues = new WeakMap<DesktopWindow, Promise<unknown>>();
+  /** The boxes that stand or wait, by what they say. */
+  private readonly boxes = new Map<string, StandingBox>();
 
   constructor(
     private readonly browser: BrowserProcess,
@@ -28,15 +36,19 @@ export class Panels {
     private readonly frontWindow: () => DesktopWindow | null,
   ) {}
 
+  private placeFor(over: DesktopWindow | null): DesktopWindow | null {
+    return over?.isVisible() ? over : this.frontWindow();
+  }
+
   /** Panels over the same window wait for each other. */
   async converse<Result>(
     over: DesktopWindow | null,
-    talk: (ask: Ask, isAlone: boolean) => Promise<Result>,
+    talk: (ask: Ask, alone: WindowFrame | null) => Promise<Result>,
   ): Promise<Result> {
-    const window = over?.isVisible() ? over : this.frontWindow();
+    const window = this.placeFor(over);
     if (!window) return this.converseAlone(talk);
     const before = this.queues.get(window) ?? Promise.resolve();
-    const turn = before.then(() => talk((panel) => this.askOver(window, panel), false));
+    const turn = before.then(() => talk((panel) => this.askOver(window, panel), null));
     this.queues.set(
       window,
       turn.catch(() => {}),
@@ -72,7 +84,7 @@ export class Panels {
     }
   }
 
-  private async converseAlone<Result>(talk: (ask: Ask, isAlone: boolean) => Promise<Result>): Promise<Result> {
+  private async converseAlone<Result>(talk: (ask: Ask, alone: WindowFrame) => Promise<Result>): Promise<Result> {
     const backgroundColor = BACKGROUND[this.isDark() ? "dark" : "light"];
     const opened: OpenedPage = await this.browser.openPage({ kind: "box", backgroundColor, bounds: ALONE });
     let world: ShellWorld | null = new ShellWorld(opened.session, opened.targetId);
@@ -81,16 +93,34 @@ export class Panels {
     });
     letFail(opened.session.send("Runtime.runIfWaitingForDebugger"));
     // The browser gives a further window the size of the last one.
-    new WindowFrame(opened.session).setBounds(ALONE);
+    const frame = new WindowFrame(opened.session);
+    frame.setBounds(ALONE);
     try {
-      return await talk((panel) => this.askIn(async () => world, panel), true);
+      return await talk((panel) => this.askIn(async () => world, panel), frame);
     } finally {
       letFail(opened.session.send("Page.close"));
     }
   }
 
+  /** The same box stands once in a place: whoever asks for it again hears that it was left, and it comes to the front. */
   async messageBox(options: MessageBoxOptions, over: DesktopWindow | null): Promise<number> {
-    return this.converse(over, (ask, isAlone) => askMessage(ask, options, isAlone));
+    const place = this.placeFor(over);
+    const text = JSON.stringify(options);
+    const standing = this.boxes.get(text);
+    if (standing?.place === place) {
+      standing.alone?.bringToFront();
+      return leftAnswer(options);
+    }
+    const box: StandingBox = { place, alone: null };
+    this.boxes.set(text, box);
+    try {
+      return await this.converse(over, (ask, alone) => {
+        box.alone = alone;
+        return askMessage(ask, options, alone !== null);
+      });
+    } finally {
+      if (this.boxes.get(text) === box) this.boxes.delete(text);
+    }
   }
 
   async menu(
@@ -106,9 +136,12 @@ export class Panels {
   }
 }
 
-/** Gives the index of the chosen button; leaving the box counts as `cancelId`, and without one as the last button. */
+/** Leaving a box counts as `cancelId`, and without one as the last button. */
+const leftAnswer = ({ cancelId, buttons }: MessageBoxOptions): number => cancelId ?? buttons.length - 1;
+
+/** Gives the index of the chosen button. */
 export async function askMessage(ask: Ask, options: MessageBoxOptions, isAlone = false): Promise<number> {
-  const left = options.cancelId ?? options.buttons.length - 1;
+  const left = leftAnswer(options);
   const chosen = await ask({ html: messageBoxHtml({ ...options, cancelId: left }, isAlone) });
   return chosen ? Number(chosen.answer) : left;
 }

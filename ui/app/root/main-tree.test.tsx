@@ -128,6 +128,13 @@ describe("addresses", () => {
     expect(sessionStorage.getItem("qor:pendingAgentSlug")).toBe(agent);
   });
 
+  it.each(["#/channels/office", "#/console/settings/keys"])("%s leads nowhere, which is said", async (address) => {
+    await openFor("user", address);
+    expect(await screen.findByText(/^This page could not be opened/)).toBeTruthy();
+    expect(await screen.findByText("Ada")).toBeTruthy();
+    expect(window.location.hash).toBe("#/chat");
+  });
+
   it("keep the app builder out of the console, but not an app", async () => {
     await openFor("user", "#/apps/build");
     expect(await screen.findByText("App Builder")).toBeTruthy();

@@ -6,6 +6,7 @@ import { PERSONAL_PAGES } from "../../personal";
 import { WORK_PAGES } from "../../work";
 import { ChatSlugRedirect } from "./chat-slug-redirect";
 import { ComingScreen } from "./coming-screen";
+import { UnknownAddress } from "./unknown-address";
 
 /** The screen that nearly everybody sees first. */
 export const ChatPage = latePart(() => import("../shell/chat-page").then((module) => module.ChatPage), <PageSpinner />);
@@ -91,6 +92,7 @@ export const APP_ROUTES: RouteObject[] = [
   },
   { path: "/chat/:slug", element: <ChatSlugRedirect /> },
   ...(IS_DEVELOPMENT ? [piecesRoute()] : []),
+  { path: "*", element: <UnknownAddress /> },
 ];
 
 export const AppRoutes = () => useRoutes(APP_ROUTES);

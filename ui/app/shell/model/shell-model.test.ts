@@ -111,6 +111,17 @@ it("is where it was, with the way back, after another screen has taken its place
   await waitFor(() => expect(shown(again)).toBe("lab"));
 });
 
+it("does not come back to a channel that was deleted while another screen was there", async () => {
+  render(createElement(ToastHost));
+  const before = openShell();
+  act(() => lab && before.current.shell.openChannel(lab));
+  before.close();
+  engine.answer(() => ({ status: 404 }));
+  const shell = openShell();
+  await screen.findByText("#lab was deleted");
+  await waitFor(() => expect(shown(shell)).toBe("Ossen"));
+});
+
 it("brings an agent back with its own conversation", () => {
   rememberConversation("almanac", "conv_a");
   rememberConversation("dispatch", "conv_b");

@@ -1,6 +1,6 @@
 import { bridge, onLineBack, openPlace, pollWhileVisible, recordOf, showToast, textOf, useLatest } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
-import { useEffect } from "react";
+import { type RefObject, useEffect } from "react";
 import {
   giveBackStranded,
   giveBackUnlisted,
@@ -16,8 +16,32 @@ import type { ShellSelection } from "./use-shell-selection";
 /** How often somebody who only reads a channel is looked after: without any channel of their own they hear of nothing. */
 const READER_LOOK_MS = 15_000;
 
-/** Follows who is let into channels and who is taken out of them, the user as well as those who ask to join. */
-export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): void {
+type Latest = RefObject<{ shell: ShellSelection; lists: ChannelLists }>;
+const shownIn = (latest: Latest) => latest.current.shell.selection.channel?.channel;
+
+/** Shows the open channel as it now is for the user: to write in, only to read, or not at all. */
+async function lookAgainAt(slug: string, latest: Latest): Promise<void> {
+  const before = shownIn(latest);
+  if (before?.slug !== slug) return;
+  const now = await fetchChannel(slug);
+  if (now === undefined || shownIn(latest) !== before) return;
+  if (now === null || (isArchived(now) && !isArchived(before))) {
+    showToast(`#${before.name} was ${now ? "archived" : "deleted"}`);
+    void giveBackStranded(slug);
+    return tellChannelLeft(slug);
+  }
+  if (isMember(now) === isMember(before)) return;
+  latest.current.lists.channels.reload();
+  const { view, activity } = latest.current.shell.selection;
+  if (view === "channels" && !activity) latest.current.shell.openChannel(now);
+  else if (!isMember(now)) latest.current.shell.closeChannel(slug);
+}
+
+/**
+ * Follows who is let into channels and who is taken out of them, the user as well as those who ask to join. Gives the way to
+ * look after the open channel when nobody has followed it.
+ */
+export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): (slug: string) => Promise<void> {
   const latest = useLatest({ shell, lists });
 
   const areListsRead = Boolean(lists.channels.rows && lists.dms.rows);
@@ -28,26 +52,8 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
   }, [areListsRead]);
 
   useEffect(() => {
-    const shown = () => latest.current.shell.selection.channel?.channel;
-
-    /** Shows the open channel as it now is for the user: to write in, only to read, or not at all. */
-    const lookAgain = async (slug: string) => {
-      const before = shown();
-      if (before?.slug !== slug) return;
-      const now = await fetchChannel(slug);
-      if (now === undefined || shown() !== before) return;
-      if (now === null || (isArchived(now) && !isArchived(before))) {
-        showToast(`#${before.name} was ${now ? "archived" : "deleted"}`);
-        void giveBackStranded(slug);
-        return tellChannelLeft(slug);
-      }
-      if (isMember(now) === isMember(before)) return;
-      latest.current.lists.channels.reload();
-      const { view, activity } = latest.current.shell.selection;
-      if (view === "channels" && !activity) latest.current.shell.openChannel(now);
-      else if (!isMember(now)) latest.current.shell.closeChannel(slug);
-    };
-
+    const shown = () => shownIn(latest);
+    const lookAgain = (slug: string) => lookAgainAt(slug, latest);
     const follow = async (slug = "") => {
       // The host opens and closes its sockets by this list.
       await bridge()
@@ -104,4 +110,6 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): v
       for (const stop of stops) stop?.();
     };
   }, []);
+
+  return (slug) => lookAgainAt(slug, latest);
 }

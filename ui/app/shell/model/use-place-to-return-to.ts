@@ -16,6 +16,7 @@ export function usePlaceToReturnTo(
   shell: ShellSelection,
   agents: readonly AgentConfig[],
   activeAgent: AgentConfig | null,
+  lookAgainAt: (slug: string) => void,
 ): void {
   const { selection } = shell;
   const { view, activity, channel, ossen } = selection;
@@ -26,7 +27,12 @@ export function usePlaceToReturnTo(
     const { open, ossen: session } = left.getState();
     if (session) shell.openOssenSession(session.conversationId, session.title);
     if (!open) return;
-    if ("channel" in open) return shell.openChannel(open.channel, placeLeftIn(open.channel.slug));
+    if ("channel" in open) {
+      const { slug } = open.channel;
+      shell.openChannel(open.channel, placeLeftIn(slug));
+      // Nobody heard what became of it meanwhile. It is on screen after this.
+      return queueMicrotask(() => lookAgainAt(slug));
+    }
     const agent = agents.find(({ slug }) => slug === open.agentSlug);
     if (agent) shell.openAgent(agent);
   }, []);

@@ -40,8 +40,8 @@ export function useShellModel(props: ShellProps, skin: Skin) {
 
   const ossen = agents.find(({ slug }) => slug === ORCHESTRATOR_SLUG) ?? BUILT_IN_ORCHESTRATOR;
   useShellHandOffs({ shell, agents, ossen, lists, skin });
-  useMembershipNews(shell, lists);
-  usePlaceToReturnTo(shell, agents, activeAgent);
+  const lookAgainAt = useMembershipNews(shell, lists);
+  usePlaceToReturnTo(shell, agents, activeAgent, lookAgainAt);
   const [isOssenLive, setOssenLive] = useState(false);
 
   return {
