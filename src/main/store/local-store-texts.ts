@@ -7,7 +7,7 @@ import { storedUserId } from "./local-store-user";
 
 /**
  * What the pages keep for the signed-in user: drafts, pins, searches. Nobody else's can be read or changed. What the key
- * ring does not open now is added to what is written meanwhile, at the first start at which it can be read.
+ * ring does not open now is null, and is added to what is written meanwhile at the first start at which it can be read.
  */
 export function getKeptTexts(): KeptText[] {
   const user = storedUserId();
@@ -16,9 +16,8 @@ export function getKeptTexts(): KeptText[] {
     .all(user)
     .map(({ name, value }) => ({ name, value: decrypted(value) }));
   const locked = texts.filter(({ value }) => value === null);
-  if (locked.length === 0) return texts;
-  keepAnyway(() => setAside(getDb(), user, locked));
-  return texts.filter(({ value }) => value !== null);
+  if (locked.length > 0) keepAnyway(() => setAside(getDb(), user, locked));
+  return texts;
 }
 
 /** In bytes: years of drafts, and no disk that a broken page fills. */

@@ -157,14 +157,20 @@ it.each([
   ["all day", false],
   ["until after the page had opened", true],
 ])("adds what was written to what could not be read, when the key ring had been locked %s", (_when, opensLater) => {
+  const written = (answer: string, letter: object, project: object) =>
+    JSON.stringify({ answer, letter: JSON.stringify(letter), project: JSON.stringify(project) });
   const texts: [name: string, before: string, meanwhile: string | null, afterwards: string][] = [
     ["channel-draft:lab", "an hour of work", "ok", "an hour of work\n\nok"],
     ["channel-draft:vault", "not sent yet", null, "not sent yet"],
     [
       "qor:being-written",
-      '{"answer:1":"Yes, as"}',
-      '{"answer:1":"No","note:2":"x"}',
-      '{"answer:1":"Yes, as\\n\\nNo","note:2":"x"}',
+      written("Yes, as", { to: "bo@x.example", text: "Dear Bo,\n\nthe pump" }, { changes: { name: "Lab", url: "a" } }),
+      written("No", { to: "cy@x.example", text: "Hello" }, { changes: { name: "Vault" } }),
+      written(
+        "Yes, as\n\nNo",
+        { to: "cy@x.example", text: "Dear Bo,\n\nthe pump\n\nHello" },
+        { changes: { name: "Vault", url: "a" } },
+      ),
     ],
     ["qor:pinned-agents", '["ida","bo"]', '["cleo","bo"]', '["cleo","ida","bo"]'],
     [
@@ -185,7 +191,7 @@ it.each([
   open();
   start(true);
   for (const [name, before] of texts) store.keepText("ada", name, before);
-  expect(start(false)).toEqual({});
+  expect(start(false)).toEqual(Object.fromEntries(texts.map(([name]) => [name, null])));
   keychain.available = opensLater;
   for (const [name, , meanwhile] of texts) {
     store.keepText("ada", name, "o");

@@ -155,6 +155,18 @@ it("closes a document when the session of its reader ends", async () => {
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
+it("says why earlier drafts are missing while the key ring is locked", async () => {
+  const { show } = await openWindow("#/chat", {
+    getAuth: async () => null,
+    login: async () => ({ success: true, ...sessionOf("user") }),
+    getKeptTexts: async () => [{ name: "channel-draft:lab", value: null }],
+  });
+  show();
+  await userEvent.type(await screen.findByPlaceholderText("Email"), "ada@example.com");
+  await userEvent.type(screen.getByPlaceholderText("Password"), "secret{Enter}");
+  expect(await screen.findByText(/^The key ring is locked/)).toBeTruthy();
+});
+
 it("syncs the apps again after a sign-in, and takes old tokens over only then", async () => {
   const { startupWork, show } = await openWindow("#/chat", {
     getAuth: async () => null,

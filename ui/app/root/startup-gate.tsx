@@ -5,6 +5,7 @@ import {
   getUserToken,
   isMainScreenComing,
   loadSession,
+  onTextsLocked,
   onTextsUnwritten,
   onUserSignedIn,
   PageSpinner,
@@ -19,7 +20,9 @@ export const APPS_SYNC_INTERVAL_MS = 300_000;
 
 const DISK_FULL_TEXT =
   "This computer's disk is full. What you write is kept only until Tamberlyn ends, unless you make room before.";
-const DISK_FULL_MS = 10_000;
+const LOCKED_TEXT =
+  "The key ring is locked, so earlier drafts are missing. They are back once Tamberlyn starts with it open.";
+const TROUBLE_MS = 10_000;
 
 const syncApps = createAppsSync(startupWork);
 
@@ -35,7 +38,8 @@ function startBackgroundWork(work: StartupWork, sync: () => Promise<void>): () =
     bridge()?.onTokenRefreshed?.(run),
     onUserSignedIn(run),
     onUserSignedIn(reconnect),
-    onTextsUnwritten(() => showToast(DISK_FULL_TEXT, { tone: "danger", durationMs: DISK_FULL_MS })),
+    onTextsUnwritten(() => showToast(DISK_FULL_TEXT, { tone: "danger", durationMs: TROUBLE_MS })),
+    onTextsLocked(() => showToast(LOCKED_TEXT, { durationMs: TROUBLE_MS })),
   ];
   run();
   return () => {

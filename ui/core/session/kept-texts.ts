@@ -20,6 +20,10 @@ const toldUnwritten = listenerSet();
 export const onTextsUnwritten = toldUnwritten.add;
 let isUnwritten = false;
 
+const toldLocked = listenerSet();
+/** The key ring is locked: what the user wrote before is there again after a start with it open. */
+export const onTextsLocked = toldLocked.add;
+
 function noteDisk(isInMemory: boolean): void {
   if (isInMemory && !isUnwritten) toldUnwritten.tell();
   isUnwritten = isInMemory;
@@ -87,6 +91,7 @@ async function load(isPersonal: (key: string) => boolean): Promise<void> {
     ?.getKeptTexts?.()
     .catch(() => []);
   for (const { name, value } of kept ?? []) if (value !== null) texts.set(name, value);
+  if (kept?.some(({ value }) => value === null)) toldLocked.tell();
   bridge()?.onKeptText?.(takeOver);
   for (const [name, value] of takeFromBrowser(isPersonal))
     if (!texts.has(name)) keptByHost.setItem(name, String(value));
