@@ -149,22 +149,31 @@ it("does not send what its author takes back while its pictures are on their way
   expect(keys()).toEqual(["nice"]);
 });
 
-it("uploads pictures again, ever less often, for as long as the line breaks them off, and lets nothing overtake them", async () => {
+it("uploads pictures again, ever less often, and lets them hold up only for two tries what was written after them", async () => {
   const uploads: number[] = [];
-  const { clock, keys, onGiveUp } = connect([{ ...row("look"), pictures: [picture] }, row("nice")], acknowledge, {
+  const { clock, sent, keys } = connect([{ ...row("look"), pictures: [picture] }, row("nice")], acknowledge, {
     async upload({ pictures: _, ...message }) {
       uploads.push(clock.now() - begin);
-      if (uploads.length <= 12) throw new Error("the line broke off");
+      if (uploads.length <= 4) throw new Error("the upload broke off");
       return message;
     },
   });
   const begin = clock.now();
-  await clock.pass(260_000);
-  expect(uploads.slice(0, 6).map((at) => Math.round(at / 1000))).toEqual([0, 3, 9, 21, 45, 75]);
+  await clock.pass(60_000);
+  expect(uploads.map((at) => Math.round(at / 1000))).toEqual([0, 3, 9, 21, 45]);
+  expect(keys()).toEqual(["nice", "look"]);
+  expect(sent[0]?.at).toBeLessThan(4000);
+});
+
+it("waits for large pictures on their way, but not for ever", async () => {
+  const large = { ...picture, content: "x".repeat(1_000_000) };
+  const { clock, keys } = connect([{ ...row("look"), pictures: [large] }, row("nice")], acknowledge, {
+    upload: () => new Promise(() => {}),
+  });
+  await clock.pass(45_000);
   expect(keys()).toEqual([]);
-  await clock.pass(30_000);
-  expect(keys()).toEqual(["look", "nice"]);
-  expect(onGiveUp).not.toHaveBeenCalled();
+  await clock.pass(10_000);
+  expect(keys()).toEqual(["nice"]);
 });
 
 it("sends a message without a usable key once, and only then forgets it", async () => {

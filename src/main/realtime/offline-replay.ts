@@ -27,25 +27,22 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
   transmit(frame: QueuedMessageFrame): void;
   isValidId(id: unknown): boolean;
   /**
-   * Uploads the pictures of a message. Gives it as it can be sent, or null when nothing is left to send. When it raises, it
-   * is asked again: for as long as the socket is open, or only some times after a `NotTakenNow`.
+   * Uploads the pictures of a message. Gives it as it can be sent, or null when nothing is left to send. It raises when
+   * they don't get through although the engine is there, and is then asked again some times.
    */
   upload?(row: OfflineQueueRow): Promise<OfflineQueueRow | null>;
   /** The row stays queued: after "attempts" for the next connection, after any other reason for its author. */
   onGiveUp?(id: string, reason: string): void;
 }
 
-/** For how many sends without an answer a message holds up those that were written after it. */
-const SENDS_HOLDING_UP = 2;
+/** For how many tries in vain a message holds up those that were written after it. */
+const TRIES_HOLDING_UP = 2;
 
-/** Between two uploads of the same pictures. */
-const LONGEST_UPLOAD_WAIT_MS = 30_000;
+/** In bytes a millisecond: on a usual line pictures arrive before what was written after them. */
+const USUAL_LINE = 50;
 
-/** The engine was reached and has answered, but it does not take the pictures. */
-export class NotTakenNow extends Error {}
-
-/** In this time, some 45 seconds, an engine that is only restarting is there again. */
-const UPLOADS_NOT_TAKEN = 5;
+/** They take some 45 seconds. */
+const MOST_UPLOADS = 5;
 
 export interface QueuedMessageFrame {
   type: "message";
@@ -71,20 +68,21 @@ export interface OfflineReplay {
 interface Entry {
   row: OfflineQueueRow;
   attempts: number;
-  /** Sends that were never answered. */
-  unanswered: number;
-  failedUploads: number;
+  /** Sends that were never answered, or uploads that did not get through. */
+  inVain: number;
   inflightUntil: number;
   notBefore: number;
+  /** By then what was written after it goes out, whatever has become of its pictures. */
+  holdsUpUntil: number;
 }
 
 const entryOf = (row: OfflineQueueRow): Entry => ({
   row,
   attempts: 0,
-  unanswered: 0,
-  failedUploads: 0,
+  inVain: 0,
   inflightUntil: 0,
   notBefore: 0,
+  holdsUpUntil: Number.POSITIVE_INFINITY,
 });
 
 /**
@@ -116,12 +114,12 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     }
     for (const [id, entry] of entries) {
       if (entry.inflightUntil > time || entry.notBefore > time) {
-        if (entry.unanswered < SENDS_HOLDING_UP) break;
+        if (entry.inVain < TRIES_HOLDING_UP && time < entry.holdsUpUntil) break;
         continue;
       }
       if (entry.inflightUntil > 0) {
         entry.inflightUntil = 0;
-        entry.unanswered++;
+        entry.inVain++;
       }
       if (entry.attempts >= maxAttempts) {
         giveUp(id, "attempts");
@@ -147,15 +145,16 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
 
   async function upload(id: string, entry: Entry): Promise<void> {
     entry.inflightUntil = Number.POSITIVE_INFINITY;
+    if (entry.inVain === 0) entry.holdsUpUntil = now() + 2 * ackTimeoutMs + sizeOf(entry.row) / USUAL_LINE;
     try {
       const row = await options.upload?.(entry.row);
       // Its author may have taken it back meanwhile.
       if (row && entries.has(id)) entries.set(id, entryOf(row));
       else entries.delete(id);
-    } catch (error) {
+    } catch {
       entry.inflightUntil = 0;
-      entry.notBefore = now() + Math.min((ackTimeoutMs / 5) * 2 ** entry.failedUploads++, LONGEST_UPLOAD_WAIT_MS);
-      if (error instanceof NotTakenNow && ++entry.attempts === UPLOADS_NOT_TAKEN) giveUp(id, "attempts");
+      entry.notBefore = now() + (ackTimeoutMs / 5) * 2 ** entry.inVain++;
+      if (entry.inVain === MOST_UPLOADS) giveUp(id, "attempts");
     }
     wake();
   }
@@ -250,6 +249,9 @@ type InboundFields = Partial<
 function fieldsOf(frame: unknown): InboundFields {
   return typeof frame === "object" && frame !== null ? frame : {};
 }
+
+const sizeOf = ({ pictures = [] }: OfflineQueueRow): number =>
+  pictures.reduce((size, { content }) => size + content.length, 0);
 
 /** A top-level message has no `parentId` at all, as when it is sent live: one key must always say the same. */
 function frameOf({ content, parent_id, also_send }: OfflineQueueRow, clientRequestId?: string): QueuedMessageFrame {

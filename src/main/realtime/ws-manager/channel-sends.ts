@@ -77,12 +77,14 @@ export interface ReplayOptions {
   session: PoolSession;
   clock: Clock;
   onTransmit(): void;
+  /** Resolves when the engine has shown on the socket that it is there. */
+  answered(): Promise<void>;
 }
 
 /** Sends on the entry's socket what was queued for its channel, and what is written while it is open. */
 export function replayQueue(
   { ws: socket, slug, channelId }: Pick<ChannelPoolEntry, "ws" | "slug" | "channelId">,
-  { session, clock, onTransmit }: ReplayOptions,
+  { session, clock, onTransmit, answered }: ReplayOptions,
 ): OfflineReplay {
   const replay = createOfflineReplay({
     ...clock,
@@ -103,7 +105,15 @@ export function replayQueue(
       wsSend(socket, JSON.stringify(frame));
       onTransmit();
     },
-    upload: (row) => uploadPictures(session, row),
+    async upload(row) {
+      try {
+        return await uploadPictures(session, row);
+      } catch (error) {
+        // On a dead line it says nothing of the pictures: they and all that follows wait for the next socket.
+        await answered();
+        throw error;
+      }
+    },
     onGiveUp(id, reason) {
       if (reason !== "attempts") refuseOfflineMessage(id);
       // All other reasons are the engine's, and the pages have them from it.

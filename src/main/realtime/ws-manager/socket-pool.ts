@@ -18,7 +18,7 @@ import type { ListedChannel } from "./channel-lists";
 import { replayQueue, type SendOutcome, sendOrQueue } from "./channel-sends";
 import { type ChannelPoolEntry, cancelReconnect, stopSocketWork } from "./pool-entry";
 import type { PoolSession } from "./pool-session";
-import { expectAnswer, keepPulse, limitOpening } from "./socket-pulse";
+import { answered, expectAnswer, keepPulse, limitOpening } from "./socket-pulse";
 import { type Admission, SocketTickets } from "./socket-tickets";
 import { maskWsUrl, socketUrl } from "./socket-url";
 import { tellStranded } from "./stranded-messages";
@@ -284,7 +284,12 @@ export class SocketPool {
     log.info(`[ws-manager] Connected: #${slug}`);
     const { session, clock } = this;
     for (const reaction of unheardReactions(slug)) sendOrQueue(entry, slug, reaction);
-    entry.replay = replayQueue(entry, { session, clock, onTransmit: () => expectAnswer(entry, clock) });
+    entry.replay = replayQueue(entry, {
+      session,
+      clock,
+      onTransmit: () => expectAnswer(entry, clock),
+      answered: () => answered(entry, clock),
+    });
   }
 
   private onError(entry: ChannelPoolEntry, error: Error & { code?: string }): void {

@@ -41,3 +41,11 @@ export function expectAnswer(entry: ChannelPoolEntry, clock: Clock): void {
   });
   socket.ping();
 }
+
+/** Resolves when the other side has shown that it is there. When it has not, the socket ends, and nobody waits any more. */
+export function answered(entry: ChannelPoolEntry, clock: Clock): Promise<void> {
+  return new Promise((resolve) => {
+    entry.ws?.once("pong", () => resolve());
+    expectAnswer(entry, clock);
+  });
+}

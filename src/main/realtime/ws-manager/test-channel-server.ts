@@ -31,7 +31,8 @@ export class TestChannelServer {
 
   answerList = (_kind: string): Answer | Promise<Answer> => ({});
   answerMint = (_mint: { slug: string; bearer: string }): Answer | Promise<Answer> => ({});
-  answerUpload = (_file: Record<string, unknown>): Answer => ({ status: 404 });
+  /** Null breaks it off. */
+  answerUpload = (_file: Record<string, unknown>): Answer | null => ({ status: 404 });
   /** The status that refuses an upgrade, 0 for a server that never answers it. */
   refuseUpgrade = (_slug: string): number | null => null;
   onSocket = (_socket: OpenedSocket): void => {};
@@ -91,13 +92,11 @@ export class TestChannelServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const path = request.url ?? "";
-    const {
-      status = 200,
-      headers = {},
-      body = {},
-    } = path.endsWith("/attachments")
+    const answer = path.endsWith("/attachments")
       ? this.answerUpload(Object(await json(request)))
       : await this.answerTo(path, request.headers.authorization ?? "");
+    if (!answer) return void request.socket.destroy();
+    const { status = 200, headers = {}, body = {} } = answer;
     response.writeHead(status, headers).end(typeof body === "string" ? body : JSON.stringify(body));
   }
 

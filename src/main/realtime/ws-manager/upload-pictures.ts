@@ -5,7 +5,6 @@ import { netFetch } from "../../egress/egress";
 import { readRecordOrNothing } from "../../egress/engine-requests";
 import { type OfflineQueueRow, removeOfflineMessage, settlePictures } from "../../store/local-store";
 import { pushToWindows } from "../../windows/push-to-windows";
-import { NotTakenNow } from "../offline-replay";
 import type { PoolSession } from "./pool-session";
 
 const UPLOAD_TIMEOUT_MS = 60_000;
@@ -17,7 +16,7 @@ const PASSING = [401, 408, 425, 429];
 /** What is uploaded already, should one of the others have to be tried again. */
 const uploaded = new WeakMap<MessagePicture, string>();
 
-/** Null when the engine does not take the picture. Raises when it could not be asked. */
+/** Null when the engine does not take the picture. Raises when that is not known. */
 async function upload({ base, token }: PoolSession, slug: string, picture: MessagePicture): Promise<string | null> {
   const known = uploaded.get(picture);
   if (known) return known;
@@ -31,12 +30,11 @@ async function upload({ base, token }: PoolSession, slug: string, picture: Messa
   const { ok, status } = response;
   if (!ok) {
     discardBody(response);
-    if (status >= 500 || PASSING.includes(status)) throw new NotTakenNow(`the upload was answered with ${status}`);
+    if (status >= 500 || PASSING.includes(status)) throw new Error(`the upload was answered with ${status}`);
     return null;
   }
   const { attachment } = await readRecordOrNothing(response);
-  if (!isRecord(attachment) || typeof attachment.id !== "string")
-    throw new NotTakenNow("the answer names no attachment");
+  if (!isRecord(attachment) || typeof attachment.id !== "string") throw new Error("the answer names no attachment");
   uploaded.set(picture, attachment.id);
   return attachment.id;
 }

@@ -643,23 +643,41 @@ describe("what is written without a connection", () => {
     });
   });
 
-  it("has failed for its author when the engine has no place for its pictures, and lets the others go on", async () => {
-    let status = 500;
-    server.answerUpload = () => ({ status, body: { attachment: { id: "att_1" } } });
+  it.each([
+    ["are answered with an error", { status: 500 }],
+    ["break off", null],
+  ])("has failed for its author when its uploads %s, and lets the others go on long before", async (_, failure) => {
+    const uploaded = { body: { attachment: { id: "att_1" } } };
+    server.answerUpload = () => failure;
     acknowledgeAll();
     await connect();
     pool.sendToChannel("general", message("Look", "k-1"), [picture("a.png")]);
     for (const key of ["k-2", "k-3"]) pool.sendToChannel("general", message("Nice?", key));
-    await clock.pass(40 * second);
-    expect(sent()).toEqual([]);
-    await clock.pass(20 * second);
+    await clock.pass(5 * second);
     expect(sent()).toEqual([message("Nice?", "k-2"), message("Nice?", "k-3")]);
+    expect(pool.unsentMessages("general")).toMatchObject([{ clientRequestId: "k-1", refused: false }]);
+    await clock.pass(minute);
     expect(channelEvents()).toContainEqual(expect.objectContaining({ clientRequestId: "k-1", applied: false }));
     expect(pool.unsentMessages("general")).toMatchObject([{ clientRequestId: "k-1", refused: true }]);
-    status = 200;
+    server.answerUpload = () => uploaded;
     pool.sendToChannel("general", message("Look", "k-1"), [picture("a.png")]);
     await clock.pass(second);
     expect(sent().at(-1)).toEqual(message("Look\n[attachment:att_1]", "k-1"));
+  });
+
+  it("keeps its place and has not failed while a dead line breaks its uploads off, however often", async () => {
+    server.answerUpload = () => null;
+    server.answersPings = false;
+    acknowledgeAll();
+    await connect();
+    pool.sendToChannel("general", message("Look", "k-1"), [picture("a.png")]);
+    pool.sendToChannel("general", message("Nice?", "k-2"));
+    await clock.pass(3 * minute);
+    expect([sent(), pool.unsentMessages("general").map(({ refused }) => refused)]).toEqual([[], [false, false]]);
+    server.answersPings = true;
+    server.answerUpload = () => ({ body: { attachment: { id: "att_1" } } });
+    await clock.pass(minute);
+    expect(sent()).toEqual([message("Look\n[attachment:att_1]", "k-1"), message("Nice?", "k-2")]);
   });
 
   it("has failed for its author when the engine never answers, until they or the next connection send it again", async () => {
