@@ -26,6 +26,8 @@ const keptFrames = 2000;
 const mostUnsent = 4 * 1024 * 1024;
 /** More than this is not replayed: the client reads the channel anew. */
 const longestReplay = mostUnsent / 2;
+/** The list of who is there goes to everybody there, so when many come at once it waits for the next of them. */
+const presenceEveryMs = 300;
 /** How many sockets one person may have in a channel: one for each of their computers, and some that just broke. */
 const mostSockets = 10;
 
@@ -39,6 +41,8 @@ export class ChannelHub {
   private readonly connections = new Map<string, Set<Connection>>();
   /** By sign-in, the newest last. */
   private readonly clients = new Map<string, Connection[]>();
+  /** Channels that have just been told who is there, and whether that has changed since. */
+  private readonly toldPresence = new Map<string, boolean>();
 
   constructor(private readonly store: Store) {}
 
@@ -124,7 +128,7 @@ export class ChannelHub {
       pendingApprovals,
     });
     if (since !== null) this.replay(connection, since, streamSeq);
-    this.tell(channelId, { type: "presence", ...this.presence(channelId) }, connection.userId);
+    this.tellPresence(channelId, connection.userId);
   }
 
   private replay(connection: Connection, since: number, streamSeq: number): void {
@@ -155,7 +159,21 @@ export class ChannelHub {
     if (left.length) this.clients.set(connection.signIn, left);
     else this.clients.delete(connection.signIn);
     if (all.size === 0) this.connections.delete(connection.channelId);
-    else this.tell(connection.channelId, { type: "presence", ...this.presence(connection.channelId) });
+    this.tellPresence(connection.channelId);
+  }
+
+  private tellPresence(channelId: string, exceptUser?: string): void {
+    if (this.toldPresence.has(channelId)) {
+      this.toldPresence.set(channelId, true);
+      return;
+    }
+    this.toldPresence.set(channelId, false);
+    this.tell(channelId, { type: "presence", ...this.presence(channelId) }, exceptUser);
+    setTimeout(() => {
+      const hasChanged = this.toldPresence.get(channelId);
+      this.toldPresence.delete(channelId);
+      if (hasChanged) this.tellPresence(channelId);
+    }, presenceEveryMs).unref();
   }
 
   private presence(channelId: string) {

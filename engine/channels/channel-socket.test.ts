@@ -119,3 +119,17 @@ test("unread counts hold what others wrote since the last visit", async () => {
   await write({});
   expect((await unread()).unreads.lab).toBe(1);
 });
+
+test("when many come at once, everybody learns in a few frames who is there", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const watching = await bo.socket("lab");
+  const told = () => watching.frames.filter(({ type }) => type === "presence").map(({ connections }) => connections);
+  await cy.socket("lab");
+  await vi.waitFor(() => expect(told()).toEqual([2]));
+  const others = await Promise.all([bo, bo, bo, bo, cy, cy, cy, cy].map((person) => person.socket("lab")));
+  await vi.waitFor(() => expect(told().at(-1)).toBe(10));
+  for (const socket of others) socket.close();
+  await vi.waitFor(() => expect(told().at(-1)).toBe(2));
+  expect(told().length).toBeLessThan(10);
+});
