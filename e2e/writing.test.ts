@@ -48,6 +48,12 @@ beforeAll(async () => {
 const shownTexts = async (page: Client["page"]) =>
   (await page.$$eval(".channel-messages .msg .text", (rows) => rows.map((row) => row.textContent))).slice(-3);
 
+async function choosePicture(page: Client["page"]): Promise<void> {
+  const chooser = await page.waitForSelector('.composer input[type="file"]');
+  await chooser?.uploadFile(join(import.meta.dirname, "../docs/main-screen.png"));
+  await page.waitForSelector(".composer img");
+}
+
 /** Each test begins with an empty box. */
 beforeEach(async () => {
   await openChannel(client.page, "greenhouse");
@@ -85,6 +91,7 @@ test("a program that is killed has what was typed when it starts again, and send
   wire.stall();
   await client.page.keyboard.press("Enter");
   await type(client.page, "Nobody answers");
+  await choosePicture(client.page);
   await sleep(500);
   await client.crash();
   await wire.cut();
@@ -93,6 +100,7 @@ test("a program that is killed has what was typed when it starts again, and send
   clients[0] = client;
   await openChannel(client.page, "greenhouse");
   expect(await textIn(client.page)).toBe("Nobody answers");
+  await client.page.locator('[aria-label="Remove main-screen.png"]').click();
   await messageWith(client.page, "And who pays for this?");
   await seesText(client.page, "1 online");
   expect(await countOf(client.page, "And who pays for this?")).toBe(1);
@@ -120,9 +128,7 @@ test("what is written offline outlives the program and goes out by itself, in or
   await seesText(page, "Reconnecting...");
   await page.locator(".also").click();
   await write(page, "The growers do", THREAD_BOX);
-  const chooser = await page.waitForSelector('.composer input[type="file"]');
-  await chooser?.uploadFile(join(import.meta.dirname, "../docs/main-screen.png"));
-  await page.waitForSelector(".composer img");
+  await choosePicture(page);
   await write(page, "Look at this");
   await write(page, "Written last");
   await client.crash();

@@ -323,6 +323,8 @@ export const BRIDGE_REQUESTS = {
   markRead: ask<(slug: string) => OkOrError>("qor:mark-read", [id], UNREADABLE),
   // What the pages keep: each user reads only their own, and each change is on the disk when it is answered
   getKeptTexts: ask<() => KeptText[]>("qor:get-kept-texts"),
+  /** A picture of a draft, which doesn't come with the others. */
+  getDraftPicture: ask<(name: string) => string | null>("qor:get-draft-picture", [id], null),
   keepText: ask<(userId: string, name: string, value: string | null) => KeptAnswer>(
     "qor:keep-text",
     [id, id, nullable(text(LONGEST_KEPT_TEXT))],

@@ -1,6 +1,7 @@
+import { isDraftPicture } from "../../shared/draft-names";
 import type { HandlerRegistry } from "../../shell";
 import { findSecretLeak } from "../egress/egress-guard";
-import { getKeptTexts, keepText } from "../store/local-store";
+import { getDraftPicture, getKeptTexts, keepText } from "../store/local-store";
 import { pushToWindows } from "../windows/push-to-windows";
 import { answerPages } from "./answer-pages";
 
@@ -8,9 +9,10 @@ export function registerKeptTextsIpc(registry: HandlerRegistry): void {
   const on = answerPages(registry);
   // One draft that quotes a credential must not cost the user all the others.
   on("getKeptTexts", () => getKeptTexts().filter(({ value }) => !findSecretLeak(value)));
+  on("getDraftPicture", (_event, name) => getDraftPicture(name));
   on("keepText", (_event, userId, name, value) => {
     const answer = keepText(userId, name, value);
-    if (answer.ok) pushToWindows("qor:kept-text", { name, value });
+    if (answer.ok && !isDraftPicture(name)) pushToWindows("qor:kept-text", { name, value });
     return answer;
   });
 }

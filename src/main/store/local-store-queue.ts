@@ -62,7 +62,7 @@ export function queueMessage(
          ON CONFLICT (id) DO UPDATE SET refused = 0, channel_id = excluded.channel_id`,
       )
       .run(...row);
-    endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content);
+    endDraft(parentId ? threadDraftKey(slug, parentId) : slug, content, pictures?.length);
   });
   keepAnyway(keep);
 }

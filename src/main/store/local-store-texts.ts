@@ -1,5 +1,5 @@
 import type { KeptAnswer, KeptText } from "../../shared/bridge";
-import { DRAFT_KEY_PREFIX } from "../../shared/draft-names";
+import { DRAFT_KEY_PREFIX, DRAFT_PICTURE_PREFIX, draftPictureName, isDraftPicture } from "../../shared/draft-names";
 import { decrypted, encrypted, getDb } from "./local-store-database";
 import { setAside } from "./local-store-locked-texts";
 import { isOnlyInMemory, keepAnyway } from "./local-store-room";
@@ -12,16 +12,27 @@ import { storedUserId } from "./local-store-user";
 export function getKeptTexts(): KeptText[] {
   const user = storedUserId();
   const texts = getDb()
-    .prepare<[string | null], { name: string; value: string }>("SELECT name, value FROM kept_texts WHERE user_id = ?")
-    .all(user)
+    .prepare<[string | null, string], { name: string; value: string }>(
+      "SELECT name, value FROM kept_texts WHERE user_id = ? AND name NOT GLOB ?",
+    )
+    .all(user, `${DRAFT_PICTURE_PREFIX}*`)
     .map(({ name, value }) => ({ name, value: decrypted(value) }));
   const locked = texts.filter(({ value }) => value === null);
   if (locked.length > 0) keepAnyway(() => setAside(getDb(), user, locked));
   return texts;
 }
 
+/** Asked for when its draft is opened: every page would begin later with all of them. */
+export function getDraftPicture(name: string): string | null {
+  const picture = "SELECT value FROM kept_texts WHERE user_id = ? AND name = ?";
+  const kept = getDb().prepare<(string | null)[], string>(picture).pluck().get(storedUserId(), name);
+  return decrypted(kept ?? null);
+}
+
 /** In bytes: years of drafts, and no disk that a broken page fills. */
 const MOST_KEPT = 64 * 1024 * 1024;
+/** With this much there already, no picture may take the place of what somebody writes. */
+const MOST_WITH_PICTURES = MOST_KEPT / 2;
 
 const keptBesides = (user: string, name: string): number =>
   getDb()
@@ -41,7 +52,7 @@ export function keepText(user: string, name: string, value: string | null): Kept
     keepAnyway(() => getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?").run(user, name));
     return kept();
   }
-  if (keptBesides(user, name) + stored.length > MOST_KEPT)
+  if (keptBesides(user, name) + stored.length > (isDraftPicture(name) ? MOST_WITH_PICTURES : MOST_KEPT))
     return { ok: false, error: "There are too many texts already" };
   keepAnyway(() =>
     getDb()
@@ -51,15 +62,15 @@ export function keepText(user: string, name: string, value: string | null): Kept
   return kept();
 }
 
-/** Forgets a draft that has become this message. One that says something else is the next one. */
-export function endDraft(key: string, message: string): void {
+/** Forgets a draft that has become this message, with its pictures. One that says something else is the next one. */
+export function endDraft(key: string, message: string, pictures = 0): void {
+  const forget = getDb().prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?");
+  for (let index = 0; index < pictures; index++) forget.run(storedUserId(), draftPictureName(key, index));
   const place = [storedUserId(), DRAFT_KEY_PREFIX + key];
   const kept = getDb()
     .prepare<(string | null)[], string>("SELECT value FROM kept_texts WHERE user_id = ? AND name = ?")
     .pluck()
     .get(...place);
   if (kept === undefined || decrypted(kept)?.trim() !== message.trim()) return;
-  getDb()
-    .prepare("DELETE FROM kept_texts WHERE user_id = ? AND name = ?")
-    .run(...place);
+  forget.run(...place);
 }

@@ -205,8 +205,13 @@ it("ends a draft with the write that keeps its message, and leaves what was writ
   open();
   store.setAuth("user_data", JSON.stringify({ id: "ada" }));
   const drafts = { "channel-draft:lab": "Look ", "channel-draft:thread:lab:m1": "Yes", "channel-draft:vault": "Look" };
-  for (const [name, text] of Object.entries(drafts)) store.keepText("ada", name, text);
-  store.queueMessage("m2", "lab", "Look");
+  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "", width: 1, height: 1 };
+  for (const [name, text] of Object.entries({ ...drafts, "channel-draft-picture:lab:0": JSON.stringify(picture) }))
+    store.keepText("ada", name, text);
+  const keptPicture = () => store.getDraftPicture("channel-draft-picture:lab:0");
+  expect([store.getKeptTexts().length, keptPicture()]).toEqual([3, JSON.stringify(picture)]);
+  store.queueMessage("m2", "lab", "Look", null, { pictures: [picture] });
+  expect(keptPicture()).toBeNull();
   store.queueMessage("m3", "lab", "No", "m1");
   expect(store.getKeptTexts().map(({ name }) => name)).toEqual(["channel-draft:thread:lab:m1", "channel-draft:vault"]);
   store.queueMessage("m4", "lab", "Yes", "m1");
@@ -244,8 +249,10 @@ it("keeps no more texts than a disk can bear, and still changes those that it ha
   open();
   store.setAuth("user_data", JSON.stringify({ id: "ada" }));
   const long = "x".repeat(10_000_000);
-  const kept = Array.from({ length: 8 }, (_, index) => store.keepText("ada", `draft-${index}`, long).ok);
-  expect([kept[0], kept.at(-1)]).toEqual([true, false]);
+  const keep = (name: string) =>
+    Array.from({ length: 8 }, (_, index) => store.keepText("ada", `${name}${index}`, long).ok).filter(Boolean).length;
+  // Pictures leave room for what is written.
+  expect([keep("channel-draft-picture:lab:"), keep("draft-")]).toEqual([2, 3]);
   expect(store.keepText("ada", "draft-0", "short").ok).toBe(true);
 });
 

@@ -1,8 +1,8 @@
-import { localStore, userStorage } from "@core";
+import { draftPictures, localStore, userStorage } from "@core";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { DRAFT_KEY_PREFIX, notifyDraftsChanged, saveDraft } from "../drafts";
+import { DRAFT_KEY_PREFIX, draftPictureName, notifyDraftsChanged, saveDraft } from "../drafts";
 import type { Skin } from "../record";
-import { attachableImages, type PendingImage, readImage } from "./pending-image";
+import { attachableImages, imageFrom, type PendingImage, readImage, writtenImage } from "./pending-image";
 
 export interface DraftContent {
   text: string;
@@ -17,6 +17,8 @@ export interface ComposerDraft {
   content: StoreApi<DraftContent>;
   setText: (text: string, skin: Skin) => void;
   changeImages: (change: (images: readonly PendingImage[]) => readonly PendingImage[]) => void;
+  /** Empties the list, with what is still on its way from the disk. */
+  takeImages: () => Promise<readonly PendingImage[]>;
   /** Adds those of the files that can be attached. */
   attach: (files: Iterable<File>) => void;
   /** Takes over what another window or the drafts view has done to the stored text. */
@@ -41,13 +43,42 @@ function store(key: string, text: string, skin: Skin): boolean {
   }
 }
 
+async function storedImages(key: string): Promise<PendingImage[]> {
+  const images: PendingImage[] = [];
+  for (;;) {
+    const written = await draftPictures.get(draftPictureName(key, images.length));
+    if (!written) return images;
+    images.push(imageFrom(written));
+  }
+}
+
+function storeImages(key: string, images: readonly PendingImage[], before: readonly PendingImage[]): void {
+  for (let index = 0; index < Math.max(images.length, before.length); index++) {
+    const image = images[index];
+    if (image !== before[index]) draftPictures.set(draftPictureName(key, index), image ? writtenImage(image) : null);
+  }
+}
+
 /** Without a key nothing is stored, and the draft ends with its composer. */
 function createDraft(key?: string): ComposerDraft {
   // The text as storage had it when it was last read or written. Only another one means that somebody else changed it.
   let known = "";
   const content = createStore<DraftContent>(() => ({ text: "", images: [] }));
-  const changeImages: ComposerDraft["changeImages"] = (change) =>
-    content.setState(({ images }) => ({ images: change(images) }));
+  const changeImages: ComposerDraft["changeImages"] = (change) => {
+    const before = content.getState().images;
+    const images = change(before);
+    content.setState({ images });
+    if (key !== undefined) storeImages(key, images, before);
+  };
+  const bringImages = async (key: string) => {
+    const kept = await storedImages(key);
+    const { images } = content.getState();
+    if (kept.length === 0) return;
+    content.setState({ images: [...kept, ...images] });
+    // Chosen before the others were there, they have been written in their place.
+    if (images.length) storeImages(key, [...kept, ...images], []);
+  };
+  const opening = key !== undefined && bringImages(key);
   return {
     content,
     setText(text, skin) {
@@ -57,6 +88,12 @@ function createDraft(key?: string): ComposerDraft {
       if (skin === "new") notifyDraftsChanged();
     },
     changeImages,
+    async takeImages() {
+      await opening;
+      const { images } = content.getState();
+      changeImages(() => []);
+      return images;
+    },
     attach(files) {
       for (const file of attachableImages(files)) {
         readImage(file).then(

@@ -9,6 +9,16 @@ export interface PendingImage {
 
 const MAX_BYTES = 2 * 1024 * 1024;
 
+/** An image as text, and back. */
+export const writtenImage = ({ file: { name, type }, ...image }: PendingImage): string =>
+  JSON.stringify({ name, type, ...image });
+
+export function imageFrom(written: string): PendingImage {
+  const { name, type, preview, width, height } = JSON.parse(written);
+  const bytes = Uint8Array.from(atob(preview.slice(preview.indexOf(",") + 1)), (byte) => byte.charCodeAt(0));
+  return { file: new File([bytes], name, { type }), preview, width, height };
+}
+
 /** What can be attached of the files that the user chose, pasted or dropped. */
 export const attachableImages = (files: Iterable<File>): File[] =>
   [...files].filter(({ type, size }) => type.startsWith("image/") && size <= MAX_BYTES);

@@ -1,8 +1,8 @@
 import type { TextStorage } from "@core";
-import { DRAFT_KEY_PREFIX } from "@shared/draft-names";
+import { DRAFT_KEY_PREFIX, draftPictureName } from "@shared/draft-names";
 import { type DraftTarget, parseDraftKey } from "./draft-key";
 
-export { DRAFT_KEY_PREFIX };
+export { DRAFT_KEY_PREFIX, draftPictureName };
 
 export const DRAFT_TIME_KEY_PREFIX = "channel-draft-at:";
 /** Tells the window's other screens that a draft was saved or cleared. */

@@ -13,10 +13,14 @@ export const keepUnsentText = (name: string, text: string | null): void =>
 
 export const unsentText = (name: string): string | null => localStore.get(UNSENT_KEY_PREFIX + name);
 
-/** The names of all changes of the channel's messages that were begun and not saved. */
-export function unsentEdits(slug: string): string[] {
+/** The names of all texts that begin with this. */
+export function unsentNames(start: string): string[] {
   const storage = userStorage();
   const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
-  const start = UNSENT_KEY_PREFIX + editsIn(slug);
-  return keys.filter((key) => key.startsWith(start)).map((key) => key.slice(UNSENT_KEY_PREFIX.length));
+  return keys
+    .filter((key) => key.startsWith(UNSENT_KEY_PREFIX + start))
+    .map((key) => key.slice(UNSENT_KEY_PREFIX.length));
 }
+
+/** All changes of the channel's messages that were begun and not saved. */
+export const unsentEdits = (slug: string): string[] => unsentNames(editsIn(slug));

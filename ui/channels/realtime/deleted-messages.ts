@@ -1,4 +1,5 @@
 import { localStore, userStorage } from "@core";
+import { openComposerDraft } from "../composer/composer-draft";
 import {
   clearDraft,
   DRAFT_KEY_PREFIX,
@@ -28,6 +29,9 @@ export function giveBackWords(slug: string, id: string): void {
   notifyDraftsChanged();
   const did = change ? "changing" : "answering";
   putInBox(slug, `The message that you were ${did} was deleted.`, text);
+  void openComposerDraft(thread)
+    .takeImages()
+    .then((images) => openComposerDraft(slug).changeImages((all) => [...all, ...images]));
 }
 
 /** The same for what was deleted while the user was away. The engine is asked only for messages that are not there. */

@@ -1,4 +1,5 @@
 import { userStorage } from "@core";
+import { openComposerDraft } from "../composer/composer-draft";
 import { clearDraft, keepUnsentText, listSavedDrafts, notifyDraftsChanged, unsentEdits, unsentText } from "../drafts";
 
 export interface HalfWritten {
@@ -14,14 +15,17 @@ export interface HalfWritten {
   drop: () => void;
 }
 
-/** All that the user has begun to write in a channel: in its box and threads, changes of messages, texts of canvases. */
-export async function halfWrittenIn(slug: string): Promise<HalfWritten[]> {
+/** What the user has begun to write among a channel's messages: in its box and threads, and changes. */
+export function begunIn(slug: string): HalfWritten[] {
   const drafts = listSavedDrafts(userStorage())
     .filter(({ target }) => target.slug === slug)
     .map(({ key, text }) => ({
       key: `draft:${key}`,
       content: text,
-      drop: () => void (clearDraft(userStorage(), key) && notifyDraftsChanged()),
+      drop() {
+        void openComposerDraft(key).takeImages();
+        if (clearDraft(userStorage(), key)) notifyDraftsChanged();
+      },
     }));
   const edits = unsentEdits(slug).map((name) => ({
     key: name,
@@ -29,6 +33,12 @@ export async function halfWrittenIn(slug: string): Promise<HalfWritten[]> {
     isChange: true,
     drop: () => keepUnsentText(name, null),
   }));
+  return [...drafts, ...edits];
+}
+
+/** The same with the texts of its canvases. */
+export async function halfWrittenIn(slug: string): Promise<HalfWritten[]> {
+  const texts = begunIn(slug);
   const canvases = await import("../tools/canvases/canvas-draft").then(
     ({ draftedTexts, dropCanvasDraft }) =>
       draftedTexts(slug).map(({ canvasId, title, content }) => ({
@@ -39,5 +49,5 @@ export async function halfWrittenIn(slug: string): Promise<HalfWritten[]> {
       })),
     () => [],
   );
-  return [...drafts, ...edits, ...canvases];
+  return [...texts, ...canvases];
 }

@@ -10,8 +10,10 @@ import {
   userStorage,
 } from "@core";
 import { listSavedDrafts } from "../drafts";
+import type { Channel } from "../record";
 import { openChannel } from "./channel-on-screen";
 import { discardSend } from "./discarded-sends";
+import { begunInFormer, namesakesOfFormer, namesOfFormer, putAsideFormer } from "./former-channels";
 import { type HalfWritten, halfWrittenIn } from "./half-written";
 
 /** Those that the user has been told of since the page began; what they leave is told again with the next start. */
@@ -46,8 +48,10 @@ export async function giveBackStranded(slug: string): Promise<void> {
     ?.getUnsentMessages?.(slug)
     .catch(() => []);
   // Another channel has the name now, and takes the rest.
-  const ofGone = kept?.filter(({ isChannelGone }) => isChannelGone) ?? [];
-  const unsent = (ofGone.length ? ofGone : (kept ?? [])).map(
+  const ofGone = kept?.filter((message) => message.isChannelGone && !told.has(message.clientRequestId)) ?? [];
+  const begunInGone = begunInFormer(slug).filter(({ key }) => !told.has(key));
+  const isReplaced = ofGone.length + begunInGone.length > 0;
+  const unsent = (isReplaced ? ofGone : (kept ?? [])).map(
     ({ clientRequestId, content, pictures, isUnanswered }): HalfWritten => ({
       key: clientRequestId,
       isUnanswered,
@@ -56,9 +60,9 @@ export async function giveBackStranded(slug: string): Promise<void> {
       drop: () => discardSend(slug, clientRequestId),
     }),
   );
-  const begun = ofGone.length ? [] : await halfWritten;
+  const begun = isReplaced ? begunInGone : await halfWritten;
   if (!unsent.length && !begun.length) return;
-  const reason = ofGone.length ? wasDeleted(slug) : await reasonOf(slug);
+  const reason = isReplaced ? wasDeleted(slug) : await reasonOf(slug);
   if (!reason) return;
   // Who looks elsewhere finds what is half written when they are back, but nobody comes back to a deleted channel.
   const isLost = isOpen || reason === wasDeleted(slug);
@@ -84,8 +88,15 @@ export async function giveBackStranded(slug: string): Promise<void> {
   for (const { drop } of news) drop();
 }
 
-/** Gives back the drafts of channels that were deleted while their author was away: none of the lists has them. */
-export function giveBackUnlisted(listed: readonly string[]): void {
-  const slugs = new Set(listSavedDrafts(userStorage()).map(({ target }) => target.slug));
-  for (const slug of slugs) if (!listed.includes(slug)) void giveBackStranded(slug);
+/** The user is in this channel now. What they had begun in a deleted one of the same name is given back to them. */
+export function meetChannel(channel: Pick<Channel, "slug" | "id">): void {
+  if (putAsideFormer(channel)) void giveBackStranded(channel.slug);
+}
+
+/** Gives back what was begun in channels that were deleted while their author was away: none of the lists has them. */
+export function giveBackUnlisted(listed: readonly Channel[]): void {
+  for (const channel of namesakesOfFormer(listed)) putAsideFormer(channel);
+  const begun = listSavedDrafts(userStorage()).map(({ target }) => target.slug);
+  const unlisted = begun.filter((slug) => listed.every((channel) => channel.slug !== slug));
+  for (const slug of new Set([...namesOfFormer(), ...unlisted])) void giveBackStranded(slug);
 }

@@ -1,5 +1,6 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, expect, it } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
@@ -47,4 +48,27 @@ it("lets a deleted channel be read where something leads to it, and offers nobod
   expect(screen.queryByRole("button", { name: /join/i })).toBeNull();
   expect(screen.queryByRole("textbox")).toBeNull();
   expect(screen.queryByText("Connecting...")).toBeNull();
+});
+
+it("does not put what was begun in a deleted channel into the box of another one that has its name", async () => {
+  engine.answer(() => ({ json: { messages: [], members: [] } }));
+  const begun = {
+    "channel-draft:pumps": "Between us",
+    "channel-draft:thread:pumps:m1": "nobody",
+    "qor:unsent:edit:pumps:m2": "may know",
+  };
+  for (const [key, text] of Object.entries(begun)) localStorage.setItem(key, text);
+  const open = (id: string) => {
+    cleanup();
+    const channel = { id, slug: "pumps", name: "pumps", is_member: 1 };
+    render(<ChannelView skin="new" channel={channel} currentUser={{ id: "me", name: "Jonas" }} />);
+    return screen.findByRole<HTMLTextAreaElement>("textbox");
+  };
+  for (const _ of ["from an earlier version", "again"]) expect((await open("ch_3")).value).toBe("Between us");
+  expect((await open("ch_4")).value).toBe("");
+  const dialog = await screen.findByRole("dialog", { name: "3 messages were not sent" });
+  expect(dialog.textContent).toContain("#pumps was deleted. What you wrote:\n\nBetween us\n\nnobody\n\nmay know");
+  expect(Object.keys(begun).filter((key) => localStorage.getItem(key))).toEqual([]);
+  await userEvent.setup().click(screen.getByRole("button", { name: "Copy text" }));
+  await waitFor(() => expect(Object.keys(localStorage).filter((key) => key.includes("former"))).toEqual([]));
 });

@@ -1,9 +1,9 @@
 import { useVisibleInterval } from "@core";
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { useChannelAgentTurns } from "../../agents";
 import { type MessageRowContext, useStableCallback } from "../list";
 import type { ProfileTarget } from "../members";
-import { leaveChannelMembership, useChannelSocket, useHistoryResync } from "../realtime";
+import { leaveChannelMembership, meetChannel, useChannelSocket, useHistoryResync } from "../realtime";
 import { hasBeenConnected } from "../realtime/background";
 import { setChannelOnScreen, setOpenChannel } from "../realtime/channel-on-screen";
 import {
@@ -59,7 +59,9 @@ const NO_SEARCH = { query: "", results: [] as unknown[], total: 0 };
 /** All that a channel's screen knows and can do. Its components only draw it. */
 export function useChannelScreen(props: ChannelViewProps) {
   const { channel, currentUser, skin = "classic", onAskAgent } = props;
-  const { slug } = channel;
+  const { slug, id } = channel;
+  // Before anybody sees what stands in the box.
+  useLayoutEffect(() => meetChannel({ slug, id }), [slug, id]);
   const isNew = skin === "new";
   const joined = takesPart(channel);
   const userId = currentUser?.id ?? "";
@@ -73,7 +75,7 @@ export function useChannelScreen(props: ChannelViewProps) {
   const [latestDigest, setLatestDigest] = useState<unknown>(null);
   const realtime = useChannelSocket({
     channelSlug: slug,
-    channelId: channel.id,
+    channelId: id,
     userId,
     userName: currentUser?.name,
     enabled: joined && currentUser !== null,

@@ -9,7 +9,7 @@ export * from "./early-channel-events";
 export { fetchLong } from "./fetch-long";
 export { buildRequestHeaders, fetchWithTimeout, type RequestOptions, readableError } from "./fetch-with-timeout";
 export * from "./idempotent-fetch";
-export { onTextsLocked, onTextsUnwritten, type TextStorage, userStorage } from "./kept-texts";
+export { draftPictures, onTextsLocked, onTextsUnwritten, type TextStorage, userStorage } from "./kept-texts";
 export { onLineBack } from "./line-back";
 export * from "./links";
 export * from "./open-in-page";

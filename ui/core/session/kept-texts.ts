@@ -29,15 +29,28 @@ function noteDisk(isInMemory: boolean): void {
   isUnwritten = isInMemory;
 }
 
+async function keep(name: string, value: string | null): Promise<void> {
+  const answer = await bridge()
+    ?.keepText?.(owner, name, value)
+    .catch(() => undefined);
+  noteDisk(answer?.onlyInMemory === true);
+}
+
+/** Pictures of drafts are too large to be here all the time. */
+export const draftPictures = {
+  get: async (name: string) =>
+    bridge()
+      ?.getDraftPicture?.(name)
+      .catch(() => null),
+  set: (name: string, picture: string | null) => void keep(name, picture),
+};
+
 async function write(name: string): Promise<void> {
   if (writing.has(name)) return void writing.set(name, true);
   do {
     writing.set(name, false);
     // What the host could not keep is here as long as the page lives.
-    const answer = await bridge()
-      ?.keepText?.(owner, name, texts.get(name) ?? null)
-      .catch(() => undefined);
-    noteDisk(answer?.onlyInMemory === true);
+    await keep(name, texts.get(name) ?? null);
   } while (writing.get(name));
   writing.delete(name);
 }

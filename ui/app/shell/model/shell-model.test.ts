@@ -1,5 +1,5 @@
 import type { AgentConfig } from "@core";
-import { act, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { createElement, useState } from "react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../../core/session/testing/fake-engine";
@@ -355,9 +355,14 @@ it("gives back after a start what was begun in a channel that is deleted, not in
     closed: "Until I am back",
     "thread:gone:m1": "The key",
     gone: "is under the mat",
+    office: "To those who were here",
   };
   for (const [key, text] of Object.entries(drafts)) localStorage.setItem(`channel-draft:${key}`, text);
+  localStorage.setItem("qor:channel-ids", JSON.stringify({ lab: lab?.id, office: "one that had the name before" }));
   openShell();
+  const first = await screen.findByRole("dialog", { name: "Your message was not sent" });
+  expect(first.textContent).toContain("#office was deleted. What you wrote:\n\nTo those who were here");
+  fireEvent.click(screen.getByRole("button", { name: "Later" }));
   const dialog = await screen.findByRole("dialog", { name: "2 messages were not sent" });
   expect(dialog.textContent).toContain("#gone was deleted. What you wrote:\n\nis under the mat\n\nThe key");
   expect(screen.getAllByRole("dialog")).toHaveLength(1);

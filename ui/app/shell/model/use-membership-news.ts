@@ -48,7 +48,7 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): (
   useEffect(() => {
     if (!areListsRead) return;
     const { channels, dms } = latest.current.lists;
-    giveBackUnlisted([...(channels.rows ?? []), ...(dms.rows ?? [])].map(({ slug }) => slug));
+    giveBackUnlisted([...(channels.rows ?? []), ...(dms.rows ?? [])]);
   }, [areListsRead]);
 
   useEffect(() => {

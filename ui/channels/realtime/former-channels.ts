@@ -1,0 +1,52 @@
+import { readStoredJson, recordOf, textOf, writeStoredJson } from "@core";
+import { openComposerDraft } from "../composer/composer-draft";
+import { keepUnsentText, takeChannelDraft, unsentNames, unsentText } from "../drafts";
+import type { Channel } from "../record";
+import { begunIn, type HalfWritten } from "./half-written";
+
+type Named = Pick<Channel, "slug" | "id">;
+
+/** What is half written goes by a channel's name; this says which channel had the name when the user was last there. */
+const CHANNEL_IDS = "qor:channel-ids";
+
+const FORMER = "former:";
+
+const readIds = () => recordOf(readStoredJson(CHANNEL_IDS));
+
+/** Those that have the name of one in which the user has been. */
+export function namesakesOfFormer(channels: readonly Named[]): Named[] {
+  const ids = readIds();
+  return channels.filter(({ slug, id }) => (textOf(ids[slug]) ?? id) !== id);
+}
+
+/**
+ * Notes that the user is in this channel. What they had begun in a deleted one of the same name is not for the people here
+ * and is put aside; true when there was something.
+ */
+export function putAsideFormer({ slug, id }: Named): boolean {
+  const ids = readIds();
+  const former = textOf(ids[slug]);
+  if (former === id) return false;
+  writeStoredJson(CHANNEL_IDS, { ...ids, [slug]: id });
+  if (!former) return false;
+  const begun = begunIn(slug);
+  for (const { key, content, drop } of begun) {
+    keepUnsentText(`${FORMER}${slug}:${former}:${key}`, content);
+    drop();
+  }
+  takeChannelDraft(slug);
+  const box = openComposerDraft(slug);
+  box.refresh();
+  void box.takeImages();
+  return begun.length > 0;
+}
+
+/** What was put aside of deleted channels that had this name. */
+export const begunInFormer = (slug: string): HalfWritten[] =>
+  unsentNames(`${FORMER}${slug}:`).map((name) => ({
+    key: name,
+    content: unsentText(name) ?? "",
+    drop: () => keepUnsentText(name, null),
+  }));
+
+export const namesOfFormer = (): string[] => unsentNames(FORMER).map((name) => name.split(":")[1] ?? "");
