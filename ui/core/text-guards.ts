@@ -17,6 +17,11 @@ const PLAIN_MARKS = " \\t!-/:-@[-`{-~";
 const TURN = new RegExp(`[${LEFTWARD}][${PLAIN_MARKS}]*[^${LEFTWARD}${PLAIN_MARKS}]`, "g");
 /** In one paragraph. That takes the browser a second, and twice as many four. */
 const MOST_TURNS = 20_000;
+/** Up to here a key takes a fifth of a second, whatever is written. A little beyond it takes half a minute. */
+const LONG_PARAGRAPH = 200_000;
+/** Where the letters come from another font, or the width of a blank from what stands before it. */
+const OTHER_LETTERS = /[^\0-\u024f\u2000-\u20cf]+|\t/g;
+const MOST_OTHER_LETTERS = 5000;
 /** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together. */
 const UNSEEN = /[\u202a-\u202e\u2060-\u2069\ufeff]/g;
 const MOST_UNSEEN = 5000;
@@ -43,12 +48,16 @@ export const wrappingEffort = (text: string): number =>
     ? 0
     : text.split(LINE_ENDS).reduce((effort, { length }) => (length < LONG_WORD ? effort : effort + length ** 2), 0);
 
+const isEndless = (paragraph: string): boolean =>
+  (paragraph.match(TURN)?.length ?? 0) > MOST_TURNS ||
+  (paragraph.length > LONG_PARAGRAPH && (paragraph.match(OTHER_LETTERS)?.length ?? 0) > MOST_OTHER_LETTERS);
+
 /**
- * Whether the direction of writing changes so often within a paragraph that the browser would take up to minutes to lay it
- * out. Nobody writes so; a whole book of Hebrew with English names has fewer.
+ * Whether a paragraph changes its direction or its letters so often that the browser would take up to minutes to lay it out.
+ * Nobody writes so; a whole book of Hebrew with English names changes less.
  */
-export const turnsTooOften = (text: string): boolean =>
-  text.length > 2 * MOST_TURNS && text.split("\n").some((line) => (line.match(TURN)?.length ?? 0) > MOST_TURNS);
+export const holdsUpWindow = (text: string): boolean =>
+  text.length > 2 * MOST_TURNS && text.split("\n").some(isEndless);
 
 /** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */
 export const withoutManyUnseen = (text: string): string =>

@@ -61,6 +61,9 @@ it("leaves out unseen signs when a text is full of them, and only then", () => {
 it.each([
   ["letters of both directions in turn", "سa".repeat(30_000), "true"],
   ["the same apart", "ש 1 ".repeat(30_000), "true"],
+  ["records with Chinese texts, all on one line", '{"station": "北方的站点"}, '.repeat(12_000), "true"],
+  ["the same on lines of their own", '{"station": "北方的站点"},\n'.repeat(12_000), undefined],
+  ["English records with dashes, all on one line", '{"station": "North – cold"}, '.repeat(12_000), undefined],
   ["a long text with names in the other direction", "שלום Lea, מה שלומך?\n".repeat(30_000), undefined],
 ])("veils %s only when it would hold up the window", (_, text, veiled) => {
   render(<Draft text={text} />);

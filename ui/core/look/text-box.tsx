@@ -1,16 +1,16 @@
 import type { ComponentProps } from "react";
-import { turnsTooOften, withoutManyUnseen, wrappingEffort } from "../text-guards";
+import { holdsUpWindow, withoutManyUnseen, wrappingEffort } from "../text-guards";
 
 /** A fifth of a second. */
 const MAX_EFFORT = 5000 ** 2;
 
 /** Whoever writes in a box waits with each key for its lines. One without them scrolls sideways. */
-const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT || turnsTooOften(text) ? "off" : "soft");
+const wrapFor = (text: string) => (wrappingEffort(text) > MAX_EFFORT || holdsUpWindow(text) ? "off" : "soft");
 
 /** For every box, also of one line. */
 export function withLightText<Props extends Pick<ComponentProps<"input">, "value">>(props: Props) {
   const value = typeof props.value === "string" ? withoutManyUnseen(props.value) : props.value;
-  return { ...props, value, "data-veiled": turnsTooOften(String(value ?? "")) || undefined };
+  return { ...props, value, "data-veiled": holdsUpWindow(String(value ?? "")) || undefined };
 }
 
 const isBox = (target: EventTarget | null): target is HTMLTextAreaElement | HTMLInputElement =>
@@ -31,7 +31,7 @@ if (typeof document !== "undefined") {
       document.execCommand("insertText", false, lighter);
       return;
     }
-    if (turnsTooOften(data ?? "")) target.dataset["veiled"] = "true";
+    if (holdsUpWindow(data ?? "")) target.dataset["veiled"] = "true";
     if (target instanceof HTMLInputElement) return;
     if (target.wrap === "off") hadCostlyText.add(target);
     if (inputType.startsWith("history") ? !hadCostlyText.has(target) : wrapFor(data ?? "") === "soft") return;
@@ -39,7 +39,7 @@ if (typeof document !== "undefined") {
     target.wrap = "off";
   };
   const input = ({ target }: Event) => {
-    if (isBox(target) && target.dataset["veiled"] && !turnsTooOften(target.value)) delete target.dataset["veiled"];
+    if (isBox(target) && target.dataset["veiled"] && !holdsUpWindow(target.value)) delete target.dataset["veiled"];
     if (target instanceof HTMLTextAreaElement && hadCostlyText.has(target)) target.wrap = wrapFor(target.value);
   };
   document.addEventListener("beforeinput", beforeInput, true);
