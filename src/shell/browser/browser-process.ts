@@ -50,6 +50,8 @@ export class BrowserProcess {
   private deaths: number[] = [];
   private readonly expected = new Map<string, (page: OpenedPage | null) => void>();
   private readonly endings = new Map<string, (how: "closed" | "lost") => void>();
+  /** Windows that nobody here opened, by their targets. */
+  private readonly strangers = new Set<string>();
 
   constructor(
     private readonly options: BrowserOptions,
@@ -139,6 +141,12 @@ export class BrowserProcess {
     const devTools = new DevTools(child);
     const root = devTools.browser;
     root.on("Target.attachedToTarget", (event) => this.attached(root, event));
+    root.on("Fetch.requestPaused", ({ requestId, frameId }) => {
+      const answer = this.strangers.has(frameId)
+        ? root.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
+        : root.send("Fetch.continueRequest", { requestId });
+      answer.catch(() => {});
+    });
     root.on("Target.detachedFromTarget", ({ sessionId }) => {
       this.endings.get(sessionId)?.("closed");
       this.endings.delete(sessionId);
@@ -173,6 +181,8 @@ export class BrowserProcess {
       Promise.all([
         root.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
         root.send("Browser.getVersion"),
+        // A window that a link opens asks for its document before it can be closed.
+        root.send("Fetch.enable", { patterns: [{ urlPattern: "http*", resourceType: "Document" }] }),
       ]),
       failed,
     ]);
@@ -194,6 +204,7 @@ export class BrowserProcess {
     // Other tools that hold the debugging port may open pages for themselves.
     const isStranger = type === "page" && !url.startsWith("devtools:") && (openerId || !this.options.debugPort);
     if (isStranger) {
+      this.strangers.add(targetId);
       if (openerId) this.options.onPopup(openerId, url);
       else this.options.onBlankWindow();
       root.send("Target.closeTarget", { targetId }).catch(() => {});

@@ -30,19 +30,28 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   const send = page[binding];
   if (!send) return;
   const tell = (message: FromPage) => send(JSON.stringify(message));
+  // A document that a script opens anew, as the sandbox's page does, loses them all. What is still there stays as it is.
+  const listeners: Parameters<PageWorld["addEventListener"]>[] = [];
+  const on: PageWorld["addEventListener"] = (...listener) => {
+    listeners.push(listener);
+    page.addEventListener(...listener);
+  };
+  const listenAgain = () => {
+    for (const listener of listeners) page.addEventListener(...listener);
+  };
+  new page.MutationObserver(listenAgain).observe(page.document, { childList: true });
 
-  for (const type of ["focus", "blur", "resize"]) page.addEventListener(type, () => tell(["window"]));
-  page.document.addEventListener("visibilitychange", () => tell(["window"]));
+  for (const type of ["focus", "blur", "resize"]) on(type, () => tell(["window"]));
+  on("visibilitychange", () => tell(["window"]));
   if (isTop) tell(["window"]);
   // The browser then asks the shell before it closes the window. A window's first pages hold nothing to keep.
-  if (isTop && protocol !== "data:" && protocol !== "about:")
-    page.addEventListener("beforeunload", (event) => event.preventDefault());
+  if (isTop && protocol !== "data:" && protocol !== "about:") on("beforeunload", (event) => event.preventDefault());
 
   // Before any script of the page, which could keep it back. Clicks belong to the press that they follow, also the one that a
   // label passes on; only a program that reads the screen to its user makes one without.
   let pressed = Number.NEGATIVE_INFINITY;
   const hearPress = (type: string, isPress: (event: PageEvent) => boolean) =>
-    page.addEventListener(
+    on(
       type,
       (event) => {
         if (!event.isTrusted) return;
@@ -70,7 +79,7 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
     tagName === "TEXTAREA" ||
     (tagName === "INPUT" && !/^(button|checkbox|color|file|image|radio|range|reset|submit)$/.test(type));
 
-  page.addEventListener("contextmenu", (event) => {
+  on("contextmenu", (event) => {
     const element = event.composedPath()[0];
     if (!event.isTrusted || event.defaultPrevented || !element?.closest) return;
     event.preventDefault();
@@ -107,8 +116,8 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
     event.preventDefault();
     tell(["popup", link.href]);
   };
-  page.addEventListener("click", followLink);
-  page.addEventListener("auxclick", followLink);
+  on("click", followLink);
+  on("auxclick", followLink);
 
   // The browser opens an address or a file that nobody takes, and connects to it before anything can refuse. Fields take
   // what is dropped on them.
@@ -123,12 +132,12 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
     event.preventDefault();
     dataTransfer.dropEffect = "none";
   };
-  page.addEventListener("dragover", refuseDrop);
-  page.addEventListener("drop", refuseDrop);
+  on("dragover", refuseDrop);
+  on("drop", refuseDrop);
 
   const browserKeys = /^(ctrl\+(shift\+)?[nt]|ctrl\+[dhjlosu]|ctrl\+shift\+[abmow]|f1|f6)$/;
   let isAltAlone = false;
-  page.addEventListener("keydown", (event) => {
+  on("keydown", (event) => {
     isAltAlone = event.key === "Alt" && !event.ctrlKey && !event.shiftKey && !event.metaKey;
     if (!event.isTrusted || event.defaultPrevented) return;
     const hasCommand = event.ctrlKey || event.metaKey;
@@ -143,10 +152,10 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
     event.preventDefault();
     tell(["zoom", step]);
   });
-  page.addEventListener("pointerdown", () => {
+  on("pointerdown", () => {
     isAltAlone = false;
   });
-  page.addEventListener("keyup", (event) => {
+  on("keyup", (event) => {
     if (!event.isTrusted || event.key !== "Alt" || !isAltAlone) return;
     isAltAlone = false;
     event.preventDefault();

@@ -1,6 +1,6 @@
 import { createSocket } from "node:dgram";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { type AddressInfo, createServer as createTcpServer } from "node:net";
 import { tmpdir } from "node:os";
@@ -28,6 +28,10 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   desk = startTestShell();
+  copyFileSync(
+    new URL("../../../ui/static/public/sandbox-frame.html", import.meta.url),
+    join(desk.folder, "sandbox-frame.html"),
+  );
   const relay = desk.page("relay.html", "relay");
   const other = desk.page("other.html", "other");
   const speaking = desk.page("speaking.html", SPEAKING);
@@ -177,6 +181,20 @@ test("breaks off a worker that fills its memory, before that ends the page", asy
   expect(await inPage(window, outcome)).toBe("free");
 }, 60_000);
 
+const SANDBOX = `<iframe id="box" src="sandbox-frame.html" sandbox="allow-scripts"></iframe>`;
+const isOwnFile = ({ url }: { url: string }) => url.startsWith("file:");
+
+/** Resolves when the document's scripts have said "tried" as often. */
+const showInSandbox = (other: ShellWindow, doc: string, times: number) =>
+  inPage(
+    other,
+    `new Promise((resolve) => {
+      let tried = 0;
+      onmessage = ({ data }) => data === "tried" && ++tried === ${times} && resolve();
+      box.contentWindow.postMessage({ type: "qor-sandbox-doc", doc: ${JSON.stringify(doc).replaceAll("</", "<\\/")} }, "*");
+    })`,
+  );
+
 test("reaches no host before its user agrees: not for a pressed link, a hint, or a document in the sandbox", async () => {
   const reached: string[] = [];
   const hosts = ["pressed", "hinted", "relayed"].map((name) =>
@@ -205,23 +223,13 @@ test("reaches no host before its user agrees: not for a pressed link, a hint, or
     frame.srcdoc = ${JSON.stringify(talk).replaceAll("</", "<\\/")};
     document.documentElement.append(frame);
   </script>`;
-  const sandbox = readFileSync(new URL("../../../ui/static/public/sandbox-frame.html", import.meta.url), "utf8");
-  writeFileSync(join(desk.folder, "sandbox-frame.html"), sandbox);
   const page = desk.page(
     "reaching.html",
     `<link rel="preconnect" href="http://127.0.0.1:${hinted}"><a id="link" href="http://127.0.0.1:${pressed}">x</a>
-     <iframe id="box" src="sandbox-frame.html" sandbox="allow-scripts"></iframe>`,
+     ${SANDBOX}`,
   );
-  const allowNavigation = ({ url }: { url: string }) => !url.startsWith("http");
-  const other = await desk.open(page, { policy: { ...ANY_POLICY, allowNavigation, allowPermission } });
-  await inPage(
-    other,
-    `new Promise((resolve) => {
-      let tried = 0;
-      onmessage = ({ data }) => data === "tried" && ++tried === 2 && resolve();
-      box.contentWindow.postMessage({ type: "qor-sandbox-doc", doc: ${JSON.stringify(talk + nested).replaceAll("</", "<\\/")} }, "*");
-    })`,
-  );
+  const other = await desk.open(page, { policy: { ...ANY_POLICY, allowNavigation: isOwnFile, allowPermission } });
+  await showInSandbox(other, talk + nested, 2);
   const { x, y } = await inPage<{ x: number; y: number }>(other, "link.getBoundingClientRect().toJSON()");
   const at = { x: x + 2, y: y + 2, button: "left", clickCount: 1 } as const;
   await sessionOf(other).send("Input.dispatchMouseEvent", { type: "mouseMoved", ...at });
@@ -230,6 +238,41 @@ test("reaches no host before its user agrees: not for a pressed link, a hint, or
   expect(reached).toEqual([]);
   other.destroy();
   for (const host of [stun, ...hosts]) host.close();
+});
+
+test.each([
+  ["its user is asked", "", 3],
+  ["also when its document keeps the press to itself", "event.stopImmediatePropagation()", 0],
+])("a link in the sandbox that is to open a window reaches no host: %s", async (_case, onPress, timesAsked) => {
+  let lines = 0;
+  const foreign = createTcpServer((socket) => {
+    lines++;
+    socket.destroy();
+  });
+  await once(foreign.listen(0, "127.0.0.1"), "listening");
+  const address = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`;
+  const toldOf: string[] = [];
+  const policy = {
+    ...ANY_POLICY,
+    allowNavigation: isOwnFile,
+    allowPermission,
+    onPopup: (url: string) => toldOf.push(url),
+  };
+  const other = await desk.open(desk.page("linking.html", SANDBOX), { policy });
+  const doc = `<a href="${address}" style="position: fixed; inset: 0">x</a><script>
+    for (const type of ["click", "auxclick"]) addEventListener(type, (event) => { ${onPress} }, true);
+    top.postMessage("tried", "*");
+  </script>`;
+  await showInSandbox(other, doc, 1);
+  const { x, y } = await inPage<{ x: number; y: number }>(other, "box.getBoundingClientRect().toJSON()");
+  for (const how of [{ button: "middle" }, { button: "left", modifiers: 2 }, { button: "left", modifiers: 8 }] as const)
+    for (const type of ["mousePressed", "mouseReleased"] as const)
+      await sessionOf(other).send("Input.dispatchMouseEvent", { type, x: x + 20, y: y + 20, clickCount: 1, ...how });
+  await eventually(() => expect(toldOf).toEqual(Array(timesAsked).fill(address)));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(lines).toBe(0);
+  other.destroy();
+  foreign.close();
 });
 
 test("gives the page no workers that nobody could watch", async () => {
