@@ -68,6 +68,19 @@ const downloaded = () => {
   return readdirSync(cache).map((name) => join(cache, name));
 };
 
+/** What else could be pressed where the card stands. */
+const coveredByCard = () => {
+  const card = document.querySelector(".update-card");
+  const place = card?.getBoundingClientRect() ?? new DOMRect();
+  const isCovered = (button: Element) => {
+    const { left, right, top, bottom } = button.getBoundingClientRect();
+    return left < place.right && right > place.left && top < place.bottom && bottom > place.top;
+  };
+  return [...document.querySelectorAll("button")]
+    .filter((button) => button !== card && isCovered(button))
+    .map((button) => button.textContent);
+};
+
 /** The user is told why, and the version that runs goes on running. */
 async function isRefused(sentence: string): Promise<void> {
   const refused = { status: "error", error: expect.stringContaining(sentence) };
@@ -146,6 +159,9 @@ describe.runIf(process.platform !== "win32")("an update", () => {
       /^Downloading update…[1-9]\d?%$/.test(document.querySelector(".update-card")?.textContent ?? "");
     await client.page.waitForFunction(isUnderWay);
     finish();
+    await seesText(client.page, "Restart to update");
+    await client.page.setViewport({ width: 800, height: 400 });
+    expect(await client.page.evaluate(coveredByCard)).toEqual([]);
     await press("Restart to update");
     await vi.waitFor(() => expect(readFileSync(installed, "utf8")).toBe("--force-run\n"));
   });

@@ -1,4 +1,4 @@
-import { Busy, bridge, Icon, Tooltip } from "@core";
+import { Busy, Button, bridge, Tooltip } from "@core";
 import type { UpdaterState } from "@shared/bridge";
 import { Download, RotateCw } from "lucide-react";
 import { useEffect, useState } from "react";
@@ -22,15 +22,11 @@ export function UpdateCard() {
   if (status === "downloading") {
     const percent = progress?.percent ?? 0;
     return (
-      <div className="update-card" role="status">
-        <span className="mark">
-          <Busy />
-        </span>
-        <span className="grow">
-          <span className="strong">Downloading update…</span>
-          <span className="meta">{percent}%</span>
-          <span className="bar" style={{ "--done": percent / 100 }} />
-        </span>
+      <div className="update-card progress" role="status">
+        <Busy />
+        <span className="strong">Downloading update…</span>
+        <span className="meta">{percent}%</span>
+        <span className="bar" style={{ "--done": percent / 100 }} />
       </div>
     );
   }
@@ -43,16 +39,11 @@ export function UpdateCard() {
     started?.catch(() => undefined);
   };
   return (
-    <Tooltip label={isReady ? "Restart to update" : "Download update"} placement="right-center">
-      <button type="button" className="update-card" onClick={act}>
-        <span className="mark">
-          <Icon icon={isReady ? RotateCw : Download} />
-        </span>
-        <span className="grow">
-          <span className="strong">{isReady ? "Restart to update" : "A new update is available"}</span>
-          <span className="meta">{version ? `v${version}` : "Tamberlyn"}</span>
-        </span>
-      </button>
+    <Tooltip label={isReady ? "Restart to update" : "Download update"} placement="bottom-end">
+      <Button className="update-card" icon={isReady ? RotateCw : Download} onClick={act}>
+        <span>{isReady ? "Restart to update" : "A new update is available"}</span>
+        <span className="meta">{version ? `v${version}` : "Tamberlyn"}</span>
+      </Button>
     </Tooltip>
   );
 }

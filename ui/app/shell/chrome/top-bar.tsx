@@ -1,6 +1,7 @@
 import { Avatar, commandKeys, Icon, IconButton, Kbd, Tooltip, useMenuButton } from "@core";
 import type { UserData } from "@shared/bridge";
 import { ArrowLeft, ArrowRight, Search } from "lucide-react";
+import { UpdateCard } from "../about/update-card";
 import { type AccountActions, AccountMenu } from "./account-menu";
 import { openPalette } from "./open-palette";
 
@@ -37,6 +38,7 @@ export function TopBar({ nav, user, account }: TopBarProps) {
         <span className="cut">Search Tamberlyn</span>
         <Kbd>{commandKeys("K")}</Kbd>
       </button>
+      <UpdateCard />
       {user && <AccountButton user={user} actions={account} />}
     </header>
   );

@@ -15,7 +15,6 @@ import { markAllWatchEventsRead, useUnreadWatchEventCount, useWatchEvents } from
 import type { PreferenceSectionId } from "../../../personal";
 import { useMissionsAvailable } from "../../../work";
 import { useChannelDrafts } from "../../sidebar";
-import { UpdateCard } from "../about/update-card";
 import { type AccountActions, LiveRegion, Rail, TopBar, usePreferencesHotkey } from "../chrome";
 import { ProjectSettings } from "../dialogs";
 import { logOut } from "../log-out";
@@ -118,7 +117,6 @@ export function NewLookShell(props: NewLookShellProps) {
         />
       )}
       <ProjectSettings />
-      <UpdateCard />
       <LiveRegion />
     </div>
   );
