@@ -115,14 +115,31 @@ export const getUnsentMessages = (slug: string, channelId?: string): UnsentMessa
     ...(channelId && !isMeantFor(channelId, row) && { isChannelGone: true }),
   }));
 
+/** Pictures that the engine does not take wait for their author, as a message of their own. */
+export interface RefusedPictures {
+  id: string;
+  pictures: MessagePicture[];
+}
+
 /**
  * The pictures of a message are uploaded: from now on it is sent with what refers to them. Gives the text that holds; an
  * earlier upload's stays, since a message that may have been sent must never change.
  */
-export function settlePictures(id: string, content: string): string {
+export function settlePictures(id: string, content: string, refused: RefusedPictures | null): string {
   const db = getDb();
-  const settled = "UPDATE offline_queue SET content = ?, pictures = NULL WHERE id = ? AND pictures IS NOT NULL";
-  keepAnyway(() => db.prepare(settled).run(encrypted(content), id));
+  const settle = db.transaction(() => {
+    if (refused)
+      db.prepare(
+        `INSERT INTO offline_queue (id, channel_slug, content, parent_id, user_id, also_send, pictures, channel_id, refused)
+         SELECT ?, channel_slug, ?, parent_id, user_id, also_send, ?, channel_id, 1 FROM offline_queue
+         WHERE id = ? AND pictures IS NOT NULL`,
+      ).run(refused.id, encrypted(""), encrypted(JSON.stringify(refused.pictures)), id);
+    db.prepare("UPDATE offline_queue SET content = ?, pictures = NULL WHERE id = ? AND pictures IS NOT NULL").run(
+      encrypted(content),
+      id,
+    );
+  });
+  keepAnyway(settle);
   const stored = db.prepare<[string], string>("SELECT content FROM offline_queue WHERE id = ?").pluck().get(id);
   return decrypted(stored ?? null) ?? content;
 }

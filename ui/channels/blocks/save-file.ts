@@ -2,7 +2,11 @@
 export async function saveFile(url: string, fileName: string): Promise<void> {
   const answer = await fetch(url);
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-  const address = URL.createObjectURL(await answer.blob());
+  saveBlob(await answer.blob(), fileName);
+}
+
+export function saveBlob(blob: Blob, fileName: string): void {
+  const address = URL.createObjectURL(blob);
   const link = document.createElement("a");
   link.href = address;
   link.download = fileName;

@@ -15,8 +15,12 @@ export const writtenImage = ({ file: { name, type }, ...image }: PendingImage): 
 
 export function imageFrom(written: string): PendingImage {
   const { name, type, preview, width, height } = JSON.parse(written);
-  const bytes = Uint8Array.from(atob(preview.slice(preview.indexOf(",") + 1)), (byte) => byte.charCodeAt(0));
-  return { file: new File([bytes], name, { type }), preview, width, height };
+  return { file: fileFrom(preview, name, type), preview, width, height };
+}
+
+export function fileFrom(dataUrl: string, name: string, type: string): File {
+  const bytes = Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(",") + 1)), (byte) => byte.charCodeAt(0));
+  return new File([bytes], name, { type });
 }
 
 /** What can be attached of the files that the user chose, pasted or dropped. */

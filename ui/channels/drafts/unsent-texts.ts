@@ -2,7 +2,9 @@ import { localStore, userStorage } from "@core";
 
 const UNSENT_KEY_PREFIX = "qor:unsent:";
 
-const editsIn = (slug: string): string => `edit:${slug}:`;
+const EDIT = "edit:";
+
+const editsIn = (slug: string): string => `${EDIT}${slug}:`;
 
 /** What a message of the channel is being changed to. */
 export const editName = (slug: string, messageId: string): string => editsIn(slug) + messageId;
@@ -24,3 +26,7 @@ export function unsentNames(start: string): string[] {
 
 /** All changes of the channel's messages that were begun and not saved. */
 export const unsentEdits = (slug: string): string[] => unsentNames(editsIn(slug));
+
+/** The slugs of the channels in which such changes were begun. */
+export const channelsWithEdits = (): string[] =>
+  unsentNames(EDIT).map((name) => name.slice(EDIT.length, name.lastIndexOf(":")));

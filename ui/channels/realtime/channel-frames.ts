@@ -80,8 +80,8 @@ const channelFrame = z.discriminatedUnion("type", [
     deduplicated: anything,
     result: anything,
   }),
-  /** The host's own: by their places among the message's pictures. */
-  frame("pictures_refused", { clientRequestId: text, pictures: z.array(z.number()) }),
+  /** The host's own: by their places among the message's pictures. It keeps them as another message until they are taken. */
+  frame("pictures_refused", { clientRequestId: text, pictures: z.array(z.number()), keptAs: text }),
   frame("error", { error: anything, code: anything, clientRequestId: anything }),
 
   messageFrame,

@@ -1,5 +1,6 @@
 import { bridge, fetchWithTimeout, safePath } from "@core";
 import { forgetViewedChannel } from "../../agents";
+import { giveBackStranded } from "./stranded-messages";
 
 /**
  * The user is no longer in this channel: tells the pages' lists, then the host, which closes its socket. The engine has
@@ -7,6 +8,8 @@ import { forgetViewedChannel } from "../../agents";
  */
 export async function tellChannelLeft(slug: string): Promise<void> {
   forgetViewedChannel(slug);
+  // Whoever has left a channel that is still listed finds their words there.
+  void giveBackStranded(slug, false);
   window.dispatchEvent(new CustomEvent("qor:channel-left", { detail: { slug } }));
   const ignore = () => undefined;
   await bridge()?.leaveChannel?.(slug).catch(ignore);

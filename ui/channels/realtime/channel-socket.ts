@@ -139,7 +139,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
         else if (frame.commandType === "react") connection.requestResync();
         return frame.commandType === "channel.message" ? sends.acknowledge(frame) : undefined;
       case "pictures_refused":
-        return sends.dropPictures(frame);
+        // Those that nobody has taken back are shown as not sent.
+        return sends.dropPictures(frame) ? sends.restore(user) : undefined;
       case "error":
         return onRefusal(frame);
       case "message":

@@ -8,6 +8,8 @@ import { ackedMessageId } from "../record";
  */
 const discarded = perUser(new Set<string>());
 
+export const isDiscarded = (clientRequestId: string): boolean => discarded.has(clientRequestId);
+
 export function deleteDiscarded(event: ChannelEvent): void {
   if (event.type !== "command_ack" || !event.clientRequestId || !discarded.delete(event.clientRequestId)) return;
   const messageId = ackedMessageId(event);

@@ -1,10 +1,19 @@
 import { userStorage } from "@core";
 import { openComposerDraft } from "../composer/composer-draft";
-import { clearDraft, keepUnsentText, listSavedDrafts, notifyDraftsChanged, unsentEdits, unsentText } from "../drafts";
+import {
+  channelsWithEdits,
+  clearDraft,
+  keepUnsentText,
+  listSavedDrafts,
+  notifyDraftsChanged,
+  unsentEdits,
+  unsentText,
+} from "../drafts";
 
 export interface HalfWritten {
   key: string;
   content: string;
+  pictures?: readonly File[];
   /** Of something that others have, too. */
   isChange?: boolean;
   /** It was sent, and may have arrived. */
@@ -22,6 +31,9 @@ export function begunIn(slug: string): HalfWritten[] {
     .map(({ key, text }) => ({
       key: `draft:${key}`,
       content: text,
+      pictures: openComposerDraft(key)
+        .content.getState()
+        .images.map(({ file }) => file),
       drop() {
         void openComposerDraft(key).takeImages();
         if (clearDraft(userStorage(), key)) notifyDraftsChanged();
@@ -50,4 +62,14 @@ export async function halfWrittenIn(slug: string): Promise<HalfWritten[]> {
     () => [],
   );
   return [...texts, ...canvases];
+}
+
+/** The slugs of all channels in which the user has begun to write something. */
+export async function channelsWithHalfWritten(): Promise<Set<string>> {
+  const drafts = listSavedDrafts(userStorage()).map(({ target }) => target.slug);
+  const canvases = await import("../tools/canvases/canvas-draft").then(
+    ({ channelsWithDrafts }) => channelsWithDrafts(),
+    () => [],
+  );
+  return new Set([...drafts, ...channelsWithEdits(), ...canvases]);
 }

@@ -8,7 +8,7 @@ export { giveBackMissedWords } from "./deleted-messages";
 export * from "./refused-pictures";
 export * from "./set-message-bookmarked";
 export * from "./stopped-effects";
-export { giveBackStranded, giveBackUnlisted, meetChannel } from "./stranded-messages";
+export { giveBackUnlisted, meetChannel } from "./stranded-messages";
 export * from "./unread-marks";
 export * from "./use-channel-socket";
 export * from "./use-history-resync";

@@ -3,7 +3,7 @@ import type { UnsentMessage } from "@shared/bridge";
 import { attachmentIdsOf, withoutAttachmentTokens } from "../record";
 import { discardSend } from "./discarded-sends";
 import { putInBox } from "./put-in-box";
-import { reasonOf } from "./stranded-messages";
+import { closureOf } from "./stranded-messages";
 
 /** By the reply's key: several parts of the page hear of the same refusal. */
 const asked = perUser(new Map<string, Promise<boolean>>());
@@ -14,7 +14,7 @@ export async function isMessageGone(slug: string, id: string): Promise<boolean> 
     (failure: unknown) => failure instanceof RequestError && failure.status === 404,
   );
   // What was written in a channel that has closed is told of as a whole.
-  return isMissing && (await reasonOf(slug)) === null;
+  return isMissing && (await closureOf(slug)) === null;
 }
 
 /** Its pictures, which the engine has already, as they were chosen; null when they can't be had. */

@@ -37,8 +37,8 @@ export interface MessageSends {
   discard(id: string): void;
   acknowledge(ack: LiveFrameOf<"command_ack">): void;
   receive(frame: LiveFrameOf<"message">): void;
-  /** These of a message's pictures have gone back to the composer. */
-  dropPictures(frame: LiveFrameOf<"pictures_refused">): void;
+  /** These of a message's pictures do not go out with it. False when it is not shown. */
+  dropPictures(frame: LiveFrameOf<"pictures_refused">): boolean;
   /** Notes what the engine said. True when it refused the key itself, so that the send of that key has failed. */
   refuse(code: string, clientRequestId: unknown): boolean;
   clear(): void;
@@ -190,10 +190,11 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
 
     dropPictures({ clientRequestId, pictures }) {
       const row = getState().messages[findOptimisticByKey(getState().messages, clientRequestId)];
-      if (!row) return;
+      if (!row) return false;
       const attachments = row.attachments?.filter((_, index) => !pictures.includes(index)) ?? [];
       if (attachments.length || row.content.trim()) change(row.id, { attachments });
       else withoutRow(row.id);
+      return true;
     },
 
     refuse(code, clientRequestId) {

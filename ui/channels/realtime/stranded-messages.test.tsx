@@ -75,6 +75,25 @@ test("a message that the engine may have taken before its author was let out is 
   await userEvent.click(screen.getByRole("button", { name: "Later" }));
 });
 
+test("pictures are not forgotten with the text that was copied: each can be saved first", async () => {
+  const user = userEvent.setup();
+  const discardMessage = vi.fn(async () => ({ ok: true as const }));
+  const picture = { fileName: "roof.png", fileType: "image/png", fileSize: 1, content: "data:image/png;base64,eA==" };
+  const pictures = [{ ...picture, width: 1, height: 1 }];
+  installFakeHost({ getUnsentMessages: async () => [{ ...unsent("h", "It leaks"), pictures }], discardMessage });
+  engine.answer(() => ({ json: { channel: { status: "archived" } } }));
+  const saved: Blob[] = [];
+  Object.assign(URL, { createObjectURL: (blob: Blob) => saved.push(blob), revokeObjectURL() {} });
+  void giveBackStranded("attic");
+  await user.click(await screen.findByRole("button", { name: "Copy text" }));
+  const dialog = await screen.findByRole("dialog", { name: "Your picture was not sent" });
+  expect(dialog.textContent).toContain("#attic was archived. What you attached: roof.png");
+  expect([await navigator.clipboard.readText(), discardMessage.mock.calls]).toEqual(["It leaks", []]);
+  await user.click(screen.getByRole("button", { name: "Save picture" }));
+  await waitFor(() => expect(discardMessage.mock.calls).toEqual([["attic", "h"]]));
+  expect(saved).toMatchObject([{ name: "roof.png", size: 1 }]);
+});
+
 test("of a channel whose name another one has, only what was written in the former is told", async () => {
   const former = { ...unsent("d", "Between us"), isChannelGone: true };
   installFakeHost({ getUnsentMessages: async () => [former, unsent("e", "Hello, all")] });

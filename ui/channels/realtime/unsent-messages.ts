@@ -7,6 +7,7 @@ import {
   type MessageAttachment,
   OPTIMISTIC_ID_PREFIX,
 } from "../record";
+import { isDiscarded } from "./discarded-sends";
 
 export type MessageAuthor = Pick<ChannelUser, "id" | "name">;
 
@@ -48,10 +49,11 @@ export async function withKeptMessages(
   author: MessageAuthor,
   shown: readonly ChannelMessage[],
 ): Promise<((messages: ChannelMessage[]) => ChannelMessage[]) | null> {
-  const unsent = await bridge()
+  const answer = await bridge()
     ?.getUnsentMessages?.(slug)
     .catch(() => null);
-  if (!unsent) return null;
+  if (!answer) return null;
+  const unsent = answer.filter(({ clientRequestId }) => !isDiscarded(clientRequestId));
   const kept = new Map(unsent.map((message) => [message.clientRequestId, message]));
   const keyOf = ({ clientRequestId = "" }: ChannelMessage) => clientRequestId;
   const wasSending = new Set(shown.filter(({ sendStatus }) => sendStatus === "sending").map(keyOf));

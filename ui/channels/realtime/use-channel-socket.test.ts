@@ -25,6 +25,8 @@ const host = installFakeHost({
   refreshChannels: async () => ({ ok: true }),
 });
 const { useChannelSocket } = await import("./use-channel-socket");
+const { lastUnsent } = await import("./unsent-messages");
+const { refusedPictures } = await import("./refused-pictures");
 const { clearUserAuth } = await import("@core");
 const { editName, keepUnsentText, listSavedDrafts, saveDraft, threadDraftKey, unsentText } = await import("../drafts");
 
@@ -346,6 +348,39 @@ it("finds a channel again as it was left: what is not sent, what an agent has wr
   expect(result.current.pendingPermissions.size).toBe(1);
   frame("command_ack", ack(sending));
   expect(openChannel().rows()).toEqual([["_opt_", "failed"]]);
+});
+
+it("shows refused pictures as not sent when whoever sent them is gone, and else leaves them to them", async () => {
+  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "data:,a", width: 1, height: 1 };
+  const refuse = (channel: ReturnType<typeof openChannel>, key: string) =>
+    channel.frame("pictures_refused", { clientRequestId: key, pictures: [0], keptAs: "k-left" });
+  const left = keptByHost("k-left", { content: "", pictures: [picture], refused: true });
+
+  unsent = [keptByHost("k-1", { pictures: [picture] })];
+  const again = openChannel();
+  await again.wait(0);
+  unsent = [keptByHost("k-1"), left];
+  refuse(again, "k-1");
+  await again.wait(0);
+  expect(again.result.current.messages).toMatchObject([
+    { clientRequestId: "k-1", attachments: [], sendStatus: "sending" },
+    { clientRequestId: "k-left", attachments: [{ id: "data:,a" }], sendStatus: "failed" },
+  ]);
+  expect(discardMessage).not.toHaveBeenCalled();
+
+  again.unmount();
+  lastUnsent.clear();
+  unsent = [];
+  const channel = openChannel();
+  await channel.wait(0);
+  const key = channel.send("Look", null, false, [picture]);
+  const taken = refusedPictures(key);
+  unsent = [keptByHost(key), left];
+  refuse(channel, key);
+  expect(await taken).toEqual([0]);
+  await channel.wait(0);
+  expect(channel.result.current.messages).toMatchObject([{ clientRequestId: key, attachments: [] }]);
+  expect(discardMessage.mock.calls).toEqual([["general", "k-left"]]);
 });
 
 it("does not fail a message that was sent after the user had left", async () => {

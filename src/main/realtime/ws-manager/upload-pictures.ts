@@ -1,9 +1,10 @@
+import { randomUUID } from "node:crypto";
 import type { MessagePicture } from "../../../shared/bridge";
 import { isRecord } from "../../../shared/is-record";
 import { discardBody } from "../../egress/discard-body";
 import { netFetch } from "../../egress/egress";
 import { readRecordOrNothing } from "../../egress/engine-requests";
-import { type OfflineQueueRow, removeOfflineMessage, settlePictures } from "../../store/local-store";
+import { type OfflineQueueRow, refuseOfflineMessage, settlePictures, storedUserId } from "../../store/local-store";
 import { pushToWindows } from "../../windows/push-to-windows";
 import type { PoolSession } from "./pool-session";
 
@@ -41,26 +42,32 @@ async function upload({ base, token }: PoolSession, slug: string, picture: Messa
 
 /**
  * Uploads the pictures of a queued message, one after the other, and puts them into its text. Those that the engine does
- * not take go back to their author, and the rest goes out as written; null when nothing is left.
+ * not take wait for their author, and the rest goes out as written; null when nothing is left.
  */
 export async function uploadPictures(session: PoolSession, row: OfflineQueueRow): Promise<OfflineQueueRow | null> {
   const { pictures = [], ...message } = row;
   const tokens: string[] = [];
   const refused: number[] = [];
+  const author = storedUserId();
   for (const [index, picture] of pictures.entries()) {
+    // The session is the next user's by now, and so would the picture be.
+    if (storedUserId() !== author) throw new Error("its author has signed out");
     const id = await upload(session, row.channel_slug, picture);
     if (id) tokens.push(`[attachment:${id}]`);
     else refused.push(index);
   }
   const content = [row.content, tokens.join(" ")].filter(Boolean).join("\n");
-  if (content) message.content = settlePictures(row.id, content);
-  else removeOfflineMessage(row.id);
+  const keptAs = content ? randomUUID() : row.id;
+  const left = pictures.filter((_, index) => refused.includes(index));
+  if (content) message.content = settlePictures(row.id, content, left.length ? { id: keptAs, pictures: left } : null);
+  else refuseOfflineMessage(row.id);
   if (refused.length)
     pushToWindows("qor:channel-event", {
       slug: row.channel_slug,
       type: "pictures_refused",
       clientRequestId: row.id,
       pictures: refused,
+      keptAs,
     });
   return content ? message : null;
 }

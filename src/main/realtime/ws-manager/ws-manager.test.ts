@@ -622,7 +622,7 @@ describe("what is written without a connection", () => {
     height: 1,
   });
 
-  it("waits with its pictures, holds up what follows, and gives back those that the engine does not take", async () => {
+  it("waits with its pictures, holds up what follows, and keeps for its author those that the engine does not take", async () => {
     const uploads: Record<string, (() => number)[]> = { "a.png": [() => 503, () => 200], "b.png": [() => 413] };
     server.answerUpload = ({ fileName }) => ({
       status: uploads[String(fileName)]?.shift()?.() ?? 200,
@@ -640,7 +640,33 @@ describe("what is written without a connection", () => {
       type: "pictures_refused",
       clientRequestId: "k-1",
       pictures: [1],
+      keptAs: expect.any(String),
     });
+    const kept = { content: "", pictures: [picture("b.png")], refused: true };
+    expect(pool.unsentMessages("general")).toMatchObject([kept]);
+  });
+
+  it("uploads no more of its pictures once somebody else has signed in, and the rest when its author is back", async () => {
+    const uploads: unknown[] = [];
+    const signIn = (id: string) => setAuth("user_data", JSON.stringify({ id }));
+    server.answerUpload = ({ fileName }) => {
+      if (uploads.push(fileName) === 1) {
+        pool.disconnectAll();
+        signIn("ben");
+        void init("ben's");
+      }
+      return { body: { attachment: { id: `att_${fileName}` } } };
+    };
+    acknowledgeAll();
+    await connect();
+    pool.sendToChannel("general", message("For us", "k-1"), [picture("a.png"), picture("b.png")]);
+    await clock.pass(minute);
+    expect([uploads, sent()]).toEqual([["a.png"], []]);
+    pool.disconnectAll();
+    signIn("me");
+    await connect();
+    await clock.pass(second);
+    expect(sent()).toEqual([message("For us\n[attachment:att_a.png] [attachment:att_b.png]", "k-1")]);
   });
 
   it.each([

@@ -343,27 +343,43 @@ it("adopts an agent's home conversation unless the user has moved on", async () 
   );
 });
 
-it("gives back after a start what was begun in a channel that is deleted, not in one that only closed to its author", async () => {
+it("gives back after a start what was begun in channels that none of the user's lists has any more", async () => {
+  const closed: Record<string, object> = {
+    vault: { is_member: 0, is_private: true },
+    attic: { is_member: 1, status: "archived" },
+    odd: { is_member: 1 },
+  };
   engine.answer(({ path }) => {
     const { pathname } = new URL(path, engine.url);
     if (pathname === "/api/channels") return { json: { channels: CHANNELS } };
     if (pathname === "/api/dms") return { json: { dms: [] } };
-    return pathname === "/api/channels/closed" ? { json: { channel: { is_member: 0 } } } : { status: 404 };
+    const channel = closed[pathname.replace("/api/channels/", "")];
+    return channel ? { json: { channel } } : { status: 404 };
   });
-  const drafts = {
-    lab: "Still here",
-    closed: "Until I am back",
-    "thread:gone:m1": "The key",
-    gone: "is under the mat",
-    office: "To those who were here",
+  const begun = {
+    "channel-draft:lab": "Still here",
+    "channel-draft:odd": "Here, too",
+    "channel-draft:thread:gone:m1": "The key",
+    "channel-draft:gone": "is under the mat",
+    "channel-draft:vault": "A long report",
+    "qor:unsent:edit:attic:m1": "What I meant",
   };
-  for (const [key, text] of Object.entries(drafts)) localStorage.setItem(`channel-draft:${key}`, text);
+  for (const [key, text] of Object.entries(begun)) localStorage.setItem(key, text);
+  localStorage.setItem("channel-draft:office", "To those who were here");
   localStorage.setItem("qor:channel-ids", JSON.stringify({ lab: lab?.id, office: "one that had the name before" }));
   openShell();
-  const first = await screen.findByRole("dialog", { name: "Your message was not sent" });
-  expect(first.textContent).toContain("#office was deleted. What you wrote:\n\nTo those who were here");
-  fireEvent.click(screen.getByRole("button", { name: "Later" }));
-  const dialog = await screen.findByRole("dialog", { name: "2 messages were not sent" });
-  expect(dialog.textContent).toContain("#gone was deleted. What you wrote:\n\nis under the mat\n\nThe key");
-  expect(screen.getAllByRole("dialog")).toHaveLength(1);
+  const questions: string[] = [];
+  for (let count = 1; count <= 4; count++) {
+    const dialog = await screen.findByRole("dialog");
+    questions.push(dialog.textContent ?? "");
+    fireEvent.click(screen.getByRole("button", { name: "Later" }));
+    await waitFor(() => expect(dialog.isConnected).toBe(false));
+  }
+  expect(questions.toSorted()).toEqual([
+    expect.stringContaining("#gone was deleted. What you wrote:\n\nis under the mat\n\nThe key"),
+    expect.stringContaining("#attic was archived. What you wrote:\n\nWhat I meant"),
+    expect.stringContaining("#office was deleted. What you wrote:\n\nTo those who were here"),
+    expect.stringContaining("You are no longer a member of #vault. What you wrote:\n\nA long report"),
+  ]);
+  expect({ ...localStorage }).toMatchObject(begun);
 });

@@ -1,14 +1,7 @@
 import { bridge, onLineBack, openPlace, pollWhileVisible, recordOf, showToast, textOf, useLatest } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import { type RefObject, useEffect } from "react";
-import {
-  giveBackStranded,
-  giveBackUnlisted,
-  isArchived,
-  isMember,
-  joinRequestsChanged,
-  tellChannelLeft,
-} from "../../../channels";
+import { giveBackUnlisted, isArchived, isMember, joinRequestsChanged, tellChannelLeft } from "../../../channels";
 import { fetchChannel } from "./channel-lists";
 import type { ChannelLists } from "./use-channel-lists";
 import type { ShellSelection } from "./use-shell-selection";
@@ -27,7 +20,6 @@ async function lookAgainAt(slug: string, latest: Latest): Promise<void> {
   if (now === undefined || shownIn(latest) !== before) return;
   if (now === null || (isArchived(now) && !isArchived(before))) {
     showToast(`#${before.name} was ${now ? "archived" : "deleted"}`);
-    void giveBackStranded(slug);
     return tellChannelLeft(slug);
   }
   if (isMember(now) === isMember(before)) return;
@@ -48,7 +40,7 @@ export function useMembershipNews(shell: ShellSelection, lists: ChannelLists): (
   useEffect(() => {
     if (!areListsRead) return;
     const { channels, dms } = latest.current.lists;
-    giveBackUnlisted([...(channels.rows ?? []), ...(dms.rows ?? [])]);
+    void giveBackUnlisted([...(channels.rows ?? []), ...(dms.rows ?? [])]);
   }, [areListsRead]);
 
   useEffect(() => {

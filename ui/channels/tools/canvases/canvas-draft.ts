@@ -51,16 +51,21 @@ export const canvasDraft = (channel: string, canvas: Canvas): TextDraft<CanvasTe
   },
 });
 
-function draftsIn(channel: string): (StoredDraft & { base: Canvas })[] {
+function allDrafts(): (StoredDraft & { base: Canvas })[] {
   const storage = userStorage();
   const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
   return keys
     .filter((key) => key.startsWith(PREFIX))
     .flatMap((key) => {
       const { base, ...draft } = parseDraft(storage.getItem(key) ?? "", "");
-      return draft.channel === channel && base ? { ...draft, base } : [];
+      return base ? { ...draft, base } : [];
     });
 }
+
+const draftsIn = (slug: string) => allDrafts().filter(({ channel }) => channel === slug);
+
+/** The slugs of the channels that have them. */
+export const channelsWithDrafts = (): string[] => allDrafts().flatMap(({ channel = [] }) => channel);
 
 /** Canvases of a channel for which the user has a draft, as they were when it was begun. */
 export const draftedCanvases = (channel: string): Canvas[] => draftsIn(channel).map(({ base }) => base);
