@@ -166,8 +166,16 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     requests,
     createWindow(windowOptions) {
       const window = new DesktopWindow(windowOptions, around);
-      // Not every system tells of a change; whoever made one comes back from its settings.
-      window.on("focus", () => void readSystemTheme());
+      let wasAway = true;
+      window.on("hidden", () => {
+        wasAway = true;
+      });
+      window.on("focus", () => {
+        // Not every system tells of a change; whoever made one comes back from its settings.
+        void readSystemTheme();
+        if (wasAway) panels.bringToFront();
+        wasAway = false;
+      });
       if (window.kind === "main" && settings.picture) {
         const stopWaiting = window.on("loaded", () => {
           stopWaiting();

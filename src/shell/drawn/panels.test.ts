@@ -258,13 +258,16 @@ test("a box that is asked for again while it stands is there once", async () => 
   expect(await later).toBe(0);
 });
 
-test("a box over no window gets one of its own, where it waits for its answer", async () => {
+test("a box over no window gets one of its own; the next one waits, and stands over the window that has come back", async () => {
   window.hide();
   const session = sessionOf(window);
+  const pagesOfBoxes = async () => {
+    const { targetInfos } = await session.send("Target.getTargets");
+    return targetInfos.filter(({ type, url }) => type === "page" && url.startsWith("data:"));
+  };
   const pageOfBox = () =>
     eventually(async () => {
-      const { targetInfos } = await session.send("Target.getTargets");
-      const found = targetInfos.find(({ type, url }) => type === "page" && url.startsWith("data:"));
+      const [found] = await pagesOfBoxes();
       if (!found) throw new Error("not yet");
       return { targetId: found.targetId };
     });
@@ -278,15 +281,21 @@ test("a box over no window gets one of its own, where it waits for its answer", 
     answer = id;
   });
   expect(await desk.shell.showMessageBox(question)).toBe(0);
+  const next = desk.shell.showMessageBox(QUESTION);
   const { sessionId } = await session.send("Target.attachToTarget", { ...(await pageOfBox()), flatten: true });
   const box = await eventually(() => session.attached(sessionId) ?? Promise.reject(new Error("not yet")));
+  await delay(500);
+  expect(await pagesOfBoxes()).toHaveLength(1);
+  window.show();
   await eventually(async () => {
     await press(box, "Enter").catch(() => {});
     await delay(100);
     expect(answer).toBe(1);
   });
   await shown;
-  window.show();
+  await panelShown();
+  await press(window, "Escape");
+  expect(await next).toBe(0);
 });
 
 test.each([

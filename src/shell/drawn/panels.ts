@@ -18,17 +18,13 @@ const ALONE = { width: 460, height: 260 };
 /** Shows one panel after the other to the same user and gives each answer; null once the place it stood in is gone. */
 export type Ask = (panel: Pick<Panel, "html" | "staysFor">) => Promise<PanelAnswer | null>;
 
-interface StandingBox {
-  place: DesktopWindow | null;
-  /** Its own window, where it has one. */
-  alone: WindowFrame | null;
-}
-
 /** What the browser cannot draw: boxes and menus over a window's page, or in a small window where none is open. */
 export class Panels {
-  private readonly queues = new WeakMap<DesktopWindow, Promise<unknown>>();
+  private readonly queues = new WeakMap<DesktopWindow | Panels, Promise<unknown>>();
   /** The boxes that stand or wait, by what they say. */
-  private readonly boxes = new Map<string, StandingBox>();
+  private readonly boxes = new Map<string, { place: DesktopWindow | null }>();
+  /** The small window of the panel that stands over none. */
+  private alone: WindowFrame | null = null;
 
   constructor(
     private readonly browser: BrowserProcess,
@@ -40,17 +36,21 @@ export class Panels {
     return over?.isVisible() ? over : this.frontWindow();
   }
 
-  /** Panels over the same window wait for each other. */
+  /** Panels over the same window wait for each other, and so do those over none. */
   async converse<Result>(
     over: DesktopWindow | null,
-    talk: (ask: Ask, alone: WindowFrame | null) => Promise<Result>,
+    talk: (ask: Ask, isAlone: boolean) => Promise<Result>,
   ): Promise<Result> {
     const window = this.placeFor(over);
-    if (!window) return this.converseAlone(talk);
-    const before = this.queues.get(window) ?? Promise.resolve();
-    const turn = before.then(() => talk((panel) => this.askOver(window, panel), null));
+    const place = window ?? this;
+    const before = this.queues.get(place) ?? Promise.resolve();
+    const turn = before.then(() => {
+      if (window) return talk((panel) => this.askOver(window, panel), false);
+      // A window may have come back while it waited.
+      return this.placeFor(over) ? this.converse(over, talk) : this.converseAlone(talk);
+    });
     this.queues.set(
-      window,
+      place,
       turn.catch(() => {}),
     );
     return turn;
@@ -84,7 +84,7 @@ export class Panels {
     }
   }
 
-  private async converseAlone<Result>(talk: (ask: Ask, alone: WindowFrame) => Promise<Result>): Promise<Result> {
+  private async converseAlone<Result>(talk: (ask: Ask, isAlone: boolean) => Promise<Result>): Promise<Result> {
     const backgroundColor = BACKGROUND[this.isDark() ? "dark" : "light"];
     const opened: OpenedPage = await this.browser.openPage({ kind: "box", backgroundColor, bounds: ALONE });
     let world: ShellWorld | null = new ShellWorld(opened.session, opened.targetId);
@@ -95,29 +95,32 @@ export class Panels {
     // The browser gives a further window the size of the last one.
     const frame = new WindowFrame(opened.session);
     frame.setBounds(ALONE);
+    this.alone = frame;
     try {
-      return await talk((panel) => this.askIn(async () => world, panel), frame);
+      return await talk((panel) => this.askIn(async () => world, panel), true);
     } finally {
+      this.alone = null;
       letFail(opened.session.send("Page.close"));
     }
+  }
+
+  /** Shows the panel that stands over no window, which another one may have covered. */
+  bringToFront(): void {
+    this.alone?.bringToFront();
   }
 
   /** The same box stands once in a place: whoever asks for it again hears that it was left, and it comes to the front. */
   async messageBox(options: MessageBoxOptions, over: DesktopWindow | null): Promise<number> {
     const place = this.placeFor(over);
     const text = JSON.stringify(options);
-    const standing = this.boxes.get(text);
-    if (standing?.place === place) {
-      standing.alone?.bringToFront();
+    if (this.boxes.get(text)?.place === place) {
+      if (!place) this.bringToFront();
       return leftAnswer(options);
     }
-    const box: StandingBox = { place, alone: null };
+    const box = { place };
     this.boxes.set(text, box);
     try {
-      return await this.converse(over, (ask, alone) => {
-        box.alone = alone;
-        return askMessage(ask, options, alone !== null);
-      });
+      return await this.converse(over, (ask, isAlone) => askMessage(ask, options, isAlone));
     } finally {
       if (this.boxes.get(text) === box) this.boxes.delete(text);
     }

@@ -51,8 +51,9 @@ export class WindowFrame {
     }
   }
 
+  /** In its order, too: a "normal" that met a window already back in front would undo its maximising. */
   bringToFront(): void {
-    letFail(this.session.send("Page.bringToFront"));
+    letFail(this.window().then(() => this.session.send("Page.bringToFront")));
   }
 
   close(): void {

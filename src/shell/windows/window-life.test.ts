@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
+import { WindowFrame } from "./window-frame";
 
 const MAIN = {
   kind: "main",
@@ -55,6 +56,16 @@ test("a window that its user closes is hidden, and its page goes on", async () =
   expect(await inPage(window, "heard")).toEqual(["first", "second"]);
   expect(events).toEqual(["hidden", "hidden"]);
   expect(allClosed).toHaveBeenCalledTimes(2);
+});
+
+test("a window is brought to the front after what it was told before", async () => {
+  const session = sessionOf(await desk.open(entry));
+  const send = vi.spyOn(session, "send");
+  const frame = new WindowFrame(session);
+  frame.setState("normal");
+  frame.bringToFront();
+  const changes = () => send.mock.calls.map(([method]) => method).filter((method) => !method.includes(".get"));
+  await eventually(() => expect(changes()).toEqual(["Browser.setWindowBounds", "Page.bringToFront"]));
 });
 
 test("the way back ends at the first page, not at the empty one that the window opened on", async () => {
