@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { appendFileSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { fill, forget, seesText, signIn } from "./client";
 import { pressDrawn } from "./drawn";
@@ -126,6 +126,18 @@ test("the disk is full", async ({ skip }) => {
     execFileSync("umount", ["--lazy", dataFolder]);
     rmSync(dataFolder, { recursive: true });
   }
+});
+
+test("the home folder can't be written", async () => {
+  const home = join(mkdtempSync(join(tmpdir(), "tamberlyn-home-")), "file");
+  writeFileSync(home, "");
+  const client = await stage.start({ env: { HOME: home, XDG_DATA_HOME: "", XDG_CONFIG_HOME: "", XDG_CACHE_HOME: "" } });
+  onTestFinished(async () => {
+    await client.stop();
+    forget(client);
+    rmSync(dirname(home), { recursive: true });
+  });
+  await seesText(client.page, "Enter your email and password to continue");
 });
 
 test("there is no browser", async () => {

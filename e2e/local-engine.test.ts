@@ -41,6 +41,13 @@ const program = {
   },
 };
 
+/** For an engine beside the one that holds the usual ports of this file. */
+const besides = {
+  ...program,
+  start: (args: string[]) =>
+    program.start(args.includes("--port") ? args : [...args, "--port", "0", "--https-port", "0"]),
+};
+
 const isThere = (url = "") =>
   fetch(`${url}/api/health`).then(
     ({ ok }) => ok,
@@ -105,9 +112,7 @@ test("a start that finds an engine running brings it back when that ends with it
   const before = engines.length;
   // The other start has ended, and its engine is about to.
   let hasEnded = false;
-  const free = ["--port", "0", "--https-port", "0"];
-  const start = (args: string[]) => program.start(args.includes("--port") ? args : [...args, ...free]);
-  const other = { ...program, start, isEnding: () => hasEnded };
+  const other = { ...besides, isEnding: () => hasEnded };
   const place = join(home, "other");
   const engine = await openEngine(place, other);
   expect(await openEngine(place, program)).toEqual({ ...engine, wasRunning: true });
@@ -121,10 +126,8 @@ test("a start that finds an engine running brings it back when that ends with it
 
 test("a start that finds one whose npm has ended waits until that is over", async () => {
   const place = join(home, "left");
-  const free = ["--port", "0", "--https-port", "0"];
-  const start = (args: string[]) => program.start(args.includes("--port") ? args : [...args, ...free]);
   let hasEnded = false;
-  const engine = await openEngine(place, { ...program, start, isEnding: () => hasEnded });
+  const engine = await openEngine(place, { ...besides, isEnding: () => hasEnded });
   const other = spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"]);
   const note = join(place, "running.json");
   const noOne = 99_999_999;
@@ -279,4 +282,22 @@ test("two starts at the same moment share one engine", async () => {
   const [one, other] = await Promise.all(addresses);
   expect(one).toMatch(/^https:/);
   expect(other).toBe(one);
+});
+
+test("a client whose engine has to replace a damaged certificate knows the new one", async () => {
+  const place = join(home, "damaged");
+  const file = join(place, "engine", "certificate.json");
+  const read = () => JSON.parse(readFileSync(file, "utf8"));
+  let hasEnded = false;
+  await openEngine(place, { ...besides, isEnding: () => hasEnded });
+  hasEnded = true;
+  engines.at(-1)?.kill();
+  await once(engines.at(-1) ?? process, "exit");
+  writeFileSync(file, JSON.stringify({ ...read(), key: readCertificate(home).key }));
+
+  const engine = await openEngine(place, besides);
+  if (!engine) throw new Error(output);
+  const { NODE_EXTRA_CA_CERTS: known = "" } = clientEnvironment(place, engine, {});
+  await started;
+  expect(readFileSync(known, "utf8")).toBe(read().cert);
 });

@@ -58,6 +58,7 @@ async function buildPrograms(outDir) {
           host: join(root, "src/main/main.ts"),
           engine: join(root, "engine/main.ts"),
           "find-browser": join(root, "src/shell/find-browser.ts"),
+          "can-serve": join(root, "engine/core/can-serve.ts"),
         },
         output: { entryFileNames: "[name].js", chunkFileNames: "chunks/[name]-[hash].js" },
       },

@@ -103,18 +103,20 @@ export async function openEngine(home, { start, isEnding, failed, starters = [] 
   let last = null;
   try {
     const { url, httpsUrl, start: other, starters: others = [] } = JSON.parse(readFileSync(noteFile, "utf8"));
-    const { cert } = JSON.parse(readFileSync(join(data, "certificate.json"), "utf8"));
-    last = { url, httpsUrl };
-    const isThere = () => answersWith(cert, httpsUrl);
+    const certificate = JSON.parse(readFileSync(join(data, "certificate.json"), "utf8"));
+    const isThere = () => answersWith(certificate.cert, httpsUrl);
     if ((await isThere()) && !others.every(isRunning)) {
       // The other start has not noticed yet that it is over: its window would come to the front and go.
       const end = performance.now() + LONGEST_END_MS;
       while (isRunning(other) && performance.now() < end) await delay(100);
     }
     if (await isThere()) {
-      void lookAfter(last, cert);
-      return { ...last, wasRunning: true };
+      void lookAfter({ url, httpsUrl }, certificate.cert);
+      return { url, httpsUrl, wasRunning: true };
     }
+    // The engine will replace any other, and its client has to begin with the new one.
+    const { canServe } = await import("../dist/node/can-serve.js");
+    if (canServe(certificate)) last = { url, httpsUrl };
   } catch {
     // Nothing has run here yet, or it left half a note.
   }

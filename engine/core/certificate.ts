@@ -1,7 +1,8 @@
-import { createHash, createPrivateKey, generateKeyPairSync, randomBytes, sign, X509Certificate } from "node:crypto";
+import { createHash, generateKeyPairSync, randomBytes, sign } from "node:crypto";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
+import { canServe } from "./can-serve";
 import { readKept, writePrivateFile } from "./secrets";
 
 const pair = z.object({ key: z.string(), cert: z.string() });
@@ -23,17 +24,6 @@ export function readCertificate(folder: string): Certificate {
   const made = makeCertificate();
   writePrivateFile(file, made);
   return made;
-}
-
-/** A damaged one is replaced, and one of a time when they held for some years only, if that doesn't include today. */
-function canServe({ key, cert }: Certificate): boolean {
-  try {
-    const certificate = new X509Certificate(cert);
-    const isTimely = Date.parse(certificate.validFrom) <= Date.now() && Date.now() < Date.parse(certificate.validTo);
-    return isTimely && certificate.checkPrivateKey(createPrivateKey(key));
-  } catch {
-    return false;
-  }
 }
 
 /** One value of ASN.1 in its binary form: tag, length, content. */

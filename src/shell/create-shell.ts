@@ -69,7 +69,8 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
   });
   const appParts: AppParts = {
     browserVersion: () => browser.version,
-    registerScheme: (scheme, program) => registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png")),
+    registerScheme: (scheme, program) =>
+      registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png"), notice),
     // The first window is already in the system's colours.
     ready: () => Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)]),
     async end() {

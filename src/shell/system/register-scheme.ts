@@ -2,6 +2,7 @@ import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { messageOf } from "../../shared/message-of";
 import { OPEN_URL_ARGUMENT } from "../shell-app";
 import { PRODUCT_NAME } from "../shell-settings";
 import { childEnvironment } from "./child-environment";
@@ -72,8 +73,20 @@ function onMac(scheme: string, program: string[]): boolean {
   );
 }
 
-/** Has the system start `program` with each link of the scheme. */
-export function registerScheme(scheme: string, program: string[], icon: string): boolean {
-  if (process.platform === "win32") return onWindows(scheme, program);
-  return process.platform === "darwin" ? onMac(scheme, program) : onLinux(scheme, program, icon);
+/** Has the system start `program` with each link of the scheme. Where it can't, the client goes on without. */
+export function registerScheme(
+  scheme: string,
+  program: string[],
+  icon: string,
+  notice: (sentence: string) => void,
+): boolean {
+  const register = { win32: onWindows, darwin: onMac }[String(process.platform)] ?? onLinux;
+  let reason = "";
+  try {
+    if (register(scheme, program, icon)) return true;
+  } catch (error) {
+    reason = `: ${messageOf(error)}`;
+  }
+  notice(`This desktop does not open ${scheme}:// links with ${PRODUCT_NAME}${reason}`);
+  return false;
 }

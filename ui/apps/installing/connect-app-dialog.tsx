@@ -1,4 +1,4 @@
-import { bridge, DialogLine, Field, FormDialog } from "@core";
+import { DialogLine, Field, FormDialog, keepAppToken } from "@core";
 import { KeyRound, Link } from "lucide-react";
 import { useState } from "react";
 import { orRaise } from "../or-raise";
@@ -20,7 +20,7 @@ export function ConnectAppDialog({ app, url, onClose }: ConnectAppDialogProps) {
   const server = app.mcpServers.find(({ perInstall }) => perInstall);
   if (!server) return null;
   const connect = async () => {
-    await orRaise(bridge()?.appSecretSet?.(app.id, server.id, token.trim()));
+    await keepAppToken(app.id, server.id, token.trim());
     keepMcpAddress(app.id, server.id, url);
     await orRaise(reconnectApp(app));
   };

@@ -16,6 +16,7 @@ import {
 } from "../session";
 import { GateCard, GateError, GateNotice, GateSubmit } from "./gate-card";
 import { PageSpinner } from "./page-spinner";
+import { lockedStorageText, noKeychainText } from "./secure-storage";
 import { useFocusBack } from "./use-focus-back";
 import { useFocusOnShow } from "./use-focus-on-show";
 
@@ -31,11 +32,9 @@ async function mayEnter(): Promise<boolean> {
 
 /** Why the host kept no session for the secret that was entered last. */
 export function adminRefusalText(): string {
-  if (isStorageLocked()) {
-    return "Secure storage on this device is locked, so the admin session cannot be saved. Restart the application; if that does not help, delete secrets.v1.json in its data folder.";
-  }
+  if (isStorageLocked()) return lockedStorageText("the admin session", "secrets.v1.json");
   return getAdminTokenStatus()?.migration === "skipped-unreachable"
-    ? "This device has no usable keychain, so the admin session cannot be saved."
+    ? noKeychainText("the admin session")
     : (getAdminLoginFailure() ?? "Invalid admin secret");
 }
 

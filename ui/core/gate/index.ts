@@ -4,6 +4,7 @@ export { getGateUser, useGateUser } from "./gate-user";
 export { LoginGate } from "./login-gate";
 export { endStart, isMainScreenComing, PageSpinner } from "./page-spinner";
 export { ProductMark } from "./product-mark";
+export { keepAppToken } from "./secure-storage";
 export { Skin, type SkinProps } from "./skin";
 export { SkinnedHost } from "./skinned-host";
 export { useFocusBack } from "./use-focus-back";

@@ -1,4 +1,4 @@
-import { bridge, localStore, onUserAuthCleared } from "@core";
+import { bridge, keepAppToken, localStore, onUserAuthCleared } from "@core";
 import { resetCrewlineContext } from "./context";
 
 const PROXY_KEY = "qor.crewline.useProxy";
@@ -19,17 +19,12 @@ const tidyUrl = (url: string) => url.trim().replace(/\/+$/, "");
 /** Whether the boards are reached through the engine, which is how they are unless somebody has switched it off. */
 export const isCrewlineProxyEnabled = (): boolean => localStore.get(PROXY_KEY) !== "0";
 
-async function storeToken(baseUrl: string, token: string): Promise<void> {
-  const answer = await bridge()?.appSecretSet?.(SECRET_OWNER, baseUrl, token);
-  if (!answer?.ok) throw new Error(answer?.error || "This computer could not keep the token.");
-}
-
 /** An earlier version kept the token in the page. No request goes out before the host has it. */
 export async function moveOldToken(): Promise<void> {
   const token = localStore.get(OLD_TOKEN_KEY)?.trim();
   const baseUrl = readBaseUrl();
   if (!token || !baseUrl) return;
-  await storeToken(baseUrl, token);
+  await keepAppToken(SECRET_OWNER, baseUrl, token);
   localStore.set(OLD_TOKEN_KEY, null);
 }
 
@@ -45,7 +40,7 @@ export async function saveCrewlineSettings(settings: CrewlineSettings): Promise<
   const token = settings.token.trim();
   if (token || baseUrl !== getCrewlineSettings().baseUrl) {
     await bridge()?.appSecretClearApp?.(SECRET_OWNER);
-    if (baseUrl && token) await storeToken(baseUrl, token);
+    if (baseUrl && token) await keepAppToken(SECRET_OWNER, baseUrl, token);
   }
   localStore.set(OLD_TOKEN_KEY, null);
   localStore.set(BASE_URL_KEY, baseUrl || null);
