@@ -58,6 +58,20 @@ test("a message can be answered, marked and taken away without a mouse", async (
   await loses(page, "The heater is on");
 });
 
+test("whoever reads the newest messages stays there when older ones find their place below them", async () => {
+  await page.waitForFunction(() => document.querySelectorAll(".message-chunk").length > 5);
+  const left = await page.evaluate(async () => {
+    const list = document.querySelector("[data-message-list]");
+    const chunks = [...document.querySelectorAll(".message-chunk")];
+    const after = () => new Promise((resolve) => setTimeout(resolve, 300));
+    await after();
+    chunks.at(-1)?.after(...chunks.slice(0, 3));
+    await after();
+    return list && list.scrollHeight - list.clientHeight - list.scrollTop;
+  });
+  expect(left).toBeLessThan(2);
+});
+
 test("the tabs, menus and dialogs of a channel open and close with keys, and give the focus back", async () => {
   await page.focus('[role="tab"][aria-selected="true"]');
   expect(await press(page, "ArrowLeft")).toBe("Files");

@@ -8,7 +8,8 @@ import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { readCertificate } from "./certificate";
 import { openEventStream } from "./event-stream";
-import { createApp, listen } from "./server";
+import { mostSilent } from "./limits/silent-connections";
+import { createApp, largestBody, listen } from "./server";
 
 const rows = Array.from({ length: 2000 }, (_, number) => ({
   id: `user-${number}`,
@@ -157,11 +158,18 @@ it("has the next request of a connection when the last one is answered, and read
 });
 
 it.each(["http", "https"])(
-  "connections that ask for nothing end for newer ones, those at work stay (%s)",
+  "connections on which nothing comes end for newer ones, those at work stay (%s)",
   async (scheme) => {
+    const usually = { ...mostSilent };
+    mostSilent.connections = 20;
+    onTestFinished(() => void Object.assign(mostSilent, usually));
     const app = createApp();
     const answers: (() => void)[] = [];
+    const begun = vi.fn(async () => undefined);
+    app.addHook("onRequest", begun);
     app.get("/slow", () => new Promise((resolve) => answers.push(() => resolve("quince"))));
+    app.post("/anybody", () => "quince");
+    app.post("/member", { bodyLimit: largestBody.ofMember }, () => "quince");
     await app.ready();
     const folder = mkdtempSync(join(tmpdir(), "server-"));
     onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -173,14 +181,22 @@ it.each(["http", "https"])(
       onTestFinished(() => void socket.destroy());
       return socket;
     };
-    const asking = scheme === "https" ? secureConnect({ socket: open(), rejectUnauthorized: false }) : open();
-    asking.write("GET /slow HTTP/1.1\r\nHost: a\r\n\r\n");
-    await vi.waitFor(() => expect(answers).toHaveLength(1));
-    const oldest = open();
-    const ended = once(oldest, "close");
-    for (let count = 0; count < 1000; count++) open();
+    const write = (text: string) => {
+      const socket = scheme === "https" ? secureConnect({ socket: open(), rejectUnauthorized: false }) : open();
+      socket.on("error", () => undefined).write(text);
+      return socket;
+    };
+    const request = (line: string, headers = "") => `${line} HTTP/1.1\r\nHost: a\r\n${headers}\r\n`;
+    const half = "Content-Length: 2\r\n";
+    const asking = write(request("GET /slow"));
+    const sending = write(`${request("POST /member", half)}1`);
+    const silent = [open(), write(`${request("POST /anybody", half)}1`), write(`${request("POST /no", half)}1`)];
+    await vi.waitFor(() => expect(begun).toHaveBeenCalledTimes(4));
+    const ended = Promise.all(silent.map((socket) => once(socket.resume(), "close")));
+    for (let count = 0; count < mostSilent.connections; count++) open();
     await ended;
     answers[0]?.();
-    expect(String(await once(asking, "data"))).toContain("200 OK");
+    sending.write("2");
+    for (const socket of [asking, sending]) expect(String(await once(socket, "data"))).toContain("200 OK");
   },
 );

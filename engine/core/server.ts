@@ -7,7 +7,7 @@ import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
 import { OneByOne } from "./limits/one-by-one";
-import { endSilentConnections } from "./limits/silent-connections";
+import { endSilentConnections, waitForBody } from "./limits/silent-connections";
 import { SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 
@@ -99,11 +99,13 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
 
   const bodies = new SlowConnections(mostUnderWay.bodies);
   const answers = new SlowConnections(mostUnderWay.answers);
-  app.addHook("onRequest", async (request) => {
-    const { bodyLimit = largestBody.ofStranger } = request.routeOptions;
+  app.addHook("onRequest", async ({ raw, routeOptions }) => {
+    const { bodyLimit = largestBody.ofStranger } = routeOptions;
+    const length = lengthOf(raw, bodyLimit);
     // A member's body is read only once it is known who sends it, and counts among that person's.
-    if (bodyLimit < largestBody.ofMember)
-      bodies.hold(request.raw.socket, request.raw, lengthOf(request.raw, bodyLimit));
+    if (!length || bodyLimit >= largestBody.ofMember) return;
+    bodies.hold(raw.socket, raw, length);
+    waitForBody(raw);
   });
 
   app.addHook("onSend", async (request, reply, payload) => {

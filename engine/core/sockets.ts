@@ -13,7 +13,8 @@ export interface SocketRoute {
 
 /** Room for the longest message, however its characters are written. */
 const largestFrame = 1024 * 1024;
-const beatMs = 30_000;
+/** Longer than clients wait before they ask for a sign of life themselves. */
+const beatMs = 45_000;
 
 /** Leads each WebSocket to its route. A refused one gets an ordinary answer with its status. */
 export class Sockets {
@@ -28,7 +29,10 @@ export class Sockets {
   private readonly silent = new WeakSet<WebSocket>();
   private readonly beat = setInterval(() => this.dropSilent(), beatMs).unref();
 
-  /** Ends sockets that gave no sign of life since the last time: their other end is gone, or reads nothing. */
+  /**
+   * Ends sockets that gave no sign of life since the last time: their other end is gone. On a slow line the answer to this
+   * ping may wait behind minutes of missed messages, while the client's own pings still come through.
+   */
   private dropSilent(): void {
     for (const socket of this.server.clients) {
       if (this.silent.has(socket)) socket.terminate();
@@ -55,7 +59,7 @@ export class Sockets {
         this.server.handleUpgrade(request, stream, head, (socket) => {
           // A broken connection also closes, and that is where its end is dealt with.
           socket.on("error", () => undefined);
-          for (const sign of ["pong", "message"]) socket.on(sign, () => this.silent.delete(socket));
+          for (const sign of ["ping", "pong", "message"]) socket.on(sign, () => this.silent.delete(socket));
           open(socket);
         });
         return;

@@ -51,13 +51,25 @@ export function useFollowEnd(
     if (hasNew) tell();
   }, []);
 
-  const toEnd = useCallback((behavior: ScrollBehavior) => {
-    const list = scroller.current;
-    if (list && behavior === "smooth") scrollNear(list, list.scrollHeight - list.clientHeight);
-    list?.scrollTo?.({ top: list.scrollHeight, behavior });
-    // A list that has shrunk ends further up, which is no way that the reader took.
-    if (list) state.current.top = list.scrollTop;
+  /** Whoever reads further up is held in place while rows come and go. At the end that would carry the list away with one. */
+  const follow = useCallback((follows: boolean) => {
+    state.current.follows = follows;
+    const anchor = follows ? "none" : "";
+    const style = scroller.current?.style;
+    if (style && style.overflowAnchor !== anchor) style.overflowAnchor = anchor;
   }, []);
+
+  const toEnd = useCallback(
+    (behavior: ScrollBehavior) => {
+      follow(true);
+      const list = scroller.current;
+      if (list && behavior === "smooth") scrollNear(list, list.scrollHeight - list.clientHeight);
+      list?.scrollTo?.({ top: list.scrollHeight, behavior });
+      // A list that has shrunk ends further up, which is no way that the reader took.
+      if (list) state.current.top = list.scrollTop;
+    },
+    [follow],
+  );
   const smoothlyToEnd = useCallback(() => {
     if (isMotionOff()) return toEnd("instant");
     state.current.smoothUntil = Date.now() + SMOOTH_SCROLL_GRACE_MS;
@@ -77,27 +89,29 @@ export function useFollowEnd(
     const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
     // Only a way up leaves the end. It may have moved on since the list was sent there.
     const onItsWay = follows && list.scrollTop >= top;
-    state.current.follows = distance <= near || onItsWay;
+    follow(distance <= near || onItsWay);
     if (state.current.follows) see();
     else if (follows) setPill({ away: true, unseen: 0 });
-  }, [see, near]);
+  }, [see, near, follow]);
   const onScrollEnd = useCallback(() => {
     state.current.released = false;
     onScroll();
   }, [onScroll]);
   const release = useCallback(() => {
-    Object.assign(state.current, { follows: false, released: true });
+    follow(false);
+    state.current.released = true;
     setPill((before) => ({ ...before, away: true }));
     clearTimeout(unbegun.current);
     unbegun.current = setTimeout(onScrollEnd, SCROLL_BEGINS_WITHIN_MS);
-  }, [onScrollEnd]);
+  }, [onScrollEnd, follow]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a stream that begins or ends moves the end as well
   useLayoutEffect(() => {
-    const { follows, seen, filled } = state.current;
+    const { follows, seen, filled, smoothUntil } = state.current;
     if (follows) {
-      // A conversation opens at its end; only what comes later is scrolled to.
-      if (filled) smoothlyToEnd();
+      // A conversation opens at its end; only what comes later is scrolled to. When much comes at once, each new way would
+      // begin before the last has got anywhere.
+      if (filled && Date.now() >= smoothUntil) smoothlyToEnd();
       else toEnd("instant");
       state.current.filled = count > 0;
       see();
@@ -116,7 +130,7 @@ export function useFollowEnd(
   }, [toEnd]);
 
   const scrollToEnd = useCallback(() => {
-    Object.assign(state.current, { follows: true, released: false });
+    state.current.released = false;
     smoothlyToEnd();
     see();
   }, [smoothlyToEnd, see]);

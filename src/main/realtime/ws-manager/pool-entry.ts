@@ -33,6 +33,8 @@ export interface ChannelPoolEntry {
   pulseTimer: TimerHandle | null;
   /** Runs from a command until the other side has shown that it is there. */
   answerTimer: TimerHandle | null;
+  /** When something last came on the socket. */
+  heardAt: number;
   /** The status with which the server refused the socket. */
   upgradeStatus: number | null;
   /** The least wait that the server asked for with a refused ticket. */

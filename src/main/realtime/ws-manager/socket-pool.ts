@@ -96,6 +96,7 @@ export class SocketPool {
       healthyTimer: null,
       pulseTimer: null,
       answerTimer: null,
+      heardAt: Number.NEGATIVE_INFINITY,
       upgradeStatus: null,
       retryAfterMs: null,
       minDelayMs: 0,

@@ -13,7 +13,10 @@ export function limitOpening(entry: ChannelPoolEntry, socket: HostSocket, clock:
   entry.pulseTimer = clock.setTimer(() => socket.terminate(), OPENING_TIMEOUT_MS);
 }
 
-/** After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. */
+/**
+ * After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. On a slow
+ * line their answers wait behind all that was missed, so whatever comes shows that the other side is there.
+ */
 export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
   const socket = entry.ws;
   let unanswered = 0;
@@ -25,16 +28,22 @@ export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
   };
   clock.clearTimer(entry.pulseTimer);
   entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
-  socket?.on("pong", () => {
-    unanswered = 0;
-  });
+  for (const sign of ["pong", "message"])
+    socket?.on(sign, () => {
+      unanswered = 0;
+      entry.heardAt = clock.now();
+    });
 }
 
 /** What goes into a dead connection is lost, so after a command the next ping cannot wait for its turn. */
 export function expectAnswer(entry: ChannelPoolEntry, clock: Clock): void {
   const socket = entry.ws;
   if (!socket || entry.answerTimer !== null) return;
-  entry.answerTimer = clock.setTimer(() => socket.terminate(), ANSWER_TIMEOUT_MS);
+  const waitFrom = (start: number) => {
+    const judge = () => (entry.heardAt > start ? waitFrom(entry.heardAt) : socket.terminate());
+    entry.answerTimer = clock.setTimer(judge, start + ANSWER_TIMEOUT_MS - clock.now());
+  };
+  waitFrom(clock.now());
   socket.once("pong", () => {
     clock.clearTimer(entry.answerTimer);
     entry.answerTimer = null;

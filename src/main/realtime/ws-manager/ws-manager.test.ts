@@ -246,6 +246,19 @@ describe("a lost connection", () => {
     expect(server.sockets).toHaveLength(2);
   });
 
+  it("stays on a slow line, where the answers to its pings wait behind all that was missed", async () => {
+    await connect();
+    server.answersPings = false;
+    pool.sendToChannel("general", { type: "typing" });
+    for (let streamSeq = 1; streamSeq <= 20; streamSeq++) {
+      server.latest("general").tell({ type: "message", id: `m${streamSeq}`, streamSeq, replayed: true });
+      await clock.pass(10 * second);
+    }
+    expect(server.sockets).toHaveLength(1);
+    await clock.pass(6 * second);
+    expect(server.sockets).toHaveLength(2);
+  });
+
   it("does not wait for ever for a server that takes the connection and says nothing", async () => {
     server.refuseUpgrade = () => 0;
     await connect();
