@@ -80,6 +80,9 @@ export function launchFlags(options: LaunchOptions): string[] {
     "--enable-features=IsolateSandboxedIframes:grouping/per-document",
     // Nothing could watch which files such a worker reads.
     "--disable-shared-workers",
+    // These windows stand above all others, and a page could cover a question with them.
+    "--blink-settings=pictureInPictureEnabled=false",
+    "--disable-blink-features=DocumentPictureInPictureAPI",
     // Ties the windows to the program's entry in the desktop's menus, and so to its icon.
     ...(process.platform === "linux" ? ["--class=Tamberlyn"] : []),
     // A window shows the browser's own colours before it shows any page.

@@ -64,6 +64,11 @@ export class LoadError extends Error {
 /** No page here speaks to others directly, and what it would send for that passes every guard and content policy. */
 const WITHOUT_DIRECT_CONNECTIONS = `for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) delete globalThis[name];`;
 
+/** The browser would lay a script's text over everything in the window, the host's questions too. No page here uses that. */
+const WITHOUT_BUBBLES = `for (const name of ["Button", "FieldSet", "Input", "Object", "Output", "Select", "TextArea"])
+  delete globalThis["HTML" + name + "Element"].prototype.reportValidity;
+delete ElementInternals.prototype.reportValidity;`;
+
 /** "#RRGGBB" or "#RRGGBBAA". */
 function parseColor(hex: string): Protocol.DOM.RGBA {
   const [r = 0, g = 0, b = 0, a = 255] = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((pair) => Number.parseInt(pair, 16));
@@ -214,6 +219,7 @@ export class LivePage {
         ? [
             session.send("Runtime.addBinding", { name: this.binding }),
             session.send("Page.addScriptToEvaluateOnNewDocument", { source: bridgeScript(names, pageConstants) }),
+            session.send("Page.addScriptToEvaluateOnNewDocument", { source: WITHOUT_BUBBLES }),
           ]
         : []),
       this.setBackgroundColor(backgroundColor),

@@ -21,6 +21,7 @@ export interface PageElement {
   };
   readonly offsetWidth: number;
   readonly offsetHeight: number;
+  getBoundingClientRect(): { x: number; y: number; width: number; height: number };
   value?: string;
   src?: string;
   currentSrc?: string;
@@ -132,8 +133,9 @@ export interface PageWorld {
     readonly implementation: { createHTMLDocument(title: string): { createElement(name: string): PageElement } };
     querySelector(selector: string): PageElement | null;
     getSelection(): PageSelection | null;
-    addEventListener(type: string, listener: (event: PageEvent) => void): void;
+    elementFromPoint(x: number, y: number): PageElement | null;
   };
+  readonly performance: { now(): number };
   readonly localStorage: { [name: string]: string };
   readonly innerWidth: number;
   readonly innerHeight: number;

@@ -15,6 +15,7 @@ dialog {
   overflow: auto;
   outline: none;
 }
+dialog[open] { display: flex; flex-direction: column; }
 dialog::backdrop { background: var(--scrim, light-dark(#161b2352, #03071299)); }
 dialog.alone { width: 100vw; height: 100vh; max-width: none; max-height: none; border: 0; border-radius: 0; }
 dialog.alone::backdrop { background: none; }
@@ -36,7 +37,8 @@ button:disabled { color: var(--text-3, light-dark(#5e6570, #8c919a)); }
 .btn.primary:hover { background: color-mix(in srgb, var(--accent, #3f6bf0) 90%, var(--away, #0b0f17)); }
 .btn:disabled { background: none; border-color: var(--line, light-dark(#e1e4e9, #22272e)); }
 
-.message { display: grid; grid-template-columns: 28px minmax(0, 1fr); column-gap: 12px; }
+/* A long text scrolls by itself, from its beginning on; what it asks for stays in sight. */
+.message { overflow: auto; display: grid; grid-template-columns: 28px minmax(0, 1fr); column-gap: 12px; }
 .mark {
   display: grid; place-items: center; width: 28px; height: 28px; border-radius: 99px; font-weight: 700;
   background: var(--accent-soft, #3f6bf02e); color: var(--accent-text, light-dark(#3056cd, #81a6f3));

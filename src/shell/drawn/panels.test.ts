@@ -48,12 +48,10 @@ const newPanel = () =>
   );
 const panelShown = () => eventually(newPanel);
 
-/** Where a button lies that no script of the page can reach, and how it looks. */
-async function lookOf(button: string): Promise<{ x: number; y: number; look: string[] }> {
+/** Where something lies that no script of the page can reach, and how it looks. */
+async function lookOf(label: string, kind = "button"): Promise<{ x: number; y: number; look: string[] }> {
   const { nodes } = await sessionOf(window).send("Accessibility.getFullAXTree");
-  const backendNodeId = nodes.find(
-    ({ name, role }) => name?.value === button && role?.value === "button",
-  )?.backendDOMNodeId;
+  const backendNodeId = nodes.find(({ name, role }) => name?.value === label && role?.value === kind)?.backendDOMNodeId;
   const { object } = await sessionOf(window).send("DOM.resolveNode", { backendNodeId });
   const { result } = await sessionOf(window).send("Runtime.callFunctionOn", {
     objectId: object.objectId,
@@ -208,6 +206,83 @@ test("a list that the page has opened doesn't stay above a question, and the pag
   expect(await shown).toBe(0);
   expect(await inPage(window, "scroller.scrollTop")).toBe(333);
   await inPage(window, "list.remove(), scroller.remove()");
+});
+
+test("the page gets no window and no bubble that would stand above a question", async () => {
+  const { result } = await sessionOf(window).send("Runtime.evaluate", {
+    expression: `frame = document.body.appendChild(document.createElement("iframe"));
+    canvas = document.createElement("canvas");
+    canvas.getContext("2d").fillRect(0, 0, 9, 9);
+    video = Object.assign(document.createElement("video"), { muted: true, srcObject: canvas.captureStream(9) });
+    ways = [
+      () => video.requestPictureInPicture(),
+      () => documentPictureInPicture.requestWindow(),
+      () => frame.contentWindow.documentPictureInPicture.requestWindow(),
+      () => field.reportValidity(),
+      () => frame.contentWindow.HTMLInputElement.prototype.reportValidity.call(field),
+    ];
+    video.play().then(() => Promise.allSettled(ways.map(async (way) => way()))).then((all) => {
+      frame.remove();
+      return all.map(({ status }) => status);
+    })`,
+    userGesture: true,
+    awaitPromise: true,
+    returnByValue: true,
+  });
+  expect(result.value).toEqual(Array(5).fill("rejected"));
+});
+
+test("a dialog that the page has laid beside a question doesn't go just before the press", async () => {
+  let answer: number | null = null;
+  const shown = desk.shell.showMessageBox(QUESTION, window).then((id) => {
+    answer = id;
+  });
+  await panelShown();
+  const { x, y } = await lookOf("Open link");
+  await inPage(
+    window,
+    `beside = document.createElement("dialog");
+    beside.style.cssText = "margin: 0; width: 1px; height: 1px; padding: 0; border: 0";
+    beside.innerHTML = "<style>::backdrop { display: none }</style>";
+    document.body.append(beside);
+    beside.showModal()`,
+  );
+  await delay(1000);
+  await inPage(window, "beside.remove()");
+  await click(window, x + 5, y + 5);
+  await delay(100);
+  expect(answer).toBeNull();
+  await eventually(async () => {
+    await click(window, x + 5, y + 5);
+    expect(answer).toBe(1);
+  });
+  await shown;
+});
+
+test("a question over a page that takes long to draw is answered all the same", async () => {
+  await inPage(
+    window,
+    `rows = document.createElement("div"); rows.innerHTML = "<p>row <b>of</b> many</p>".repeat(3000); document.body.append(rows)`,
+  );
+  await sessionOf(window).send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  const shown = desk.shell.showMessageBox(QUESTION, window);
+  await panelShown();
+  await press(window, "Tab");
+  await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
+  expect(await shown).toBe(1);
+  await sessionOf(window).send("Emulation.setCPUThrottlingRate", { rate: 1 });
+  await inPage(window, "rows.remove()");
+});
+
+test("a question with a long text shows its beginning and its buttons", async () => {
+  const shown = desk.shell.showMessageBox({ ...QUESTION, detail: "long ".repeat(5000) }, window);
+  await panelShown();
+  const { y: top } = await lookOf(QUESTION.message, "heading");
+  const { y: bottom } = await lookOf("Open link");
+  const height = await inPage<number>(window, "innerHeight");
+  expect([top > 0, top < height / 4, bottom < height - 20]).toEqual([true, true, true]);
+  await press(window, "Escape");
+  await shown;
 });
 
 test("a question that comes up under a double click or a held key is not answered by them", async () => {

@@ -99,30 +99,37 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
     // and the page opens new ones only after a press, whose right it uses up here by handing it on to nobody.
     const closePickers = () => {
       if (panel.menuAt) return;
+      const began = page.performance.now();
       const others = [...document.documentElement.querySelectorAll(":scope > :not(head, tamberlyn-panel)")];
       const styles = others.map(({ style }) => style.cssText);
       for (const { style } of others) style.cssText += "; display: none !important; transition: none !important";
       void document.documentElement.offsetWidth;
       for (const [index, { style }] of others.entries()) style.cssText = styles[index] ?? "";
+      void document.documentElement.offsetWidth;
       try {
         page.postMessage("", { targetOrigin: "https://nobody.invalid", delegate: "payment" });
       } catch {
         // There was no press.
       }
+      // A large page takes long to go and come back, and nobody else can do anything meanwhile.
+      lookedAt += page.performance.now() - began;
     };
     let seenSince = Number.POSITIVE_INFINITY;
     let lookedAt = 0;
+    // A dialog that the page opens later takes all presses, however small it is, and may bring a bubble with a text.
+    const isOnTop = ({ x, y, width, height }: ReturnType<PageElement["getBoundingClientRect"]>) =>
+      document.elementFromPoint(x + width / 2, y + height / 2) === host;
     const watch = new page.IntersectionObserver(
       (entries) => {
         const last = entries.at(-1);
         if (!last || !dialog) return;
         const isStill = last.time - lookedAt < freshMs && seenSince < last.time;
-        if (!last.isVisible) seenSince = Number.POSITIVE_INFINITY;
+        lookedAt = last.time;
+        if (!last.isVisible || !isOnTop(dialog.getBoundingClientRect())) seenSince = Number.POSITIVE_INFINITY;
         else if (!isStill) {
           seenSince = last.time;
           closePickers();
         }
-        lookedAt = last.time;
         // It tells of changes only, unless it is asked anew.
         watch.unobserve(dialog);
         watch.observe(dialog);
@@ -146,6 +153,8 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
     observer.observe(host, { attributes: true });
     keepWhole();
     if (!dialog) return finish(null);
+    // The browser would show that of the page's own elements around it.
+    dialog.setAttribute("title", "");
 
     const on = (type: string, listener: (event: PageEvent) => void) =>
       dialog.addEventListener(type, (event) => {
