@@ -7,7 +7,7 @@ import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest }
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
 import { OneByOne } from "./limits/one-by-one";
-import { endSilentConnections, waitForBody } from "./limits/silent-connections";
+import { endSilentConnections, mostSilent, waitForBody } from "./limits/silent-connections";
 import { SlowConnections } from "./limits/slow-connections";
 import { Refusal } from "./refusal";
 
@@ -230,7 +230,8 @@ export async function listen(
   endSilentConnections(server);
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
-    server.listen(port, "127.0.0.1", resolve);
+    // The system turns away whoever finds no place to wait while the engine is busy.
+    server.listen({ port, host: "127.0.0.1", backlog: mostSilent.connections }, resolve);
   });
   const address = server.address();
   return {

@@ -20,3 +20,11 @@ it.each([
   const { next, tempId } = receiveMessage(messages, frame);
   expect([next.map(({ id }) => id), tempId]).toEqual([after, "_opt_1"]);
 });
+
+it("what was missed stands above newer messages that were loaded before it came", () => {
+  const at = (id: string, minute: number) => ({ ...row(id, "ines"), createdAt: `2026-03-02T08:0${minute}:00.000Z` });
+  const loaded = [at("a", 1), sending("1"), at("d", 4)];
+  const missed = [at("b", 2), at("c", 3), at("e", 5)];
+  const { next } = missed.reduce((list, message) => receiveMessage(list.next, message), { next: loaded });
+  expect(next.map(({ id }) => id)).toEqual(["a", "_opt_1", "b", "c", "d", "e"]);
+});

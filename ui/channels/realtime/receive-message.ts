@@ -28,7 +28,8 @@ function countReply(messages: ChannelMessage[], reply: ChannelMessage): ChannelM
 
 /**
  * Puts a stored message into the list: in place of the sender's own row, or at the end; a repeat changes nothing. What
- * others wrote while the own message was on its way was stored before it, and stands above it for everybody.
+ * others wrote while the own message was on its way was stored before it, and stands above it for everybody. While much
+ * that was missed still comes in, the newest may have been loaded already.
  */
 export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame): ReceivedMessage {
   if (messages.some((message) => message.id === frame.id)) {
@@ -38,13 +39,14 @@ export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame):
   const message = messageFromFrame(frame);
   const own = findOptimisticMatch(messages, message);
   const { id: tempId, clientRequestId } = messages[own] ?? {};
+  const newer = messages.findIndex(({ id, createdAt }) => isStoredId(id) && createdAt > message.createdAt);
   const place = Math.max(
     own,
     messages.findLastIndex(({ id }) => isStoredId(id)),
   );
   const next =
     own === -1
-      ? [...messages, message]
+      ? messages.toSpliced(newer === -1 ? messages.length : newer, 0, message)
       : messages.toSpliced(own, 1).toSpliced(place, 0, { ...message, clientRequestId });
   return { next: message.parentId ? countReply(next, message) : next, tempId };
 }
