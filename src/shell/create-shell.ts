@@ -67,19 +67,27 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     isDark: () => theme.isDark(),
     pixelRatio: () => Math.max(1, ...[...windows].map((window) => window.pixelRatio)),
   });
+  const keychain = createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore());
   const appParts: AppParts = {
     browserVersion: () => browser.version,
     registerScheme: (scheme, program) =>
       registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png"), notice),
-    // The first window is already in the system's colours.
-    ready: () => Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)]),
+    async ready() {
+      // The first window is already in the system's colours.
+      await Promise.all([keychain.unlock(), Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)])]);
+    },
     async end() {
       services.end();
       await Promise.all([browser.close(), partitions.close()]);
       updates.installAtQuit();
     },
   };
-  const app = new DesktopApp(options, settings, appParts, begun.lock);
+  const exit = (code: number) => {
+    // An orderly exit would wait for the answer.
+    if (keychain.isAsking()) process.kill(process.pid, "SIGKILL");
+    else (options.exit ?? process.exit)(code);
+  };
+  const app = new DesktopApp({ ...options, exit }, settings, appParts, begun.lock);
   const updates = createUpdateClient({
     version: options.version,
     feed: settings.updateFeed ?? options.updateFeed ?? null,
@@ -241,7 +249,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       register: (accelerator, listener) => services.registerShortcut(accelerator, listener),
       unregisterAll: () => services.unregisterShortcuts(),
     },
-    keychain: createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore()),
+    keychain,
     workAreaAt: () => windows.first(({ workArea }) => workArea !== null)?.workArea ?? ANY_SCREEN,
     clearPartition: (partition) => partitions.clear(partition),
     async forgetPages() {

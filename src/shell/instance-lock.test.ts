@@ -71,6 +71,19 @@ test("a launch reaches the running one after the temporary folder was cleaned, h
   expect((await first.lines.next()).value).toBe("launched again with qor://b");
 });
 
+test.skipIf(process.platform === "win32")(
+  "a launch does not wait for one that is held up, which hears of it later",
+  async () => {
+    folder = join(root, "held-up");
+    const first = launch("qor://a");
+    expect((await first.lines.next()).value).toBe("first");
+    first.child.kill("SIGSTOP");
+    expect((await launch("qor://b").lines.next()).value).toBe("second");
+    first.child.kill("SIGCONT");
+    expect((await first.lines.next()).value).toBe("launched again with qor://b");
+  },
+);
+
 test.skipIf(process.platform === "win32")("a full disk keeps nobody from starting", async () => {
   folder = join(root, "full");
   expect((await launch("qor://a", { isDiskFull: true }).lines.next()).value).toBe("first");

@@ -121,6 +121,8 @@ function sendLaunch(folder: string, argv: string[]): Promise<boolean> {
     socket.on("data", () => resolve(true));
     socket.on("error", () => resolve(false));
     socket.on("close", () => resolve(false));
+    // The other one may be held up, and hears of it later.
+    socket.setTimeout(HAND_OVER_MS, () => socket.destroy());
     try {
       atSocket(folder, (name) => socket.connect(name));
     } catch {

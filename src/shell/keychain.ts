@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
+import { messageOf } from "../shared/message-of";
 import type { Keychain } from "./types";
 
 const FORMAT = Buffer.from("tk1");
@@ -15,20 +16,22 @@ export interface KeyStore {
   name: string;
   read(): string | null;
   write(key: string): void;
+  /** Reads it while the program goes on; only where a person may be asked first. */
+  readAsync?(): Promise<string | null>;
 }
 
 /** The operating system's key ring. It is loaded when first asked, since some systems then ask their user to unlock it. */
 export function systemKeyStore(account = "storage-key"): KeyStore {
-  const entry = () => {
-    const { Entry }: typeof import("@napi-rs/keyring") = createRequire(import.meta.url)("@napi-rs/keyring");
-    // Without this, Linux may fall back to the kernel's key ring, which forgets everything at a restart.
-    return new Entry("Tamberlyn", account, { linux: { store: "secret-service" } });
-  };
+  const keyring = (): typeof import("@napi-rs/keyring") => createRequire(import.meta.url)("@napi-rs/keyring");
+  // Without this, Linux may fall back to the kernel's key ring, which forgets everything at a restart.
+  const options = { linux: { store: "secret-service" } } as const;
+  const entry = () => new (keyring().Entry)("Tamberlyn", account, options);
   const names: { [platform: string]: string } = { win32: "dpapi", darwin: "keychain" };
   return {
     name: names[process.platform] ?? "secret_service",
     read: () => entry().getPassword(),
     write: (key) => entry().setPassword(key),
+    readAsync: async () => (await new (keyring().AsyncEntry)("Tamberlyn", account, options).getPassword()) ?? null,
   };
 }
 
@@ -49,9 +52,22 @@ export function fileKeyStore(path: string): KeyStore {
   };
 }
 
-export function createKeychain(store: KeyStore): Keychain {
+function keyFrom(text: string): Buffer {
+  const bytes = Buffer.from(text, "base64");
+  if (bytes.length !== KEY_BYTES) throw new Error("The key ring holds no usable key");
+  return bytes;
+}
+
+export interface AskingKeychain extends Keychain {
+  /** Has its user asked, if need be, before anything needs the key: that would wait for the answer, and all else with it. */
+  unlock(): Promise<void>;
+  isAsking(): boolean;
+}
+
+export function createKeychain(store: KeyStore): AskingKeychain {
   let key: Buffer | null = null;
   let refusal: unknown = null;
+  let isAsking = false;
 
   /** Nobody is asked twice in one run; the question would come back with every text that is read or written. */
   function theKey(): Buffer {
@@ -62,8 +78,26 @@ export function createKeychain(store: KeyStore): Keychain {
       key = readOrMakeKey();
       return key;
     } catch (error) {
-      if (performance.now() - askedAt >= ASKED_A_PERSON_MS) refusal = error;
+      noteRefusal(error, askedAt);
       throw error;
+    }
+  }
+
+  function noteRefusal(error: unknown, askedAt: number): void {
+    const isAnswer = /prompt was dismissed/.test(messageOf(error));
+    if (isAnswer || performance.now() - askedAt >= ASKED_A_PERSON_MS) refusal = error;
+  }
+
+  async function unlock(): Promise<void> {
+    const askedAt = performance.now();
+    isAsking = true;
+    try {
+      const text = await store.readAsync?.();
+      if (text) key = keyFrom(text);
+    } catch (error) {
+      noteRefusal(error, askedAt);
+    } finally {
+      isAsking = false;
     }
   }
 
@@ -79,9 +113,7 @@ export function createKeychain(store: KeyStore): Keychain {
       // What the key ring gives back counts, not what was handed to it.
       text = store.read();
     }
-    const bytes = Buffer.from(text ?? "", "base64");
-    if (bytes.length !== KEY_BYTES) throw new Error("The key ring holds no usable key");
-    return bytes;
+    return keyFrom(text ?? "");
   }
 
   function encrypt(text: string): Buffer {
@@ -111,6 +143,8 @@ export function createKeychain(store: KeyStore): Keychain {
   }
 
   return {
+    unlock,
+    isAsking: () => isAsking,
     isAvailable,
     isAvailableAsync: async () => isAvailable(),
     backend: () => store.name,
