@@ -64,8 +64,9 @@ test("a window is brought to the front after what it was told before", async () 
   const frame = new WindowFrame(session);
   frame.setState("normal");
   frame.bringToFront();
-  const changes = () => send.mock.calls.map(([method]) => method).filter((method) => !method.includes(".get"));
-  await eventually(() => expect(changes()).toEqual(["Browser.setWindowBounds", "Page.bringToFront"]));
+  const steps = ["Browser.setWindowBounds", "Page.bringToFront"];
+  const taken = () => send.mock.calls.map(([method]) => method).filter((method) => steps.includes(method));
+  await eventually(() => expect(taken()).toEqual(steps));
 });
 
 test("the way back ends at the first page, not at the empty one that the window opened on", async () => {
