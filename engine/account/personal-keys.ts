@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId, newSecret } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { hashOfKey } from "../core/passwords";
 import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
@@ -36,7 +37,7 @@ export function registerPersonalKeys(api: Api, { store }: Engine): void {
   }));
 
   api.user("POST /api/user/api-keys", ({ person, body }) => {
-    const { name, write } = body({ name: z.string().trim().min(1).max(100), write: z.boolean().default(false) });
+    const { name, write } = body({ name: nameUpTo(100), write: z.boolean().default(false) });
     const key = `tmb_${newSecret()}`;
     keys.put(person.id, {
       id: hashOfKey(key),

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -23,7 +24,7 @@ const field = z.object({
 });
 
 const shape = {
-  name: z.string().trim().min(1).max(300),
+  name: nameUpTo(300),
   description: z.string().max(20_000).default(""),
   createsTask: z.boolean().default(false),
   defaultPriority: z.enum(["low", "medium", "high", "urgent"]).nullish(),

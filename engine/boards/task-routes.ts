@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -12,7 +13,7 @@ import { boardRun, listedTasks, taskView } from "./task-view";
 const optionalId = z.string().max(64).nullable().optional();
 
 const fields = {
-  title: z.string().trim().min(1).max(longestTitle),
+  title: nameUpTo(longestTitle),
   description: z.string().max(100_000).optional(),
   status: z.string().min(1).max(64).optional(),
   priority: z.enum(["low", "medium", "high", "urgent"]).nullable().optional(),
@@ -40,7 +41,7 @@ export function registerBoards(api: Api, engine: Engine): void {
   on("GET /api/crewline/boards", () => boards.boards.list());
 
   on("POST /api/crewline/boards", ({ body }) => {
-    const { name } = body({ name: z.string().trim().min(1).max(200) });
+    const { name } = body({ name: nameUpTo(200) });
     const columns = usualColumns.map((column, position) => ({ id: newId("col"), position, ...column }));
     const board: Board = { id: newId("board"), name, columns };
     boards.boards.put("", board);

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -88,7 +89,7 @@ export function registerTriage(api: Api, engine: Engine): void {
 
   on("POST /api/crewline/triage", ({ person, body }) => {
     const fields = body({
-      title: z.string().trim().min(1).max(300),
+      title: nameUpTo(300),
       description: words.default(""),
       source: z.enum(sources).default("manual"),
       sourceUrl: z

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { nameUpTo } from "../core/names";
 import { makesOne } from "../core/once";
 import { limit } from "../core/paging";
 import { notFound, Refusal } from "../core/refusal";
@@ -71,7 +72,7 @@ export function registerChannels(api: Api, engine: Engine): void {
     "POST /api/channels",
     makesOne(engine.keys, ({ person, body }) => {
       const wanted = body({
-        name: z.string().trim().min(1).max(80),
+        name: nameUpTo(80),
         description: z.string().max(250).nullish(),
         is_private: z.boolean().default(false),
       });

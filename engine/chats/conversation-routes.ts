@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { type Api, isAdmin } from "../core/api";
+import { nameUpTo } from "../core/names";
 import { limit, offset } from "../core/paging";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -75,7 +76,7 @@ export function registerConversations(api: Api, engine: Engine): void {
   });
 
   api.user("PUT /api/conversations/:id/title", ({ person, params, body }) => {
-    const { title } = body({ title: z.string().trim().min(1).max(200) });
+    const { title } = body({ title: nameUpTo(200) });
     conversations.change(own(person, params.id).id, "title", title);
     return {};
   });

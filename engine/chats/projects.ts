@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { type Api, isAdmin } from "../core/api";
 import { newId } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { makesOne } from "../core/once";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
@@ -85,7 +86,7 @@ export function registerProjects(api: Api, { store, keys, agents, chats, convers
   api.user(
     "POST /api/projects",
     makesOne(keys, ({ person, body }) => {
-      const { name, agentId } = body({ name: z.string().trim().min(1).max(200), agentId: z.string() });
+      const { name, agentId } = body({ name: nameUpTo(200), agentId: z.string() });
       const agent = agents.find(agentId);
       if (!agent) throw notFound("agent");
       return shown(
@@ -112,7 +113,7 @@ export function registerProjects(api: Api, { store, keys, agents, chats, convers
   api.user("PUT /api/projects/:id", ({ person, params, body }) => {
     const project = ownProject(store, person, params.id);
     const changes = body({
-      name: z.string().trim().min(1, "A project needs a name.").max(200).optional(),
+      name: nameUpTo(200, "A project needs a name.").optional(),
       description: z.string().max(2000).nullable().optional(),
       instructions: z.string().max(100_000).nullable().optional(),
       settings: z
@@ -145,7 +146,7 @@ export function registerProjects(api: Api, { store, keys, agents, chats, convers
 
   api.user("POST /api/projects/:id/files", ({ person, params, body }) => {
     const project = ownProject(store, person, params.id);
-    const { name, content } = body({ name: z.string().trim().min(1).max(255), content: z.string() });
+    const { name, content } = body({ name: nameUpTo(255), content: z.string() });
     const size = Buffer.byteLength(content);
     if (size > 512_000) throw new Refusal(413, "A file may have up to 500 KB.");
     const file: ProjectFile = {

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { leaveAllChannels } from "../channels/membership";
 import { type Api, isAdmin, parse } from "../core/api";
 import { newId, slugOf } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
@@ -64,7 +65,7 @@ const jsonText = z.unknown().transform((value, context) => {
 const optionalText = z.string().max(100_000).nullable();
 
 const fields = {
-  name: z.string().trim().min(1, "An agent needs a name.").max(200),
+  name: nameUpTo(200, "An agent needs a name."),
   slug: z.string().regex(/^[a-z0-9][a-z0-9-]{0,99}$/),
   description: optionalText,
   avatar: z.string().max(8192).nullable(),

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId, slugOf } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
@@ -59,7 +60,7 @@ export function registerProposals(api: Api, { store, agents }: Engine): void {
   api.admin("POST /api/admin/agent-proposals/:id/approve", ({ params, body }) => {
     const proposal = findPending(params.id);
     const edits = body({
-      name: z.string().trim().min(1).max(200).optional(),
+      name: nameUpTo(200).optional(),
       description: z.string().max(2000).optional(),
       systemPrompt: z.string().max(100_000).optional(),
     });

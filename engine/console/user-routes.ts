@@ -1,12 +1,13 @@
 import { z } from "zod";
 import { type Api, bearerOf } from "../core/api";
+import { nameUpTo } from "../core/names";
 import { hashPassword } from "../core/passwords";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 
 const fields = {
-  name: z.string().trim().min(1).max(200),
+  name: nameUpTo(200),
   email: z.string().trim().max(320),
   role: z.enum(["user", "admin"]),
   password: z.string().max(1000),

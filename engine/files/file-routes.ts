@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { limit, pageOf } from "../core/paging";
 import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
@@ -100,7 +101,7 @@ export function registerFilesOfRuns(api: Api, engine: Engine): void {
 
   api.user("POST /api/uploads", ({ person, body }) => {
     const file = body({
-      name: z.string().trim().min(1).max(255),
+      name: nameUpTo(255),
       content: z.string(),
       mimeType: z.string().max(255).default("application/octet-stream"),
     });

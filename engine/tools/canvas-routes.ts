@@ -2,12 +2,20 @@ import { z } from "zod";
 import { joinedChannel, readableChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { isVisible } from "../core/names";
 import { makesOne } from "../core/once";
 import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { countLines } from "./count-lines";
+
+/** One without a title is shown as such; one of invisible letters would have a blank row. */
+const title = (longest: number) =>
+  z
+    .string()
+    .max(longest)
+    .refine((text) => text.trim() === "" || isVisible(text));
 
 export interface Canvas {
   id: string;
@@ -68,7 +76,7 @@ export function registerCanvases(api: Api, engine: Engine): void {
     makesOne(engine.keys, ({ person, params, body }) =>
       save(
         joinedChannel(engine, person, params.slug).id,
-        { id: newId("canvas"), title: body({ title: z.string().max(200) }).title, content: "" },
+        { id: newId("canvas"), title: body({ title: title(200) }).title, content: "" },
         person.id,
       ),
     ),
@@ -82,7 +90,7 @@ export function registerCanvases(api: Api, engine: Engine): void {
     const channel = joinedChannel(engine, person, params.slug);
     const stored = find(channel.id, params.id);
     const { base_updated_at, ...text } = body({
-      title: z.string().max(2000),
+      title: title(2000),
       // One that was longer already can at least be made shorter.
       content: z
         .string()

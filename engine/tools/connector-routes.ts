@@ -2,6 +2,7 @@ import { z } from "zod";
 import { joinedChannel, ownChannel } from "../channels/channel-access";
 import type { Api } from "../core/api";
 import { newId, newSecret } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { hashOfKey, sameText } from "../core/passwords";
 import { notFound, Refusal, signedOut } from "../core/refusal";
@@ -93,7 +94,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     const channel = joinedChannel(engine, person, params.slug);
     const { type } = body({ type: z.string() });
     const wanted = body({
-      name: z.string().trim().min(1).max(100),
+      name: nameUpTo(100),
       config: z
         .looseObject({})
         .transform((given) => ({ ...given, type }))

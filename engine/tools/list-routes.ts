@@ -4,6 +4,7 @@ import { joinedChannel, readableChannel } from "../channels/channel-access";
 import { messageById } from "../channels/messages";
 import type { Api, PersonCall } from "../core/api";
 import { newId } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { makesOne } from "../core/once";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -12,7 +13,7 @@ import type { Column, List } from "./list";
 const columnTypes = z.enum([
   ...(["text", "number", "date", "select", "multi_select", "user", "checkbox", "link", "rating", "ai"] as const),
 ]);
-const name = z.string().trim().min(1).max(200);
+const name = nameUpTo(200);
 const values = z.record(z.string().max(64), z.unknown());
 
 /** The options of a column arrive as a JSON text and are answered as they are. */

@@ -5,6 +5,7 @@ import type { ChannelEventName } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
+import { nameUpTo } from "../core/names";
 import { makesOne } from "../core/once";
 import { limit } from "../core/paging";
 import { recordsOf } from "../core/records";
@@ -110,7 +111,7 @@ export function registerChannelTasks(api: Api, engine: Engine): void {
     makesOne(engine.keys, ({ person, params, body }) => {
       const channel = joinedChannel(engine, person, params.slug);
       const wanted = body({
-        title: z.string().trim().min(1).max(300),
+        title: nameUpTo(300),
         description: z.string().max(10_000).nullable().default(null),
         priority: z.enum(["low", "medium", "high", "urgent"]).default("medium"),
         assignedTo: z.string().nullish(),

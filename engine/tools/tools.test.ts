@@ -16,6 +16,19 @@ test("a list has only as many columns and options as a window can draw", async (
   expect([answers[98], answers[99]]).toEqual([200, 400]);
 });
 
+test("nothing has a name of invisible letters alone", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  for (const [path, field] of [
+    ["/api/channels", "name"],
+    ["/api/channels/lab/lists", "name"],
+    ["/api/channels/lab/canvases", "title"],
+    ["/api/crewline/forms", "name"],
+  ] as const) {
+    const make = async (name: string) => (await bo.post(path, { [field]: name })).status;
+    expect([path, await make("\u200b\u2060\u200d\u3164"), await make("👨‍👩‍👧")]).toEqual([path, 400, 200]);
+  }
+});
+
 test("what was made is made anew under the same key once it is gone, whoever has deleted it", async () => {
   const engine = await openEngine();
   const [bo, cy] = [await signIn(engine, "Bo"), await signIn(engine, "Cy")];

@@ -1,10 +1,11 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { nameUpTo } from "../core/names";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { type Flow, flowBody } from "./flow";
 
-const name = z.string().trim().min(1).max(200);
+const name = nameUpTo(200);
 const description = z
   .string()
   .max(5000)

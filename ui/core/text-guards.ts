@@ -25,6 +25,8 @@ const MOST_OTHER_LETTERS = 5000;
 /** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together. */
 const UNSEEN = /[\u202a-\u202e\u2060-\u2069\ufeff]/g;
 const MOST_UNSEEN = 5000;
+/** These show a text in another order than the one in which it runs. */
+const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 /** They would change the prototype of the object that they are copied to, or pass for its own members. */
 const UNSAFE_KEYS = new Set(["__proto__", "constructor", "prototype"]);
 
@@ -38,6 +40,12 @@ export function stripControlChars(value: unknown): string {
     return "";
   }
 }
+
+/**
+ * A text from outside in the order of its characters: what is decided about, and names of files. Otherwise a program's name
+ * could end like a picture's.
+ */
+export const shownText = (value: unknown): string => stripControlChars(value).replace(DIRECTION_MARKS, "");
 
 /**
  * What it costs the browser to find the lines of a text; 0 for most. It lays a long word out again for each of its lines,

@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, StateLabel, TextParts, useNow, writeOn } from "@core";
+import { Button, Icon, mergeClassNames, StateLabel, shownText, TextParts, useNow, writeOn } from "@core";
 import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { ApprovalFacts } from "./approval-facts";
@@ -8,7 +8,6 @@ import type { ApprovalRecord, DecisionScope } from "./approval-record";
 import "./approvals.css";
 import { formatArgsPreview } from "./args-preview";
 import { APPROVAL_INVALIDATED_TEXT, APPROVAL_PAUSED_TEXT, APPROVAL_RESOLVED_ELSEWHERE_TEXT } from "./decision-refusal";
-import { shownText } from "./shown-text";
 
 export type ApprovalAction = "approve" | "reject";
 

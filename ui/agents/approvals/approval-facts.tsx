@@ -1,9 +1,8 @@
-import { Icon, placeAddress, StateLabel } from "@core";
+import { Icon, placeAddress, StateLabel, shownText } from "@core";
 import { Bot } from "lucide-react";
 import { ActorBadge } from "./actor-badge";
 import { CONTROL_REAPPROVAL_BADGE_TEXT, SCOPE_LABEL_HINT, scopeLabelStyle } from "./approval-labels";
 import type { ApprovalRecord } from "./approval-record";
-import { shownText } from "./shown-text";
 
 const SHOWN_ID = 12;
 

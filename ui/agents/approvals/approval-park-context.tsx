@@ -1,9 +1,8 @@
-import { Icon, mergeClassNames } from "@core";
+import { Icon, mergeClassNames, shownText } from "@core";
 import { TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import type { ApprovalPark, SchemaPin, Trifecta } from "./approval-record";
 import "./approvals.css";
-import { shownText } from "./shown-text";
 
 export interface ApprovalParkContextProps {
   park?: ApprovalPark | null;

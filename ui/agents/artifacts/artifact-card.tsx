@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { Clamp, Icon } from "@core";
 import { ARTIFACT_KINDS } from "./artifact-kinds";
 import "./artifacts.css";
 import type { Artifact } from "./parse-artifacts";
@@ -22,7 +22,7 @@ export function ArtifactCard({ artifact: { title, type, content }, onOpen }: Art
         <b className="cut grow">{title}</b>
         <span className="meta">{label}</span>
       </span>
-      <span className="peek clamp">{content.slice(0, PREVIEW_LENGTH).replace(/\r?\n/g, " ")}</span>
+      <Clamp className="peek">{content.slice(0, PREVIEW_LENGTH).replace(/\r?\n/g, " ")}</Clamp>
     </button>
   );
 }

@@ -1,4 +1,4 @@
-import { fetchShared, fetchWithTimeout, safePath, sharedQuery } from "@core";
+import { fetchShared, fetchWithTimeout, safePath, sharedQuery, shownText } from "@core";
 import { asFields, filledText } from "../wire-values";
 
 /** A file that a run has left on the engine, in the engine's own field names. */
@@ -29,7 +29,7 @@ export function parseArtifactRecord(value: unknown): ArtifactRecord | null {
   if (!record || !id) return null;
   return {
     id,
-    title: filledText(record.title) ?? "",
+    title: shownText(filledText(record.title)),
     kind: filledText(record.kind) ?? "binary",
     size_bytes: typeof record.size_bytes === "number" ? record.size_bytes : 0,
     content_hash: filledText(record.content_hash),

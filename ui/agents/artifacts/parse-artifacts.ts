@@ -1,4 +1,4 @@
-import { cutText } from "@core";
+import { cutText, shownText } from "@core";
 import { cutElements } from "../cut-elements";
 
 export type ArtifactKind = "react" | "html" | "svg" | "mermaid" | "markdown" | "code";
@@ -78,7 +78,7 @@ export function parseArtifacts(
     const id = attributes.get("identifier") || nextArtifactId("artifact");
     artifacts.push({
       id,
-      title: cutText(attributes.get("title") || "Artifact", MAX_TITLE),
+      title: cutText(shownText(attributes.get("title")) || "Artifact", MAX_TITLE),
       type: artifactKindOf(attributes.get("type")),
       language: attributes.get("language") || undefined,
       content: cutArtifactContent(inside.slice(bodyStart).trim()),

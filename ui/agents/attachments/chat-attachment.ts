@@ -1,4 +1,4 @@
-import { requestJson, showNotice } from "@core";
+import { requestJson, showNotice, shownText } from "@core";
 import { asFields, isFilled } from "../wire-values";
 import {
   formatByteSize,
@@ -36,7 +36,8 @@ export async function attachFile(file: File, report: (attachment: ChatAttachment
   const mimeType = file.type || "application/octet-stream";
   const typed = file.type ? file : new Blob([file], { type: mimeType });
   const content = await (isTextAttachment(file) ? readFileAsText(file) : readFileAsDataUrl(typed));
-  const { name, size: sizeBytes } = file;
+  const { size: sizeBytes } = file;
+  const name = shownText(file.name);
   const pending = { key: crypto.randomUUID(), id: "", name, mimeType, sizeBytes, content, uploading: true };
   report(pending);
   try {

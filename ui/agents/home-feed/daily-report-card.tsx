@@ -1,4 +1,4 @@
-import { Button, Icon, StateLabel, type Tone } from "@core";
+import { Button, Clamp, Icon, StateLabel, type Tone } from "@core";
 import {
   CircleCheck,
   CircleX,
@@ -136,7 +136,7 @@ export function DailyReportItem({ item, onOpenLink }: LinkProps & { item: DutyRe
           <span className="strong">{item.title ?? TITLES[kind]}</span>
           <span className="meta">{facts.filter(Boolean).join(" · ")}</span>
         </div>
-        {summary && <p className="clamp">{summary}</p>}
+        {summary && <Clamp as="p">{summary}</Clamp>}
       </div>
       {link && (
         <Button

@@ -1,4 +1,4 @@
-import { Button, canActAsAdmin, goTo, StateLabel, type Tone } from "@core";
+import { Button, Clamp, canActAsAdmin, goTo, StateLabel, type Tone } from "@core";
 import { Check, type LucideIcon, ShieldAlert, X } from "lucide-react";
 import { useState } from "react";
 import { DailyReportCard } from "./daily-report-card";
@@ -118,8 +118,8 @@ export function ScheduledRunRow({ event, route, onOpenRun }: ScheduledRunRowProp
             {formatReportTime(event.createdAt)}
           </span>
         </div>
-        {event.summary && <p className="clamp">{event.summary}</p>}
-        {event.error && <p className="clamp">Error: {event.error}</p>}
+        {event.summary && <Clamp as="p">{event.summary}</Clamp>}
+        {event.error && <Clamp as="p">{`Error: ${event.error}`}</Clamp>}
       </div>
       {route && (
         <Button

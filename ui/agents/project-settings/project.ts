@@ -1,4 +1,4 @@
-import { listOf, requestJson, safePath, stripControlChars, textOf } from "@core";
+import { listOf, requestJson, safePath, shownText, stripControlChars, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
 import { asFields, type Fields, isFilled } from "../wire-values";
 
@@ -49,7 +49,7 @@ export function parseProjectFile(value: unknown): ProjectFile {
   if (!isFilled(id)) throw new Error("no file");
   return {
     id,
-    name: stripControlChars(name),
+    name: shownText(name),
     type: stripControlChars(type),
     sizeBytes: Number(size) || 0,
     enabled: Boolean(enabled),

@@ -1,4 +1,4 @@
-import { IconButton, mergeClassNames } from "@core";
+import { Clamp, IconButton, mergeClassNames } from "@core";
 import { Bookmark } from "lucide-react";
 import type { BlockAction } from "./block-action";
 import type { BlockElement, RichBlock } from "./parse-rich-blocks";
@@ -52,8 +52,8 @@ function BlockCard({ card: { attributes, params = {} }, onAction, hideSaveOverla
     <>
       {icon && <span className="block-card-icon">{icon}</span>}
       <span className="grow">
-        <span className="strong clamp">{title}</span>
-        {subtitle && <span className="meta clamp">{subtitle}</span>}
+        <Clamp className="strong">{title}</Clamp>
+        {subtitle && <Clamp className="meta">{subtitle}</Clamp>}
       </span>
       {badge && (
         <ToneTag shape="pill" tone={BADGE_TONES.get(word)} className={word === "premium" ? "strong" : undefined}>

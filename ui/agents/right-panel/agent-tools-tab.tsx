@@ -1,4 +1,4 @@
-import { type AgentConfig, EmptyState, Icon, ListStates, mergeClassNames, useLoaded } from "@core";
+import { type AgentConfig, beginningOf, Clamp, EmptyState, Icon, ListStates, mergeClassNames, useLoaded } from "@core";
 import {
   Check,
   ChevronDown,
@@ -100,7 +100,7 @@ const ToolRow = ({ tool: { name, description, handlerType, needsApproval, enable
         )}
         <span className="meta">{[!enabled && "disabled", handlerType].filter(Boolean).join(" · ")}</span>
       </div>
-      {description && <p className="clamp">{description}</p>}
+      {description && <Clamp as="p">{description}</Clamp>}
     </div>
   </div>
 );
@@ -131,7 +131,7 @@ const ServerRows = ({ server, open, onToggle }: ServerRowsProps) => (
       server.tools.map(({ name, description }) => (
         <div key={name} className="item kit sub">
           <span className="kit-name">{name}</span>
-          <span className="meta cut grow">{description}</span>
+          <span className="meta cut grow">{beginningOf(description)}</span>
         </div>
       ))}
   </>

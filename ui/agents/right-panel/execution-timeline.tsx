@@ -1,4 +1,4 @@
-import { countText, EmptyState, Icon, mergeClassNames, StateLabel } from "@core";
+import { Clamp, countText, EmptyState, Icon, mergeClassNames, StateLabel } from "@core";
 import { Check, ListChecks, X } from "lucide-react";
 import type { AgentExecutionStep } from "./execution-steps";
 
@@ -35,7 +35,11 @@ export function ExecutionTimeline({ steps }: { steps: readonly AgentExecutionSte
                 </span>
                 <span className="cut">{label}</span>
               </div>
-              {detail && <div className="peek clamp">{detail}</div>}
+              {detail && (
+                <Clamp as="div" className="peek">
+                  {detail}
+                </Clamp>
+              )}
             </li>
           );
         })}

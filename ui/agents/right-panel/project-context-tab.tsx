@@ -1,4 +1,4 @@
-import { EmptyState, Icon, ListStates, useLoaded } from "@core";
+import { Clamp, EmptyState, Icon, ListStates, useLoaded } from "@core";
 import { FileText, Folder, ToggleLeft, ToggleRight } from "lucide-react";
 import { fetchProject, formatFileSize, type Project } from "../project-settings/project";
 
@@ -31,7 +31,9 @@ const ProjectContext = ({ project: { name, description, instructions, files } }:
         {instructions && (
           <>
             <h3 className="meta">Instructions</h3>
-            <p className="clamp project-instructions">{instructions}</p>
+            <Clamp as="p" className="project-instructions">
+              {instructions}
+            </Clamp>
           </>
         )}
       </div>

@@ -1,4 +1,14 @@
-import { Button, FocusTrapDialog, Icon, IconButton, OverlayPortal, onPressBeside, showToast, useWrites } from "@core";
+import {
+  Button,
+  FocusTrapDialog,
+  Icon,
+  IconButton,
+  OverlayPortal,
+  onPressBeside,
+  shownText,
+  showToast,
+  useWrites,
+} from "@core";
 import { Download, ExternalLink, X } from "lucide-react";
 import { type MouseEvent, useState } from "react";
 import { SafeLink } from "../../agents";
@@ -22,7 +32,8 @@ const DOWNLOAD = "download";
 const isBesidePicture = ({ target }: MouseEvent) =>
   target instanceof Element && !target.closest("a, button, .lightbox-name");
 
-function OpenLightbox({ url, fileName, onClose }: ImageLightboxProps) {
+function OpenLightbox({ url, fileName: givenName, onClose }: ImageLightboxProps) {
+  const fileName = shownText(givenName);
   const [isLarge, setLarge] = useState(false);
   const { write, running } = useWrites();
   const download = async () => {

@@ -1,4 +1,4 @@
-import { cutText, stripControlChars } from "@core";
+import { cutText, shownText } from "@core";
 import { type ChannelMessage, isOptimisticId } from "../record";
 import type { ChannelFile } from "./channel-collection";
 import type { ChannelLink } from "./channel-links";
@@ -36,7 +36,7 @@ export const isPreviewableImage = (file: Pick<ChannelFile, "file_type">): boolea
 const isVideo = (file: Pick<ChannelFile, "file_type">): boolean => mediaType(file).startsWith("video/");
 
 export const fileDisplayName = ({ file_name }: Pick<ChannelFile, "file_name">): string =>
-  cutText(stripControlChars(file_name).replace(/[\t\r\n]/g, ""), MAX_NAME).trim() || "Untitled file";
+  cutText(shownText(file_name).replace(/[\t\r\n]/g, ""), MAX_NAME).trim() || "Untitled file";
 
 export function formatChannelFileSize(bytes: number | null): string {
   if (bytes === null || !Number.isFinite(bytes) || bytes < 0) return "";

@@ -71,7 +71,8 @@ it.each([
 it("writes sizes, names and dates", () => {
   const sizes = [0, 1500, 1.5 * 1024 ** 2, -1, Number.NaN, null];
   expect(sizes.map(formatChannelFileSize)).toEqual(["0 B", "1 KB", "1.5 MB", "", "", ""]);
-  expect([" \0a\nb ", ""].map((file_name) => fileDisplayName({ file_name }))).toEqual(["ab", "Untitled file"]);
+  const names = [" \0a\nb ", "", "invoice\u202efdp.exe"].map((file_name) => fileDisplayName({ file_name }));
+  expect(names).toEqual(["ab", "Untitled file", "invoicefdp.exe"]);
   const noon = new Date(2026, 0, 2, 12).toISOString().replace("T", " ");
   expect([formatShortDate(noon), formatShortDate("soon")]).toEqual(["Jan 2", ""]);
   expect([messageTitleLine(" \n Frost \n tonight"), messageTitleLine(" \n")]).toEqual(["Frost", "Message"]);

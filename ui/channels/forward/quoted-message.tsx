@@ -1,9 +1,10 @@
+import { Clamp } from "@core";
 import "./forward.css";
 
 /** The beginning of the message that a dialog is about. */
 export const QuotedMessage = ({ author, children }: { author?: string; children: string }) => (
   <blockquote className="dialog-words quoted-message">
     {author && <b>{author}</b>}
-    <span className="clamp">{children}</span>
+    <Clamp>{children}</Clamp>
   </blockquote>
 );

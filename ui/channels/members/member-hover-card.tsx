@@ -1,4 +1,4 @@
-import { Button, OverlayPortal, useOverlayPosition } from "@core";
+import { Button, Clamp, OverlayPortal, useOverlayPosition } from "@core";
 import { type KeyboardEvent, type RefObject, useContext } from "react";
 import type { ProfileTarget } from "./member-entry";
 import { MemberNameLines } from "./member-name-lines";
@@ -45,7 +45,7 @@ export function MemberHoverCard(props: MemberHoverCardProps) {
           <ProfileAvatar view={view} size={AVATAR_SIZE} />
           <MemberNameLines view={view} />
         </div>
-        {view.kind === "agent" && view.description && <p className="clamp">{view.description}</p>}
+        {view.kind === "agent" && view.description && <Clamp as="p">{view.description}</Clamp>}
         <Button onClick={onOpen}>View profile</Button>
       </div>
     </OverlayPortal>

@@ -1,4 +1,4 @@
-import { API_BASE, formatFileSize, Icon, LoadedImage, stripControlChars } from "@core";
+import { API_BASE, formatFileSize, Icon, LoadedImage, shownText } from "@core";
 import { File, Image } from "lucide-react";
 import { useState } from "react";
 import { SafeLink } from "../../agents";
@@ -11,16 +11,11 @@ export const pictureUrl = (id: string): string => (id.startsWith("data:image/") 
 
 const isImage = ({ fileType }: MessageAttachment) => !fileType || isPictureType(fileType);
 
-/** Marks that turn the direction of text could make a program's name end like a picture's. */
-const DIRECTION_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
-
-const shownName = ({ fileName }: MessageAttachment) => stripControlChars(fileName).replace(DIRECTION_MARKS, "");
-
 function Caption({ file }: { file: MessageAttachment }) {
   return (
     <>
       <Icon icon={isImage(file) ? Image : File} size="sm" />
-      <span className="cut">{shownName(file)}</span>
+      <span className="cut">{shownText(file.fileName)}</span>
       <span className="shot-size">{formatFileSize(file.fileSize)}</span>
     </>
   );
@@ -37,7 +32,7 @@ function Picture({ file, isNew, onOpen }: PictureProps) {
   const [isBroken, setBroken] = useState(false);
   if (isBroken) {
     return (
-      <button type="button" className="shot file" title={shownName(file)} onClick={onOpen}>
+      <button type="button" className="shot file" title={shownText(file.fileName)} onClick={onOpen}>
         <Caption file={file} />
       </button>
     );
@@ -47,7 +42,7 @@ function Picture({ file, isNew, onOpen }: PictureProps) {
       <button type="button" onClick={onOpen}>
         <LoadedImage
           src={pictureUrl(file.id)}
-          alt={shownName(file)}
+          alt={shownText(file.fileName)}
           loading="lazy"
           width={file.width ?? undefined}
           height={file.height ?? undefined}
@@ -55,7 +50,7 @@ function Picture({ file, isNew, onOpen }: PictureProps) {
         />
       </button>
       {isNew && (
-        <figcaption title={shownName(file)}>
+        <figcaption title={shownText(file.fileName)}>
           <Caption file={file} />
         </figcaption>
       )}
@@ -78,7 +73,7 @@ export function MessageAttachments({ files, skin, onOpenImage }: MessageAttachme
         isImage(file) ? (
           <Picture key={file.id} file={file} isNew={isNew} onOpen={() => onOpenImage(file)} />
         ) : (
-          <SafeLink key={file.id} className="shot file" href={attachmentUrl(file.id)} title={shownName(file)}>
+          <SafeLink key={file.id} className="shot file" href={attachmentUrl(file.id)} title={shownText(file.fileName)}>
             <Caption file={file} />
           </SafeLink>
         ),

@@ -1,4 +1,4 @@
-import { Icon, LoadedImage } from "@core";
+import { Clamp, Icon, LoadedImage } from "@core";
 import { ExternalLink } from "lucide-react";
 import { memo, useEffect, useState } from "react";
 import { SafeLink } from "../../agents";
@@ -37,8 +37,8 @@ function PreviewLink({ url, preview }: { url: string; preview: UnfurlPreview }) 
         <span className="cut">{siteName || hostOf(url)}</span>
         <Icon icon={ExternalLink} size="sm" />
       </span>
-      {title && <span className="unfurl-title clamp">{title}</span>}
-      {description && <span className="unfurl-text clamp">{description}</span>}
+      {title && <Clamp className="unfurl-title">{title}</Clamp>}
+      {description && <Clamp className="unfurl-text">{description}</Clamp>}
     </SafeLink>
   );
 }

@@ -2,7 +2,7 @@ import { Bones, EmptyState, Icon, ListStates, LoadedImage } from "@core";
 import { Bookmark, FileText, Folder, type LucideIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { ChannelMarkdown } from "../../agents";
-import { formatShortDate, isPictureType, messagesWithFiles, useChannelCollection } from "../files";
+import { fileDisplayName, formatShortDate, isPictureType, messagesWithFiles, useChannelCollection } from "../files";
 import { attachmentUrl } from "../message-row/message-attachments";
 import { PinnedMessageBody } from "../pins";
 import type { ChannelMessage } from "../record";
@@ -126,7 +126,7 @@ export function ClassicFiles({ slug, messages }: { slug: string; messages: reado
                       <Icon icon={FileText} size="lg" />
                     </span>
                   )}
-                  <span className="cut strong">{file.file_name}</span>
+                  <span className="cut strong">{fileDisplayName(file)}</span>
                   <span className="cut">{`${((file.file_size ?? 0) / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
                 </a>
               </div>

@@ -4,6 +4,7 @@ import {
   areAllChosen,
   Button,
   CheckList,
+  Clamp,
   FormDialog,
   ListStates,
   type Loaded,
@@ -57,7 +58,7 @@ export function UserAgentsDialog({ user, agents, onClose, onSaved }: UserAgentsD
             <>
               <span className="grow">
                 <span className="bot cut">{name}</span>
-                <span className="meta clamp">{description || slug}</span>
+                <Clamp className="meta">{description || slug}</Clamp>
               </span>
               <span className="meta mono">{model}</span>
             </>

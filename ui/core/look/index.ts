@@ -14,6 +14,7 @@ export * from "./busy";
 export { Button, type ButtonKind, type ButtonProps } from "./button";
 export * from "./checkbox";
 export * from "./chip";
+export { beginningOf, Clamp } from "./clamp";
 export * from "./come-into-view";
 export * from "./copy-line";
 export * from "./count";

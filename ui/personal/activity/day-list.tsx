@@ -1,4 +1,4 @@
-import { Icon, mergeClassNames } from "@core";
+import { Clamp, Icon, mergeClassNames } from "@core";
 import type { KeyboardEvent } from "react";
 import type { Skin } from "../../channels";
 import { LoadMore } from "../frame";
@@ -78,7 +78,7 @@ function DayRow({ record, skin, namesChannel, onOpen }: DayRowProps) {
           </span>
           <span className="item-end">{relativeActivityTime(createdAt)}</span>
         </div>
-        {summary && <div className="clamp">{summary}</div>}
+        {summary && <Clamp as="div">{summary}</Clamp>}
       </div>
     </div>
   );

@@ -1,4 +1,4 @@
-import { mergeClassNames } from "@core";
+import { Clamp, mergeClassNames } from "@core";
 import { Shield } from "lucide-react";
 import { clipText } from "../frame";
 import { ActivityFace, isAgentActor } from "./activity-face";
@@ -55,7 +55,7 @@ function ApprovalLines({ entry, time }: { entry: InboxEntry & { kind: "approval"
           <b className={name && "bot"}>{name || "An agent"}</b>{" "}
           {entry.needsYou ? "is waiting for your approval" : "asked for approval"}
         </div>
-        {excerpt && <div className="clamp">{excerpt}</div>}
+        {excerpt && <Clamp as="div">{excerpt}</Clamp>}
         <div className="meta cut">
           <span className="mono">{clipText(tool_name, 60)}</span> · {time}
         </div>
@@ -80,7 +80,7 @@ function ActivityLines({ act, time, verb, badge, icon }: ActivityDescription & {
         <div className="act-line">
           <b className={isAgent ? "bot" : undefined}>{clipText(act.actorName, 60)}</b> {verb}
         </div>
-        {summary && <div className="clamp">{summary}</div>}
+        {summary && <Clamp as="div">{summary}</Clamp>}
         <div className="meta cut">
           {act.channelName && <span>{`${channelMark(act)}${clipText(act.channelName, 60)} · `}</span>}
           {time}

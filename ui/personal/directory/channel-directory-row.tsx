@@ -1,4 +1,4 @@
-import { Button, Icon, isUserAdmin, StateLabel, Tooltip } from "@core";
+import { Button, Clamp, Icon, isUserAdmin, StateLabel, Tooltip } from "@core";
 import { Bot, Check, Compass, Hash } from "lucide-react";
 import type { DirectoryChannel } from "./channel-directory-client";
 import { channelCountsLine } from "./channel-directory-rules";
@@ -50,7 +50,9 @@ export function ChannelDirectoryRow({ channel, note, checking, ...does }: Channe
             </StateLabel>
           )}
         </div>
-        <p className="clamp listed-about">{description || "No description"}</p>
+        <Clamp as="p" className="listed-about">
+          {description || "No description"}
+        </Clamp>
         <RowNoteLine note={note} />
         <div className="listed-foot">
           <span className="meta">{channelCountsLine(channel)}</span>

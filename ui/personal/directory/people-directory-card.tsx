@@ -1,4 +1,4 @@
-import { AgentRing, Avatar, Button, Icon } from "@core";
+import { AgentRing, Avatar, Button, Clamp, Icon } from "@core";
 import { Bot, ListPlus, MessageSquare } from "lucide-react";
 import type { DirectoryCard } from "./people-directory-rules";
 import type { RowNote } from "./row-note";
@@ -30,7 +30,9 @@ export function PeopleDirectoryCard({ card, note, opening, onAssign, onOpenChat 
             {isAgent ? (isApp ? "App agent" : "Agent") : "Person"}
           </span>
         </div>
-        <p className="clamp listed-about">{blurb}</p>
+        <Clamp as="p" className="listed-about">
+          {blurb}
+        </Clamp>
         {isAgent && (
           <p className="facts">
             <span className="mono cut" data-testid="pdir-model">

@@ -1,4 +1,4 @@
-import { RequestError, recordOf, requestJson, textOf } from "@core";
+import { RequestError, recordOf, requestJson, shownText, textOf } from "@core";
 import { isRecord } from "@shared/is-record";
 import { refusalOf } from "../frame/refusals";
 import { isArtifactKind } from "./artifact-kinds";
@@ -68,7 +68,7 @@ export function parseArtifactSummary(value: unknown): ArtifactSummary | null {
   const size = value["size"];
   return {
     id,
-    title,
+    title: shownText(title) || "Untitled file",
     createdAt,
     kind: textOf(value["kind"]) ?? "binary",
     mime: textOf(value["mime"]) ?? "application/octet-stream",

@@ -1,4 +1,4 @@
-import { Icon, IconButton, mergeClassNames, type SavedItem } from "@core";
+import { Clamp, Icon, IconButton, mergeClassNames, type SavedItem } from "@core";
 import { Compass } from "lucide-react";
 import type { KeyboardEvent } from "react";
 import { clipText } from "../frame";
@@ -39,8 +39,8 @@ export function LaterRow({ item, selected, inTabOrder, onOpen, onKeyDown, onHand
             <b className="strong cut">{clipText(item.source.label, 80)}</b>
             <span className="meta">{label}</span>
           </span>
-          {item.preview && <span className="clamp">{clipText(item.preview, 200)}</span>}
-          {item.note && <span className="clamp later-said">Note: {clipText(item.note, 160)}</span>}
+          {item.preview && <Clamp>{clipText(item.preview, 200)}</Clamp>}
+          {item.note && <Clamp className="later-said">{`Note: ${clipText(item.note, 160)}`}</Clamp>}
           <span className="meta">Saved {relativeSavedTime(item.savedAt)}</span>
         </span>
       </button>

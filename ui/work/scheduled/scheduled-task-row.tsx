@@ -1,4 +1,4 @@
-import { Icon, mergeClassNames } from "@core";
+import { Clamp, Icon, mergeClassNames } from "@core";
 import { Bell, CircleAlert, CircleCheck, CirclePause, CircleSlash, Clock, type LucideIcon } from "lucide-react";
 import type { ScheduledTask } from "./scheduled-records";
 import {
@@ -49,7 +49,7 @@ export function ScheduledTaskRow({ task, unread, isCurrent, onOpen }: ScheduledT
         </span>
         <span className="item-body">
           <span className="item-line">
-            <span className="item-title clamp">{scheduledTaskTitle(task)}</span>
+            <Clamp className="item-title">{scheduledTaskTitle(task)}</Clamp>
             {unread > 0 && <span className="dot" role="img" aria-label={`${unread} unread`} />}
           </span>
           <span className="meta">{scheduledTaskScheduleLabel(task)}</span>

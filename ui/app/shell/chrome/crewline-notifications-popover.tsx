@@ -1,6 +1,7 @@
 import {
   ageText,
   Button,
+  Clamp,
   EmptyState,
   mergeClassNames,
   OverlayPortal,
@@ -130,7 +131,7 @@ function Notices({ anchor, unread, events, onOpenTask, onOpenBoard, onMarkAllRea
                   <span className="item-title">{title}</span>
                   <time className="item-end">{ageText(event.ts, now)}</time>
                 </span>
-                <span className="notices-detail clamp">{detail}</span>
+                <Clamp className="notices-detail">{detail}</Clamp>
               </span>
             </button>
           );

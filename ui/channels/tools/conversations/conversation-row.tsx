@@ -1,4 +1,4 @@
-import { Icon, IconButton, takeLostFocus } from "@core";
+import { beginningOf, Clamp, Icon, IconButton, takeLostFocus } from "@core";
 import { MessageSquare } from "lucide-react";
 import { cleanMessageText, withoutFormatting } from "../../record";
 import type { ChannelConversation } from "./conversation";
@@ -58,7 +58,9 @@ export function ConversationRow(props: EntryProps & ConversationButtonsProps) {
             <span>{authorName}</span>
             <ConversationSourceBadge source={source} />
           </span>
-          <span className="topic-words cut">{withoutFormatting(cleanMessageText(lastReplyContent || content))}</span>
+          <span className="topic-words cut">
+            {beginningOf(withoutFormatting(cleanMessageText(lastReplyContent || content)))}
+          </span>
           <span className="facts">
             {tags.map((tag) => (
               <ConversationTag key={tag} tag={tag} />
@@ -102,7 +104,7 @@ export function ConversationCard({ conversation, isOpen, wasOpen, onOpen }: Entr
           {pinned && <PinMark />}
           <StatusDot status={status} />
         </span>
-        <span className="strong clamp">{title}</span>
+        <Clamp className="strong">{title}</Clamp>
         <span className="facts">
           {tags.slice(0, 3).map((tag) => (
             <ConversationTag key={tag} tag={tag} />

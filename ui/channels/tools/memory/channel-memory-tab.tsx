@@ -1,7 +1,7 @@
 import {
   Banner,
   Button,
-  cutText,
+  Clamp,
   EmptyState,
   Icon,
   IconButton,
@@ -30,8 +30,6 @@ import { CATEGORY_OPTIONS, MemoryForm } from "./memory-form";
 import "./memory.css";
 
 const FILTERS = [{ value: "all", label: "All Categories" }, ...CATEGORY_OPTIONS];
-/** Three lines of an entry show; the browser would lay out all of it. */
-const MOST_SHOWN = 1000;
 
 const NEW_ENTRY: MemoryText = { category: "knowledge", key: "", content: "", importance: 5 };
 
@@ -159,7 +157,7 @@ function MemoryCard({ entry, busy, onEdit, onDelete }: MemoryCardProps) {
           <IconButton icon={Trash2} size="sm" label="Delete" busy={busy} onClick={onDelete} />
         </span>
       </header>
-      <p className="clamp">{cutText(content, MOST_SHOWN)}</p>
+      <Clamp as="p">{content}</Clamp>
       <p className="facts">
         <span>by {updated_by_type || "system"}</span>
         <span>{timeText(SHORT_DAY_TIME, updated_at)}</span>

@@ -1,4 +1,14 @@
-import { AgentRing, type AgentState, Icon, IconButton, mergeClassNames, StateLabel, StatusCue, type Tone } from "@core";
+import {
+  AgentRing,
+  type AgentState,
+  Clamp,
+  Icon,
+  IconButton,
+  mergeClassNames,
+  StateLabel,
+  StatusCue,
+  type Tone,
+} from "@core";
 import { ChevronRight, CircleX, PanelRight, Pause, Play } from "lucide-react";
 import { useId, useState } from "react";
 import type { AgentSession, AgentSessionStep } from "../../realtime";
@@ -85,7 +95,11 @@ export function AgentSessionCard({ session, agentId, onOpenPanel, ...actions }: 
             ))}
           </ol>
         )}
-        {status === "completed" && result && <p className="clamp session-result">{result.slice(0, 300)}</p>}
+        {status === "completed" && result && (
+          <Clamp as="p" className="session-result">
+            {result.slice(0, 300)}
+          </Clamp>
+        )}
         {status === "failed" && error && <p className="tone-danger">{error}</p>}
       </div>
     </section>
@@ -126,7 +140,11 @@ function StepLine({ step }: { step: AgentSessionStep }) {
       <StepMark status={status} />
       <div className="grow">
         <span className="session-step-title">{title}</span>
-        {status === "running" && output && <div className="clamp meta">{output}</div>}
+        {status === "running" && output && (
+          <Clamp as="div" className="meta">
+            {output}
+          </Clamp>
+        )}
         {status === "failed" && error && <div className="tone-danger">{error}</div>}
       </div>
       {status === "completed" && duration_ms > 0 && <span className="meta">{formatSessionDuration(duration_ms)}</span>}

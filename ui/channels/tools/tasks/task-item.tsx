@@ -1,6 +1,18 @@
-import { AgentRing, Avatar, Button, Icon, IconButton, Menu, mergeClassNames, useMenuButton } from "@core";
+import {
+  AgentRing,
+  Avatar,
+  Button,
+  Clamp,
+  cutText,
+  Icon,
+  IconButton,
+  Menu,
+  mergeClassNames,
+  useMenuButton,
+} from "@core";
 import { ArrowRightLeft, Bot, Circle, CircleCheck, Clock, TriangleAlert, User } from "lucide-react";
 import type { ComponentProps } from "react";
+import { isLongText, LongText } from "../../message-row";
 import { cleanMessageText, type Skin, withoutFormatting } from "../../record";
 import type { ChannelTask } from "./channel-task";
 import { CHANNEL_TASK_GROUPS, taskPriorityTone, taskSteps, taskTimeText } from "./task-rules";
@@ -41,6 +53,12 @@ function Steps({ task, skin, busy, onMove }: StepsProps) {
 /** Agents write their results as they write messages. */
 const resultText = (result: string) => withoutFormatting(cleanMessageText(result)).replace(/\n{2,}/g, "\n");
 
+const Words = ({ className, children }: { className?: string; children: string }) => (
+  <div className={mergeClassNames("channel-task-words", className)}>
+    {isLongText(children) ? <LongText>{(most) => cutText(children, most ?? children.length)}</LongText> : children}
+  </div>
+);
+
 /** A task on a line of its own, in the new look. */
 export function TaskRow({ task, busy, onMove, className, ...rest }: TaskItemProps) {
   const { title, description, status, priority, result, assigned_to, assigned_type, assigned_name } = task;
@@ -68,12 +86,8 @@ export function TaskRow({ task, busy, onMove, className, ...rest }: TaskItemProp
       )}
       <div className="item-body">
         <div className="channel-task-title">{title}</div>
-        {description && !stuck && <div className="channel-task-words">{description}</div>}
-        {result && (
-          <div className={mergeClassNames("channel-task-words", stuck ? "tone-danger" : "tone-ok")}>
-            {resultText(result)}
-          </div>
-        )}
+        {description && !stuck && <Words>{description}</Words>}
+        {result && <Words className={stuck ? "tone-danger" : "tone-ok"}>{resultText(result)}</Words>}
       </div>
       <div className="channel-task-acts">{!stuck && <Steps task={task} skin="new" busy={busy} onMove={onMove} />}</div>
       <div className="channel-task-facts">
@@ -111,9 +125,15 @@ export function TaskCard({ task, busy, onMove, className, ...rest }: TaskItemPro
         {stuck ? status : priority}
       </span>
       <div className="strong">{title}</div>
-      {description && !stuck && <div className="meta clamp">{description}</div>}
+      {description && !stuck && (
+        <Clamp as="div" className="meta">
+          {description}
+        </Clamp>
+      )}
       {result && (
-        <div className={mergeClassNames("clamp", stuck ? "tone-danger" : "tone-ok")}>{resultText(result)}</div>
+        <Clamp as="div" className={stuck ? "tone-danger" : "tone-ok"}>
+          {resultText(result)}
+        </Clamp>
       )}
       <div className="facts">
         <span>

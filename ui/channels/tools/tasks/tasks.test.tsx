@@ -53,6 +53,20 @@ it("shows tasks by status, without what is cancelled, and for one person", async
   expect(titles()).toEqual(["Print"]);
 });
 
+it.each(["new", "classic"] as const)(
+  "gives the browser no more of a long description than shows (%s)",
+  async (skin) => {
+    const description = "The fans ice up. ".repeat(500);
+    tasks = [task("Print", "pending", { description })];
+    render(tab(skin));
+    const shown = async () => (await group("Pending")).getByRole("listitem").textContent?.length;
+    expect(await shown()).toBeLessThan(description.length / 2);
+    if (skin === "classic") return;
+    await user.click(screen.getByRole("button", { name: "Show more" }));
+    expect(await shown()).toBeGreaterThan(description.length);
+  },
+);
+
 it("changes a task only once the engine has agreed", async () => {
   render(tab());
   refusal = { status: 500, json: { error: "Not now." } };

@@ -1,4 +1,4 @@
-import { AgentRing, Avatar, type CueKind, Icon, mergeClassNames, StatusCue } from "@core";
+import { AgentRing, Avatar, Clamp, type CueKind, Icon, mergeClassNames, StatusCue } from "@core";
 import { useDraggable } from "@dnd-kit/core";
 import type { UiMode } from "@shared/bridge";
 import { Bot, User } from "lucide-react";
@@ -84,9 +84,9 @@ export function TaskCardFace({
       ) : (
         <span className="task-prio">{priority && <PriorityMark priority={priority} />}</span>
       )}
-      <div className="task-title clamp" style={{ "--lines": 3 }}>
+      <Clamp as="div" className="task-title" style={{ "--lines": 3 }}>
         {title}
-      </div>
+      </Clamp>
       <div className="facts">
         {key && <TaskKey>{key}</TaskKey>}
         {isRunning && (

@@ -1,4 +1,4 @@
-import { Button, countText, Icon, IconButton, LinkButton, Menu, StateLabel, useMenuButton } from "@core";
+import { Button, Clamp, countText, Icon, IconButton, LinkButton, Menu, StateLabel, useMenuButton } from "@core";
 import { ClipboardList, Ellipsis, Globe, GlobeLock, Inbox, Trash2 } from "lucide-react";
 import type { CrewlineForm } from "../../../crewline";
 
@@ -40,7 +40,11 @@ export function FormCard({ form, onPreview, onEdit, onSubmissions, onPublish, on
             ]}
           />
         )}
-        {description && <p className="form-said clamp">{description}</p>}
+        {description && (
+          <Clamp as="p" className="form-said">
+            {description}
+          </Clamp>
+        )}
         <div className="facts">
           <span>{countText(fields.length, "field")}</span>
           <LinkButton onClick={onSubmissions}>{countText(submissionCount, "submission")}</LinkButton>

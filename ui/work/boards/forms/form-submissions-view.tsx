@@ -1,4 +1,4 @@
-import { Button, EmptyState, LOCAL_DATE_TIME, Table, type TableColumn, timeText, useLoaded } from "@core";
+import { Button, beginningOf, EmptyState, LOCAL_DATE_TIME, Table, type TableColumn, timeText, useLoaded } from "@core";
 import { Download, Inbox } from "lucide-react";
 import { saveText } from "../../../agents";
 import { type CrewlineForm, type CrewlineSubmission, listCrewlineFormSubmissions } from "../../../crewline";
@@ -21,7 +21,7 @@ const columnsOf = ({ createsTask, fields }: CrewlineForm): TableColumn<CrewlineS
       const text = formatAnswerCell(data[id]);
       return (
         <span className="form-answer cut" title={text}>
-          {text}
+          {beginningOf(text)}
         </span>
       );
     },

@@ -1,4 +1,4 @@
-import { Button, Icon, StateLabel, type Tone } from "@core";
+import { Button, Clamp, Icon, StateLabel, type Tone } from "@core";
 import {
   Cable,
   CodeXml,
@@ -56,7 +56,11 @@ export function TriageItemCard({ item, isSuggesting, onProcess, onSuggest }: Tri
           {priority && <PriorityMark priority={priority} />}
           <StateLabel tone={TONES[tone]}>{label}</StateLabel>
         </span>
-        {description && <p className="triage-text clamp">{description}</p>}
+        {description && (
+          <Clamp as="p" className="triage-text">
+            {description}
+          </Clamp>
+        )}
         <div className="facts">
           <span>{source}</span>
           {isWebAddress(sourceUrl) && (

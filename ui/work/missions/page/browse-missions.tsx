@@ -1,4 +1,4 @@
-import { Bones, Button, EmptyState, Icon, IconButton, mergeClassNames, openPlace } from "@core";
+import { Bones, Button, Clamp, EmptyState, Icon, IconButton, mergeClassNames, openPlace } from "@core";
 import { ArrowLeft, Link, Plus, RefreshCw, Target } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { openMission } from "../cards";
@@ -155,9 +155,9 @@ function MissionItem({ entry: { id, summary, note }, isCurrent }: { entry: Missi
         <Icon icon={info?.icon ?? Target} />
       </span>
       <span className="item-body">
-        <span className="item-title clamp" title={title}>
+        <Clamp className="item-title" title={title}>
           {title}
-        </span>
+        </Clamp>
         <span className="item-line">
           <span className="meta grow">{info?.label ?? note ?? "Loading..."}</span>
           {waiting > 0 && <span className="waits-count">{waiting} waiting on you</span>}

@@ -2,6 +2,7 @@ import {
   Banner,
   Bones,
   Button,
+  Clamp,
   changeShared,
   dateFormat,
   EmptyState,
@@ -164,7 +165,7 @@ function FlowItem({ flow, skin, actions, isLast, onOpen }: FlowItemProps) {
         <p className="strong cut" title={name}>
           {name}
         </p>
-        {skin === "classic" && description && <p className="clamp">{description}</p>}
+        {skin === "classic" && description && <Clamp as="p">{description}</Clamp>}
         <p className="facts">
           <StateLabel tone={isActive ? "ok" : undefined}>{status}</StateLabel>
           <span>{nodeCount} nodes</span>

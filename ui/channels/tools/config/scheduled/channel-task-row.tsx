@@ -1,4 +1,4 @@
-import { AgentRing, Button, FieldNote, IconButton, Switch, useWrites } from "@core";
+import { AgentRing, Button, Clamp, FieldNote, IconButton, Switch, useWrites } from "@core";
 import { Trash2 } from "lucide-react";
 import { useState } from "react";
 import { SCHEDULED_TASK_OWNER_RULE, type ScheduledTask } from "../../../scheduled-tasks";
@@ -44,7 +44,7 @@ export function ChannelTaskRow(props: ChannelTaskRowProps) {
             <IconButton icon={Trash2} label="Delete" disabled={!canEdit || isBusy} onClick={onDelete} />
           </span>
         </div>
-        <p className="clamp">{what}</p>
+        <Clamp as="p">{what}</Clamp>
         <div className="facts">
           <span>Next: {formatScheduledTime(task.next_run_at)}</span>
           <span>Last: {formatScheduledTime(task.last_run_at)}</span>

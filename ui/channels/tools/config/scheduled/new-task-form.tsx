@@ -1,4 +1,4 @@
-import { Button, Chip, Field, Labelled, type Loaded, Segmented, Select, TextArea, useKeptText } from "@core";
+import { Button, Chip, Clamp, Field, Labelled, type Loaded, Segmented, Select, TextArea, useKeptText } from "@core";
 import { type FormEvent, useState } from "react";
 import {
   normaliseWeekdays,
@@ -170,7 +170,7 @@ function SkillField({ skills: { value, error }, skillId, onChange }: SkillFieldP
       />
       {warning && <p className="tone-attention">{warning}</p>}
       {isLoaded && !warning && skills.length === 0 && <p className="meta">No skills in the library yet.</p>}
-      {chosen?.description && <p className="clamp">{chosen.description}</p>}
+      {chosen?.description && <Clamp as="p">{chosen.description}</Clamp>}
     </Labelled>
   );
 }

@@ -1,4 +1,4 @@
-import { Banner, Button, EmptyState, ListStates, type Loaded, takeLostFocus } from "@core";
+import { Banner, Button, Clamp, EmptyState, ListStates, type Loaded, takeLostFocus } from "@core";
 import { List, Plus } from "lucide-react";
 import { Shelf, ShelfItem, ToolHead, ToolPage, useToolFocus } from "../../frame";
 import type { ChannelList } from "../record";
@@ -49,7 +49,7 @@ export function ListsHome({ loaded, error, lastId, onOpen, onCreate }: ListsHome
               }
               onClick={() => onOpen(list)}
             >
-              {list.description && <span className="clamp">{list.description}</span>}
+              {list.description && <Clamp>{list.description}</Clamp>}
             </ShelfItem>
           ))}
         </Shelf>
