@@ -241,9 +241,9 @@ test("reaches no host before its user agrees: not for a pressed link, a hint, or
 });
 
 test.each([
-  ["its user is asked", "", 3],
+  ["its user is asked", "", 4],
   ["also when its document keeps the press to itself", "event.stopImmediatePropagation()", 0],
-])("a link in the sandbox that is to open a window reaches no host: %s", async (_case, onPress, timesAsked) => {
+])("a link in the sandbox reaches no host: %s", async (_case, onPress, timesAsked) => {
   let lines = 0;
   const foreign = createTcpServer((socket) => {
     lines++;
@@ -265,7 +265,8 @@ test.each([
   </script>`;
   await showInSandbox(other, doc, 1);
   const { x, y } = await inPage<{ x: number; y: number }>(other, "box.getBoundingClientRect().toJSON()");
-  for (const how of [{ button: "middle" }, { button: "left", modifiers: 2 }, { button: "left", modifiers: 8 }] as const)
+  const left = { button: "left" } as const;
+  for (const how of [{ button: "middle" } as const, left, { ...left, modifiers: 2 }, { ...left, modifiers: 8 }])
     for (const type of ["mousePressed", "mouseReleased"] as const)
       await sessionOf(other).send("Input.dispatchMouseEvent", { type, x: x + 20, y: y + 20, clickCount: 1, ...how });
   await eventually(() => expect(toldOf).toEqual(Array(timesAsked).fill(address)));
@@ -273,6 +274,29 @@ test.each([
   expect(lines).toBe(0);
   other.destroy();
   foreign.close();
+});
+
+test("a link to a place in the sandbox's document leads there", async () => {
+  const other = await desk.open(desk.page("jumping.html", SANDBOX), {
+    policy: { ...ANY_POLICY, allowNavigation: isOwnFile, allowPermission },
+  });
+  const doc = `<a href="#end" style="position: fixed; inset: 0">x</a><p style="height: 5000px"></p><p id="end">End</p><script>
+    top.postMessage("tried", "*");
+    addEventListener("scroll", () => top.postMessage("there", "*"));
+  </script>`;
+  await showInSandbox(other, doc, 1);
+  await inPage(other, `addEventListener("message", ({ data }) => { globalThis.said = data; }); 1`);
+  const { x, y } = await inPage<{ x: number; y: number }>(other, "box.getBoundingClientRect().toJSON()");
+  for (const type of ["mousePressed", "mouseReleased"] as const)
+    await sessionOf(other).send("Input.dispatchMouseEvent", {
+      type,
+      x: x + 20,
+      y: y + 20,
+      clickCount: 1,
+      button: "left",
+    });
+  await eventually(async () => expect(await inPage(other, "globalThis.said")).toBe("there"));
+  other.destroy();
 });
 
 test("gives the page no workers that nobody could watch", async () => {
