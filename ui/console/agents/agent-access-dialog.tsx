@@ -1,4 +1,5 @@
 import {
+  ADMIN_AGENTS,
   type AdminAgent,
   Button,
   CheckList,
@@ -54,8 +55,13 @@ export interface AgentAccessDialogProps {
 
 /** Who may use an agent, and what it may cost in a month. */
 export function AgentAccessDialog({ agent, onClose, onSaved }: AgentAccessDialogProps) {
-  const [restricted, setRestricted] = useState(agent.restricted);
-  const [budget, setBudget] = useState(agent.monthly_spend_limit_usd?.toString() ?? "");
+  // Asked for anew: the page behind may have been open for long.
+  const agents = useLoaded("all", ADMIN_AGENTS);
+  const stored = agents.value?.find(({ id }) => id === agent.id) ?? agent;
+  const [chosenAccess, setRestricted] = useState<boolean | null>(null);
+  const restricted = chosenAccess ?? stored.restricted;
+  const [typedBudget, setBudget] = useState<string | null>(null);
+  const budget = typedBudget ?? stored.monthly_spend_limit_usd?.toString() ?? "";
   const budgetField = useRef<HTMLInputElement>(null);
   const allowed = useLoaded(agent, fetchAllowedUsers);
   const granted = useLoaded(agent, fetchGrantedGroups);
@@ -63,7 +69,7 @@ export function AgentAccessDialog({ agent, onClose, onSaved }: AgentAccessDialog
   const users = useLoaded("", ADMIN_USERS);
   const requests = useLoaded(agent, fetchOpenRequests);
   const events = useLoaded(agent, fetchAccessEvents);
-  const isReady = ![allowed, granted, groups, users, requests, events].some(({ loading }) => loading);
+  const isReady = ![agents, allowed, granted, groups, users, requests, events].some(({ loading }) => loading);
 
   const readLimit = () => readBudget(budget, Boolean(budgetField.current?.validity.badInput));
   return (
@@ -80,11 +86,11 @@ export function AgentAccessDialog({ agent, onClose, onSaved }: AgentAccessDialog
       }
       check={() => (readLimit() === undefined ? BAD_BUDGET : null)}
       send={() =>
-        saveAccess(agent, {
+        saveAccess(stored, {
           restricted,
           monthlyLimit: readLimit() ?? null,
-          userIds: allowed.value,
-          groupIds: granted.value,
+          users: allowed.value,
+          groups: granted.value,
         })
       }
       onDone={onSaved}
@@ -103,8 +109,8 @@ export function AgentAccessDialog({ agent, onClose, onSaved }: AgentAccessDialog
             {allowed.value ? (
               <AllowedUsers
                 users={users.value ?? []}
-                allowed={allowed.value}
-                onChange={(next) => allowed.change(() => next)}
+                allowed={allowed.value.chosen}
+                onChange={(next) => allowed.change((ticks) => ({ ...ticks, chosen: next }))}
               />
             ) : (
               allowed.error && <FieldNote error>Could not load the allowed users. They stay as they are.</FieldNote>
@@ -119,11 +125,13 @@ export function AgentAccessDialog({ agent, onClose, onSaved }: AgentAccessDialog
                   {groups.value.map(({ id, name }) => (
                     <Chip
                       key={id}
-                      pressed={granted.value?.has(id) ?? false}
+                      pressed={granted.value?.chosen.has(id) ?? false}
                       onChange={(isOn) =>
-                        granted.change(
-                          (before) => new Set(isOn ? [...before, id] : [...before].filter((g) => g !== id)),
-                        )
+                        granted.change((ticks) => {
+                          const chosen = new Set(ticks.chosen);
+                          isOn ? chosen.add(id) : chosen.delete(id);
+                          return { ...ticks, chosen };
+                        })
                       }
                     >
                       {name}
@@ -160,7 +168,8 @@ export function AgentAccessDialog({ agent, onClose, onSaved }: AgentAccessDialog
             requests={requests.value}
             onDecided={(request, isApproved) => {
               requests.change((rows) => rows.filter(({ id }) => id !== request.id));
-              if (isApproved) allowed.change((before) => new Set([...before, request.user_id]));
+              if (isApproved)
+                allowed.change((ticks) => ({ ...ticks, chosen: new Set([...ticks.chosen, request.user_id]) }));
             }}
           />
         )}

@@ -1,4 +1,4 @@
-import { type AdminAgent, agentPath, recordOf, requestAsAdmin, safePath } from "@core";
+import { type AdminAgent, agentPath, recordOf, requestAsAdmin, safePath, type Ticks, withTicks } from "@core";
 import { z } from "zod";
 
 const ids = z.array(z.object({ id: z.string() })).transform((rows) => new Set(rows.map(({ id }) => id)));
@@ -27,11 +27,14 @@ const listIn =
   (answer: unknown): T =>
     list.parse(recordOf(answer)[name]);
 
-export const fetchAllowedUsers = (agent: AdminAgent): Promise<ReadonlySet<string>> =>
-  requestAsAdmin(`${agentPath(agent)}/users`, { parse: listIn("users", ids) });
+const fetchTicks = async (agent: AdminAgent, list: "users" | "groups"): Promise<Ticks> => {
+  const stored = await requestAsAdmin(`${agentPath(agent)}/${list}`, { parse: listIn(list, ids) });
+  return { stored, chosen: stored };
+};
 
-export const fetchGrantedGroups = (agent: AdminAgent): Promise<ReadonlySet<string>> =>
-  requestAsAdmin(`${agentPath(agent)}/groups`, { parse: listIn("groups", ids) });
+export const fetchAllowedUsers = (agent: AdminAgent): Promise<Ticks> => fetchTicks(agent, "users");
+
+export const fetchGrantedGroups = (agent: AdminAgent): Promise<Ticks> => fetchTicks(agent, "groups");
 
 export const fetchGroups = (): Promise<UserGroup[]> =>
   requestAsAdmin("/api/admin/groups", { parse: listIn("groups", z.array(group)) });
@@ -55,16 +58,30 @@ export interface AgentAccessForm {
   restricted: boolean;
   monthlyLimit: number | null;
   /** Absent where nobody knows who is on it: then it stays as it is. */
-  userIds?: ReadonlySet<string>;
-  groupIds?: ReadonlySet<string>;
+  users?: Ticks;
+  groups?: Ticks;
 }
 
-/** One after another: what was taken stays when a later part is refused. */
+/**
+ * Sends only what was changed, so that nothing comes back that somebody else has changed meanwhile. One after another:
+ * what was taken stays when a later part is refused.
+ */
 export async function saveAccess(agent: AdminAgent, form: AgentAccessForm): Promise<void> {
   const path = agentPath(agent);
   const put = (to: string, json: object, what: string) =>
     requestAsAdmin(to, { method: "PUT", json, refusal: (status) => `${what} failed (HTTP ${status})` });
-  await put(path, { restricted: form.restricted, monthly_spend_limit_usd: form.monthlyLimit }, "Update");
-  if (form.userIds) await put(`${path}/users`, { userIds: [...form.userIds] }, "Allowlist save");
-  if (form.groupIds) await put(`${path}/groups`, { groupIds: [...form.groupIds] }, "Groups save");
+  const changes = {
+    ...(form.restricted !== agent.restricted && { restricted: form.restricted }),
+    ...(form.monthlyLimit !== (agent.monthly_spend_limit_usd ?? null) && {
+      monthly_spend_limit_usd: form.monthlyLimit,
+    }),
+  };
+  if (Object.keys(changes).length > 0) await put(path, changes, "Update");
+  const putTicks = async (list: "users" | "groups", name: string, ticks: Ticks | undefined, what: string) => {
+    if (!ticks || ticks.chosen === ticks.stored) return;
+    const { stored } = await fetchTicks(agent, list);
+    await put(`${path}/${list}`, { [name]: [...withTicks(stored, ticks)] }, what);
+  };
+  await putTicks("users", "userIds", form.users, "Allowlist save");
+  await putTicks("groups", "groupIds", form.groups, "Groups save");
 }

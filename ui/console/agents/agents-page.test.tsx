@@ -37,7 +37,6 @@ const sent = (method: string) =>
   engine.requests.filter((one) => one.method === method).map(({ path, body }) => [path, body && JSON.parse(body)]);
 
 async function openAccess() {
-  render(<AgentsPage />);
   const user = userEvent.setup();
   const card = within(await screen.findByRole("listitem", { name: "almanac" }));
   await user.click(card.getByRole("button", { name: "Access" }));
@@ -49,6 +48,7 @@ async function openAccess() {
 
 it("lets those in whom an administrator approves, once the engine has agreed", async () => {
   answers["POST /api/admin/agent-access-requests/r1/approve"] = { status: 500, json: { error: "Not now." } };
+  render(<AgentsPage />);
   const { user, dialog, save } = await openAccess();
   await user.click(dialog.getByRole("button", { name: "Approve" }));
   expect(await dialog.findByText("Not now.")).toBeTruthy();
@@ -61,7 +61,7 @@ it("lets those in whom an administrator approves, once the engine has agreed", a
   await user.click(save);
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
   expect(sent("PUT")).toEqual([
-    ["/api/admin/agents/al", { restricted: true, monthly_spend_limit_usd: 12.5 }],
+    ["/api/admin/agents/al", { monthly_spend_limit_usd: 12.5 }],
     ["/api/admin/agents/al/users", { userIds: ["bo", "cy"] }],
     ["/api/admin/agents/al/groups", { groupIds: ["g1"] }],
   ]);
@@ -69,11 +69,29 @@ it("lets those in whom an administrator approves, once the engine has agreed", a
 
 it("locks nobody out whom it could not list", async () => {
   answers["GET /api/admin/agents/al/users"] = { status: 500 };
+  render(<AgentsPage />);
   const { user, dialog, save } = await openAccess();
   expect(dialog.getByText("Could not load the allowed users. They stay as they are.")).toBeTruthy();
+  await user.click(dialog.getByRole("button", { name: "Approve" }));
+  await waitFor(() => expect(dialog.queryByRole("button", { name: "Approve" })).toBeNull());
   await user.click(save);
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
-  expect(sent("PUT").map(([path]) => path)).toEqual(["/api/admin/agents/al", "/api/admin/agents/al/groups"]);
+  expect(sent("PUT")).toEqual([]);
+});
+
+it("gives nothing back that another administrator has taken since the page was opened", async () => {
+  const listOf = (agent: object) => ({ json: { agents: [{ ...almanac, ...agent }] } });
+  answers["GET /api/admin/agents"] = listOf({ restricted: 0, monthly_spend_limit_usd: 900 });
+  render(<AgentsPage />);
+  await screen.findByRole("listitem", { name: "almanac" });
+  answers["GET /api/admin/agents"] = listOf({ restricted: 1, monthly_spend_limit_usd: 20 });
+  const { user, dialog, save } = await openAccess();
+  expect(dialog.getByRole("spinbutton")).toHaveProperty("value", "20");
+  await user.click(dialog.getByRole("checkbox", { name: /^Cy/ }));
+  answers["GET /api/admin/agents/al/users"] = { json: { users: [{ id: "dee" }] } };
+  await user.click(save);
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+  expect(sent("PUT")).toEqual([["/api/admin/agents/al/users", { userIds: ["dee", "cy"] }]]);
 });
 
 it.each([

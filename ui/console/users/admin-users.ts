@@ -1,4 +1,4 @@
-import { requestAsAdmin, sharedQuery } from "@core";
+import { requestAsAdmin, sharedQuery, type Ticks, withTicks } from "@core";
 import { z } from "zod";
 
 const adminUser = z.object({
@@ -32,8 +32,10 @@ export const fetchAgentIdsOf = (userId: string): Promise<ReadonlySet<string>> =>
     parse: (answer) => new Set(agentIdsAnswer.parse(answer).agents.map(({ id }) => id)),
   });
 
-export const saveAgentIdsOf = (userId: string, agentIds: ReadonlySet<string>): Promise<unknown> =>
-  requestAsAdmin(`${pathOf(userId)}/agents`, { method: "PUT", json: { agentIds: [...agentIds] } });
+export async function saveAgentIdsOf(userId: string, ticks: Ticks): Promise<void> {
+  const agentIds = [...withTicks(await fetchAgentIdsOf(userId), ticks)];
+  await requestAsAdmin(`${pathOf(userId)}/agents`, { method: "PUT", json: { agentIds } });
+}
 
 /** What the form of an account holds. */
 export interface UserForm {

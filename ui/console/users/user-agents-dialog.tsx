@@ -26,7 +26,8 @@ export function UserAgentsDialog({ user, agents, onClose, onSaved }: UserAgentsD
   const own = useLoaded(user.id, fetchAgentIdsOf);
   const [changed, setChanged] = useState<ReadonlySet<string> | null>(null);
   const listed = agents.value ?? [];
-  const chosen = changed ?? own.value ?? new Set<string>();
+  const stored = own.value ?? new Set<string>();
+  const chosen = changed ?? stored;
   // A set that was saved without one of the two would take away what nobody saw.
   const isReady = agents.value !== undefined && own.value !== undefined;
 
@@ -47,7 +48,7 @@ export function UserAgentsDialog({ user, agents, onClose, onSaved }: UserAgentsD
           </>
         )
       }
-      send={() => saveAgentIdsOf(user.id, chosen)}
+      send={() => saveAgentIdsOf(user.id, { stored, chosen })}
       onDone={onSaved}
       onClose={onClose}
     >

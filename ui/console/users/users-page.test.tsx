@@ -161,3 +161,17 @@ it("saves a user's agents only when it has seen them all", async () => {
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
   expect(sent("PUT")).toEqual([["/api/admin/users/b%2Fo/agents", '{"agentIds":["al","so"]}']]);
 });
+
+it("gives no agent back that somebody has revoked while the dialog was open", async () => {
+  answers["PUT /api/admin/users/b%2Fo/agents"] = {};
+  render(<UsersPage />);
+  const user = userEvent.setup();
+  await user.click((await inRow("Bo")).getByRole("button", { name: "2" }));
+  const dialog = within(await screen.findByRole("dialog", { name: "Phan quyen agent" }));
+  await dialog.findByText("1 / 2 agents");
+  answers["GET /api/admin/users/b%2Fo/agents"] = { json: { agents: [] } };
+  await user.click(dialog.getByRole("checkbox", { name: /solder/ }));
+  await user.click(dialog.getByRole("button", { name: "Save" }));
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+  expect(sent("PUT")).toEqual([["/api/admin/users/b%2Fo/agents", '{"agentIds":["so"]}']]);
+});

@@ -22,6 +22,20 @@ export function withAllToggled(items: readonly { id: string }[], chosen: Readonl
   return next;
 }
 
+/** What was stored when a list was loaded, and what has been ticked since. */
+export interface Ticks {
+  stored: ReadonlySet<string>;
+  chosen: ReadonlySet<string>;
+}
+
+/** Makes only the changes of the ticks to what is stored now: somebody else may have changed it meanwhile. */
+export function withTicks(storedNow: ReadonlySet<string>, { stored, chosen }: Ticks): ReadonlySet<string> {
+  const next = new Set(storedNow);
+  for (const id of stored) if (!chosen.has(id)) next.delete(id);
+  for (const id of chosen) if (!stored.has(id)) next.add(id);
+  return next;
+}
+
 /** Some of many: a scrolling list of tick boxes with room for more than a word each. */
 export function CheckList<T extends { id: string }>({ label, items, chosen, onChange, children }: CheckListProps<T>) {
   const toggle = (id: string) => {
