@@ -21,6 +21,7 @@ export {
   assigneeOptions,
   CrewlineTaskModal,
   type CrewlineTaskModalProps,
+  taskClashText,
   taskFieldsOf,
   taskFormOf,
   taskOriginLine,

@@ -17,3 +17,11 @@ it("has a new task's words again after a crash, not in one that is made of a mes
   fireEvent.click(screen.getByRole("button", { name: "Cancel" }));
   expect(title().value).toBe("");
 });
+
+it("has what was changed in a task again after a crash, beside what others have changed in it since", () => {
+  const edit = (name: string, priority: string) =>
+    title({ mode: "edit", task: { id: name, title: name, status: "todo", priority } });
+  fireEvent.change(edit("Mast", "low"), { target: { value: "Mainmast" } });
+  expect([edit("Sail", "low").value, edit("Mast", "high").value]).toEqual(["Sail", "Mainmast"]);
+  expect(screen.getByRole<HTMLSelectElement>("combobox", { name: "Priority" }).value).toBe("high");
+});

@@ -3,12 +3,13 @@ import {
   Dialog,
   DialogError,
   DialogLine,
+  dropKeptText,
   Field,
   Labelled,
   Select,
   type SelectOption,
   TextArea,
-  useKeptTexts,
+  useKeptForm,
   useWrites,
 } from "@core";
 import { Bot, SlidersHorizontal, SquareCheckBig, SquareKanban, TextAlignStart, Type, User } from "lucide-react";
@@ -26,18 +27,20 @@ import {
   type NewTaskFields,
   type TaskDefaults,
   type TaskForm,
+  taskClashText,
   taskFieldsOf,
   taskFormOf,
 } from "./task-fields";
 import "./task-dialog.css";
 
-const NO_WORDS = { title: "", description: "" };
 const PRIORITY_OPTIONS = TASK_PRIORITIES.map((value) => ({ value, label: taskPriorityLabel(value) }));
 
 export interface CrewlineTaskModalProps extends TaskDefaults {
   mode: "create" | "edit";
-  /** The task to edit. */
-  task?: EditedTask;
+  /** The task to edit, as it was when the dialog was opened. */
+  task?: EditedTask & { id: string };
+  /** The same task as it has become since. */
+  taskNow?: EditedTask;
   agents: readonly CrewlineAgent[];
   /** Given where the user chooses the board. */
   boards?: readonly CrewlineBoard[];
@@ -56,30 +59,29 @@ function statusOptions(current: string): SelectOption[] {
 
 /** Writes a task for the task boards, or changes one. */
 export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
-  const { mode, agents, boards = [], onSubmit } = props;
+  const { mode, taskNow, agents, boards = [], onSubmit } = props;
   const task = mode === "edit" ? props.task : undefined;
   const [start] = useState(() => taskFormOf(task, props));
-  const written = useKeptTexts("new-task", NO_WORDS);
-  /** What is written into an empty form ends with its dialog, but not with the program. */
-  const isKept = mode === "create" && !start.title && !start.description;
-  const [form, setForm] = useState(() => (isKept ? { ...start, ...written.fields } : start));
+  /** What is written ends with the dialog, but not with the program, unless a message has begun it. */
+  const keptName = task ? `edit-task:${task.id}` : start.title || start.description ? null : "new-task";
+  const [form, change] = useKeptForm(keptName, () => start);
   const [chosenBoard, setBoard] = useState(props.defaultBoardId);
   const board = chosenBoard ?? boards[0]?.id ?? "";
   const writes = useWrites("Failed to save the task.");
   const isNamed = form.title.trim() !== "";
 
-  const set = (name: keyof TaskForm) => (value: string) => {
-    setForm((before) => ({ ...before, [name]: value }));
-    if (isKept && name in NO_WORDS) written.change({ [name]: value });
-  };
+  const set = (name: keyof TaskForm) => (value: string) => change({ [name]: value });
   const typed = (name: keyof TaskForm) => ({
     value: form[name],
     onChange: (event: { target: { value: string } }) => set(name)(event.target.value),
   });
   const onClose = () => {
-    if (isKept) written.clear();
+    if (keptName) dropKeptText(keptName);
     props.onClose();
   };
+  const now = taskNow ? taskFormOf(taskNow, {}) : start;
+  const clash = (name: "title" | "description") =>
+    ![start[name], form[name]].includes(now[name]) && form[name] !== start[name] && taskClashText(name);
   const save = (event: FormEvent) => {
     event.preventDefault();
     const fields = taskFieldsOf(form, task, boards.length > 0 ? board : undefined);
@@ -109,12 +111,15 @@ export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
             </DialogLine>
           )}
           <DialogLine icon={Type}>
-            <Labelled label="Title" error={!isNamed && form.title !== start.title && "A title is required."}>
+            <Labelled
+              label="Title"
+              error={isNamed || form.title === start.title ? clash("title") : "A title is required."}
+            >
               <Field placeholder="What needs to be done?" data-autofocus {...typed("title")} />
             </Labelled>
           </DialogLine>
           <DialogLine icon={TextAlignStart}>
-            <Labelled label="Description">
+            <Labelled label="Description" error={clash("description")}>
               <TextArea rows={3} placeholder="Add detail, acceptance criteria, links…" {...typed("description")} />
             </Labelled>
           </DialogLine>

@@ -93,15 +93,15 @@ function formAgain<Form extends object>(start: Form, kept: Record<string, unknow
 
 /**
  * A form of any kind whose changes outlast its screen and a crash. They are dropped when it is closed, or all is saved.
- * What others have changed in what it is about stays, unless it is the same.
+ * What others have changed in what it is about stays, unless it is the same. Without a purpose nothing is kept.
  */
 export function useKeptForm<Form extends object>(
-  purpose: string,
+  purpose: string | null,
   begin: () => Form,
 ): [form: Form, change: (changes: Partial<Form>) => void] {
   const [{ start, again }] = useState(() => {
     const now = begin();
-    return { start: now, again: formAgain(now, fieldsIn(texts.getState()[purpose])) };
+    return { start: now, again: formAgain(now, fieldsIn(purpose ? texts.getState()[purpose] : undefined)) };
   });
   const [form, setForm] = useState(again.form);
   const changed = useRef<object>(again.changes);
@@ -113,6 +113,7 @@ export function useKeptForm<Form extends object>(
   const change = (changes: Partial<Form>) => {
     setForm((before) => ({ ...before, ...changes }));
     changed.current = { ...changed.current, ...changes };
+    if (!purpose) return;
     const names = Object.keys(changed.current);
     const from = Object.fromEntries(Object.entries(start).filter(([name]) => names.includes(name)));
     keepText(purpose, JSON.stringify({ changes: changed.current, from }));

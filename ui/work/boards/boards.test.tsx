@@ -4,6 +4,13 @@ import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineRequest, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost, tokenOf } from "../../core/session/testing/fake-host";
 
+vi.stubGlobal(
+  "ResizeObserver",
+  class {
+    observe() {}
+    disconnect() {}
+  },
+);
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const host = installFakeHost();
@@ -58,6 +65,10 @@ const open = (tab?: string) => {
 };
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 const lane = (name: string) => within(screen.getByRole("region", { name }));
+const tellOfChange = () =>
+  act(() =>
+    host.push("onChannelEvent", { slug: "x", type: "work_object.invalidate", entity_type: "task", id: "mast" }),
+  );
 const sent = (method: string) => engine.requests.filter((request) => request.method === method);
 
 it("reads the boards before anything else, and says nothing of none until it has", async () => {
@@ -76,17 +87,31 @@ it("reads the boards before anything else, and says nothing of none until it has
 it("shows what others change while the board is being read", async () => {
   open();
   await screen.findByText("Mend the mast");
-  const tell = () =>
-    act(() =>
-      host.push("onChannelEvent", { slug: "x", type: "work_object.invalidate", entity_type: "task", id: "mast" }),
-    );
   answers["GET /boards/b1/tasks"] = () => {
     answers["GET /boards/b1/tasks"] = () => ({ data: [{ ...tasks[0], title: "Mend the sail" }] });
-    tell();
+    tellOfChange();
     return { data: tasks, after: new Promise((read) => setTimeout(read, 700)) };
   };
-  tell();
+  tellOfChange();
   expect(await screen.findByText("Mend the sail")).toBeTruthy();
+});
+
+it("warns whoever edits a task that somebody has changed the same text, and leaves them the rest", async () => {
+  const theirs = { ...tasks[0], description: "Use pine", title: "Mend the foremast" };
+  answers["GET /tasks/mast"] = () => ({ data: tasks[0] });
+  answers["PUT /tasks/mast"] = (body) => ({ data: { ...theirs, ...body } });
+  open();
+  fireEvent.click(await screen.findByText("Mend the mast"));
+  fireEvent.click(await screen.findByRole("button", { name: "Edit" }));
+  const dialog = within(await screen.findByRole("dialog", { name: "Edit Task" }));
+  fireEvent.change(dialog.getByRole("textbox", { name: "Description" }), { target: { value: "Use oak" } });
+  expect(dialog.queryByText(/^Somebody has changed/)).toBeNull();
+  await waitFor(() => expect(sent("GET").filter(({ path }) => path.endsWith("/tasks/mast"))).toHaveLength(2));
+  answers["GET /tasks/mast"] = () => ({ data: theirs });
+  tellOfChange();
+  expect((await dialog.findByText(/^Somebody has changed/)).textContent).toContain("the description meanwhile");
+  press("Save changes");
+  await waitFor(() => expect(sent("PUT").map(({ body }) => JSON.parse(body))).toEqual([{ description: "Use oak" }]));
 });
 
 it("leaves no card of one board under the name of another", async () => {

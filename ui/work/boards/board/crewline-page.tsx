@@ -3,9 +3,10 @@ import type { UiMode } from "@shared/bridge";
 import { ChevronDown, Info, Plus, SquareKanban } from "lucide-react";
 import { useState } from "react";
 import { CrewlineTaskModal } from "../../../channels";
-import type { CrewlineTask } from "../../../crewline";
+import { type CrewlineTask, getCrewlineTask } from "../../../crewline";
 import { TaskInspector } from "../../tasks";
 import { BoardFrame } from "../frame/board-frame";
+import { useBoardLoad, useQuietRefresh } from "../frame/use-board-page";
 import { changedFields } from "./apply-task-patch";
 import { CrewlineKanban } from "./crewline-kanban";
 import { CrewlineTaskTable } from "./crewline-task-table";
@@ -27,6 +28,8 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
   const isWriting = dialog?.kind === "new" || dialog?.kind === "edit";
   const board = useBoard(isWriting);
   const { page, boards, loaded, shown, agents, opened } = board;
+  const edited = useBoardLoad(page, dialog?.kind === "edit" ? dialog.task.id : null, getCrewlineTask);
+  useQuietRefresh(page, [edited], dialog?.kind !== "edit");
   const close = () => setDialog(null);
   const openId = opened.task?.id;
   const open = ({ id }: CrewlineTask) => opened.open(id);
@@ -107,6 +110,7 @@ export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
         <CrewlineTaskModal
           mode="edit"
           task={dialog.task}
+          taskNow={edited.value}
           agents={agents}
           onClose={close}
           onSubmit={(fields) => board.update(dialog.task, changedFields(dialog.task, fields))}

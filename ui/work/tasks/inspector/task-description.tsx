@@ -2,6 +2,7 @@ import { Button, FieldNote, IconButton, LinkButton, useEscape, useKeptText, useL
 import { Pencil } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
+import { taskClashText } from "../../../channels";
 import { showTask } from "../../../crewline";
 import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
 
@@ -51,9 +52,7 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
           value={draft}
           onChange={write}
         />
-        {text !== start && !isSaving && (
-          <FieldNote error>Somebody has changed the description meanwhile. Saving replaces what they wrote.</FieldNote>
-        )}
+        {text !== start && !isSaving && <FieldNote error>{taskClashText("description")}</FieldNote>}
         <div className="acts">
           <Button small busy={isSaving} onClick={() => void save()}>
             Save
