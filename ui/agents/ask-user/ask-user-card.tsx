@@ -27,6 +27,7 @@ export interface AskUserCardProps {
   resolvedBy?: string;
   resolvedSkipped?: boolean;
   resolvedAnswers?: AskUserAnswers;
+  /** Without it the question can only be read. */
   onRespond?: (requestId: string, answer: AskUserAnswer) => void;
 }
 
@@ -46,7 +47,8 @@ export function AskUserCard(props: AskUserCardProps) {
   const [given, setGiven] = useState<AskUserAnswer | null>(null);
   const [wasResolved, setWasResolved] = useState(resolved);
   if (resolved && !wasResolved) setWasResolved(true);
-  const answered = wasResolved || given !== null;
+  // An answer that has not come through counts only as long as its user may give one.
+  const answered = wasResolved || (given !== null && onRespond !== undefined);
   const card = useRef<HTMLElement>(null);
 
   const respond = (answer: AskUserAnswer) => {
@@ -77,7 +79,7 @@ export function AskUserCard(props: AskUserCardProps) {
       {answered ? (
         <Outcome ask={ask} given={given} {...props} />
       ) : (
-        <AnswerControls {...{ requestId, ask }} onAnswer={respond} />
+        onRespond && <AnswerControls {...{ requestId, ask }} onAnswer={respond} />
       )}
     </section>
   );

@@ -19,6 +19,11 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
     onMarkAsRead: unread.markAsRead,
     onMarkRead: unread.guardedMarkRead,
   };
+  // The engine takes none from anybody else.
+  const answers = joined && {
+    onRespondToAskUser: realtime.respondToAskUser,
+    onRespondToClaudePermission: realtime.respondToClaudePermission,
+  };
   return (
     <>
       {isClosedToUser(channel) ? (
@@ -44,14 +49,13 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
           pendingPermissions={realtime.pendingPermissions}
           workingTurns={screen.turns}
           onStopAgent={realtime.cancelAgentRun}
-          onRespondToAskUser={realtime.respondToAskUser}
-          onRespondToClaudePermission={realtime.respondToClaudePermission}
           jumpRequest={screen.jumpRequest}
           onJumpUnresolved={screen.onJumpUnresolved}
           unreadSince={detail.lastReadAt}
           readMarkers={detail.readMarkers}
           onSeen={unread.noteSeen}
           {...marks}
+          {...answers}
         />
       )}
       {joined && (

@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterAll, afterEach, expect, it } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
@@ -7,7 +7,7 @@ import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-installFakeHost({ getConnectionStates: async () => ({ vault: "connected" }) });
+const host = installFakeHost({ getConnectionStates: async () => ({ vault: "connected" }) });
 const { ChannelView } = await import("./channel-view");
 afterEach(cleanup);
 afterAll(engine.stop);
@@ -34,6 +34,32 @@ it("shows nothing of a private channel any more to somebody who was removed from
   expect(screen.queryByText(/4711/)).toBeNull();
   expect(screen.getAllByRole("tab")).toHaveLength(1);
   expect(document.activeElement?.textContent).toBe("Only its members can read this channel.");
+});
+
+it("takes no answer to an agent's question from somebody who was removed, and tells of none as given", async () => {
+  engine.answer(() => ({ json: { messages: [], members: [] } }));
+  const pump = (is_member: number) => (
+    <ChannelView
+      skin="new"
+      channel={{ id: "ch_5", slug: "pump", name: "pump", is_member }}
+      currentUser={{ id: "me", name: "Jonas" }}
+    />
+  );
+  const { rerender } = render(pump(1));
+  const ask = (requestId: string, title: string) => {
+    const payload = { type: "confirm", title };
+    act(() => host.push("onChannelEvent", { slug: "pump", type: "ask_user", requestId, agentSlug: "solder", payload }));
+  };
+  ask("q1", "Open the valve?");
+  ask("q2", "Close the lid?");
+  const [first] = await screen.findAllByRole("button", { name: "Confirm" });
+  fireEvent.click(first as HTMLElement);
+  expect(screen.getByText(/You answered/)).toBeTruthy();
+  rerender(pump(0));
+  await screen.findByRole("button", { name: "Join channel" });
+  expect(screen.getAllByRole("region", { name: "Question" })).toHaveLength(2);
+  expect(screen.queryByRole("button", { name: "Confirm" })).toBeNull();
+  expect(screen.queryByText(/You answered/)).toBeNull();
 });
 
 it("lets a deleted channel be read where something leads to it, and offers nobody to write or join there", async () => {

@@ -8,6 +8,7 @@ export * from "./count-badge-text";
 export * from "./feature-flags";
 export * from "./home-conversations";
 export * from "./kept-text";
+export * from "./merge-changes";
 export * from "./model-display-name";
 export * from "./muted-agents";
 export * from "./my-agents";

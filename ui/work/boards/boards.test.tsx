@@ -213,6 +213,28 @@ it("sends a form once its answers do, and says which task came of it", async () 
   expect(JSON.parse(sent("POST")[0]?.body ?? "")).toEqual({ data: { a: "Anna" } });
 });
 
+it("keeps what others have made of a form's fields since its editor was opened", async () => {
+  const stored = (...fields: [id: string, label: string][]) => {
+    const data = [{ id: "f1", name: "Hail", fields: fields.map(([id, label], order) => ({ id, label, order })) }];
+    answers["GET /forms"] = () => ({ data });
+  };
+  stored(["a", "Where?"], ["b", "When?"], ["c", "Who?"], ["d", "Why?"]);
+  answers["PUT /forms/f1"] = (body) => ({ data: { id: "f1", name: "Hail", ...body } });
+  open("Forms");
+  await screen.findByText("Hail");
+  press("Edit");
+  press("Delete Where?");
+  press(/^Short text.*Why/);
+  fireEvent.change(screen.getByLabelText("Label"), { target: { value: "Why exactly?" } });
+  stored(["a", "Where?"], ["x", "How many?"], ["b", "When, about?"], ["d", "Why?"], ["y", "Photos?"]);
+  press("Save changes");
+  await waitFor(() => expect(sent("PUT")).toHaveLength(1));
+  const { fields } = JSON.parse(sent("PUT")[0]?.body ?? "") as { fields: { label: string; order: number }[] };
+  expect(fields.map(({ label, order }) => `${order} ${label}`)).toEqual([
+    ...["0 How many?", "1 When, about?", "2 Why exactly?", "3 Photos?"],
+  ]);
+});
+
 it("brings back only the form whose deletion was refused", async () => {
   answers["GET /forms"] = () => ({
     data: [

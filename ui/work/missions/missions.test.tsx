@@ -98,6 +98,22 @@ it("starts what has not begun, and asks before it cancels", async () => {
   expect(bodies("/transition")).toEqual([{ to: "start", expected_revision: 3 }]);
 });
 
+it("leaves a constraint that is being written when the mission ends, and says that it can't be added", async () => {
+  const state = serve({});
+  showPage(MISSION_ID);
+  const field = await screen.findByRole<HTMLInputElement>("textbox", { name: "Add constraint" });
+  await write("Add constraint", "Only stations that were");
+  field.focus();
+  state.mission = { status: "cancelled", controls: [] };
+  await press("Refresh mission");
+  await screen.findByText("This mission has finished, so constraints can no longer be added.");
+  expect(document.activeElement).toBe(field);
+  expect(field.value).toBe("Only stations that were");
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Add constraint" }).disabled).toBe(true);
+  await write("Add constraint", "");
+  expect(screen.queryByText(/constraints can no longer be added/)).toBeNull();
+});
+
 it("keeps the summary when the mission is not ready, and sends it again", async () => {
   const unmet = [{ code: "TASK_OPEN", message: "A task is not done yet.", task_key: "TASK-7" }];
   serve({}, () =>

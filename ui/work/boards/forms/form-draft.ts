@@ -1,4 +1,4 @@
-import { recordOf } from "@core";
+import { mergeChanges, recordOf } from "@core";
 import type { CrewlineForm, CrewlineFormField } from "../../../crewline";
 import type { FormFieldValidation } from "./form-answers";
 
@@ -65,7 +65,7 @@ export interface FormDraft {
 export const newFormItemId = (prefix: "fld" | "opt"): string =>
   `${prefix}_${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6)}`;
 
-export function toEditableField(field: CrewlineFormField): EditableFormField {
+function toEditableField(field: CrewlineFormField, place: number): EditableFormField {
   const {
     id,
     type,
@@ -78,7 +78,8 @@ export function toEditableField(field: CrewlineFormField): EditableFormField {
     conditional,
   } = field;
   return {
-    id: id || newFormItemId("fld"),
+    // Without one it is known by its place, the same each time the form is read.
+    id: id || `fld_${place}`,
     ...{ type, label, placeholder, description, required, conditional },
     options: [...options],
     validation: recordOf(validation),
@@ -154,12 +155,27 @@ export function formSaveInput(draft: FormDraft, isNew: boolean) {
 
 export type FormSaveInput = ReturnType<typeof formSaveInput>;
 
+type SavedFields = FormSaveInput["fields"];
+
+function mergedFields(from: SavedFields, mine: SavedFields, now: FormDraft): SavedFields {
+  // A field is not changed by what comes or goes before it.
+  const [before, own, theirs] = [from, mine, formSaveInput(now, false).fields].map((fields) =>
+    fields.map((field) => ({ ...field, order: 0 })),
+  );
+  const merged = mergeChanges(before, own, theirs).value as SavedFields;
+  return merged.map((field, order) => ({ ...field, order }));
+}
+
 const PARTS = ["name", "description", "createsTask", "defaultPriority", "defaultLabels", "fields"] as const;
 
-/** What was changed in the builder. Somebody else may have changed the rest since it was opened. */
-export function changedParts(form: CrewlineForm, input: FormSaveInput): Partial<FormSaveInput> {
+/**
+ * What was changed in the builder. Somebody else may have changed the rest since it was opened, and other fields than
+ * those: `now` is the form as it is stored.
+ */
+export function changedParts(form: CrewlineForm, input: FormSaveInput, now = form): Partial<FormSaveInput> {
   const untouched = formSaveInput(draftOf(form), false);
   const changed: Partial<FormSaveInput> = { ...input };
   for (const part of PARTS) if (JSON.stringify(input[part]) === JSON.stringify(untouched[part])) delete changed[part];
+  if (changed.fields) changed.fields = mergedFields(untouched.fields, input.fields, draftOf(now));
   return changed;
 }

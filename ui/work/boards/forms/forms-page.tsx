@@ -45,7 +45,8 @@ export function FormsPage(_: { skin?: UiMode }) {
     try {
       await page.changes.run(async () => {
         if (form) {
-          const saved = await updateCrewlineForm(form.id, changedParts(form, input));
+          const now = (await listCrewlineForms()).find(({ id }) => id === form.id);
+          const saved = await updateCrewlineForm(form.id, changedParts(form, input, now));
           replace(form.id, () => saved);
         } else {
           const made = await createCrewlineForm(input);

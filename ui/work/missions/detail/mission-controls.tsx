@@ -21,27 +21,32 @@ const VERBS = {
   cancel: { label: "Cancel mission", icon: X },
 };
 
+const constraintName = ({ id }: MissionProjection) => `constraint:${id}`;
+
 /** Starts, pauses, resumes or cancels the mission, and gives it constraints, as far as the engine allows. */
 export function MissionControls({ mission, onChanged }: MissionPanelProps) {
   const verbs = missionControlVerbs(mission);
-  const takesConstraints = mission.controls.includes("add_constraint");
-  if (!takesConstraints && verbs.length === 0) return null;
+  const [constraint] = useKeptText(constraintName(mission));
+  // What is half written stays in view when the mission ends.
+  const showsConstraint = mission.controls.includes("add_constraint") || constraint !== "";
+  if (!showsConstraint && verbs.length === 0) return null;
   return (
     <section className="mission-foot" aria-label="Controls">
-      {takesConstraints && <AddConstraint mission={mission} onChanged={onChanged} />}
+      {showsConstraint && <AddConstraint mission={mission} onChanged={onChanged} />}
       {verbs.length > 0 && <Verbs verbs={verbs} mission={mission} onChanged={onChanged} />}
     </section>
   );
 }
 
 function AddConstraint({ mission, onChanged }: MissionPanelProps) {
-  const [text, setText, end] = useKeptText(`constraint:${mission.id}`);
+  const [text, setText, end] = useKeptText(constraintName(mission));
   const [isBusy, setBusy] = useState(false);
-  const [note, setNote] = useState<MissionNote | null>(null);
+  const [outcomeNote, setNote] = useState<MissionNote | null>(null);
+  const note = mission.terminal ? noteOf("info", MISSION_MESSAGES.constraintsEnded) : outcomeNote;
   useFocusBack(isBusy);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (isBusy || !text.trim()) return;
+    if (isBusy || mission.terminal || !text.trim()) return;
     setBusy(true);
     setNote(null);
     const outcome = await addMissionConstraint(mission.id, text);
@@ -65,7 +70,7 @@ function AddConstraint({ mission, onChanged }: MissionPanelProps) {
             setNote(null);
           }}
         />
-        <Button type="submit" busy={isBusy} disabled={!text.trim()}>
+        <Button type="submit" busy={isBusy} disabled={mission.terminal || !text.trim()}>
           Add constraint
         </Button>
       </form>

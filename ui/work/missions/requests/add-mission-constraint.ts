@@ -22,8 +22,7 @@ export async function addMissionConstraint(missionId: string, typed: string): Pr
     const repeat = result.body["duplicate"] === true ? " It was already recorded." : "";
     return { kind: "added", note: noteOf("ok", `Constraint added.${repeat}`), read };
   }
-  if (result.code === "mission_terminal")
-    return refused("This mission has finished, so constraints can no longer be added.", read, "info");
+  if (result.code === "mission_terminal") return refused(MISSION_MESSAGES.constraintsEnded, read, "info");
   if (result.status === 400) return refused(result.message ?? "This constraint was not accepted.");
   return failedWith(result, "Could not add the constraint. Try again.");
 }

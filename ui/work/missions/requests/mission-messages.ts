@@ -22,6 +22,7 @@ export const MISSION_MESSAGES = {
   startEffect: "Lets agents begin work on this mission.",
   notSynced: "This mission has not synced yet. Refresh and try again.",
   stale: "The mission changed since you loaded it. Review it, then try again.",
+  constraintsEnded: "This mission has finished, so constraints can no longer be added.",
   planUnknown: "We couldn't confirm every task was created. Check the mission's tasks before adding again.",
   notStarted: "Tasks added, but the mission did not start. Use Start on the mission.",
 } as const;
