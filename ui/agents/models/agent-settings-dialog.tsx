@@ -4,17 +4,19 @@ import {
   Button,
   Checkbox,
   Dialog,
+  dropKeptText,
   Field,
   FieldNote,
   Labelled,
   safePath,
   TextArea,
+  useKeptForm,
   useLoaded,
   useWrites,
 } from "@core";
 import { type FormEvent, useState } from "react";
 import type { Fields } from "../wire-values";
-import { type AgentEdits, editsOf, fetchAgentRecord, saveAgent } from "./agent-settings";
+import { type AgentEdits, EDIT_LABELS, EditClash, editsOf, fetchAgentRecord, saveAgent } from "./agent-settings";
 import { isModelRole } from "./model-roles";
 import { ModelSelectField } from "./model-select-field";
 
@@ -24,20 +26,24 @@ export interface AgentSettingsDialogProps {
   onSaved: (config: AgentConfig) => void;
 }
 
+/** What was changed and not saved when the program ended. */
+const keptName = (agentId: string) => `agent-settings:${agentId}`;
+
 /** The settings of an agent that people change most. */
 export function AgentSettingsDialog({ config, onClose, onSaved }: AgentSettingsDialogProps) {
   const { value: record, error } = useLoaded(config.id, fetchAgentRecord);
+  const close = () => {
+    // Before the record is there, nobody has seen what was kept.
+    if (record) dropKeptText(keptName(config.id));
+    onClose();
+  };
+  const form = { config, onClose: close, onSaved };
   return (
-    <Dialog title="Edit agent" aside={<span className="meta">Quick settings · {config.slug}</span>} onClose={onClose}>
-      {record || error ? (
-        <SettingsForm
-          key={record ? "loaded" : "failed"}
-          config={config}
-          record={record ?? null}
-          failure={error}
-          onClose={onClose}
-          onSaved={onSaved}
-        />
+    <Dialog title="Edit agent" aside={<span className="meta">Quick settings · {config.slug}</span>} onClose={close}>
+      {record ? (
+        <LoadedForm {...form} record={record} />
+      ) : error ? (
+        <FailedForm {...form} failure={error} />
       ) : (
         <p className="dialog-words" role="status">
           <Busy /> Loading…
@@ -45,6 +51,27 @@ export function AgentSettingsDialog({ config, onClose, onSaved }: AgentSettingsD
       )}
     </Dialog>
   );
+}
+
+function LoadedForm({ record, ...props }: AgentSettingsDialogProps & { record: Fields }) {
+  const { config, onClose, onSaved } = props;
+  const [edits, change] = useKeptForm(keptName(config.id), () => editsOf(record));
+  const [told, setTold] = useState<Partial<AgentEdits>>({});
+  const { error, running, write } = useWrites();
+  const save = () =>
+    void write(
+      "save",
+      () =>
+        saveAgent(config, record, edits, told).catch((failure) => {
+          if (failure instanceof EditClash) setTold({ ...told, ...failure.theirs });
+          throw failure;
+        }),
+      (saved) => {
+        onSaved(saved);
+        onClose();
+      },
+    );
+  return <SettingsForm {...props} {...{ edits, change, save }} failure={error} isSaving={running("save")} />;
 }
 
 const knownEdits = ({ name, description = "", provider, model = "", thinkingEnabled }: AgentConfig): AgentEdits => ({
@@ -56,36 +83,31 @@ const knownEdits = ({ name, description = "", provider, model = "", thinkingEnab
   thinkingEnabled: Boolean(thinkingEnabled),
 });
 
-interface SettingsFormProps extends AgentSettingsDialogProps {
-  /** Null when it could not be loaded: then nothing can be saved. */
-  record: Fields | null;
-  failure: string | null;
+/** What the chat knows of the agent. Nothing can be saved. */
+function FailedForm(props: AgentSettingsDialogProps & { failure: string }) {
+  const [edits, setEdits] = useState(() => knownEdits(props.config));
+  return <SettingsForm {...props} edits={edits} change={(changes) => setEdits({ ...edits, ...changes })} />;
 }
 
-function SettingsForm({ config, record, failure, onClose, onSaved }: SettingsFormProps) {
-  const [edits, setEdits] = useState(() => (record ? editsOf(record) : knownEdits(config)));
-  const { error, running, write } = useWrites();
-  const change = (changes: Partial<AgentEdits>) => setEdits((before) => ({ ...before, ...changes }));
-  const isSaving = running("save");
-  const canSave = Boolean(record && edits.name.trim() && edits.systemPrompt.trim());
+interface SettingsFormProps extends Omit<AgentSettingsDialogProps, "onSaved"> {
+  edits: AgentEdits;
+  change: (changes: Partial<AgentEdits>) => void;
+  failure: string | null;
+  save?: () => void;
+  isSaving?: boolean;
+}
 
-  const save = (event: FormEvent) => {
+function SettingsForm({ config, edits, change, failure, save, isSaving = false, onClose }: SettingsFormProps) {
+  const canSave = Boolean(save && edits.name.trim() && edits.systemPrompt.trim());
+  const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!record || !canSave) return;
-    void write(
-      "save",
-      () => saveAgent(config, record, edits),
-      (saved) => {
-        onSaved(saved);
-        onClose();
-      },
-    );
+    if (canSave) save?.();
   };
 
   return (
-    <form onSubmit={save}>
+    <form onSubmit={submit}>
       <div className="dialog-fields">
-        <Labelled label="Name">
+        <Labelled label={EDIT_LABELS.name}>
           <Field
             value={edits.name}
             placeholder="Agent name"
@@ -93,20 +115,20 @@ function SettingsForm({ config, record, failure, onClose, onSaved }: SettingsFor
             onChange={({ currentTarget }) => change({ name: currentTarget.value })}
           />
         </Labelled>
-        <Labelled label="Description">
+        <Labelled label={EDIT_LABELS.description}>
           <Field
             value={edits.description}
             placeholder="Short description"
             onChange={({ currentTarget }) => change({ description: currentTarget.value })}
           />
         </Labelled>
-        <Labelled label="Model role">
+        <Labelled label={EDIT_LABELS.model}>
           <ModelSelectField
             value={edits.model}
             onChange={(model) => change(isModelRole(model) ? { model, provider: "anthropic" } : { model })}
           />
         </Labelled>
-        <Labelled label="System prompt">
+        <Labelled label={EDIT_LABELS.systemPrompt}>
           <TextArea
             mono
             rows={6}
@@ -116,9 +138,9 @@ function SettingsForm({ config, record, failure, onClose, onSaved }: SettingsFor
           />
         </Labelled>
         <Checkbox checked={edits.thinkingEnabled} onChange={(thinkingEnabled) => change({ thinkingEnabled })}>
-          Extended thinking
+          {EDIT_LABELS.thinkingEnabled}
         </Checkbox>
-        {(error || failure) && <FieldNote error>{error || failure}</FieldNote>}
+        {failure && <FieldNote error>{failure}</FieldNote>}
       </div>
       <div className="dialog-acts">
         <a className="btn quiet" href={safePath`#/console/agents/${config.id}`} onClick={onClose}>

@@ -22,15 +22,64 @@ export const editsOf = (record: Fields): AgentEdits => ({
   thinkingEnabled: Boolean(record["thinking_enabled"]),
 });
 
+/** As the dialog names them. The provider goes with the model. */
+export const EDIT_LABELS = {
+  name: "Name",
+  description: "Description",
+  model: "Model role",
+  systemPrompt: "System prompt",
+  thinkingEnabled: "Extended thinking",
+};
+
+const EDITED = ["name", "description", "model", "systemPrompt", "thinkingEnabled"] as const;
+
+function changedEdits(from: AgentEdits, to: AgentEdits): Partial<AgentEdits> {
+  const changed: Partial<AgentEdits> = { ...to };
+  for (const name of EDITED) if (to[name] === from[name]) delete changed[name];
+  if (changed.model === undefined) delete changed.provider;
+  return changed;
+}
+
+/** Somebody else has changed what was edited here, too. */
+export class EditClash extends Error {
+  constructor(readonly theirs: Partial<AgentEdits>) {
+    const labels = EDITED.filter((name) => name in theirs).map((name) => EDIT_LABELS[name]);
+    super(`Somebody has changed this meanwhile: ${labels.join(", ")}. Saving again replaces what they wrote.`);
+  }
+}
+
 const pathOf = (id: unknown): string => safePath`/api/admin/agents/${String(id)}`;
 
-/** The engine's whole record of an agent. */
-export async function fetchAgentRecord(id: string): Promise<Fields> {
-  const response = await fetchWithTimeout(pathOf(id), { headers: adminOrUserHeaders() }).catch(() => null);
-  const record = response?.ok ? asFields(asFields(await response.json().catch(() => null))?.["agent"]) : null;
-  if (!record) throw new Error("Failed to load agent settings");
+async function refusalText(response: Response): Promise<string> {
+  const error = asFields(await response.json().catch(() => null))?.["error"];
+  return isFilled(error) ? error : `Failed to save (HTTP ${response.status})`;
+}
+
+async function answerTo(send: () => Promise<Response>): Promise<Response> {
+  let response: Response;
+  try {
+    response = await send();
+  } catch {
+    throw new Error("Network error");
+  }
+  if (!response.ok) throw new Error(await refusalText(response));
+  return response;
+}
+
+const LOAD_FAILED = "Failed to load agent settings";
+
+async function readRecord(id: unknown): Promise<Fields> {
+  const response = await answerTo(() => fetchWithTimeout(pathOf(id), { headers: adminOrUserHeaders() }));
+  const record = asFields(asFields(await response.json().catch(() => null))?.["agent"]);
+  if (!record) throw new Error(LOAD_FAILED);
   return record;
 }
+
+/** The engine's whole record of an agent. */
+export const fetchAgentRecord = (id: string): Promise<Fields> =>
+  readRecord(id).catch(() => {
+    throw new Error(LOAD_FAILED);
+  });
 
 const storedJson = (text: unknown): unknown => (isFilled(text) ? JSON.parse(text) : undefined);
 
@@ -61,27 +110,35 @@ function formOf(record: Fields, edits: AgentEdits) {
   };
 }
 
-async function refusalText(response: Response): Promise<string> {
-  const error = asFields(await response.json().catch(() => null))?.["error"];
-  return isFilled(error) ? error : `Failed to save (HTTP ${response.status})`;
-}
-
-/** Stores the edits and gives the agent as the chat holds it from now on. */
-export async function saveAgent(config: AgentConfig, record: Fields, edits: AgentEdits): Promise<AgentConfig> {
+/**
+ * Stores what was edited since the dialog opened with `record`, and gives the agent as the chat holds it from now on.
+ * All else stays as others have saved it meanwhile. `told` is what the user knows of their changes.
+ */
+export async function saveAgent(
+  config: AgentConfig,
+  record: Fields,
+  edits: AgentEdits,
+  told: Partial<AgentEdits>,
+): Promise<AgentConfig> {
   if (!edits.name.trim()) throw new Error("Agent name is required");
   if (!edits.systemPrompt.trim()) throw new Error("System prompt is required");
-  let response: Response;
-  try {
-    response = await fetchWithTimeout(pathOf(record["id"]), {
+  const opened = editsOf(record);
+  const mine = changedEdits(opened, edits);
+  const now = await readRecord(record["id"]);
+  const theirs = changedEdits({ ...opened, ...told }, editsOf(now));
+  // Only a field that both have changed, each in another way, is for the user to decide.
+  for (const name of EDITED) if (!(name in mine) || mine[name] === theirs[name]) delete theirs[name];
+  if (EDITED.some((name) => name in theirs)) throw new EditClash(theirs);
+
+  const saved = { ...editsOf(now), ...mine };
+  await answerTo(() =>
+    fetchWithTimeout(pathOf(record["id"]), {
       method: "PUT",
       headers: { ...adminOrUserHeaders(), "Content-Type": "application/json" },
-      body: JSON.stringify(formOf(record, edits)),
-    });
-  } catch {
-    throw new Error("Network error");
-  }
-  if (!response.ok) throw new Error(await refusalText(response));
-  const { provider, model, thinkingEnabled } = edits;
-  const description = edits.description.trim() || undefined;
-  return { ...config, name: edits.name.trim(), description, provider, model, thinkingEnabled };
+      body: JSON.stringify(formOf(now, saved)),
+    }),
+  );
+  const { provider, model, thinkingEnabled } = saved;
+  const description = saved.description.trim() || undefined;
+  return { ...config, name: saved.name.trim(), description, provider, model, thinkingEnabled };
 }

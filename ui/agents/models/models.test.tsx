@@ -67,3 +67,35 @@ it("saves an agent with everything that the dialog does not show", async () => {
   });
   expect(onSaved.mock.calls[0]?.[0]).toMatchObject({ model: "vantel-llm/cheap-bulk", description: undefined });
 });
+
+it("changes only what was edited, and says once where somebody else has changed the same", async () => {
+  const opened = { id: "agt_2", slug: "dispatch", name: "Dispatch", description: "Sends", system_prompt: "Old rules." };
+  let stored: Record<string, unknown> = { ...opened, status: "active", max_tokens: 900 };
+  engine.answer(({ method, body }) => {
+    if (method === "PUT") stored = { ...stored, ...JSON.parse(body) };
+    return { json: { agent: stored } };
+  });
+  const config: AgentConfig = { id: "agt_2", slug: "dispatch", name: "Dispatch" };
+  const closed = vi.fn();
+  const open = () => render(<AgentSettingsDialog config={config} onClose={closed} onSaved={() => undefined} />);
+  const field = (name: string) => screen.findByRole<HTMLInputElement>("textbox", { name });
+  const save = () => user.click(screen.getByRole("button", { name: "Save" }));
+
+  const first = open();
+  await user.type(await field("Description"), " parcels");
+  // The program ends, and the text is there again.
+  first.unmount();
+  open();
+  expect((await field("Description")).value).toBe("Sends parcels");
+
+  stored = { ...stored, description: "Sends letters", system_prompt: "New rules.", status: "archived", max_tokens: 50 };
+  await save();
+  const note = "Somebody has changed this meanwhile: Description. Saving again replaces what they wrote.";
+  await screen.findByText(note);
+  expect(stored["description"]).toBe("Sends letters");
+
+  await save();
+  await waitFor(() => expect(closed).toHaveBeenCalledOnce());
+  const theirs = { system_prompt: "New rules.", status: "archived", max_tokens: 50 };
+  expect(stored).toMatchObject({ description: "Sends parcels", ...theirs });
+});
