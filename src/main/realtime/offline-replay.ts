@@ -31,7 +31,7 @@ export interface OfflineReplayOptions extends Clock, Partial<ReplayPace> {
    * they don't get through although the engine is there, and is then asked again some times.
    */
   upload?(row: OfflineQueueRow): Promise<OfflineQueueRow | null>;
-  /** The row stays queued: after "attempts" for the next connection, after any other reason for its author. */
+  /** The row stays queued: after "attempts" for the next connection, after "uploads" or the engine's reason for its author. */
   onGiveUp?(id: string, reason: string): void;
 }
 
@@ -154,7 +154,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     } catch {
       entry.inflightUntil = 0;
       entry.notBefore = now() + (ackTimeoutMs / 5) * 2 ** entry.inVain++;
-      if (entry.inVain === MOST_UPLOADS) giveUp(id, "attempts");
+      if (entry.inVain === MOST_UPLOADS) giveUp(id, "uploads");
     }
     wake();
   }

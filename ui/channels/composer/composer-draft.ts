@@ -17,7 +17,9 @@ export interface ComposerDraft {
   content: StoreApi<DraftContent>;
   setText: (text: string, skin: Skin) => void;
   changeImages: (change: (images: readonly PendingImage[]) => readonly PendingImage[]) => void;
-  /** Empties the list, with what is still on its way from the disk. */
+  /** With what is still on its way from the disk. */
+  allImages: () => Promise<readonly PendingImage[]>;
+  /** The same, and empties the list. */
   takeImages: () => Promise<readonly PendingImage[]>;
   /** Adds those of the files that can be attached. */
   attach: (files: Iterable<File>) => void;
@@ -79,6 +81,10 @@ function createDraft(key?: string): ComposerDraft {
     if (images.length) storeImages(key, [...kept, ...images], []);
   };
   const opening = key !== undefined && bringImages(key);
+  const allImages = async () => {
+    await opening;
+    return content.getState().images;
+  };
   return {
     content,
     setText(text, skin) {
@@ -88,9 +94,9 @@ function createDraft(key?: string): ComposerDraft {
       if (skin === "new") notifyDraftsChanged();
     },
     changeImages,
+    allImages,
     async takeImages() {
-      await opening;
-      const { images } = content.getState();
+      const images = await allImages();
       changeImages(() => []);
       return images;
     },

@@ -23,21 +23,26 @@ export function namesakesOfFormer(channels: readonly Named[]): Named[] {
  * Notes that the user is in this channel. What they had begun in a deleted one of the same name is not for the people here
  * and is put aside; true when there was something.
  */
-export function putAsideFormer({ slug, id }: Named): boolean {
+export async function putAsideFormer({ slug, id }: Named): Promise<boolean> {
   const ids = readIds();
   const former = textOf(ids[slug]);
   if (former === id) return false;
   writeStoredJson(CHANNEL_IDS, { ...ids, [slug]: id });
   if (!former) return false;
   const begun = begunIn(slug);
-  for (const { key, content, drop } of begun) {
-    keepUnsentText(`${FORMER}${slug}:${former}:${key}`, content);
+  const moved = begun.map(async ({ key, content, draftKey, drop }) => {
+    const name = `${FORMER}${slug}:${former}:${key}`;
+    keepUnsentText(name, content);
+    const images = draftKey === undefined ? null : openComposerDraft(draftKey).takeImages();
     drop();
-  }
+    const taken = (await images) ?? [];
+    openComposerDraft(name).changeImages(() => taken);
+  });
   takeChannelDraft(slug);
   const box = openComposerDraft(slug);
   box.refresh();
   void box.takeImages();
+  await Promise.all(moved);
   return begun.length > 0;
 }
 
@@ -46,7 +51,11 @@ export const begunInFormer = (slug: string): HalfWritten[] =>
   unsentNames(`${FORMER}${slug}:`).map((name) => ({
     key: name,
     content: unsentText(name) ?? "",
-    drop: () => keepUnsentText(name, null),
+    draftKey: name,
+    drop() {
+      keepUnsentText(name, null);
+      void openComposerDraft(name).takeImages();
+    },
   }));
 
 export const namesOfFormer = (): string[] => unsentNames(FORMER).map((name) => name.split(":")[1] ?? "");

@@ -14,6 +14,8 @@ export interface HalfWritten {
   key: string;
   content: string;
   pictures?: readonly File[];
+  /** The draft that holds its pictures. */
+  draftKey?: string;
   /** Of something that others have, too. */
   isChange?: boolean;
   /** It was sent, and may have arrived. */
@@ -31,9 +33,7 @@ export function begunIn(slug: string): HalfWritten[] {
     .map(({ key, text }) => ({
       key: `draft:${key}`,
       content: text,
-      pictures: openComposerDraft(key)
-        .content.getState()
-        .images.map(({ file }) => file),
+      draftKey: key,
       drop() {
         void openComposerDraft(key).takeImages();
         if (clearDraft(userStorage(), key)) notifyDraftsChanged();

@@ -80,7 +80,16 @@ test("pictures are not forgotten with the text that was copied: each can be save
   const discardMessage = vi.fn(async () => ({ ok: true as const }));
   const picture = { fileName: "roof.png", fileType: "image/png", fileSize: 1, content: "data:image/png;base64,eA==" };
   const pictures = [{ ...picture, width: 1, height: 1 }];
-  installFakeHost({ getUnsentMessages: async () => [{ ...unsent("h", "It leaks"), pictures }], discardMessage });
+  // Those of a draft come from the disk only when somebody asks for them.
+  const kept: { [name: string]: string } = {
+    "channel-draft-picture:attic:0": JSON.stringify({ name: "mouse.png", preview: "data:,eA==" }),
+  };
+  installFakeHost({
+    getUnsentMessages: async () => [{ ...unsent("h", "It leaks"), pictures }],
+    getDraftPicture: async (name) => kept[name] ?? null,
+    discardMessage,
+  });
+  localStorage.setItem("channel-draft:attic", "and squeaks");
   engine.answer(() => ({ json: { channel: { status: "archived" } } }));
   const saved: Blob[] = [];
   Object.assign(URL, { createObjectURL: (blob: Blob) => saved.push(blob), revokeObjectURL() {} });
@@ -88,10 +97,12 @@ test("pictures are not forgotten with the text that was copied: each can be save
   await user.click(await screen.findByRole("button", { name: "Copy text" }));
   const dialog = await screen.findByRole("dialog", { name: "Your picture was not sent" });
   expect(dialog.textContent).toContain("#attic was archived. What you attached: roof.png");
-  expect([await navigator.clipboard.readText(), discardMessage.mock.calls]).toEqual(["It leaks", []]);
+  expect([await navigator.clipboard.readText(), discardMessage.mock.calls]).toEqual(["It leaks\n\nand squeaks", []]);
   await user.click(screen.getByRole("button", { name: "Save picture" }));
   await waitFor(() => expect(discardMessage.mock.calls).toEqual([["attic", "h"]]));
-  expect(saved).toMatchObject([{ name: "roof.png", size: 1 }]);
+  await screen.findByText(/What you attached: mouse.png/);
+  await user.click(screen.getByRole("button", { name: "Save picture" }));
+  await waitFor(() => expect(saved).toMatchObject([{ name: "roof.png", size: 1 }, { name: "mouse.png" }]));
 });
 
 test("of a channel whose name another one has, only what was written in the former is told", async () => {

@@ -1,5 +1,6 @@
 import { askConfirm, bridge, cutText, perUser, RequestError, recordOf, requestJson, safePath } from "@core";
 import { saveBlob } from "../blocks/save-file";
+import { openComposerDraft } from "../composer/composer-draft";
 import { fileFrom } from "../composer/pending-image";
 import type { Channel } from "../record";
 import { openChannel } from "./channel-on-screen";
@@ -67,8 +68,13 @@ export async function giveBackStranded(slug: string, isOpen = openChannel() === 
   if (!closure) return;
   const { reason, isGone } = closure;
   // Who looks elsewhere finds what is half written when they are back, where they can come back.
-  const news = [...unsent, ...(isOpen || isGone ? begun : [])].filter(
-    ({ key, content, pictures }) => (content.trim() || pictures?.length) && !told.has(key),
+  const all = [...unsent, ...(isOpen || isGone ? begun : [])];
+  const withPictures = async ({ pictures = [], draftKey, ...words }: HalfWritten) => {
+    const images = draftKey === undefined ? [] : await openComposerDraft(draftKey).allImages();
+    return { ...words, pictures: [...pictures, ...images.map(({ file }) => file)] };
+  };
+  const news = (await Promise.all(all.map(withPictures))).filter(
+    ({ key, content, pictures }) => (content.trim() || pictures.length) && !told.has(key),
   );
   if (!news.length) return;
   for (const { key } of news) told.add(key);
@@ -87,7 +93,7 @@ export async function giveBackStranded(slug: string, isOpen = openChannel() === 
   };
   const answered = asked.then(async () => {
     if (text && !(await askConfirm(question))) return;
-    for (const { pictures = [], drop } of news) if (await areSaved(pictures, reason)) drop();
+    for (const { pictures, drop } of news) if (await areSaved(pictures, reason)) drop();
   });
   asked = answered;
   await answered;
@@ -110,12 +116,12 @@ async function areSaved(pictures: readonly File[], reason: string): Promise<bool
 
 /** The user is in this channel now. What they had begun in a deleted one of the same name is given back to them. */
 export function meetChannel(channel: Pick<Channel, "slug" | "id">): void {
-  if (putAsideFormer(channel)) void giveBackStranded(channel.slug);
+  void putAsideFormer(channel).then((hadBegun) => (hadBegun ? giveBackStranded(channel.slug) : undefined));
 }
 
 /** Gives back what was begun in channels that have gone while its author was away: none of the lists has them. */
 export async function giveBackUnlisted(listed: readonly Channel[]): Promise<void> {
-  for (const channel of namesakesOfFormer(listed)) putAsideFormer(channel);
+  await Promise.all(namesakesOfFormer(listed).map(putAsideFormer));
   const begun = [...(await channelsWithHalfWritten())];
   const unlisted = begun.filter((slug) => listed.every((channel) => channel.slug !== slug));
   for (const slug of new Set([...namesOfFormer(), ...unlisted])) void giveBackStranded(slug);

@@ -7,7 +7,11 @@ import { installFakeHost } from "../../core/session/testing/fake-host";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
-const host = installFakeHost({ getConnectionStates: async () => ({ vault: "connected" }) });
+const keptPictures: { [name: string]: string } = {};
+const host = installFakeHost({
+  getConnectionStates: async () => ({ vault: "connected" }),
+  getDraftPicture: async (name) => keptPictures[name] ?? null,
+});
 const { ChannelView } = await import("./channel-view");
 afterEach(cleanup);
 afterAll(engine.stop);
@@ -84,6 +88,7 @@ it("does not put what was begun in a deleted channel into the box of another one
     "qor:unsent:edit:pumps:m2": "may know",
   };
   for (const [key, text] of Object.entries(begun)) localStorage.setItem(key, text);
+  keptPictures["channel-draft-picture:thread:pumps:m1:0"] = JSON.stringify({ name: "leak.png", preview: "data:,eA==" });
   const open = (id: string) => {
     cleanup();
     const channel = { id, slug: "pumps", name: "pumps", is_member: 1 };
@@ -95,6 +100,10 @@ it("does not put what was begun in a deleted channel into the box of another one
   const dialog = await screen.findByRole("dialog", { name: "3 messages were not sent" });
   expect(dialog.textContent).toContain("#pumps was deleted. What you wrote:\n\nBetween us\n\nnobody\n\nmay know");
   expect(Object.keys(begun).filter((key) => localStorage.getItem(key))).toEqual([]);
-  await userEvent.setup().click(screen.getByRole("button", { name: "Copy text" }));
+  const user = userEvent.setup();
+  await user.click(screen.getByRole("button", { name: "Copy text" }));
+  await screen.findByText(/What you attached: leak.png/);
+  Object.assign(URL, { createObjectURL: () => "", revokeObjectURL() {} });
+  await user.click(screen.getByRole("button", { name: "Save picture" }));
   await waitFor(() => expect(Object.keys(localStorage).filter((key) => key.includes("former"))).toEqual([]));
 });

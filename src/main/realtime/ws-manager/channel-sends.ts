@@ -116,8 +116,9 @@ export function replayQueue(
     },
     onGiveUp(id, reason) {
       if (reason !== "attempts") refuseOfflineMessage(id);
-      // All other reasons are the engine's, and the pages have them from it.
-      else pushToWindows("qor:channel-event", { slug, ...NOT_TAKEN, clientRequestId: id });
+      // The engine's reasons the pages have from it.
+      if (reason === "attempts" || reason === "uploads")
+        pushToWindows("qor:channel-event", { slug, ...NOT_TAKEN, clientRequestId: id });
       log.warn(`[ws-manager] #${slug} queued send ${id} not delivered this connection (${reason}); kept for retry`);
     },
   });

@@ -699,6 +699,10 @@ describe("what is written without a connection", () => {
     expect(channelEvents()).toContainEqual(expect.objectContaining({ clientRequestId: "k-1", applied: false }));
     expect(pool.unsentMessages("general")).toMatchObject([{ clientRequestId: "k-1", refused: true }]);
     server.answerUpload = () => uploaded;
+    // Its author has read that it failed: no later connection sends it by itself.
+    server.latest("general").socket.close(1001);
+    await clock.pass(minute);
+    expect([server.sockets.length, sent().length]).toEqual([2, 2]);
     pool.sendToChannel("general", message("Look", "k-1"), [picture("a.png")]);
     await clock.pass(second);
     expect(sent().at(-1)).toEqual(message("Look\n[attachment:att_1]", "k-1"));
