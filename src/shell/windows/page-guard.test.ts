@@ -76,14 +76,20 @@ test.each([
   expect(bearers).toEqual({});
 });
 
+/** Tells who has connected to it, and answers nobody. */
+async function foreignHost() {
+  const connected: unknown[] = [];
+  const host = createTcpServer((socket) => void connected.push(socket.destroy()));
+  await once(host.listen(0, "127.0.0.1"), "listening");
+  return {
+    address: `http://127.0.0.1:${(host.address() as AddressInfo).port}/`,
+    connected,
+    end: () => void host.close(),
+  };
+}
+
 test("an address that is dropped on the window is not even connected to, and a field takes it as text", async () => {
-  let lines = 0;
-  const foreign = createTcpServer((socket) => {
-    lines++;
-    socket.destroy();
-  });
-  await once(foreign.listen(0, "127.0.0.1"), "listening");
-  const address = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`;
+  const { address, connected, end } = await foreignHost();
   await inPage(
     window,
     `field = document.body.appendChild(document.createElement("textarea")); field.style = "position: fixed; left: 400px; top: 0; width: 90px; height: 40px"`,
@@ -104,9 +110,9 @@ test("an address that is dropped on the window is not even connected to, and a f
       });
   await eventually(async () => expect(await inPage(window, "field.value")).toBe(address));
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect([lines, refused.filter((url) => url === address)]).toEqual([0, []]);
+  expect([connected, refused.filter((url) => url === address)]).toEqual([[], []]);
   await inPage(window, "field.remove()");
-  foreign.close();
+  end();
 });
 
 const SPEAKING = `<script>parent.postMessage("escaped", "*")</script>`;
@@ -244,13 +250,7 @@ test.each([
   ["its user is asked", "", 4],
   ["also when its document keeps the press to itself", "event.stopImmediatePropagation()", 0],
 ])("a link in the sandbox reaches no host: %s", async (_case, onPress, timesAsked) => {
-  let lines = 0;
-  const foreign = createTcpServer((socket) => {
-    lines++;
-    socket.destroy();
-  });
-  await once(foreign.listen(0, "127.0.0.1"), "listening");
-  const address = `http://127.0.0.1:${(foreign.address() as AddressInfo).port}/`;
+  const { address, connected, end } = await foreignHost();
   const toldOf: string[] = [];
   const policy = {
     ...ANY_POLICY,
@@ -271,9 +271,9 @@ test.each([
       await sessionOf(other).send("Input.dispatchMouseEvent", { type, x: x + 20, y: y + 20, clickCount: 1, ...how });
   await eventually(() => expect(toldOf).toEqual(Array(timesAsked).fill(address)));
   await new Promise((resolve) => setTimeout(resolve, 1000));
-  expect(lines).toBe(0);
+  expect(connected).toEqual([]);
   other.destroy();
-  foreign.close();
+  end();
 });
 
 test("a link to a place in the sandbox's document leads there", async () => {
