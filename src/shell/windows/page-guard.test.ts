@@ -196,10 +196,25 @@ const showInSandbox = (other: ShellWindow, doc: string, times: number) =>
     other,
     `new Promise((resolve) => {
       let tried = 0;
-      onmessage = ({ data }) => data === "tried" && ++tried === ${times} && resolve();
+      said = [];
+      onmessage = ({ data }) => said.push(data) && data === "tried" && ++tried === ${times} && resolve();
       box.contentWindow.postMessage({ type: "qor-sandbox-doc", doc: ${JSON.stringify(doc).replaceAll("</", "<\\/")} }, "*");
     })`,
   );
+
+const TELLS_OF_POINTER = `<script>addEventListener("pointermove", () => top.postMessage("pointer", "*"))</script>`;
+
+/** A place in the sandbox. What the mouse does gets there only some time after the document's scripts have run. */
+async function placeInSandbox(other: ShellWindow) {
+  const box = await inPage<{ x: number; y: number }>(other, "box.getBoundingClientRect().toJSON()");
+  const at = { x: box.x + 20, y: box.y + 20 };
+  await eventually(async () => {
+    for (const x of [at.x + 1, at.x])
+      await sessionOf(other).send("Input.dispatchMouseEvent", { type: "mouseMoved", ...at, x });
+    expect(await inPage(other, "said")).toContain("pointer");
+  });
+  return at;
+}
 
 test("reaches no host before its user agrees: not for a pressed link, a hint, or a document in the sandbox", async () => {
   const reached: string[] = [];
@@ -259,16 +274,16 @@ test.each([
     onPopup: (url: string) => toldOf.push(url),
   };
   const other = await desk.open(desk.page("linking.html", SANDBOX), { policy });
-  const doc = `<a href="${address}" style="position: fixed; inset: 0">x</a><script>
+  const doc = `${TELLS_OF_POINTER}<a href="${address}" style="position: fixed; inset: 0">x</a><script>
     for (const type of ["click", "auxclick"]) addEventListener(type, (event) => { ${onPress} }, true);
     top.postMessage("tried", "*");
   </script>`;
   await showInSandbox(other, doc, 1);
-  const { x, y } = await inPage<{ x: number; y: number }>(other, "box.getBoundingClientRect().toJSON()");
+  const at = await placeInSandbox(other);
   const left = { button: "left" } as const;
   for (const how of [{ button: "middle" } as const, left, { ...left, modifiers: 2 }, { ...left, modifiers: 8 }])
     for (const type of ["mousePressed", "mouseReleased"] as const)
-      await sessionOf(other).send("Input.dispatchMouseEvent", { type, x: x + 20, y: y + 20, clickCount: 1, ...how });
+      await sessionOf(other).send("Input.dispatchMouseEvent", { type, ...at, clickCount: 1, ...how });
   await eventually(() => expect(toldOf).toEqual(Array(timesAsked).fill(address)));
   await new Promise((resolve) => setTimeout(resolve, 1000));
   expect(connected).toEqual([]);
@@ -280,22 +295,20 @@ test("a link to a place in the sandbox's document leads there", async () => {
   const other = await desk.open(desk.page("jumping.html", SANDBOX), {
     policy: { ...ANY_POLICY, allowNavigation: isOwnFile, allowPermission },
   });
-  const doc = `<a href="#end" style="position: fixed; inset: 0">x</a><p style="height: 5000px"></p><p id="end">End</p><script>
+  const doc = `${TELLS_OF_POINTER}<a href="#end" style="position: fixed; inset: 0">x</a><p style="height: 5000px"></p><p id="end">End</p><script>
     top.postMessage("tried", "*");
     addEventListener("scroll", () => top.postMessage("there", "*"));
   </script>`;
   await showInSandbox(other, doc, 1);
-  await inPage(other, `addEventListener("message", ({ data }) => { globalThis.said = data; }); 1`);
-  const { x, y } = await inPage<{ x: number; y: number }>(other, "box.getBoundingClientRect().toJSON()");
+  const at = await placeInSandbox(other);
   for (const type of ["mousePressed", "mouseReleased"] as const)
     await sessionOf(other).send("Input.dispatchMouseEvent", {
       type,
-      x: x + 20,
-      y: y + 20,
+      ...at,
       clickCount: 1,
       button: "left",
     });
-  await eventually(async () => expect(await inPage(other, "globalThis.said")).toBe("there"));
+  await eventually(async () => expect(await inPage(other, "said")).toContain("there"));
   other.destroy();
 });
 
