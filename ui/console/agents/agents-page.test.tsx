@@ -11,6 +11,7 @@ const { AgentsPage } = await import("./agents-page");
 const { readBudget } = await import("./agent-access-dialog");
 
 const almanac = { id: "al", name: "almanac", slug: "almanac", status: "active", restricted: 1 };
+const solder = { id: "so", name: "solder", adapter_type: "python_sdk" };
 const users = [
   { id: "bo", name: "Bo", email: "bo@b.example" },
   { id: "cy", name: "Cy", email: "cy@b.example" },
@@ -21,7 +22,7 @@ let answers: Record<string, EngineAnswer> = {};
 beforeEach(() => {
   setUserData({ id: "u", name: "Ada", email: "a@b.example", role: "admin" });
   answers = {
-    "GET /api/admin/agents": { json: { agents: [almanac, { id: "so", name: "solder", adapter_type: "python_sdk" }] } },
+    "GET /api/admin/agents": { json: { agents: [almanac, solder] } },
     "GET /api/admin/users": { json: { users } },
     "GET /api/admin/groups": { json: { groups: [{ id: "g1", name: "Field" }] } },
     "GET /api/admin/agents/al/users": { json: { users: [{ id: "bo" }] } },
@@ -80,7 +81,7 @@ it("locks nobody out whom it could not list", async () => {
 });
 
 it("gives nothing back that another administrator has taken since the page was opened", async () => {
-  const listOf = (agent: object) => ({ json: { agents: [{ ...almanac, ...agent }] } });
+  const listOf = (agent: object) => ({ json: { agents: [{ ...almanac, ...agent }, solder] } });
   answers["GET /api/admin/agents"] = listOf({ restricted: 0, monthly_spend_limit_usd: 900 });
   render(<AgentsPage />);
   await screen.findByRole("listitem", { name: "almanac" });
