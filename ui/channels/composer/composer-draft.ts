@@ -1,6 +1,6 @@
 import { draftPictures, localStore, userStorage } from "@core";
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { DRAFT_KEY_PREFIX, draftPictureName, notifyDraftsChanged, saveDraft } from "../drafts";
+import { DRAFT_KEY_PREFIX, draftPictureName, notePictures, notifyDraftsChanged, saveDraft } from "../drafts";
 import type { Skin } from "../record";
 import { attachableImages, imageFrom, type PendingImage, readImage, writtenImage } from "./pending-image";
 
@@ -55,6 +55,7 @@ async function storedImages(key: string): Promise<PendingImage[]> {
 }
 
 function storeImages(key: string, images: readonly PendingImage[], before: readonly PendingImage[]): void {
+  notePictures(key, images.length > 0);
   for (let index = 0; index < Math.max(images.length, before.length); index++) {
     const image = images[index];
     if (image !== before[index]) draftPictures.set(draftPictureName(key, index), image ? writtenImage(image) : null);

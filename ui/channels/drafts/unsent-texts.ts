@@ -30,3 +30,11 @@ export const unsentEdits = (slug: string): string[] => unsentNames(editsIn(slug)
 /** The slugs of the channels in which such changes were begun. */
 export const channelsWithEdits = (): string[] =>
   unsentNames(EDIT).map((name) => name.slice(EDIT.length, name.lastIndexOf(":")));
+
+const PICTURES = "pictures:";
+
+/** Pictures are with the host, and nobody can list them there: this says which drafts have some. */
+export const notePictures = (draftKey: string, hasSome: boolean): void =>
+  keepUnsentText(PICTURES + draftKey, hasSome ? "1" : null);
+
+export const draftsWithPictures = (): string[] => unsentNames(PICTURES).map((name) => name.slice(PICTURES.length));

@@ -2,14 +2,12 @@ import { readStoredJson, recordOf, textOf, writeStoredJson } from "@core";
 import { openComposerDraft } from "../composer/composer-draft";
 import { keepUnsentText, takeChannelDraft, unsentNames, unsentText } from "../drafts";
 import type { Channel } from "../record";
-import { begunIn, type HalfWritten } from "./half-written";
+import { begunIn, FORMER, type HalfWritten } from "./half-written";
 
 type Named = Pick<Channel, "slug" | "id">;
 
 /** What is half written goes by a channel's name; this says which channel had the name when the user was last there. */
 const CHANNEL_IDS = "qor:channel-ids";
-
-const FORMER = "former:";
 
 const readIds = () => recordOf(readStoredJson(CHANNEL_IDS));
 

@@ -3,9 +3,11 @@ import { openComposerDraft } from "../composer/composer-draft";
 import {
   channelsWithEdits,
   clearDraft,
+  draftsWithPictures,
   keepUnsentText,
   listSavedDrafts,
   notifyDraftsChanged,
+  parseDraftKey,
   unsentEdits,
   unsentText,
 } from "../drafts";
@@ -26,9 +28,22 @@ export interface HalfWritten {
   drop: () => void;
 }
 
+/** So begin the drafts that were put aside of a deleted channel whose name another one has. */
+export const FORMER = "former:";
+
+/** The drafts of all channels: those with words in them, and those that only have pictures. */
+function allDrafts() {
+  const written = listSavedDrafts(userStorage());
+  const pictures = draftsWithPictures().flatMap((key) => {
+    const target = key.startsWith(FORMER) ? null : parseDraftKey(key);
+    return target && written.every((draft) => draft.key !== key) ? [{ key, target, text: "" }] : [];
+  });
+  return [...written, ...pictures];
+}
+
 /** What the user has begun to write among a channel's messages: in its box and threads, and changes. */
 export function begunIn(slug: string): HalfWritten[] {
-  const drafts = listSavedDrafts(userStorage())
+  const drafts = allDrafts()
     .filter(({ target }) => target.slug === slug)
     .map(({ key, text }) => ({
       key: `draft:${key}`,
@@ -66,7 +81,7 @@ export async function halfWrittenIn(slug: string): Promise<HalfWritten[]> {
 
 /** The slugs of all channels in which the user has begun to write something. */
 export async function channelsWithHalfWritten(): Promise<Set<string>> {
-  const drafts = listSavedDrafts(userStorage()).map(({ target }) => target.slug);
+  const drafts = allDrafts().map(({ target }) => target.slug);
   const canvases = await import("../tools/canvases/canvas-draft").then(
     ({ channelsWithDrafts }) => channelsWithDrafts(),
     () => [],

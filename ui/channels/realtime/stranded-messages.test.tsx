@@ -9,7 +9,9 @@ const engine = await startFakeEngine();
 vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
 const { setChannelOnScreen, setOpenChannel } = await import("./channel-on-screen");
-const { giveBackStranded } = await import("./stranded-messages");
+const { giveBackStranded, giveBackUnlisted, meetChannel } = await import("./stranded-messages");
+const { openComposerDraft } = await import("../composer/composer-draft");
+const { fileFrom } = await import("../composer/pending-image");
 const { tellOfRefused } = await import("./refused-elsewhere");
 const { ToastHost } = await import("@core");
 
@@ -103,6 +105,34 @@ test("pictures are not forgotten with the text that was copied: each can be save
   await screen.findByText(/What you attached: mouse.png/);
   await user.click(screen.getByRole("button", { name: "Save picture" }));
   await waitFor(() => expect(saved).toMatchObject([{ name: "roof.png", size: 1 }, { name: "mouse.png" }]));
+});
+
+test("a picture that was chosen without a word is given back like a text, also when another channel has the name", async () => {
+  const user = userEvent.setup();
+  installFakeHost({ getUnsentMessages: async () => [] });
+  engine.answer(() => ({ status: 404, json: {} }));
+  Object.assign(URL, { createObjectURL: () => "", revokeObjectURL() {} });
+  const choose = (draftKey: string, name: string) => {
+    const preview = "data:image/png;base64,eA==";
+    const image = { file: fileFrom(preview, name, "image/png"), preview, width: 1, height: 1 };
+    openComposerDraft(draftKey).changeImages(() => [image]);
+  };
+  const save = async (told: string) => {
+    expect((await screen.findByRole("dialog", { name: "Your picture was not sent" })).textContent).toContain(told);
+    await user.click(screen.getByRole("button", { name: "Save picture" }));
+    await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+  };
+  choose("thread:loft:m1", "beam.png");
+  await giveBackUnlisted([]);
+  await save("#loft was deleted. What you attached: beam.png");
+
+  meetChannel({ slug: "cellar", id: "c1" });
+  choose("cellar", "damp.png");
+  meetChannel({ slug: "cellar", id: "c2" });
+  await save("#cellar was deleted. What you attached: damp.png");
+  expect(openComposerDraft("cellar").content.getState().images).toEqual([]);
+  await giveBackUnlisted([]);
+  expect(Object.keys(localStorage).filter((name) => /loft|cellar/.test(name))).toEqual([]);
 });
 
 test("of a channel whose name another one has, only what was written in the former is told", async () => {
