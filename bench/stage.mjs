@@ -107,7 +107,8 @@ export async function openBare(address, userDataDir) {
     args: [`--app=${address}`, "--allow-file-access-from-files", ...sandboxFlags()],
   });
   const [page] = await browser.pages();
-  await page.waitForFunction(() => document.readyState === "complete");
+  // The window begins with an empty page.
+  await page.waitForFunction(() => location.protocol !== "about:" && document.readyState === "complete");
   return { browser, page };
 }
 
