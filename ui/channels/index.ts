@@ -21,7 +21,6 @@ export {
   assigneeOptions,
   CrewlineTaskModal,
   type CrewlineTaskModalProps,
-  taskClashText,
   taskFieldsOf,
   taskFormOf,
   taskOriginLine,

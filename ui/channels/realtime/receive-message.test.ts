@@ -14,6 +14,7 @@ it.each([
   ["nobody else wrote", ["a", "_opt_1", "_opt_2"], ["a", "stored", "_opt_2"]],
   ["somebody was quicker", ["a", "_opt_1", "b", "_opt_2"], ["a", "b", "stored", "_opt_2"]],
   ["it was sent again after a while", ["_opt_1", "a", "b"], ["a", "b", "stored"]],
+  ["the next ones still wait", ["_opt_1", "_opt_2", "a", "b"], ["a", "b", "stored", "_opt_2"]],
 ])("an own message stands for its writer where it stands for all: %s", (_, before, after) => {
   const messages = before.map((id) => (id.startsWith("_opt_") ? sending(id.slice(5)) : row(id, "ines")));
   const frame = { ...row("stored", "me"), content: "Text of _opt_1", clientRequestId: "1" };
@@ -23,8 +24,9 @@ it.each([
 
 it("what was missed stands above newer messages that were loaded before it came", () => {
   const at = (id: string, minute: number) => ({ ...row(id, "ines"), createdAt: `2026-03-02T08:0${minute}:00.000Z` });
-  const loaded = [at("a", 1), sending("1"), at("d", 4)];
-  const missed = [at("b", 2), at("c", 3), at("e", 5)];
+  const loaded = [at("a", 1), sending("1"), sending("2"), at("d", 4)];
+  const own = { ...row("stored", "me"), content: "Text of _opt_2", createdAt: "2026-03-02T08:03:30.000Z" };
+  const missed = [at("b", 2), at("c", 3), own, at("e", 5)];
   const { next } = missed.reduce((list, message) => receiveMessage(list.next, message), { next: loaded });
-  expect(next.map(({ id }) => id)).toEqual(["a", "_opt_1", "b", "c", "d", "e"]);
+  expect(next.map(({ id }) => id)).toEqual(["a", "_opt_1", "b", "c", "stored", "d", "e"]);
 });

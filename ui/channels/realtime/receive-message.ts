@@ -39,14 +39,17 @@ export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame):
   const message = messageFromFrame(frame);
   const own = findOptimisticMatch(messages, message);
   const { id: tempId, clientRequestId } = messages[own] ?? {};
-  const newer = messages.findIndex(({ id, createdAt }) => isStoredId(id) && createdAt > message.createdAt);
-  const place = Math.max(
-    own,
-    messages.findLastIndex(({ id }) => isStoredId(id)),
-  );
-  const next =
-    own === -1
-      ? messages.toSpliced(newer === -1 ? messages.length : newer, 0, message)
-      : messages.toSpliced(own, 1).toSpliced(place, 0, { ...message, clientRequestId });
+  const others = own === -1 ? messages : messages.toSpliced(own, 1);
+  const newer = others.findIndex(({ id, createdAt }) => isStoredId(id) && createdAt > message.createdAt);
+  const newest = own === -1 ? others.length : Math.max(own, others.findLastIndex(({ id }) => isStoredId(id)) + 1);
+  const place = newer === -1 ? newest : newer;
+  // What its author wrote after it stays below it.
+  const passed = tempId ? others.slice(own, place).filter(({ id }) => isOptimisticId(id)) : [];
+  const next = [
+    ...others.slice(0, place).filter((row) => !passed.includes(row)),
+    tempId ? { ...message, clientRequestId } : message,
+    ...passed,
+    ...others.slice(place),
+  ];
   return { next: message.parentId ? countReply(next, message) : next, tempId };
 }

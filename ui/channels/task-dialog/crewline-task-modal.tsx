@@ -1,5 +1,6 @@
 import {
   Button,
+  clashText,
   Dialog,
   DialogError,
   DialogLine,
@@ -27,7 +28,6 @@ import {
   type NewTaskFields,
   type TaskDefaults,
   type TaskForm,
-  taskClashText,
   taskFieldsOf,
   taskFormOf,
 } from "./task-fields";
@@ -81,7 +81,7 @@ export function CrewlineTaskModal(props: CrewlineTaskModalProps) {
   };
   const now = taskNow ? taskFormOf(taskNow, {}) : start;
   const clash = (name: "title" | "description") =>
-    ![start[name], form[name]].includes(now[name]) && form[name] !== start[name] && taskClashText(name);
+    ![start[name], form[name]].includes(now[name]) && form[name] !== start[name] && clashText(name);
   const save = (event: FormEvent) => {
     event.preventDefault();
     const fields = taskFieldsOf(form, task, boards.length > 0 ? board : undefined);

@@ -48,10 +48,6 @@ export function taskFormOf(task: EditedTask | undefined, defaults: TaskDefaults)
   };
 }
 
-/** For whoever is changing the same text of a task. */
-export const taskClashText = (name: "title" | "description") =>
-  `Somebody has changed the ${name} meanwhile. Saving replaces what they wrote.`;
-
 /** What of a form is sent. In a task that exists, an emptied date, assignee or owner is cleared. */
 export function taskFieldsOf(form: TaskForm, task: EditedTask | undefined, boardId?: string): NewTaskFields {
   const chosen = (value: string) => value || (task ? null : undefined);

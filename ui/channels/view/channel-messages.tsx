@@ -19,8 +19,9 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
     onMarkAsRead: unread.markAsRead,
     onMarkRead: unread.guardedMarkRead,
   };
-  // The engine takes none from anybody else.
+  // The engine takes these from nobody else.
   const answers = joined && {
+    onStopAgent: realtime.cancelAgentRun,
     onRespondToAskUser: realtime.respondToAskUser,
     onRespondToClaudePermission: realtime.respondToClaudePermission,
   };
@@ -48,7 +49,6 @@ export function ChannelMessages({ screen }: { screen: ChannelScreen }) {
           pendingAskUsers={realtime.pendingAskUsers}
           pendingPermissions={realtime.pendingPermissions}
           workingTurns={screen.turns}
-          onStopAgent={realtime.cancelAgentRun}
           jumpRequest={screen.jumpRequest}
           onJumpUnresolved={screen.onJumpUnresolved}
           unreadSince={detail.lastReadAt}

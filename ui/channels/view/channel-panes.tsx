@@ -56,7 +56,7 @@ export function ChannelPanes({ screen }: { screen: ChannelScreen }) {
             editsByMessage={realtime.editsByMessage}
             deletedIds={realtime.deletedIds}
             workingTurns={screen.turns}
-            onStopAgent={realtime.cancelAgentRun}
+            onStopAgent={screen.joined ? realtime.cancelAgentRun : undefined}
             composer={screen.composer}
             joinPrompt={screen.joined ? undefined : <JoinChannelPrompt channel={screen.channel} skin={screen.skin} />}
             onSendReply={(text, images, options) =>

@@ -40,7 +40,7 @@ it("shows nothing of a private channel any more to somebody who was removed from
   expect(document.activeElement?.textContent).toBe("Only its members can read this channel.");
 });
 
-it("takes no answer to an agent's question from somebody who was removed, and tells of none as given", async () => {
+it("offers nobody who was removed to stop an agent or answer its question, and tells of no answer as given", async () => {
   engine.answer(() => ({ json: { messages: [], members: [] } }));
   const pump = (is_member: number) => (
     <ChannelView
@@ -54,6 +54,9 @@ it("takes no answer to an agent's question from somebody who was removed, and te
     const payload = { type: "confirm", title };
     act(() => host.push("onChannelEvent", { slug: "pump", type: "ask_user", requestId, agentSlug: "solder", payload }));
   };
+  const works = { slug: "pump", type: "agent_tool_call", agentSlug: "almanac", toolName: "compare" };
+  act(() => host.push("onChannelEvent", works));
+  expect(await screen.findByRole("button", { name: "Stop" })).toBeTruthy();
   ask("q1", "Open the valve?");
   ask("q2", "Close the lid?");
   const [first] = await screen.findAllByRole("button", { name: "Confirm" });
@@ -62,7 +65,7 @@ it("takes no answer to an agent's question from somebody who was removed, and te
   rerender(pump(0));
   await screen.findByRole("button", { name: "Join channel" });
   expect(screen.getAllByRole("region", { name: "Question" })).toHaveLength(2);
-  expect(screen.queryByRole("button", { name: "Confirm" })).toBeNull();
+  for (const name of ["Confirm", "Stop"]) expect(screen.queryByRole("button", { name })).toBeNull();
   expect(screen.queryByText(/You answered/)).toBeNull();
 });
 

@@ -25,7 +25,8 @@ export function usePaneRow({ slug, isNew, isMember, tab, deletedIds }: PaneRowOp
 
   const [artifact, setArtifact] = useState<Artifact | null>(null);
   /** As it was when its details were opened. */
-  const [session, setSession] = useState<AgentSession | null>(null);
+  const [openedSession, setSession] = useState<AgentSession | null>(null);
+  const session = isMember ? openedSession : null;
   const closeDetails = useStableCallback(() => {
     setArtifact(null);
     setSession(null);

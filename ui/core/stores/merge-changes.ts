@@ -6,6 +6,10 @@ export interface Merged {
   isClash: boolean;
 }
 
+/** For whoever is changing the same text. */
+export const clashText = (what: string) =>
+  `Somebody has changed the ${what} meanwhile. Saving replaces what they wrote.`;
+
 /** A list goes by its items' ids; one without is a single thing. */
 function byId(value: unknown): Map<unknown, unknown> | null {
   if (!Array.isArray(value)) return null;

@@ -235,6 +235,37 @@ it("keeps what others have made of a form's fields since its editor was opened",
   ]);
 });
 
+it("says which words of a form somebody else has changed too, before they are replaced", async () => {
+  const store = (label: string, name = "Hail") => {
+    const fields = [
+      { id: "a", label: "Where?" },
+      { id: "b", label, order: 1 },
+    ];
+    answers["GET /forms"] = () => ({ data: [{ id: "f1", name, fields }] });
+  };
+  store("When?");
+  answers["PUT /forms/f1"] = (body) => ({ data: { id: "f1", name: "Hail", ...body } });
+  open("Forms");
+  await screen.findByText("Hail");
+  press("Edit");
+  press(/^Short text.*When/);
+  fireEvent.change(screen.getByLabelText("Label"), { target: { value: "At what hour?" } });
+  store("On which day?");
+  press("Save changes");
+  expect(await screen.findByText(/^Somebody has changed the field/)).toBeTruthy();
+  expect(sent("PUT")).toEqual([]);
+  store("On which day?", "Hailstones");
+  fireEvent.change(screen.getByLabelText("Form name"), { target: { value: "Storm" } });
+  tellOfChange();
+  expect(await screen.findByText(/^Somebody has changed the name/)).toBeTruthy();
+  press("Save changes");
+  await waitFor(() => expect(sent("PUT")).toHaveLength(1));
+  expect(JSON.parse(sent("PUT")[0]?.body ?? "")).toMatchObject({
+    name: "Storm",
+    fields: [{}, { label: "At what hour?" }],
+  });
+});
+
 it("brings back only the form whose deletion was refused", async () => {
   answers["GET /forms"] = () => ({
     data: [

@@ -1,6 +1,7 @@
 import {
   Button,
   Checkbox,
+  clashText,
   dropKeptText,
   Field,
   FormDialog,
@@ -14,12 +15,14 @@ import { ChevronRight, ClipboardList, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import type { CrewlineForm } from "../../../crewline";
 import {
+  clashesIn,
   draftOf,
   type EditableFormField,
   FORM_FIELD_TYPE_LABELS,
   FORM_PRIORITIES,
   type FormDraft,
   type FormSaveInput,
+  fieldPart,
   formLack,
   formSaveInput,
   moved,
@@ -31,6 +34,8 @@ import "./form-window.css";
 export interface FormBuilderProps {
   /** Null for a new one. */
   form: CrewlineForm | null;
+  /** The same form as it has become since. */
+  formNow: CrewlineForm | undefined;
   onClose: () => void;
   onSave: (input: FormSaveInput) => Promise<unknown>;
 }
@@ -39,7 +44,7 @@ const TYPES = Object.entries(FORM_FIELD_TYPE_LABELS).map(([value, label]) => ({ 
 const PRIORITIES = FORM_PRIORITIES.map((value) => ({ value, label: value.charAt(0).toUpperCase() + value.slice(1) }));
 
 /** Writes a form, or changes one. */
-export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
+export function FormBuilder({ form, formNow, onClose, onSave }: FormBuilderProps) {
   const name = `form-builder:${form?.id ?? ""}`;
   const [draft, set] = useKeptForm(name, () => draftOf(form));
   const close = () => {
@@ -47,6 +52,8 @@ export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
     onClose();
   };
   const { fields } = draft;
+  const input = formSaveInput(draft, form === null);
+  const clashes = form && clashesIn(form, input, formNow);
   const setField = (id: string, changed: Partial<EditableFormField>) =>
     set({ fields: fields.map((field) => (field.id === id ? { ...field, ...changed } : field)) });
 
@@ -61,12 +68,12 @@ export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
       busyLabel="Saving…"
       check={() => formLack(draft)}
       failure="Failed to save the form."
-      send={() => onSave(formSaveInput(draft, form === null))}
+      send={() => onSave(input)}
       onClose={close}
     >
       <div className="scroll form-body">
         <div className="form-column">
-          <Labelled label="Form name">
+          <Labelled label="Form name" error={clashes?.has("name") && clashText("name")}>
             <Field
               data-autofocus
               required
@@ -75,7 +82,7 @@ export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
               onChange={(event) => set({ name: event.target.value })}
             />
           </Labelled>
-          <Labelled label="Description">
+          <Labelled label="Description" error={clashes?.has("description") && clashText("description")}>
             <TextArea
               rows={2}
               placeholder="Shown above the form."
@@ -92,6 +99,7 @@ export function FormBuilder({ form, onClose, onSave }: FormBuilderProps) {
                 <FormFieldEditor
                   key={field.id}
                   field={field}
+                  isClash={clashes?.has(fieldPart(field)) === true}
                   isFirst={place === 0}
                   isLast={place === fields.length - 1}
                   onChange={(changed) => setField(field.id, changed)}

@@ -166,6 +166,24 @@ function mergedFields(from: SavedFields, mine: SavedFields, now: FormDraft): Sav
   return merged.map((field, order) => ({ ...field, order }));
 }
 
+export const fieldPart = ({ id }: { id: string }) => `field:${id}`;
+
+/** What of the form somebody else has changed since it was opened, in another way than it was changed here. */
+export function clashesIn(form: CrewlineForm, input: FormSaveInput, now = form): ReadonlySet<string> {
+  const stored = [form, now].map((one) => formSaveInput(draftOf(one), false));
+  const [before, theirs, mine] = [...stored, input].map(
+    ({ name, description, fields }) =>
+      new Map<string, unknown>([
+        ["name", name],
+        ["description", description],
+        ...fields.map((field) => [fieldPart(field), { ...field, order: 0 }] as const),
+      ]),
+  );
+  const isClash = (part: string) =>
+    theirs?.has(part) && mergeChanges(before?.get(part), mine?.get(part), theirs.get(part)).isClash;
+  return new Set([...(mine?.keys() ?? [])].filter(isClash));
+}
+
 const PARTS = ["name", "description", "createsTask", "defaultPriority", "defaultLabels", "fields"] as const;
 
 /**

@@ -1,4 +1,4 @@
-import { Button, Checkbox, Field, Icon, IconButton, Labelled } from "@core";
+import { Button, Checkbox, clashText, Field, FieldNote, Icon, IconButton, Labelled } from "@core";
 import { ArrowDown, ArrowUp, ChevronRight, Plus, Trash2, X } from "lucide-react";
 import {
   boundsOf,
@@ -12,6 +12,8 @@ import {
 
 export interface FormFieldEditorProps {
   field: EditableFormField;
+  /** Somebody else is changing it, too. */
+  isClash: boolean;
   isFirst: boolean;
   isLast: boolean;
   onChange: (changed: Partial<EditableFormField>) => void;
@@ -20,7 +22,7 @@ export interface FormFieldEditorProps {
 }
 
 /** A field of the form: its line, and below it what can be said about it. */
-export function FormFieldEditor({ field, isFirst, isLast, onChange, onMove, onDelete }: FormFieldEditorProps) {
+export function FormFieldEditor({ field, isClash, isFirst, isLast, onChange, onMove, onDelete }: FormFieldEditorProps) {
   const { type, label, required, expanded } = field;
   const name = label || "Untitled field";
   return (
@@ -41,6 +43,7 @@ export function FormFieldEditor({ field, isFirst, isLast, onChange, onMove, onDe
         <IconButton icon={ArrowDown} label={`Move ${name} down`} disabled={isLast} onClick={() => onMove(1)} />
         <IconButton icon={Trash2} label={`Delete ${name}`} onClick={onDelete} />
       </div>
+      {isClash && <FieldNote error>{clashText("field")}</FieldNote>}
       {expanded && <FieldDetails field={field} onChange={onChange} />}
     </li>
   );

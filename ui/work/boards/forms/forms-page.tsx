@@ -1,4 +1,15 @@
-import { askConfirm, Bones, Button, EmptyState, failureText, ListStates, StatTile, StatTiles, useLatest } from "@core";
+import {
+  askConfirm,
+  Bones,
+  Button,
+  clashText,
+  EmptyState,
+  failureText,
+  ListStates,
+  StatTile,
+  StatTiles,
+  useLatest,
+} from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ClipboardList, Globe, Inbox, Plus } from "lucide-react";
 import { useState } from "react";
@@ -15,7 +26,7 @@ import { BoardFrame } from "../frame/board-frame";
 import { useBoardLoad, useBoardPage, useQuietRefresh } from "../frame/use-board-page";
 import { FormBuilder } from "./form-builder";
 import { FormCard } from "./form-card";
-import { changedParts, type FormSaveInput } from "./form-draft";
+import { changedParts, clashesIn, type FormSaveInput } from "./form-draft";
 import { FormRunner } from "./form-runner";
 import { FormSubmissionsView } from "./form-submissions-view";
 import "./forms.css";
@@ -33,6 +44,7 @@ export function FormsPage(_: { skin?: UiMode }) {
   const openView = useLatest(view);
   const [error, setError] = useState<string | null>(null);
   const forms = loaded.value ?? [];
+  const nowOf = (form: CrewlineForm | null) => forms.find(({ id }) => id === form?.id);
   const close = () => setView(null);
   const write = () => setView({ kind: "builder", form: null });
 
@@ -46,6 +58,11 @@ export function FormsPage(_: { skin?: UiMode }) {
       await page.changes.run(async () => {
         if (form) {
           const now = (await listCrewlineForms()).find(({ id }) => id === form.id);
+          const known = clashesIn(form, input, nowOf(form));
+          if (now && [...clashesIn(form, input, now)].some((part) => !known.has(part))) {
+            replace(form.id, () => now);
+            throw new Error(clashText("form"));
+          }
           const saved = await updateCrewlineForm(form.id, changedParts(form, input, now));
           replace(form.id, () => saved);
         } else {
@@ -152,7 +169,12 @@ export function FormsPage(_: { skin?: UiMode }) {
         </div>
       </BoardFrame>
       {view?.kind === "builder" && (
-        <FormBuilder form={view.form} onClose={close} onSave={(input) => save(view.form, input)} />
+        <FormBuilder
+          form={view.form}
+          formNow={nowOf(view.form)}
+          onClose={close}
+          onSave={(input) => save(view.form, input)}
+        />
       )}
       {view?.kind === "runner" && (
         <FormRunner form={view.form} onClose={close} onSubmitted={() => void loaded.reload()} />

@@ -1,8 +1,7 @@
-import { Button, FieldNote, IconButton, LinkButton, useEscape, useKeptText, useLatest } from "@core";
+import { Button, clashText, FieldNote, IconButton, LinkButton, useEscape, useKeptText, useLatest } from "@core";
 import { Pencil } from "lucide-react";
 import { useLayoutEffect, useRef, useState } from "react";
 import { ChannelMarkdown } from "../../../agents";
-import { taskClashText } from "../../../channels";
 import { showTask } from "../../../crewline";
 import { MarkdownDescriptionEditor } from "../parts/markdown-editor";
 
@@ -52,7 +51,7 @@ export function TaskDescription({ taskId, text, readOnly, onSave }: TaskDescript
           value={draft}
           onChange={write}
         />
-        {text !== start && !isSaving && <FieldNote error>{taskClashText("description")}</FieldNote>}
+        {text !== start && !isSaving && <FieldNote error>{clashText("description")}</FieldNote>}
         <div className="acts">
           <Button small busy={isSaving} onClick={() => void save()}>
             Save
