@@ -1,17 +1,19 @@
 import { IconButton } from "@core";
 import { Paperclip } from "lucide-react";
-import { useRef } from "react";
+import { type RefObject, useRef } from "react";
 import { ATTACHMENT_ACCEPT } from "./attachment-file";
 import { attachFile, type ChatAttachment } from "./chat-attachment";
 
 export interface AttachFileButtonProps {
   /** Called twice for each file. */
   onFileAttached: (attachment: ChatAttachment) => void;
+  /** Where its user goes on writing. */
+  box: RefObject<HTMLTextAreaElement | null>;
   disabled?: boolean;
   className?: string;
 }
 
-export function AttachFileButton({ onFileAttached, disabled, className }: AttachFileButtonProps) {
+export function AttachFileButton({ onFileAttached, box, disabled, className }: AttachFileButtonProps) {
   const chooser = useRef<HTMLInputElement>(null);
   return (
     <>
@@ -32,6 +34,7 @@ export function AttachFileButton({ onFileAttached, disabled, className }: Attach
           const [file] = currentTarget.files ?? [];
           // Else the same file could not be picked again.
           currentTarget.value = "";
+          box.current?.focus();
           // A file that cannot be read adds nothing.
           if (file) attachFile(file, onFileAttached).catch(() => undefined);
         }}

@@ -74,6 +74,8 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
     if (!thread.send(draft, sent)) return;
     thread.setDraft("");
     setMenu(null);
+    // Where the pressed button was, the next key would stop the agent.
+    input.current?.focus();
     // A file that is still on its way goes with the next message.
     thread.changeFiles((list) => list.filter((file) => !ready.includes(file)));
   };
@@ -142,7 +144,10 @@ export function AgentChatComposer(props: AgentChatComposerProps) {
         aria-activedescendant={menu && rows.length ? composerOptionId(menuId, menu.index) : undefined}
       />
       <div className="composer-bar">
-        <AttachFileButton onFileAttached={(report) => thread.changeFiles((list) => withReport(list, report))} />
+        <AttachFileButton
+          box={input}
+          onFileAttached={(report) => thread.changeFiles((list) => withReport(list, report))}
+        />
         {others.length > 0 && <IconButton icon={AtSign} label="Mention agent (@)" {...opener("mention")} />}
         <IconButton icon={SquareSlash} label="Commands (/)" {...opener("command")} />
         {onModeChange && <ChatModeToggle mode={agenticMode} onModeChange={onModeChange} />}

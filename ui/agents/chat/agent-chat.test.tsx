@@ -91,6 +91,16 @@ it("gives a new conversation one id, and tells with each turn what holds for it"
   ]);
 });
 
+it("has the next words in its box after a press of the button that sends, which then stops the agent", async () => {
+  answerTurns("hang");
+  open();
+  const box = screen.getByRole<HTMLTextAreaElement>("textbox", { name: /^Message to/ });
+  await user.type(box, "look");
+  await user.click(screen.getByRole("button", { name: "Send message" }));
+  await user.keyboard("and then");
+  expect(box.value).toBe("and then");
+});
+
 it("repeats a turn that was lost under its key and with its files, and answers anew under another", async () => {
   answerTurns("drop", reply("Done."), reply("Better."));
   open();

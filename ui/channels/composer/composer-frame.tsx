@@ -12,7 +12,7 @@ interface ComposerFrameProps {
 const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes("Files");
 
 /** The field around everything. Images can be dropped on it. */
-export function ComposerFrame({ composer: { connected, draft }, className, children }: ComposerFrameProps) {
+export function ComposerFrame({ composer: { connected, attach }, className, children }: ComposerFrameProps) {
   const [over, setOver] = useState(false);
   const onDragOver = (event: DragEvent) => {
     if (!holdsFiles(event)) return;
@@ -28,7 +28,7 @@ export function ComposerFrame({ composer: { connected, draft }, className, child
     setOver(false);
     if (!holdsFiles(event)) return;
     event.preventDefault();
-    if (connected) draft.attach([...event.dataTransfer.files]);
+    if (connected) attach([...event.dataTransfer.files]);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what can be dropped can also be chosen and pasted

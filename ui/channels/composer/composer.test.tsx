@@ -227,6 +227,16 @@ it("lets the user go on writing when another channel takes the place of this one
   await waitFor(() => expect(document.activeElement).toBe(box()));
 });
 
+it("goes on with the words once an image was chosen", async () => {
+  loadImages();
+  const { user } = open();
+  await user.click(screen.getByRole("button", { name: "Attach" }));
+  await user.click(screen.getByRole("menuitem", { name: /Upload/ }));
+  fireEvent.change(document.querySelector("input[type=file]")!, { target: { files: [picture("shot.png")] } });
+  await user.keyboard("look");
+  expect(box().value).toBe("look");
+});
+
 it("attaches a pasted image, and leaves other pastes to the box", async () => {
   loadImages();
   const { user } = open({ draftKey: undefined });

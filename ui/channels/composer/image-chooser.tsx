@@ -1,7 +1,7 @@
 import type { Composer } from "./use-composer";
 
 /** The browser's dialog for files, which buttons and commands open. */
-export const ImageChooser = ({ composer: { fileInput, draft } }: { composer: Composer }) => (
+export const ImageChooser = ({ composer: { fileInput, attach } }: { composer: Composer }) => (
   <input
     ref={fileInput}
     type="file"
@@ -9,7 +9,7 @@ export const ImageChooser = ({ composer: { fileInput, draft } }: { composer: Com
     multiple
     hidden
     onChange={({ target }) => {
-      draft.attach([...(target.files ?? [])]);
+      attach([...(target.files ?? [])]);
       // Else the same file could not be chosen again.
       target.value = "";
     }}

@@ -100,13 +100,19 @@ export function useComposer(props: MessageComposerProps) {
     else requestList(requested && { ...requested, highlight: action.highlight, movedByKeyboard: true });
   };
 
+  const attach = (files: File[]) => {
+    draft.attach(files);
+    // Whoever has chosen a picture goes on with its words.
+    box.current?.focus();
+  };
+
   const onPaste = (event: ClipboardEvent) => {
     const pasted = [...event.clipboardData.items]
       .filter(({ kind, type }) => kind === "file" && type.startsWith("image/"))
       .flatMap((item) => item.getAsFile() ?? []);
     if (pasted.length === 0) return;
     event.preventDefault();
-    draft.attach(pasted);
+    attach(pasted);
   };
 
   const onChange = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
@@ -127,6 +133,7 @@ export function useComposer(props: MessageComposerProps) {
     draft,
     text,
     images,
+    attach,
     formatting,
     emojiOpen,
     setEmojiOpen,

@@ -102,10 +102,15 @@ export function CanvasDetail(props: CanvasDetailProps) {
             Delete
           </Button>
         )}
-        {(mode === "edit" || hasGone) && (
+        {mode === "edit" || editor.isUnsaved ? (
           <Button kind="primary" small busy={editor.saving} busyLabel="Saving…" onClick={() => void editor.save()}>
             {hasGone ? "Save as new canvas" : "Save"}
           </Button>
+        ) : (
+          // Else "Share to channel" would move under the pointer that has just pressed "Edit".
+          <span className="btn small canvas-save-room" aria-hidden>
+            Save
+          </span>
         )}
       </header>
       <div className="canvas-facts">
@@ -154,6 +159,10 @@ function CanvasHalves({ content, clashAt, onChange }: CanvasHalvesProps) {
   const isTight = usePaneLayout(halves, HALVES_FROM) === "replace";
   // A long document takes longer to draw than the next key.
   const shown = useDeferredValue(content);
+  useEffect(() => {
+    // Whoever has clicked "Edit" writes. The arrow keys stay in the switch, and other keys where they are typed.
+    if (!document.activeElement?.matches(":focus-visible")) field.current?.focus({ preventScroll: true });
+  }, []);
   useEffect(() => {
     if (clashAt === null) return;
     // Not selected: the next key would take both away.

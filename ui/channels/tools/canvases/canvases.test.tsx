@@ -95,6 +95,22 @@ it("keeps what is typed while a save runs, and counts it as unsaved", async () =
   expect(draftOf("a")).toBeNull();
 });
 
+it("offers to save a title that was changed while reading", async () => {
+  openTab();
+  await press(/^Plan/);
+  await user.type(await screen.findByRole("textbox", { name: "Title" }), " B");
+  await press("Save");
+  await waitFor(() => expect(stored.find(({ id }) => id === "a")?.title).toBe("Plan B"));
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Save" })).toBeNull());
+});
+
+it('has the keys in the text once "Edit" was clicked', async () => {
+  openTab();
+  const field = await edit(/^Plan/);
+  await user.keyboard("zero ");
+  expect(field.value).toContain("zero ");
+});
+
 it("stays with the canvas that was opened while another one was saved", async () => {
   openTab();
   await user.type(await edit(/^Plan/), "!");
