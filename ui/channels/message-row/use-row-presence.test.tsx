@@ -1,4 +1,4 @@
-import { render, screen } from "@testing-library/react";
+import { fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import { useRowPresence } from "./use-row-presence";
@@ -25,4 +25,12 @@ it("one row is in hand at a time, whichever the pointer or the focus came to las
   expect(inHand()).toEqual(["two"]);
   await user.pointer({ target: screen.getByText("three"), coords: { x: 9, y: 9 } });
   expect(inHand()).toEqual(["three"]);
+});
+
+it("a row that scrolls under the pointer takes nothing from the one with the focus", async () => {
+  const user = userEvent.setup();
+  render(["one", "two"].map((name) => <Line key={name} name={name} />));
+  await user.tab();
+  fireEvent.pointerEnter(screen.getByText("two"));
+  expect(screen.getByText(/in hand/).textContent).toContain("one");
 });

@@ -19,8 +19,7 @@ export function useRowPresence() {
     setActive(true);
   };
   const handlers = {
-    onPointerEnter: take,
-    /** The focus may have gone elsewhere meanwhile. */
+    /** Not as it enters: a row that scrolls under a pointer at rest would take the tools from under the keyboard. */
     onPointerMove: () => isActive || take(),
     onPointerLeave: ({ currentTarget }: { currentTarget: Element }) => {
       if (!currentTarget.contains(document.activeElement)) drop();

@@ -30,6 +30,9 @@ function failureOf(failure: unknown): string {
   return failure.message === status ? status : `${status}\n${failure.message}`;
 }
 
+/** The panel ends with the button that was pressed, so what comes of it would appear below the window. */
+const bringIntoView = (outcome: Element | null) => outcome?.scrollIntoView?.({ block: "nearest" });
+
 export interface RunPanelProps {
   flowId: string;
   /** The run may wait for an answer, longer than any request does. */
@@ -79,14 +82,16 @@ export function RunPanel({ flowId, durable }: RunPanelProps) {
         </Button>
       </form>
       {output !== null && (
-        <pre className="flow-output mono scroll" role="status">
-          {output}
-        </pre>
-      )}
-      {runId && (
-        <Button small onClick={() => openPlace({ kind: "run", id: runId })}>
-          Open run
-        </Button>
+        <div ref={bringIntoView}>
+          <pre className="flow-output mono scroll" role="status">
+            {output}
+          </pre>
+          {runId && (
+            <Button small onClick={() => openPlace({ kind: "run", id: runId })}>
+              Open run
+            </Button>
+          )}
+        </div>
       )}
       {waiting.value && waiting.value.length > 0 && (
         <>
