@@ -165,6 +165,16 @@ it("uploads pictures again, ever less often, and lets them hold up only for two 
   expect(sent[0]?.at).toBeLessThan(4000);
 });
 
+it("lets an author know after two minutes that nobody answers the upload of their picture", async () => {
+  const { clock, onGiveUp } = connect([{ ...row("look"), pictures: [picture] }], acknowledge, {
+    upload: () => new Promise((_, reject) => clock.setTimer(() => reject(new Error("no answer")), 60_000)),
+  });
+  await clock.pass(65_000);
+  expect(onGiveUp).not.toHaveBeenCalled();
+  await clock.pass(60_000);
+  expect(onGiveUp.mock.calls).toEqual([["look", "uploads"]]);
+});
+
 it("waits for large pictures on their way, but not for ever", async () => {
   const large = { ...picture, content: "x".repeat(1_000_000) };
   const { clock, keys } = connect([{ ...row("look"), pictures: [large] }, row("nice")], acknowledge, {

@@ -41,9 +41,6 @@ const TRIES_HOLDING_UP = 2;
 /** In bytes a millisecond: on a usual line pictures arrive before what was written after them. */
 const USUAL_LINE = 50;
 
-/** They take some 45 seconds. */
-const MOST_UPLOADS = 5;
-
 export interface QueuedMessageFrame {
   type: "message";
   content: string;
@@ -72,7 +69,7 @@ interface Entry {
   inVain: number;
   inflightUntil: number;
   notBefore: number;
-  /** By then what was written after it goes out, whatever has become of its pictures. */
+  /** By then what was written after it goes out, and an upload that fails is the last one. */
   holdsUpUntil: number;
 }
 
@@ -154,7 +151,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     } catch {
       entry.inflightUntil = 0;
       entry.notBefore = now() + (ackTimeoutMs / 5) * 2 ** entry.inVain++;
-      if (entry.inVain === MOST_UPLOADS) giveUp(id, "uploads");
+      if (entry.inVain >= TRIES_HOLDING_UP && now() >= entry.holdsUpUntil) giveUp(id, "uploads");
     }
     wake();
   }
