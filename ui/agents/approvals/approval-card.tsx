@@ -141,7 +141,7 @@ const FOLDED_LENGTH = 100;
  * has little height, the style sheet folds the sentence and the facts too.
  */
 function useCallDetails({ record, compact }: ApprovalCardProps) {
-  const { resolvedCall, argsPreview, description } = record;
+  const { resolvedCall, argsPreview, description, status } = record;
   const [isOpen, setOpen] = useState(false);
   const call = shownText(resolvedCallText(resolvedCall));
   const hasArguments = argsPreview !== undefined && argsPreview !== null;
@@ -165,6 +165,7 @@ function useCallDetails({ record, compact }: ApprovalCardProps) {
     <Button
       kind="quiet"
       small
+      flush={status !== "pending"}
       className={isLong ? undefined : "unfold-short"}
       aria-expanded={isOpen}
       onClick={() => setOpen(!isOpen)}

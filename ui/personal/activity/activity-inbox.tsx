@@ -127,7 +127,10 @@ export function ActivityInbox(props: ActivityInboxProps) {
         <DetailPane
           ref={detail}
           label="Activity detail"
-          title={selected && (selected.kind === "approval" ? "Approval request" : verb)}
+          title={
+            selected &&
+            (selected.kind === "approval" ? "Approval request" : <span className="activity-verb">{verb}</span>)
+          }
           backLabel={layout === "replace" ? "Back to activity" : undefined}
           onBack={goBack}
           empty="Pick something from the list to see the details here."

@@ -176,6 +176,16 @@ it("empties the page when the service answers for another workspace, and comes b
   expect(await screen.findByText("Mend the mast")).toBeTruthy();
 });
 
+it("gives back a page whose connection was only looked at, and the keyboard with it", async () => {
+  answers["GET /triage"] = () => ({ data: [{ id: "i1", title: "Leak", status: "pending" }] });
+  open("Triage");
+  await screen.findByText("Leak");
+  press("Reconfigure connection");
+  press("Cancel");
+  expect(await screen.findByText("Leak")).toBeTruthy();
+  expect(document.activeElement).toBe(screen.getByRole("button", { name: "Reconfigure connection" }));
+});
+
 it("moves an accepted request on, and names the task that it has become", async () => {
   const item = { id: "i1", title: "Leak", status: "pending" };
   answers["GET /triage"] = () => ({ data: [item] });

@@ -1,6 +1,6 @@
-import { Banner, IconButton, mergeClassNames, ScreenHead, useKeptFocus } from "@core";
+import { Banner, IconButton, mergeClassNames, ScreenHead, takeLostFocus, useKeptFocus } from "@core";
 import { type LucideIcon, Plug, RefreshCw } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { CrewlineConnectForm } from "./crewline-connect-form";
 import type { BoardPage } from "./use-board-page";
 import { CrewlineWorkspace, CrewlineWorkspaceBanner } from "./workspace-banner";
@@ -29,7 +29,14 @@ export interface BoardFrameProps {
 export function BoardFrame(props: BoardFrameProps) {
   const { page, icon, title, topic, view, next, hasWorkspace, isLoading, onRefresh, error, children } = props;
   const region = useKeptFocus<HTMLElement>();
-  if (!page.isConnected) return <CrewlineConnectForm onConnected={() => page.setConnected(true)} />;
+  const [isBack, setBack] = useState(false);
+  if (!page.isConnected) {
+    const goBack = () => {
+      setBack(true);
+      page.setConnected(true);
+    };
+    return <CrewlineConnectForm onConnected={goBack} />;
+  }
   return (
     <section ref={region} className="screen board-page" aria-label={title}>
       <ScreenHead icon={icon} title={title} fit>
@@ -43,7 +50,12 @@ export function BoardFrame(props: BoardFrameProps) {
             className={mergeClassNames("board-refresh", isLoading && "turning")}
             onClick={onRefresh}
           />
-          <IconButton icon={Plug} label="Reconfigure connection" onClick={() => page.setConnected(false)} />
+          <IconButton
+            ref={isBack ? takeLostFocus : undefined}
+            icon={Plug}
+            label="Reconfigure connection"
+            onClick={() => page.setConnected(false)}
+          />
         </span>
         {next}
       </ScreenHead>

@@ -1,7 +1,13 @@
-import { Button, Field, FieldNote, Icon, Labelled, useWrites } from "@core";
+import { Button, Field, FieldNote, Icon, Labelled, takeLostFocus, useWrites } from "@core";
 import { Plug } from "lucide-react";
 import { type FormEvent, useState } from "react";
-import { getCrewlineSettings, isCrewlineProxyEnabled, probeCrewline, saveCrewlineSettings } from "../../../crewline";
+import {
+  getCrewlineSettings,
+  isCrewlineConfigured,
+  isCrewlineProxyEnabled,
+  probeCrewline,
+  saveCrewlineSettings,
+} from "../../../crewline";
 
 const UNREACHED =
   "Couldn't reach the Crewline API with those settings (check the base URL, the /api suffix, the token, and CORS).";
@@ -32,6 +38,7 @@ export function CrewlineConnectForm({ onConnected }: { onConnected: () => void }
       <p className="meta">Point QOR at your AI Crewline backend.</p>
       <Labelled label="API base URL (include /api)">
         <Field
+          ref={takeLostFocus}
           type="url"
           placeholder="https://crewline.example.com/api"
           value={baseUrl}
@@ -48,9 +55,16 @@ export function CrewlineConnectForm({ onConnected }: { onConnected: () => void }
         />
       </Labelled>
       {error && <FieldNote error>{error}</FieldNote>}
-      <Button kind="primary" type="submit" busy={running("connect")} busyLabel="Testing…">
-        Connect
-      </Button>
+      <div className="acts">
+        <Button kind="primary" type="submit" busy={running("connect")} busyLabel="Testing…">
+          Connect
+        </Button>
+        {isCrewlineConfigured() && (
+          <Button disabled={running("connect")} onClick={onConnected}>
+            Cancel
+          </Button>
+        )}
+      </div>
     </form>
   );
 }
