@@ -196,7 +196,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     },
     createView(viewOptions) {
       const view = new WebView(viewOptions, {
-        browser: partitions.browserOf(viewOptions.partition),
+        browser: partitions.browserOf(viewOptions.partition, !viewOptions.bridge),
         own: (window) => windows.own(window),
         copyText: (text) => void copies.copyText(text),
         downloads: () => app.folder("downloads"),

@@ -16,6 +16,8 @@ const CLOSE_TIMEOUT_MS = 3_000;
 
 export interface BrowserOptions extends BrowserSettings {
   isDark(): boolean;
+  /** Its pages are foreign ones, without the bridge. */
+  isForTools?: boolean;
   /** A page asked for a window of its own, which is closed again. */
   onPopup(openerId: string, url: string): void;
   /** Its user asked the browser itself for a window, which is closed again. */
@@ -208,7 +210,10 @@ export class BrowserProcess {
       if (openerId) this.options.onPopup(openerId, url);
       else this.options.onBlankWindow();
       root.send("Target.closeTarget", { targetId }).catch(() => {});
-    } else session.send(RESUME).catch(() => {});
+    }
+    // A page that keeps hold of its window waits until that runs. One of the client's own never does, unless it was taken
+    // over, and would then find in there what it has been denied.
+    if (!isStranger || this.options.isForTools) session.send(RESUME).catch(() => {});
   }
 
   /** Starts the browser without a window, which only one without a display can do. Gives its own session. */

@@ -14,7 +14,7 @@ export class Partitions {
     private readonly options: Pick<BrowserOptions, "browserPath" | "engineKey" | "isDark" | "pixelRatio">,
   ) {}
 
-  browserOf(partition: string): BrowserProcess {
+  browserOf(partition: string, isForTools = true): BrowserProcess {
     const known = this.running.get(partition);
     if (known) return known;
     // Only these outlast the program, also when it ended without clearing up: somebody else may use the name next.
@@ -24,6 +24,7 @@ export class Partitions {
       profile: this.folderOf(partition),
       isHeadless: true,
       debugPort: null,
+      isForTools,
       // A tool may take its secret in an address.
       hasDiskCache: false,
       // The page that asks for a window is heard by its view; the window itself never comes.

@@ -28,9 +28,11 @@ let view: ShellView;
 let server: Server;
 let base = "";
 const popups: string[] = [];
+const requested: (string | undefined)[] = [];
 
 beforeAll(async () => {
   server = createServer((request, response) => {
+    requested.push(request.url);
     response.setHeader("content-type", "text/html");
     if (request.url === "/broken") response.statusCode = 503;
     response.end(TOOL);
@@ -233,6 +235,14 @@ it("lets no page lay question after question over the window, or any from a tool
   await eventually(async () =>
     expect(await inPage(window, `document.querySelectorAll("tamberlyn-view").length`)).toBe(1),
   );
+});
+
+it("goes on after its user pressed what opens a window, and finds that closed", async () => {
+  const docs = `${base}/docs`;
+  await view.evaluate(`addEventListener("click", () => { opened = window.open("${docs}"); }, { once: true })`);
+  await click(window, 300, 300);
+  await eventually(async () => expect(await view.evaluate("globalThis.opened?.closed")).toBe(true));
+  expect([popups.splice(0), requested.includes("/docs")]).toEqual([[docs], false]);
 });
 
 it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {
