@@ -139,6 +139,21 @@ it("keeps a dialog that was opened while the one before it, given up, still save
   expect(screen.getByRole("dialog", { name: "Forward message" })).toBeTruthy();
 });
 
+it.each([
+  ["Roof\n[attachment:att_1]", "Roof"],
+  ["[attachment:att_1]", "roof.png"],
+])("makes a task and an entry of a list of %j as it is read", async (content, read) => {
+  const attachments = [{ id: "att_1", fileName: "roof.png", fileType: "image/png", fileSize: 9 }];
+  const { user } = show({ content, attachments });
+  engine.answer(() => ({}));
+  await chosen(user, "Save to list");
+  expect(screen.getByRole("dialog").textContent).toContain(`Save to List${read}`);
+  await user.keyboard("{Escape}");
+  await chosen(user, "Create task$");
+  const task = within(await screen.findByRole("dialog"));
+  expect(task.getAllByDisplayValue(read)).toHaveLength(2);
+});
+
 it("takes a reaction back that the user has given, and gives another, which shows before the engine has it", async () => {
   const { onReact, onUnreact, user } = show({ reactions: [{ emoji: "👀", count: 2, users: ["me", "ann"] }] });
   await user.click(screen.getByRole("button", { name: ":eyes: 2 reactions" }));

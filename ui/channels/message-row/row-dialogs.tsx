@@ -3,6 +3,7 @@ import { createCrewlineTask, showTask } from "../../crewline";
 import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
+import { cleanMessageText } from "../record";
 import { CrewlineTaskModal, messageTaskDescription } from "../task-dialog";
 import { automationSlot } from "./automation-slot";
 import { pictureUrl } from "./message-attachments";
@@ -23,7 +24,9 @@ export interface RowDialogsProps {
 /** The dialogs that a message's actions open. */
 export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
   const { message, channelSlug = "", currentUserId, onlineUserIds } = props;
-  const { id, content } = message;
+  const { id, content, attachments = [] } = message;
+  // Of a message that only brings files, their names.
+  const text = cleanMessageText(content) || attachments.map(({ fileName }) => fileName).join(", ");
   switch (dialog.kind) {
     case "delete":
       return (
@@ -43,7 +46,7 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
     case "forward":
       return <ForwardMessageDialog message={message} sourceChannelSlug={channelSlug} onClose={onClose} />;
     case "saveToList":
-      return <SaveToListDialog channelSlug={channelSlug} messageId={id} messageContent={content} onClose={onClose} />;
+      return <SaveToListDialog channelSlug={channelSlug} messageId={id} messageContent={text} onClose={onClose} />;
     case "automate":
       return (
         automationSlot.Dialog && <automationSlot.Dialog channelSlug={channelSlug} message={message} onClose={onClose} />
@@ -54,8 +57,8 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
           mode="create"
           agents={dialog.choices.agents}
           boards={dialog.choices.boards}
-          defaultTitle={cutText(content.split("\n")[0] ?? "", TASK_TITLE_LENGTH)}
-          defaultDescription={content}
+          defaultTitle={cutText(text.split("\n")[0] ?? "", TASK_TITLE_LENGTH)}
+          defaultDescription={text}
           onClose={onClose}
           onSubmit={async (fields) => {
             const { id, key } = await createCrewlineTask({

@@ -1,4 +1,4 @@
-import { Bones, Button, Clamp, EmptyState, Icon, IconButton, mergeClassNames, openPlace } from "@core";
+import { Bones, Button, Clamp, EmptyState, Icon, IconButton, mergeClassNames, openPlace, takeLostFocus } from "@core";
 import { ArrowLeft, Link, Plus, RefreshCw, Target } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { openMission } from "../cards";
@@ -40,7 +40,7 @@ export function BrowseMissions(props: BrowseMissionsProps) {
           tooltipPlacement="bottom-start"
           onClick={() => openPlace({ kind: "page", path: "/chat" })}
         />
-        <h1>
+        <h1 ref={takeLostFocus} tabIndex={-1}>
           <Icon icon={Target} />
           Missions
         </h1>
