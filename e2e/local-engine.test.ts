@@ -48,6 +48,16 @@ const besides = {
     program.start(args.includes("--port") ? args : [...args, "--port", "0", "--https-port", "0"]),
 };
 
+/** Ends the latest of them, as a crash does or as its start would. */
+async function endLatest(signal: NodeJS.Signals = "SIGTERM"): Promise<void> {
+  const latest = engines.at(-1);
+  latest?.kill(signal);
+  if (latest) await once(latest, "exit");
+}
+
+/** For a start that ends at once: it would bring the engine back in the tests that follow. */
+const visit = { ...program, isEnding: () => true };
+
 const isThere = (url = "") =>
   fetch(`${url}/api/health`).then(
     ({ ok }) => ok,
@@ -72,12 +82,11 @@ test("a crashed engine comes back at its address, and no other program is taken 
   const first = await openEngine(home, program);
   expect(first).toMatchObject({ wasRunning: false, url: expect.not.stringContaining(address) });
   stranger.close();
-  expect(await openEngine(home, program)).toEqual({ ...first, wasRunning: true });
+  expect(await openEngine(home, visit)).toEqual({ ...first, wasRunning: true });
 
   // However often: a second start finds the client running and brings nothing back.
   for (const crash of [1, 2, 3, 4]) {
-    engines.at(-1)?.kill("SIGKILL");
-    await expect.poll(() => isThere(first?.url)).toBe(false);
+    await endLatest("SIGKILL");
     await expect.poll(() => isThere(first?.url)).toBe(true);
     expect(engines).toHaveLength(crash + 1);
     await started;
@@ -86,8 +95,7 @@ test("a crashed engine comes back at its address, and no other program is taken 
 
   // The next start needn't wait for it: it comes where it was.
   isEnding = true;
-  engines.at(-1)?.kill();
-  await once(engines.at(-1) ?? process, "exit");
+  await endLatest();
   isEnding = false;
   expect(await openEngine(home, program)).toEqual(first);
   expect(await isThere(first?.url)).toBe(false);
@@ -97,9 +105,7 @@ test("a crashed engine comes back at its address, and no other program is taken 
 test("an engine that can't start again at once comes back later", async () => {
   await started;
   const { url } = JSON.parse(readFileSync(join(home, "running.json"), "utf8"));
-  const crashed = engines.at(-1);
-  crashed?.kill("SIGKILL");
-  if (crashed) await once(crashed, "exit");
+  await endLatest("SIGKILL");
   const stranger = createServer().listen(Number(new URL(url).port), "127.0.0.1");
   await expect.poll(() => engines.at(-1)?.exitCode).toBe(1);
   stranger.close();
@@ -117,8 +123,7 @@ test("a start that finds an engine running brings it back when that ends with it
   const engine = await openEngine(place, other);
   expect(await openEngine(place, program)).toEqual({ ...engine, wasRunning: true });
   hasEnded = true;
-  engines.at(-1)?.kill("SIGKILL");
-  await expect.poll(() => isThere(engine?.url)).toBe(false);
+  await endLatest("SIGKILL");
   await expect.poll(() => isThere(engine?.url), { timeout: 30_000 }).toBe(true);
   expect(engines).toHaveLength(before + 2);
   await started;
@@ -135,15 +140,14 @@ test("a start that finds one whose npm has ended waits until that is over", asyn
   const next = openEngine(place, program);
   await delay(500);
   hasEnded = true;
-  engines.at(-1)?.kill();
-  await once(engines.at(-1) ?? process, "exit");
+  await endLatest();
   other.kill();
   expect(await next).toEqual({ ...engine, wasRunning: false });
   await started;
 });
 
 test("whoever takes the ports of a crashed engine hears nothing from its client, which finds the engine again", async () => {
-  const engine = await openEngine(home, program);
+  const engine = await openEngine(home, visit);
   if (!engine) throw new Error(output);
   const [, email = "", password = ""] = /Sign in as (\S+) with the password (\S+)/.exec(output) ?? [];
   const env = clientEnvironment(home, engine);
@@ -190,13 +194,9 @@ test("whoever takes the ports of a crashed engine hears nothing from its client,
 });
 
 test("an engine that runs is used, also when its address cannot be written down", async () => {
-  isEnding = true;
-  engines.at(-1)?.kill("SIGKILL");
-  await once(engines.at(-1) ?? process, "exit");
-  isEnding = false;
   const place = join(home, "full");
   mkdirSync(join(place, "running.json"), { recursive: true });
-  const engine = await openEngine(place, program);
+  const engine = await openEngine(place, besides);
   expect(await isThere(engine?.url)).toBe(true);
   if (!engine) return;
 
@@ -291,8 +291,7 @@ test("a client whose engine has to replace a damaged certificate knows the new o
   let hasEnded = false;
   await openEngine(place, { ...besides, isEnding: () => hasEnded });
   hasEnded = true;
-  engines.at(-1)?.kill();
-  await once(engines.at(-1) ?? process, "exit");
+  await endLatest();
   writeFileSync(file, JSON.stringify({ ...read(), key: readCertificate(home).key }));
 
   const engine = await openEngine(place, besides);
