@@ -46,6 +46,7 @@ const messageFrame = frame("message", {
   attachments: z.array(attachment).optional().catch(undefined),
   metadata: anything,
   guest: anything,
+  replayed: anything,
 });
 
 const listFrame = z.looseObject({

@@ -9,6 +9,7 @@ import {
   OPTIMISTIC_ID_PREFIX,
   reconcileCommandAck,
   type SendOutcome,
+  settleWaiting,
 } from "../record";
 import type { LiveFrameOf } from "./channel-frames";
 import type { ChannelSocketState } from "./channel-socket-state";
@@ -37,6 +38,8 @@ export interface MessageSends {
   discard(id: string): void;
   acknowledge(ack: LiveFrameOf<"command_ack">): void;
   receive(frame: LiveFrameOf<"message">): void;
+  /** What was missed still comes in, and the engine's answers behind it: none of them is late. */
+  waitOn(): void;
   /** These of a message's pictures do not go out with it. False when it is not shown. */
   dropPictures(frame: LiveFrameOf<"pictures_refused">): boolean;
   /** Notes what the engine said. True when it refused the key itself, so that the send of that key has failed. */
@@ -163,7 +166,7 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
       expectConfirmations();
       void withKeptMessages(slug, author, getState().messages).then((bringInLine) => {
         if (!bringInLine || isLeft) return;
-        setState(({ messages }) => ({ messages: bringInLine(messages) }));
+        setState(({ messages }) => ({ messages: settleWaiting(bringInLine(messages)) }));
         expectConfirmations();
         for (const { sendStatus, parentId, clientRequestId: key } of getState().messages)
           if (sendStatus === "failed" && parentId && key) giveBack(key);
@@ -187,6 +190,8 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
       if (tempId) timers.cancel(tempId);
       setState({ messages: next });
     },
+
+    waitOn: expectConfirmations,
 
     dropPictures({ clientRequestId, pictures }) {
       const row = getState().messages[findOptimisticByKey(getState().messages, clientRequestId)];

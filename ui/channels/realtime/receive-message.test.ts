@@ -22,6 +22,11 @@ it.each([
   expect([next.map(({ id }) => id), tempId]).toEqual([after, "_opt_1"]);
 });
 
+it("what was missed stands above what still waits here, which is stored later", () => {
+  const { next } = receiveMessage([row("a", "ines"), sending("1")], { ...row("missed", "ines"), replayed: true });
+  expect(next.map(({ id }) => id)).toEqual(["a", "missed", "_opt_1"]);
+});
+
 it("what was missed stands above newer messages that were loaded before it came", () => {
   const at = (id: string, minute: number) => ({ ...row(id, "ines"), createdAt: `2026-03-02T08:0${minute}:00.000Z` });
   const loaded = [at("a", 1), sending("1"), sending("2"), at("d", 4)];

@@ -28,8 +28,8 @@ function countReply(messages: ChannelMessage[], reply: ChannelMessage): ChannelM
 
 /**
  * Puts a stored message into the list: in place of the sender's own row, or at the end; a repeat changes nothing. What
- * others wrote while the own message was on its way was stored before it, and stands above it for everybody. While much
- * that was missed still comes in, the newest may have been loaded already.
+ * others wrote while the own message was on its way was stored before it, and stands above it for everybody; so does what
+ * was missed. While much of that still comes in, the newest may have been loaded already.
  */
 export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame): ReceivedMessage {
   if (messages.some((message) => message.id === frame.id)) {
@@ -41,7 +41,8 @@ export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame):
   const { id: tempId, clientRequestId } = messages[own] ?? {};
   const others = own === -1 ? messages : messages.toSpliced(own, 1);
   const newer = others.findIndex(({ id, createdAt }) => isStoredId(id) && createdAt > message.createdAt);
-  const newest = own === -1 ? others.length : Math.max(own, others.findLastIndex(({ id }) => isStoredId(id)) + 1);
+  const lastStored = others.findLastIndex(({ id }) => isStoredId(id));
+  const newest = own === -1 && !frame.replayed ? others.length : Math.max(own, lastStored + 1);
   const place = newer === -1 ? newest : newer;
   // What its author wrote after it stays below it.
   const passed = tempId ? others.slice(own, place).filter(({ id }) => isOptimisticId(id)) : [];

@@ -4,6 +4,7 @@ import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
+import { sampleMessage } from "../record/testing/sample-message";
 import type { ChannelSocketOptions } from "./use-channel-socket";
 
 const engine = await startFakeEngine();
@@ -172,6 +173,30 @@ describe("a message that the user sends", () => {
       ["Hello again", "failed"],
       ["Forwarded", "sending"],
     ]);
+  });
+
+  it("does not fail while what was missed still comes in ahead of its acknowledgement", async () => {
+    const channel = openChannel();
+    channel.send("Hello");
+    for (let streamSeq = 1; streamSeq < 5; streamSeq++) {
+      await channel.wait(20_000);
+      channel.frame("message", stored(`missed${streamSeq}`, { authorId: "u2", streamSeq, replayed: true }));
+    }
+    expect(channel.rows().at(-1)).toEqual(["_opt_", "sending"]);
+    await channel.wait(30_000);
+    expect(channel.rows().at(-1)).toEqual(["_opt_", "failed"]);
+  });
+
+  it("shows once when its stored form was loaded before the host has told what it keeps", async () => {
+    unsent = [keptByHost("k1")];
+    const channel = openChannel();
+    act(() => channel.result.current.setMessages([sampleMessage("m1", { authorId: "me", content: "Hello" })]));
+    await channel.wait(0);
+    expect(channel.rows()).toEqual([["m1", undefined]]);
+    await channel.connection(true, true);
+    channel.frame("replay_complete");
+    await channel.wait(0);
+    expect(channel.rows()).toEqual([["m1", undefined]]);
   });
 
   it("is deleted on the engine when it arrives after the user has removed the failed row", async () => {

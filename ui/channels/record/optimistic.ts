@@ -1,4 +1,4 @@
-import { type ChannelMessage, isOptimisticId } from "./message";
+import { type ChannelMessage, isOptimisticId, isStoredId } from "./message";
 import { withoutAttachmentTokens } from "./message-text";
 
 /** The engine's acknowledgement of a keyed send. */
@@ -38,6 +38,41 @@ export function findOptimisticMatch(messages: ChannelMessage[], stored: StoredMe
       (row.parentId || null) === (stored.parentId || null) &&
       comparable(row.content) === text,
   );
+}
+
+const isWaiting = ({ sendStatus }: ChannelMessage) => sendStatus === "sending";
+
+/** As much as two computers' clocks are usually apart. */
+const CLOCKS_APART_MS = 60_000;
+
+/**
+ * Brings the waiting rows in line with what was loaded, which may hold their stored messages before the acknowledgement
+ * comes. Such a message takes on the row's key, under which the host still keeps it. One that was stored before the row
+ * was written is another of the same text; so may be one that has only pictures. The rows that are left stand below all
+ * that is stored, as they will for everybody.
+ */
+export function settleWaiting(messages: ChannelMessage[]): ChannelMessage[] {
+  const wordsOf = ({ content }: ChannelMessage) => comparable(content) || content;
+  const settled = [...messages];
+  for (const row of messages.filter(isWaiting)) {
+    const writtenAt = new Date(Date.parse(row.createdAt) - CLOCKS_APART_MS).toISOString();
+    const index = settled.findIndex(
+      (message) =>
+        isStoredId(message.id) &&
+        !message.clientRequestId &&
+        message.authorId === row.authorId &&
+        message.parentId === row.parentId &&
+        message.createdAt >= writtenAt &&
+        wordsOf(message) === wordsOf(row),
+    );
+    const stored = settled[index];
+    if (!stored) continue;
+    settled[index] = { ...stored, clientRequestId: row.clientRequestId };
+    settled.splice(settled.indexOf(row), 1);
+  }
+  const end = settled.findLastIndex(({ id }) => isStoredId(id)) + 1;
+  const above = settled.slice(0, end);
+  return [...above.filter((row) => !isWaiting(row)), ...above.filter(isWaiting), ...settled.slice(end)];
 }
 
 export function ackedMessageId(ack: CommandAck): string | null {

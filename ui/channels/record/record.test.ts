@@ -9,6 +9,7 @@ import {
   parseMessageMetadata,
   reconcileCommandAck,
   selectTopLevelMessages,
+  settleWaiting,
 } from ".";
 import { sampleMessage } from "./testing/sample-message";
 
@@ -121,6 +122,39 @@ describe("a stored message finds the sender's own row", () => {
     ["nor another text", { content: "Good night" }, -1],
   ])("%s", (_, fields, index) => {
     expect(findOptimisticMatch(rows, message("cmsg_1", fields))).toBe(index);
+  });
+});
+
+describe("a stored message that was loaded before its acknowledgement has come", () => {
+  const row = sending("1", { content: "ok", createdAt: at(10) });
+
+  it.each<[string, Partial<ChannelMessage>, Partial<ChannelMessage>, boolean]>([
+    ["takes the row's place", {}, { createdAt: at(12) }, true],
+    ["does so though this clock is fast", {}, { createdAt: at(9) }, true],
+    ["has a file's token, too", {}, { content: "ok [attachment:att_1]" }, true],
+    [
+      "has only a picture, whose token the row has",
+      { content: "[attachment:att_1]" },
+      { content: "[attachment:att_1]" },
+      true,
+    ],
+    ["has only a picture, which may be another one", { content: "" }, { content: "[attachment:att_1]" }, false],
+    ["was written long before the row", {}, { createdAt: at(8) }, false],
+    ["belongs to another row", {}, { clientRequestId: "key-0" }, false],
+    ["is somebody else's", {}, { authorId: "u2" }, false],
+    ["stands in a thread", {}, { parentId: "root" }, false],
+    ["is no answer to what was refused", { sendStatus: "failed" }, {}, false],
+  ])("%s", (_, own, fields, isOne) => {
+    const stored = message("cmsg_1", { content: "ok", ...fields });
+    const shown = settleWaiting([stored, { ...row, ...own }]);
+    expect(ids(shown)).toEqual(isOne ? ["cmsg_1"] : ["cmsg_1", "_opt_1"]);
+    // By it the host's copy is known.
+    if (isOne) expect(shown[0]?.clientRequestId).toBe("key-1");
+  });
+
+  it("stands for the first of two rows of the same text, and above the other", () => {
+    const rows = [row, sending("2", { content: "ok" }), message("cmsg_1", { content: "ok", createdAt: at(12) })];
+    expect(ids(settleWaiting(rows))).toEqual(["cmsg_1", "_opt_2"]);
   });
 });
 

@@ -119,6 +119,8 @@ export interface MessageFrame {
   attachments?: MessageAttachment[];
   metadata?: unknown;
   guest?: unknown;
+  /** It was missed, and comes now. */
+  replayed?: unknown;
 }
 
 export function messageFromFrame(frame: MessageFrame): ChannelMessage {

@@ -20,6 +20,7 @@ it("lays what came live over the replies of the page", () => {
       reply("both", 1, { content: "live" }),
       reply("elsewhere", 6, { parentId: "other" }),
       reply("_opt_1", 2, { sendStatus: "sent", serverId: "edited" }),
+      reply("_opt_2", 2, { sendStatus: "sending", clientRequestId: "k2", content: "better" }),
     ],
     seenLive: new Set(["both", "left the live list"]),
     deletedIds: new Set(["deleted"]),

@@ -1,6 +1,6 @@
 import { countText } from "@core";
 import type { ChannelSocketState } from "../realtime";
-import type { ChannelMessage } from "../record";
+import { type ChannelMessage, settleWaiting } from "../record";
 
 /** What live frames said about messages, whether or not the live list holds them. */
 export type MessageNews = Pick<ChannelSocketState, "reactionsByMessage" | "editsByMessage" | "deletedIds">;
@@ -34,10 +34,11 @@ export function mergeThreadReplies(sources: ThreadSources): ChannelMessage[] {
     if (!isGone) replies.set(reply.id, { ...reply, ...editsByMessage.get(reply.id) });
   }
   for (const reply of live) replies.set(reply.id, { ...replies.get(reply.id), ...reply });
-  return Array.from(replies.values(), (reply) => {
+  const shown = Array.from(replies.values(), (reply) => {
     const reactions = reactionsByMessage.get(reply.id);
     return reactions ? { ...reply, reactions } : reply;
-  }).sort(byTime);
+  });
+  return settleWaiting(shown.sort(byTime));
 }
 
 /** The newest replies as far as they are loaded, without one missing between them, oldest first. */

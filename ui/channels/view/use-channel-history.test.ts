@@ -3,6 +3,7 @@ import { act, renderHook, waitFor } from "@testing-library/react";
 import { afterAll, expect, it } from "vitest";
 import { type EngineAnswer, startFakeEngine } from "../../core/session/testing/fake-engine";
 import type { ChannelMessage, ChannelMessageRow } from "../record";
+import { sampleMessage } from "../record/testing/sample-message";
 
 const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
@@ -54,6 +55,17 @@ it("a later load takes away what was deleted meanwhile and keeps what is shown w
   act(() => result.current.history.reload());
   await waitFor(() => expect(shown()).toEqual(["m1", "m3"]));
   expect(result.current.history.reloads).toBe(1);
+});
+
+it("shows a message once that the engine has, though it has not yet said so", async () => {
+  const own = { ...row("m2", 2), author_id: "me", content: "Hello" };
+  const { result } = open([[row("m1", 1)], [row("m1", 1), own]]);
+  const shown = () => idsOf(result.current.realtime.messages);
+  await waitFor(() => expect(shown()).toEqual(["m1"]));
+  const waiting = { authorId: "me", content: "Hello", createdAt: own.created_at, sendStatus: "sending" as const };
+  act(() => result.current.realtime.setMessages((before) => [...before, sampleMessage("_opt_1", waiting)]));
+  act(() => result.current.history.reload());
+  await waitFor(() => expect(shown()).toEqual(["m1", "m2"]));
 });
 
 const drafts = () => listSavedDrafts(localStorage).map(({ key, text }) => [key, text]);

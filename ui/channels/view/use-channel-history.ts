@@ -11,6 +11,7 @@ import {
   isListed,
   mergeMessageHistory,
   parseMessageHistory,
+  settleWaiting,
 } from "../record";
 import { useWhenBack } from "./use-when-back";
 
@@ -74,7 +75,7 @@ export function useChannelHistory(slug: string, isMember: boolean, realtime: Rea
     setGaps((before) => gapsWithStretch(before, known, stretch));
     noteDeleted(deletedMeanwhile(whenAsked.filter(isListed), stretch));
     const messages = stretch.messages.filter(({ id }) => !deletedIds.has(id));
-    setMessages((current) => mergeMessageHistory(current, messages));
+    setMessages((current) => settleWaiting(mergeMessageHistory(current, messages)));
   }, []);
 
   /** Loads what surrounds a message. Null when the engine doesn't have it in the channel's list. */
