@@ -10,6 +10,7 @@ import {
   transcriptPathFor,
 } from "../shared/host-session-paths";
 import { isRecord } from "../shared/is-record";
+import { workedMs } from "../shared/worked-ms";
 import { type HostedTurnResult, runHostLoop } from "./host-loop";
 import { parseLaunchEnv } from "./launch-contract";
 import { runHeartbeatLoop } from "./presence";
@@ -116,8 +117,11 @@ it.each([
   ['"~/.qor-desktop/host/h-12/workspace"', "/srv/x", '"<workspace>"'],
   ["/other/place", "/", "/other/place"],
   ["a/".repeat(40_000), "/srv/x", "a/".repeat(40_000)],
-])("hides this computer's folders (%#)", (text, folder, redacted) => {
+  ["/".repeat(40_000), "/srv/x", "/".repeat(40_000)],
+])("hides this computer's folders within a second (%#)", (text, folder, redacted) => {
+  const start = workedMs();
   expect(redactWorkspacePath(text, folder)).toBe(redacted);
+  expect(workedMs() - start).toBeLessThan(1000);
 });
 
 describe("what is remembered", () => {

@@ -1,9 +1,9 @@
 /** Replies go to a channel, where nobody needs to know how this computer's folders are called. */
 const WORKSPACE_PLACEHOLDER = "<workspace>";
 
-const SEPARATORS = "[/\\\\]+";
-/** Separators and names share no character, so that a long text is read once. */
-const ANY_PATH = /(?:[A-Za-z]:|~)?(?:[/\\]+[^\s/\\"'`<>|]+)+/g;
+/** All in a row, from the first one on. Names share no character with them, so that a long text is read once. */
+const SEPARATORS = "(?<![/\\\\])[/\\\\]+";
+const ANY_PATH = new RegExp(`(?:[A-Za-z]:|~)?(?:${SEPARATORS}[^\\s/\\\\"'\`<>|]+)+`, "g");
 const OWN_FOLDERS = [
   /^.*[/\\]qor-host-[A-Za-z0-9]{6}/,
   /^.*[/\\]\.qor-desktop[/\\]+host[/\\]+[A-Za-z0-9_-]+(?:[/\\]+workspace)?/,

@@ -1,19 +1,16 @@
 const FENCE = /^ {0,3}(`{3,}(?=[^`\r\n]*$)|~{3,})/gm;
 
-interface Span {
-  start: number;
-  end: number;
+/** Where the next fenced code begins from a place on. */
+function nextFence(text: string, from: number): RegExpExecArray | null {
+  FENCE.lastIndex = from;
+  return FENCE.exec(text);
 }
 
-/** The next fenced code from a place on; one that is not closed reaches to the end. */
-function nextFence(text: string, from: number): Span | null {
-  FENCE.lastIndex = from;
-  const opening = FENCE.exec(text);
-  if (!opening) return null;
-  const marks = opening[1] ?? "";
+/** Fenced code that is not closed reaches to the end. */
+function endOfFence(text: string, { 0: opening, 1: marks = "", index }: RegExpExecArray): number {
   const closing = new RegExp(`^ {0,3}${marks[0]}{${marks.length},}[ \\t]*$`, "gm");
-  closing.lastIndex = FENCE.lastIndex;
-  return { start: opening.index, end: closing.test(text) ? closing.lastIndex : text.length };
+  closing.lastIndex = index + opening.length;
+  return closing.test(text) ? closing.lastIndex : text.length;
 }
 
 export interface FoundElement {
@@ -37,9 +34,10 @@ export function cutElements(
   let cut = "";
   let copied = 0;
   while (at !== -1) {
-    if (fence && fence.start < at) {
-      if (fence.end > at) at = text.indexOf(opening, fence.end);
-      fence = nextFence(text, fence.end);
+    if (fence && fence.index < at) {
+      const end = endOfFence(text, fence);
+      if (end > at) at = text.indexOf(opening, end);
+      fence = nextFence(text, end);
       continue;
     }
     const found = read(at);
@@ -50,7 +48,7 @@ export function cutElements(
     }
     const from = found?.end ?? at + opening.length;
     // What looks like a fence inside the element is part of its body.
-    if (fence && fence.start < from) fence = nextFence(text, from);
+    if (fence && fence.index < from) fence = nextFence(text, from);
     at = text.indexOf(opening, from);
   }
   return cut + text.slice(copied);

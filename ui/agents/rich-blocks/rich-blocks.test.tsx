@@ -40,6 +40,7 @@ describe("parseRichBlocks", () => {
 
   it.each([
     ["openings", "[block:cards]".repeat(38_000)],
+    ["blocks with an open fence", "[block:z]\n```z\n[/block]\n".repeat(20_000)],
     ["blanks", `[block:cards${" ".repeat(490_000)}`],
     ["attributes", `[block:cards${' a="b"'.repeat(80_000)}`],
     ["elements", `[block:cards]${'[card a="'.repeat(50_000)}[/block]`],

@@ -70,6 +70,7 @@ describe("a hostile message", () => {
     ["lists that are set in", Array.from({ length: 400 }, (_, depth) => `${"  ".repeat(depth)}- a`).join("\n")],
     ["emphasis", "a**b".repeat(50_000)],
     ["brackets", "[a](".repeat(50_000)],
+    ["closed brackets on one line", "[a]".repeat(160_000)],
     ["cells", `|a|b|\n|-|-|\n${"|c|d|\n".repeat(50_000)}`],
     ["cells that no row names", `${"|a".repeat(375)}|\n${"|-".repeat(375)}|\n${"a\n".repeat(740)}`],
     ["open artifacts", "<antArtifact ".repeat(150_000)],

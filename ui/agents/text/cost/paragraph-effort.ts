@@ -49,9 +49,10 @@ export class ParagraphEffort {
     this.marks += marks;
     this.searches += count(line, SEARCHES);
     this.length += line.length;
+    const isPlain = !HIDING.test(line);
     for (const part of line.split(/(?=[[\]])/)) {
       if (part.startsWith("[")) this.brackets++;
-      else if (part.startsWith("]") && this.brackets > 0 && !HIDING.test(line)) this.brackets--;
+      else if (part.startsWith("]") && this.brackets > 0 && isPlain) this.brackets--;
       if (this.brackets > 0) this.looks += count(part, LOOKS);
     }
     const bars = count(line, BARS);
