@@ -1,4 +1,4 @@
-import { type AgentConfig, Button, latePart, useFollowEnd, usePaneLayout } from "@core";
+import { type AgentConfig, Button, type FocusHeir, latePart, useFollowEnd, useKeptFocus, usePaneLayout } from "@core";
 import { ArrowDown } from "lucide-react";
 import { startTransition, useEffect, useMemo, useRef, useState } from "react";
 import { isCrewlineConfigured, showTask } from "../../crewline";
@@ -31,6 +31,9 @@ const ArtifactPanel = latePart(() => import("../artifact-panel").then((module) =
 const SPLIT_FROM = 720;
 const SHOWN_AT_ONCE = 20;
 
+/** Whoever has changed a message, or asked for another answer, goes on with the next one. */
+const messageBox: FocusHeir = (around) => around.at(-1)?.querySelector<HTMLElement>(".agent-composer textarea");
+
 export interface AgentChatThreadProps extends AgentChatComposerProps {
   conversationId: string | null;
 }
@@ -43,13 +46,14 @@ export function AgentChatThread({ conversationId, ...composer }: AgentChatThread
   const [artifact, setArtifact] = useState<Artifact>();
   const panes = useRef<HTMLDivElement>(null);
   const layout = usePaneLayout(panes, SPLIT_FROM);
+  const conversation = useKeptFocus<HTMLElement>(messageBox);
   return (
     <ChatAgentContext value={agent}>
       <ChatConversationIdContext value={conversationId}>
         <ChatOpenTaskContext value={isCrewlineConfigured() ? showTask : null}>
           <ChatOpenArtifactContext value={setArtifact}>
             <div ref={panes} className="panes">
-              <section className="col" aria-label={`Conversation with ${name}`}>
+              <section ref={conversation} className="col" aria-label={`Conversation with ${name}`}>
                 <Messages
                   agent={currentAgent}
                   mode={composer.agenticMode}

@@ -101,6 +101,20 @@ it("has the next words in its box after a press of the button that sends, which 
   expect(box.value).toBe("and then");
 });
 
+it("leads the keyboard on to the next message after one was left as it was, and after another answer", async () => {
+  answerTurns(reply("Yes."), reply("No."));
+  open();
+  await say("look");
+  await screen.findByText("Yes.");
+  const box = screen.getByRole("textbox", { name: /^Message to/ });
+  await user.click(screen.getByRole("button", { name: "Edit" }));
+  await user.keyboard("{Escape}");
+  await waitFor(() => expect(document.activeElement).toBe(box));
+  await user.click(screen.getByRole("button", { name: "Regenerate" }));
+  await screen.findByText("No.");
+  expect(document.activeElement).toBe(box);
+});
+
 it("repeats a turn that was lost under its key and with its files, and answers anew under another", async () => {
   answerTurns("drop", reply("Done."), reply("Better."));
   open();
