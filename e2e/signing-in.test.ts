@@ -40,3 +40,19 @@ test("a person signs in, starts again still signed in, and signs out", async () 
   await seesText(client.page, "Enter your email and password to continue");
   expect(client.log()).not.toContain(jonas.password);
 });
+
+test("no page outlives a sign-out, even one that refuses to go", async () => {
+  const [ines] = engine.people;
+  if (!ines) throw new Error("the sample workspace is empty");
+  await signIn(client.page, ines.email, ines.password);
+  await seesText(client.page, ines.name);
+  await client.page.evaluate(() => {
+    document.title = "taken over";
+    Reflect.get(globalThis, "navigation").addEventListener("navigate", (event: Event) => event.preventDefault());
+  });
+  await Promise.all([
+    client.page.waitForFunction(() => document.title !== "taken over"),
+    client.page.locator('[aria-label="Log out"]').click(),
+  ]);
+  await seesText(client.page, "Enter your email and password to continue");
+});

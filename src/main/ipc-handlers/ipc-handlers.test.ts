@@ -472,6 +472,19 @@ describe("signing out", () => {
     expect(wiped).toHaveLength(6);
   });
 
+  it.each([
+    ["leaves a page alone that begins anew by itself", () => mainWindow.emit("left"), 0],
+    ["loads a page anew that stays", () => {}, 1],
+  ])("%s", async (_what, act, times) => {
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    const before = mainWindow.reloads;
+    await call("qor:logout");
+    act();
+    vi.advanceTimersByTime(60_000);
+    vi.useRealTimers();
+    expect(mainWindow.reloads - before).toBe(times);
+  });
+
   it("leaves no approvals stream behind that was only being opened", async () => {
     const { setToken, clearToken } = await import("../session/admin-token");
     await setToken("token-of-the-machine");

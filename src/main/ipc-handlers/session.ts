@@ -1,4 +1,4 @@
-import type { AuthResult, RendererAuth } from "../../shared/bridge";
+import type { AuthResult, LogoutResult, RendererAuth } from "../../shared/bridge";
 import type { HandlerRegistry, ShellPage } from "../../shell";
 import { postToEngine, readRecord, textOr } from "../egress/engine-requests";
 import { failureSentence } from "../egress/failure-sentence";
@@ -8,17 +8,19 @@ import { beginSignIn } from "../session/session-counter";
 import { endSession, persistSession } from "../session/session-lifecycle";
 import { renewForPage } from "../session/token-refresh";
 import { getAuth, isUser } from "../store/local-store";
-import type { GetMainWindow } from "../windows/main-window-rule";
+import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
 import { answerPages } from "./answer-pages";
 import { endSlackSignIn, startSlackSignIn } from "./slack-sign-in";
 
 const LOGIN_TIMEOUT_MS = 30_000;
+/** Far more than a page needs that begins anew by itself. */
+const LEAVING_MS = 5_000;
 
 export function registerSessionIpc(registry: HandlerRegistry, getMainWindow: GetMainWindow): void {
   const answer = answerPages(registry);
   answer("login", ({ page }, email, password) => login(page, email, password, getMainWindow));
   answer("slackLogin", startSlackSignIn);
-  answer("logout", endSession);
+  answer("logout", () => logout(liveMainWindow(getMainWindow)?.page));
   answer("refreshToken", () => renewForPage(getMainWindow));
   answer("getAuth", rendererAuth);
 }
@@ -51,6 +53,21 @@ async function login(
   } catch (error) {
     return { success: false, error: failureSentence(error) };
   }
+}
+
+/** The page begins anew by itself. One that was taken over could stay instead, and hear the next user. */
+async function logout(page: ShellPage | undefined): Promise<LogoutResult> {
+  let hasLeft = false;
+  const stopWatching = page?.onLeft(() => {
+    hasLeft = true;
+  });
+  const result = await endSession();
+  setTimeout(() => {
+    stopWatching?.();
+    // The page then still tells its user that they may be signed in again.
+    if (!hasLeft && !result.willReturn) page?.reload();
+  }, LEAVING_MS).unref();
+  return result;
 }
 
 function rendererAuth(): RendererAuth | null {

@@ -246,8 +246,13 @@ it("goes on after its user pressed what opens a window, and finds that closed", 
 });
 
 it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {
-  await click(window, 110, 110);
-  await eventually(() => expect(popups).toEqual(["https://elsewhere.example/x"]));
+  const link = { x: 110, y: 110, clickCount: 1, button: "left" } as const;
+  for (const how of [{}, { button: "middle" } as const, { modifiers: 2 }, { modifiers: 8 }])
+    for (const type of ["mousePressed", "mouseReleased"] as const)
+      await sessionOf(window).send("Input.dispatchMouseEvent", { type, ...link, ...how });
+  await eventually(() => expect(popups).toEqual(Array(4).fill("https://elsewhere.example/x")));
+  const byItself = `new MouseEvent("click", { ctrlKey: true, bubbles: true, cancelable: true })`;
+  await view.evaluate(`for (let times = 0; times < 9; times++) out.dispatchEvent(${byItself})`);
   await view.evaluate(`location.href = "http://localhost:9/"`);
   const seen: unknown[] = [];
   view.on("navigated", ({ status }) => seen.push(status));
@@ -256,6 +261,7 @@ it("opens no window, stays on its origin, and tells of refusals by a server and 
   await view.page.loadUrl("http://127.0.0.1:9/").catch(() => {});
   expect(seen[0]).toBe(503);
   await eventually(() => expect(seen).toHaveLength(2));
+  expect(popups).toHaveLength(4);
 });
 
 it("gives a page of the client's own the bridge and the window's settings, above every tool", async () => {

@@ -55,6 +55,8 @@ export class WebView implements ShellView {
   private cursor = "";
   private isAskingCursor = false;
   private boxes = 0;
+  /** Each press opens one link at most. */
+  private hasPressed = false;
   /** One after the other, as its user made them. */
   private inputs: Promise<unknown> = Promise.resolve();
 
@@ -143,6 +145,12 @@ export class WebView implements ShellView {
     // A page that asks by itself could lay question after question over the window.
     session.on("Page.windowOpen", ({ url, userGesture }) => {
       if (userGesture && this.window) this.options.policy.onPopup(url);
+    });
+    // A middle click, or one with a key held down.
+    session.on("Page.frameRequestedNavigation", ({ url, disposition }) => {
+      if (!this.hasPressed || !this.window || !/^new(Tab|Window)$/.test(disposition)) return;
+      this.hasPressed = false;
+      this.options.policy.onPopup(url);
     });
     session.on("Page.javascriptDialogOpening", ({ type, message }) => {
       if (type === "beforeunload") return;
@@ -270,6 +278,7 @@ export class WebView implements ShellView {
       if (!session) return;
       const copied = await copiedText(session, input);
       if (copied) this.around.copyText(copied);
+      if (isDeed) this.hasPressed = true;
       await passOn(session, input);
       if (input[0] === "mouse") letFail(this.showCursor(session, input[2]));
     };
