@@ -8,6 +8,9 @@ import { closureOf } from "./stranded-messages";
 /** By the reply's key: several parts of the page hear of the same refusal. */
 const asked = perUser(new Map<string, Promise<boolean>>());
 
+/** One after the other, so that they come back in the order of writing. */
+let last: Promise<unknown> = Promise.resolve();
+
 export async function isMessageGone(slug: string, id: string): Promise<boolean> {
   const isMissing = await requestJson(safePath`/api/channels/${slug}/messages/${id}`).then(
     () => false,
@@ -49,7 +52,10 @@ async function giveBack(slug: string, key: string): Promise<boolean> {
  * open any more: it goes back to its author. False when it was refused for another reason.
  */
 export function giveBackReply(slug: string, clientRequestId: string): Promise<boolean> {
-  const answer = asked.get(clientRequestId) ?? giveBack(slug, clientRequestId).catch(() => false);
+  const known = asked.get(clientRequestId);
+  if (known) return known;
+  const answer = last.then(() => giveBack(slug, clientRequestId)).catch(() => false);
+  last = answer;
   asked.set(clientRequestId, answer);
   // Asked again later, the engine may know better.
   void answer.then(() => asked.delete(clientRequestId));

@@ -522,6 +522,19 @@ it.each([
   },
 );
 
+it("gives back several such replies in the order of writing, whichever the engine answers first", async () => {
+  vi.useRealTimers();
+  engine.answer(({ path }) => {
+    if (!path.includes("/messages/")) return { json: { channel: { status: "active", is_member: 1 } } };
+    const isFirst = engine.requests.filter((request) => request.path === path).length === 1;
+    return { status: 404, after: isFirst ? new Promise((late) => setTimeout(late, 100)) : undefined };
+  });
+  unsent = ["One", "Two"].map((key) => keptByHost(key, { content: key, parentId: "m_gone", refused: true }));
+  openChannel();
+  await vi.waitFor(() => expect(drafts()[0]?.[1]).toHaveLength(7));
+  expect(drafts()).toEqual([["general", "One Two"]]);
+});
+
 it("shows a pin that was set in another window", () => {
   const channel = openChannel();
   channel.frame("message", stored("m1"));
