@@ -1,5 +1,6 @@
 // Who started a script: npm usually puts a shell between itself and the script, and that shell outlives it.
 import { execFile } from "node:child_process";
+import { readFileSync } from "node:fs";
 
 /** The process above another one and, but for Windows, how that other one was called; null where nobody can tell. */
 const look = (pid) =>
@@ -17,10 +18,14 @@ const look = (pid) =>
     });
   });
 
+/** Where nobody waits for them, as in some containers, processes stay listed when they have ended. */
+const isZombie = (pid) =>
+  process.platform === "linux" && /^State:\tZ/m.test(readFileSync(`/proc/${pid}/status`, "utf8"));
+
 export function isRunning(pid) {
   try {
     process.kill(pid, 0);
-    return true;
+    return !isZombie(pid);
   } catch (error) {
     return error.code === "EPERM";
   }

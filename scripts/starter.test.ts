@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { isRunning } from "./starter.mjs";
 
 const script = `await new Promise((begun) => setTimeout(begun, Number(process.env.BEGINS_AFTER)));
 const { whenStarterEnds } = await import(${JSON.stringify(new URL("starter.mjs", import.meta.url).href)});
@@ -39,6 +40,15 @@ test.skipIf(process.platform === "win32").each([
     process.kill(-Number(npm.pid), "SIGKILL");
     throw error;
   }
+});
+
+test.runIf(process.platform === "linux")("a process ends though nobody waits for it", async () => {
+  const parent = spawn("sh", ["-c", "sleep 1 & echo $!; exec sleep 1000"], { stdio: ["ignore", "pipe", "inherit"] });
+  onTestFinished(() => void parent.kill());
+  const pid = Number(String((await once(parent.stdout, "data"))[0]));
+  expect(isRunning(pid)).toBe(true);
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
+  expect(process.kill(pid, 0)).toBe(true);
 });
 
 test.skipIf(process.platform === "win32")("npm start also ends with its starter while it builds", async () => {
