@@ -405,10 +405,11 @@ describe("the renewal schedule", () => {
   });
 
   it("waits for a token that lives longer than a timer can", async () => {
-    routes["POST /api/auth/login"] = () => ({ body: { token: token("ada", 30 * 86_400), user: ada } });
+    const longLived = token("ada", 30 * 86_400);
+    routes["POST /api/auth/login"] = () => ({ body: { token: longLived, user: ada } });
     await signIn(ada);
     await pass(86_400, 24);
-    expect(renewals()).toBe(0);
+    expect(received.map(({ body }) => body.token)).not.toContain(longLived);
   });
 
   it("ends with the session", async () => {
