@@ -6,9 +6,9 @@ import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { findBrowser } from "../find-browser";
-import { inPage, startTestShell } from "../test-shell";
+import { inPage, sessionOf, startTestShell } from "../test-shell";
 
-test.skipIf(process.platform === "win32")("the browser asks no host for its own sake", async () => {
+test.skipIf(process.platform === "win32")("the browser asks no host and opens no page for its own sake", async () => {
   const asked: string[] = [];
   const proxy = createServer((request, response) => {
     asked.push(request.url ?? "");
@@ -26,9 +26,12 @@ test.skipIf(process.platform === "win32")("the browser asks no host for its own 
   chmodSync(browser, 0o700);
   const desk = startTestShell({ QOR_BROWSER: browser });
   try {
-    await desk.open(desk.page("quiet.html", ""));
+    const page = desk.page("quiet.html", "");
+    const window = await desk.open(page);
     await delay(6000);
     expect(asked).toEqual([]);
+    const { targetInfos } = await sessionOf(window).send("Target.getTargets");
+    expect(targetInfos.map(({ url }) => url)).toEqual([page]);
   } finally {
     await desk.end();
     proxy.close();

@@ -20,7 +20,9 @@ const QUIET = [
   "--metrics-recording-only",
   "--no-pings",
   "--no-service-autorun",
-  "--disable-features=Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled",
+  // The last two are pages for an address bar: only a browser without a display has one, and it would work on them for as
+  // long as on everything else of its start.
+  "--disable-features=Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
   // Its maker would be asked for accounts and parts of the browser, and told of this computer, at each start. No browser
   // connects to this port.
   "--gaia-url=http://localhost:1",

@@ -20,7 +20,6 @@ export const cache = new QueryClient({
       refetchOnMount: false,
       refetchOnReconnect: false,
       refetchOnWindowFocus: false,
-      structuralSharing: false,
     },
   },
 });

@@ -111,7 +111,11 @@ export function subscribeCrewlineContext(listener: (snapshot: CrewlineContextSna
   return state.subscribe(tell);
 }
 
+/** Draws anew with each answer, since each has its own time. */
 export const useCrewlineContext = (): CrewlineContextSnapshot => useStore(state);
+
+/** Why the service's answers are no longer trusted. */
+export const useCrewlineWarning = (): string | null => useStore(state, ({ warning }) => warning);
 
 export function resetCrewlineContext(): void {
   rememberedToken = getUserToken();

@@ -9,6 +9,7 @@ export {
   resetCrewlineContext,
   subscribeCrewlineContext,
   useCrewlineContext,
+  useCrewlineWarning,
 } from "./context";
 export {
   type CrewlineRequest,

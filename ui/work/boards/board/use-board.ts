@@ -25,7 +25,7 @@ export function useBoard(isWriting: boolean) {
   const page = useBoardPage();
   const source = useTaskDataSource();
   // What was loaded is worth nothing once the service answers for somebody else.
-  const { warning } = page.workspace;
+  const { warning } = page;
   const boards = useBoardLoad(page, { warning }, listCrewlineBoards, { failure: "Failed to load boards" });
   const [chosenId, chooseBoard] = useState<string>();
   const boardId = (boards.value?.find(({ id }) => id === chosenId) ?? boards.value?.[0])?.id ?? null;

@@ -41,7 +41,7 @@ export function BoardFrame(props: BoardFrameProps) {
     <section ref={region} className="screen board-page" aria-label={title}>
       <ScreenHead icon={icon} title={title} fit>
         {topic}
-        <span className="grow cut">{hasWorkspace && <CrewlineWorkspace diagnostic={page.workspace} />}</span>
+        <span className="grow cut">{hasWorkspace && <CrewlineWorkspace />}</span>
         {view}
         <span className="head-tools">
           <IconButton
@@ -59,7 +59,7 @@ export function BoardFrame(props: BoardFrameProps) {
         </span>
         {next}
       </ScreenHead>
-      {hasWorkspace && <CrewlineWorkspaceBanner diagnostic={page.workspace} />}
+      {hasWorkspace && <CrewlineWorkspaceBanner warning={page.warning} />}
       {error && <Banner tone="danger">{error}</Banner>}
       {children}
     </section>

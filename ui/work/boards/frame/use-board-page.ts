@@ -1,11 +1,6 @@
 import { type Loaded, type LoadedOptions, useLatest, useLoaded, useVisibleInterval } from "@core";
 import { useEffect, useRef, useState } from "react";
-import {
-  type CrewlineContextSnapshot,
-  isCrewlineConfigured,
-  useCrewlineContext,
-  useTaskChanges,
-} from "../../../crewline";
+import { isCrewlineConfigured, useCrewlineWarning, useTaskChanges } from "../../../crewline";
 import { type ChangeGate, changeGate } from "./change-gate";
 
 export const CREWLINE_REFRESH_MS = 15_000;
@@ -15,15 +10,15 @@ export interface BoardPage {
   isConnected: boolean;
   setConnected: (isConnected: boolean) => void;
   changes: ChangeGate;
-  /** For which workspace the service answers, or why its answers are no longer trusted. */
-  workspace: CrewlineContextSnapshot;
+  /** Why the service's answers are no longer trusted. */
+  warning: string | null;
 }
 
 /** What every page of the task boards has: its connection, and the changes that it sends. */
 export function useBoardPage(): BoardPage {
   const [isConnected, setConnected] = useState(isCrewlineConfigured);
   const [changes] = useState(changeGate);
-  return { isConnected, setConnected, changes, workspace: useCrewlineContext() };
+  return { isConnected, setConnected, changes, warning: useCrewlineWarning() };
 }
 
 /** Loads what belongs to a choice, once the page is connected. */

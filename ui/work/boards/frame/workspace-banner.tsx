@@ -1,5 +1,6 @@
 import { Banner, Icon } from "@core";
 import { Info, TriangleAlert } from "lucide-react";
+import { useCrewlineContext } from "../../../crewline";
 import type { BoardPage } from "./use-board-page";
 
 const WHOLE_ID = 18;
@@ -10,7 +11,8 @@ export const shortWorkspaceId = (id: string | null | undefined): string => {
 };
 
 /** For which workspace and as whom the service answers. */
-export function CrewlineWorkspace({ diagnostic: { context, warning } }: { diagnostic: BoardPage["workspace"] }) {
+export function CrewlineWorkspace() {
+  const { context, warning } = useCrewlineContext();
   if (warning || !context) return null;
   const { workspaceId, principalKind, source, schemaVersion, asOf } = context;
   const time = new Date(asOf);
@@ -27,7 +29,7 @@ export function CrewlineWorkspace({ diagnostic: { context, warning } }: { diagno
 }
 
 /** Why the service's answers are no longer trusted. */
-export const CrewlineWorkspaceBanner = ({ diagnostic: { warning } }: { diagnostic: BoardPage["workspace"] }) =>
+export const CrewlineWorkspaceBanner = ({ warning }: Pick<BoardPage, "warning">) =>
   warning && (
     <Banner tone="danger" icon={TriangleAlert}>
       {warning}

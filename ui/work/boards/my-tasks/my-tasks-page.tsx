@@ -46,7 +46,7 @@ const SECTIONS: readonly SectionRecord[] = [
 /** The signed-in user's own work on all boards, as the service sees it. */
 export function MyTasksPage(_: { skin?: UiMode }) {
   const page = useBoardPage();
-  const { warning } = page.workspace;
+  const { warning } = page;
   const work = useBoardLoad(page, { warning }, () => getMyCrewlineWork(), { failure: "Failed to load My Work" });
   useQuietRefresh(page, [work]);
   const writes = useWrites("Failed to update task");

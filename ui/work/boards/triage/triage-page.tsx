@@ -38,7 +38,7 @@ type Dialog = { item: CrewlineTriageItem; action: TriageStep } | "new" | null;
 /** What has come in from outside, and waits to become a task or not. */
 export function TriagePage(_: { skin?: UiMode }) {
   const page = useBoardPage();
-  const { warning } = page.workspace;
+  const { warning } = page;
   const items = useBoardLoad(page, { warning }, () => listCrewlineTriage(), { failure: "Failed to load triage" });
   const stats = useBoardLoad(page, { warning }, () => getCrewlineTriageStats());
   const agents = useBoardLoad(page, { warning }, () => listCrewlineAgents());

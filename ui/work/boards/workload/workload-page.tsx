@@ -51,7 +51,7 @@ export function WorkloadPage(_: { skin?: UiMode }) {
   const set = (changed: Partial<typeof filters>) => setFilters({ ...filters, ...changed });
   const isFiltered = Object.entries(NO_FILTERS).some(([name, value]) => Reflect.get(filters, name) !== value);
 
-  const { warning } = page.workspace;
+  const { warning } = page;
   const query = {
     startDate: start.toISOString(),
     endDate: addDays(start, TIMELINE_DAYS).toISOString(),
