@@ -102,6 +102,17 @@ it.each<[string, Answer, number, string]>([
   expect(queue).toHaveLength(1);
 });
 
+it("does not give a message up while what was missed still comes in ahead of the answers", async () => {
+  const { clock, replay, onGiveUp } = connect(rows(1), () => null, { ackTimeoutMs: 1000, maxAttempts: 3 });
+  for (let second = 0; second < 20; second++) {
+    replay.onFrame({ type: "message", replayed: true });
+    await clock.pass(900);
+  }
+  expect(onGiveUp).not.toHaveBeenCalled();
+  await clock.pass(3000);
+  expect(onGiveUp).toHaveBeenCalledWith("k-0", "attempts");
+});
+
 it("leaves what was not acknowledged to the next socket", async () => {
   const queue = rows(3);
   const { clock, replay, keys } = connect(queue, () => null);

@@ -94,6 +94,8 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
   let timer: TimerHandle | null = null;
   let isStopped = true;
   let pausedUntil = 0;
+  /** What was missed comes in until then at least, and the engine's answers behind it. */
+  let catchesUpUntil = 0;
 
   function schedule(ms: number): void {
     if (isStopped || timer !== null || entries.size === 0) return;
@@ -118,7 +120,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
         entry.inflightUntil = 0;
         entry.inVain++;
       }
-      if (entry.attempts >= maxAttempts) {
+      if (entry.attempts >= maxAttempts && time >= catchesUpUntil) {
         giveUp(id, "attempts");
         continue;
       }
@@ -219,6 +221,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
     },
     onFrame(frame) {
       const fields = fieldsOf(frame);
+      if (fields.replayed === true) catchesUpUntil = now() + ackTimeoutMs;
       const id = fields.clientRequestId;
       const entry = !isStopped && typeof id === "string" && entries.get(id);
       if (!entry) return false;
@@ -240,7 +243,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
 }
 
 type InboundFields = Partial<
-  Record<"type" | "clientRequestId" | "applied" | "code" | "error" | "retryAfterMs", unknown>
+  Record<"type" | "clientRequestId" | "applied" | "code" | "error" | "retryAfterMs" | "replayed", unknown>
 >;
 
 function fieldsOf(frame: unknown): InboundFields {
