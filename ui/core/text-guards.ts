@@ -11,17 +11,20 @@ const BEGINNING = "(?:[\"'#&*@\\\\]|[^\\s\\p{Pe}\\p{Pf}\\p{Po}\\p{Lm}\\p{Cf}])";
 const LINE_ENDS = new RegExp(`\n|(?<!${OPENING})[ \t]+(?=${BEGINNING})|${FREE}{2,}`, "u");
 /** None that anybody writes; addresses can be as long. */
 const LONG_WORD = 500;
-const LEFTWARD = "\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc";
-const PLAIN_MARKS = " \\t!-/:-@[-`{-~";
-/** Where writing to the left ends and something else begins. */
-const TURN = new RegExp(`[${LEFTWARD}][${PLAIN_MARKS}]*[^${LEFTWARD}${PLAIN_MARKS}]`, "g");
-/** In one paragraph. That takes the browser a second, and twice as many four. */
-const MOST_TURNS = 20_000;
-/** Up to here a key takes a fifth of a second, whatever is written. A little beyond it takes half a minute. */
-const LONG_PARAGRAPH = 200_000;
+const LATIN = "\\0-\\u024f\\u2000-\\u20cf";
+/** Each has fonts of its own. All others count as one. */
+const SCRIPTS =
+  "Grek Cyrl Armn Hebr Arab Deva Beng Guru Gujr Orya Taml Telu Knda Mlym Sinh Thai Laoo Tibt Mymr Geor Ethi Khmr"
+    .split(" ")
+    .map((name) => `\\p{scx=${name}}`);
 /** Where the letters come from another font, or the width of a blank from what stands before it. */
-const OTHER_LETTERS = /[^\0-\u024f\u2000-\u20cf]+|\t/g;
-const MOST_OTHER_LETTERS = 5000;
+const OTHER_LETTERS = new RegExp(`(?![${LATIN}])(?:${SCRIPTS.join("+|")}+|[^${LATIN}${SCRIPTS.join("")}]+)|\t`, "gu");
+/** Where Latin letters or digits follow them, maybe in the other direction. */
+const TURN = new RegExp(`[^${LATIN}][\\0-/:-@[-\`{-\\u00bf\\u2000-\\u20cf]*[\\dA-Za-z\\u00c0-\\u024f]`, "g");
+/** In the shortest paragraph each of these costs as if it stood in one of so many letters. */
+const LEAST_LENGTH = 16_000;
+/** One or two seconds, and in a long paragraph as many again with each key. */
+const MOST_EFFORT = 4e9;
 /** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together. */
 const UNSEEN = /[\u202a-\u202e\u2060-\u2069\ufeff]/g;
 const MOST_UNSEEN = 5000;
@@ -56,16 +59,20 @@ export const wrappingEffort = (text: string): number =>
     ? 0
     : text.split(LINE_ENDS).reduce((effort, { length }) => (length < LONG_WORD ? effort : effort + length ** 2), 0);
 
-const isEndless = (paragraph: string): boolean =>
-  (paragraph.match(TURN)?.length ?? 0) > MOST_TURNS ||
-  (paragraph.length > LONG_PARAGRAPH && (paragraph.match(OTHER_LETTERS)?.length ?? 0) > MOST_OTHER_LETTERS);
+const countOf = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 
 /**
- * Whether a paragraph changes its direction or its letters so often that the browser would take up to minutes to lay it out.
- * Nobody writes so; a whole book of Hebrew with English names changes less.
+ * Whether a text changes its letters or its direction so often that the browser would take up to minutes to lay it out: the
+ * longer the paragraph, the more each change costs. Nobody writes so; a whole book of Hebrew with English names costs half.
  */
 export const holdsUpWindow = (text: string): boolean =>
-  text.length > 2 * MOST_TURNS && text.split("\n").some(isEndless);
+  text
+    .split("\n")
+    .reduce(
+      (effort, paragraph) =>
+        effort + (countOf(paragraph, OTHER_LETTERS) + countOf(paragraph, TURN)) * (paragraph.length + LEAST_LENGTH),
+      0,
+    ) > MOST_EFFORT;
 
 /** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */
 export const withoutManyUnseen = (text: string): string =>

@@ -60,7 +60,13 @@ it("leaves out unseen signs when a text is full of them, and only then", () => {
 
 it.each([
   ["letters of both directions in turn", "سa".repeat(30_000), "true"],
+  ["letters and digits of both", "ש1".repeat(30_000), "true"],
   ["the same apart", "ש 1 ".repeat(30_000), "true"],
+  ["the same in paragraphs, each of which is light", `${"مa".repeat(19_000)}\n`.repeat(12), "true"],
+  ["Thai and English letters in turn", "ก a ".repeat(24_000), "true"],
+  ["Thai and Russian letters in turn", "กю".repeat(48_000), "true"],
+  ["a long text of Thai paragraphs", `${"ฝนตกหนักมากในวันนี้ 12 มม. ".repeat(25)}\n`.repeat(700), undefined],
+  ["Russian records, all on one line", '{"станция": "Северная", "t": 12}, '.repeat(5700), undefined],
   ["records with Chinese texts, all on one line", '{"station": "北方的站点"}, '.repeat(12_000), "true"],
   ["the same on lines of their own", '{"station": "北方的站点"},\n'.repeat(12_000), undefined],
   ["English records with dashes, all on one line", '{"station": "North – cold"}, '.repeat(12_000), undefined],
