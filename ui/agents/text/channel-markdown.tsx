@@ -2,7 +2,8 @@ import { cutText, mergeClassNames } from "@core";
 import { memo, useMemo, useState } from "react";
 import { type Artifact, ArtifactCard } from "../artifacts";
 import { type BlockAction, RichBlockView } from "../rich-blocks";
-import { markdownPieces } from "./markdown-pieces";
+import { LongText, mostAtFirst } from "./long-text";
+import { costOf, type MarkdownPiece, markdownPieces } from "./markdown-pieces";
 import { MarkdownPieces } from "./markdown-pieces-view";
 import { MarkdownText } from "./markdown-text";
 import { type MessageContext, MessageTextContext } from "./message-context";
@@ -14,6 +15,8 @@ export interface ChannelMarkdownProps extends Omit<MessageContext, "artifacts"> 
   onBlockAction?: BlockAction;
   /** Only so many characters of the text are drawn, beside all cards. */
   most?: number;
+  /** What the texts above it in its list cost, as `useSpentBefore` tells. */
+  spent?: number;
   /** Without the "Save for later" of cards. */
   hideSaveOverlay?: boolean;
 }
@@ -39,12 +42,24 @@ function useReadText(content: string): ReadText {
   }, [latest, content]);
 }
 
+/** The pieces of each segment that is text, as far as the first `most` characters go. */
+function piecesOf(segments: readonly MessageSegment[], most: number): MarkdownPiece[][] {
+  let left = most;
+  return segments.map((segment) => {
+    if (segment.kind !== "text") return [];
+    const text = cutText(segment.text, left);
+    left -= text.length;
+    return markdownPieces(text);
+  });
+}
+
 /** The text of a message: Markdown, with what agents and people may put into it. */
 export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkdownProps) {
   const {
     content,
     className,
     most = Number.POSITIVE_INFINITY,
+    spent = 0,
     onBlockAction,
     hideSaveOverlay,
     knownChannelSlugs,
@@ -57,15 +72,13 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
     [artifacts, knownChannelSlugs, onOpenArtifact, onTaskOpen],
   );
 
-  let left = most;
-  let spent = 0;
+  const texts = piecesOf(segments, most);
+  let cost = spent;
   const draw = (segment: MessageSegment, place: number) => {
     if (segment.kind === "text") {
-      const text = cutText(segment.text, left);
-      left -= text.length;
-      const pieces = markdownPieces(text);
-      const before = spent;
-      spent += pieces.reduce((cost, piece) => cost + piece.cost, 0);
+      const pieces = texts[place] ?? [];
+      const before = cost;
+      cost += costOf(pieces);
       return (
         <MarkdownPieces key={place} pieces={pieces} spent={before}>
           {({ cost: _, ...piece }, index) => <MarkdownText key={index} {...piece} />}
@@ -85,3 +98,26 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
     </MessageTextContext>
   );
 });
+
+/** The text of a message among others: of a long one the beginning, until somebody asks for more. */
+export const FoldedMarkdown = (props: Omit<ChannelMarkdownProps, "most">) => (
+  <LongText text={props.content}>{(most) => <ChannelMarkdown {...props} most={most} />}</LongText>
+);
+
+function spentBefore<Said extends { content: string }>(list: readonly Said[]): ReadonlyMap<Said, number> {
+  let spent = 0;
+  return new Map(
+    list.map((said) => {
+      const before = spent;
+      spent += costOf(piecesOf(readMessage(said.content), mostAtFirst(said.content)).flat());
+      return [said, before];
+    }),
+  );
+}
+
+/**
+ * The `spent` of each text in a list that shows all of them. Together they may cost at once what a single text may; those
+ * beyond stand there as they were written until they come near.
+ */
+export const useSpentBefore = <Said extends { content: string }>(list: readonly Said[] | undefined) =>
+  useMemo(() => spentBefore(list ?? []), [list]);

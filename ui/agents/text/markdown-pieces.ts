@@ -13,6 +13,8 @@ export interface MarkdownPiece {
   cost: number;
 }
 
+export const costOf = (pieces: readonly MarkdownPiece[]): number => pieces.reduce((sum, { cost }) => sum + cost, 0);
+
 const MIN_PIECE = 400;
 const MAX_LENGTH = 200_000;
 /** Of definitions, that cost as much as a text may cost at once. */

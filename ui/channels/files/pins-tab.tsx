@@ -1,5 +1,6 @@
 import { Bones, Button, EmptyState, Icon, ListStates } from "@core";
 import { Pin } from "lucide-react";
+import { useSpentBefore } from "../../agents";
 import { PinnedMessageBody } from "../pins/pinned-message-body";
 import { type AskAbout, AskAgentButton, askItem } from "./ask-agent-button";
 import { useChannelCollection } from "./channel-collection";
@@ -21,6 +22,7 @@ export interface PinsTabProps {
 export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps) {
   const loaded = useChannelCollection(slug, "pins", version);
   const pins = loaded.value ?? [];
+  const spent = useSpentBefore(loaded.value);
   const unpin = async (messageId: string) => {
     await onUnpin?.(messageId);
     // Also after a refusal: somebody else may have unpinned it.
@@ -49,7 +51,7 @@ export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps)
                 <span className="author cut">{pin.author_name}</span>
                 <time className="meta">{formatShortDate(pin.created_at)}</time>
               </div>
-              <PinnedMessageBody pin={pin} />
+              <PinnedMessageBody pin={pin} spent={spent.get(pin)} />
               <footer className="collection-acts">
                 <span className="meta grow cut">Pinned by {pin.pinned_by_name}</span>
                 <Button kind="quiet" small onClick={() => onJump(pin.id)}>

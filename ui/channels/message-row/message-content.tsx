@@ -1,11 +1,10 @@
 import { Button } from "@core";
 import { memo, useCallback } from "react";
-import { ChannelMarkdown } from "../../agents";
+import { FoldedMarkdown } from "../../agents";
 import { BlockKitView, type MessageBlock, type OpenTask } from "../blocks";
 import type { MessageRowHandlers } from "../list/row-handlers";
 import { MessageEditBox } from "../reactions";
 import { type ChannelMessage, cleanMessageText } from "../record";
-import { isLongText, LongText } from "./long-text";
 import type { MessageEdit } from "./use-message-edit";
 
 export interface MessageContentProps extends Pick<MessageRowHandlers, "onBlockAction" | "onOpenArtifact"> {
@@ -27,10 +26,9 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
   if (blocks) return <BlockKitView blocks={blocks} onTaskOpen={onTaskOpen} />;
   const text = cleanMessageText(content);
   if (!text) return null;
-  const draw = (most?: number) => (
-    <ChannelMarkdown
+  return (
+    <FoldedMarkdown
       content={text}
-      most={most}
       className={authorType === "agent" ? undefined : "written"}
       knownChannelSlugs={knownChannelSlugs}
       onTaskOpen={onTaskOpen}
@@ -38,7 +36,6 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
       onBlockAction={onBlockAction && runBlockAction}
     />
   );
-  return isLongText(text) ? <LongText>{draw}</LongText> : draw();
 });
 
 export interface MessageEditorProps {

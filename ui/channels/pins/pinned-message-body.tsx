@@ -1,16 +1,26 @@
 import { useMemo } from "react";
-import { ChannelMarkdown } from "../../agents";
+import { FoldedMarkdown } from "../../agents";
 import { BlockKitView, parseBlockKit } from "../blocks";
 import { cleanMessageText, parseMessageMetadata } from "../record";
 import type { ChannelPin } from "./pin";
 import "./pins.css";
 
+export interface PinnedMessageBodyProps {
+  pin: Pick<ChannelPin, "content" | "metadata" | "author_type">;
+  /** What those above it in their list cost. */
+  spent?: number;
+}
+
 /** What a pinned message says. */
-export function PinnedMessageBody({ pin }: { pin: Pick<ChannelPin, "content" | "metadata" | "author_type"> }) {
+export function PinnedMessageBody({ pin, spent }: PinnedMessageBodyProps) {
   const { content, metadata, author_type } = pin;
   const blocks = useMemo(() => parseBlockKit(parseMessageMetadata(metadata)?.["blocks"]), [metadata]);
   if (blocks) return <BlockKitView blocks={blocks} />;
   return (
-    <ChannelMarkdown content={cleanMessageText(content)} className={author_type === "agent" ? undefined : "written"} />
+    <FoldedMarkdown
+      content={cleanMessageText(content)}
+      spent={spent}
+      className={author_type === "agent" ? undefined : "written"}
+    />
   );
 }

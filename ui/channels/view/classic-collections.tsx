@@ -1,9 +1,9 @@
 import { Bones, EmptyState, Icon, ListStates, LoadedImage } from "@core";
 import { Bookmark, FileText, Folder, type LucideIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
-import { ChannelMarkdown } from "../../agents";
+import { useSpentBefore } from "../../agents";
 import { fileDisplayName, formatShortDate, isPictureType, messagesWithFiles, useChannelCollection } from "../files";
-import { attachmentUrl } from "../message-row/message-attachments";
+import { attachmentUrl, SaidText } from "../message-row";
 import { PinnedMessageBody } from "../pins";
 import type { ChannelMessage } from "../record";
 
@@ -36,6 +36,7 @@ const Frame = ({ children }: { children: ReactNode }) => <div className="scroll"
 export function ClassicPins({ slug, version }: { slug: string; version: number }) {
   const loaded = useChannelCollection(slug, "pins", version);
   const pins = loaded.value ?? [];
+  const spent = useSpentBefore(loaded.value);
   return (
     <Frame>
       <ListStates
@@ -56,7 +57,7 @@ export function ClassicPins({ slug, version }: { slug: string; version: number }
             date={pin.created_at}
             note={`Pinned by ${pin.pinned_by_name}`}
           >
-            <PinnedMessageBody pin={pin} />
+            <PinnedMessageBody pin={pin} spent={spent.get(pin)} />
           </Card>
         ))}
       </ListStates>
@@ -67,6 +68,7 @@ export function ClassicPins({ slug, version }: { slug: string; version: number }
 export function ClassicBookmarks({ slug }: { slug: string }) {
   const loaded = useChannelCollection(slug, "bookmarks");
   const bookmarks = loaded.value ?? [];
+  const spent = useSpentBefore(loaded.value);
   return (
     <Frame>
       <ListStates
@@ -79,19 +81,15 @@ export function ClassicBookmarks({ slug }: { slug: string }) {
           </EmptyState>
         }
       >
-        {bookmarks.map(({ id, author_name, author_type, created_at, bookmarked_at, content }) => (
+        {bookmarks.map((bookmark) => (
           <Card
-            key={id}
+            key={bookmark.id}
             icon={Bookmark}
-            author={author_name}
-            date={created_at}
-            note={`Bookmarked ${formatShortDate(bookmarked_at)}`}
+            author={bookmark.author_name}
+            date={bookmark.created_at}
+            note={`Bookmarked ${formatShortDate(bookmark.bookmarked_at)}`}
           >
-            {author_type === "agent" ? (
-              <ChannelMarkdown content={content} />
-            ) : (
-              <div className="text plain-text">{content}</div>
-            )}
+            <SaidText text={bookmark.content} isAgent={bookmark.author_type === "agent"} spent={spent.get(bookmark)} />
           </Card>
         ))}
       </ListStates>

@@ -130,6 +130,22 @@ it("shows at once what somebody else has changed", async () => {
   expect(screen.getByRole("button", { name: "Solder" })).toBeTruthy();
 });
 
+it("draws of many long comments only so much at once", async () => {
+  const typed = `@[agent:a1|Solder] ${"אa".repeat(2000)}`;
+  const contents = [
+    "- long\n".repeat(5000),
+    `${typed}${typed}`,
+    typed,
+    ...Array<string>(200).fill("- short\n".repeat(45)),
+  ];
+  held["comments"] = contents.map((content, at) => comment(`c${at}`, { content }));
+  open();
+  expect(await screen.findAllByRole("button", { name: "Show more" })).toHaveLength(2);
+  expect(screen.getAllByRole("listitem").length).toBeLessThan(5000);
+  // Laid out at once, a few of these would hold up the window.
+  for (const text of screen.getAllByText(/^[אa]+$/)) expect(text.className).toBe("written-part");
+});
+
 it("lets nobody edit the beginning of a description before all of it is here", async () => {
   held["task"] = { ...TASK, description: "Beginning and end" };
   const onEdit = vi.fn();

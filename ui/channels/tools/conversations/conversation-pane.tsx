@@ -1,7 +1,8 @@
 import { Banner, Bones, Button, Icon, IconButton, isComposingKeyEvent, type Loaded, messageTimeLabel } from "@core";
 import { ArrowLeft, Sparkles, X } from "lucide-react";
 import type { KeyboardEvent, ReactNode, RefObject } from "react";
-import { ChannelMarkdown } from "../../../agents";
+import { useSpentBefore } from "../../../agents";
+import { SaidText } from "../../message-row";
 import { cleanMessageText } from "../../record";
 import type { ConversationReply } from "./conversation";
 import { formatConversationSpan } from "./conversation-rules";
@@ -48,6 +49,7 @@ export function ConversationPane(props: ConversationPaneProps) {
     id,
     content,
   } = conversation;
+  const spent = useSpentBefore(replies.value);
   const { label, to } = closing(conversation);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Escape" || event.defaultPrevented || isComposingKeyEvent(event.nativeEvent)) return;
@@ -123,14 +125,20 @@ export function ConversationPane(props: ConversationPaneProps) {
         {replies.loading && !replies.value && <Bones shape="messages" count={2} />}
         {replies.value?.length === 0 && <p className="topic-none faint">No replies yet</p>}
         {replies.value?.map((reply) => (
-          <ConversationMessageBubble key={reply.id} {...reply} />
+          <ConversationMessageBubble key={reply.id} {...reply} spent={spent.get(reply)} />
         ))}
       </div>
     </section>
   );
 }
 
-function ConversationMessageBubble({ authorId, authorName, authorType, content, createdAt }: ConversationReply) {
+interface ConversationMessageBubbleProps extends ConversationReply {
+  /** What the replies above it cost. */
+  spent?: number;
+}
+
+function ConversationMessageBubble(props: ConversationMessageBubbleProps) {
+  const { authorId, authorName, authorType, content, createdAt, spent } = props;
   const isAgent = authorType === "agent";
   return (
     <article className="msg">
@@ -140,11 +148,7 @@ function ConversationMessageBubble({ authorId, authorName, authorType, content, 
           <span className={isAgent ? "author bot" : "author"}>{authorName}</span>
           <time className="meta">{messageTimeLabel(createdAt)}</time>
         </header>
-        {isAgent ? (
-          <ChannelMarkdown content={content} />
-        ) : (
-          <div className="text topic-text">{cleanMessageText(content)}</div>
-        )}
+        <SaidText text={cleanMessageText(content)} isAgent={isAgent} spent={spent} />
       </div>
     </article>
   );

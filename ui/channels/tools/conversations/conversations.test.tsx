@@ -16,11 +16,13 @@ const topic = (id: string, createdAt: string, more: object = {}) => ({
   ...more,
 });
 let topics: ReturnType<typeof topic>[];
+let replies: object[];
 let title: EngineAnswer;
 /** The list as it was stays until somebody lets the new one through. */
 let isListHeld: boolean;
 beforeEach(() => {
   isListHeld = false;
+  replies = [];
   title = { json: { title: " New title " } };
   topics = [
     topic("oven", "2026-03-03T10:00:00Z", { tags: ["bug", "urgent"] }),
@@ -30,7 +32,7 @@ beforeEach(() => {
   ];
   engine.answer(({ method, path }) => {
     if (path.endsWith("auto-title")) return title;
-    if (path.includes("/messages")) return { json: { messages: [] } };
+    if (path.includes("/messages")) return { json: { messages: replies } };
     if (method !== "GET") return {};
     return isListHeld ? "hang" : { json: { conversations: topics } };
   });
@@ -82,6 +84,20 @@ it("sends the tags that are left, also before the list has come again", async ()
   await user.click(pane.getByRole("button", { name: "Close" }));
   await pane.findByRole("button", { name: "Reopen" });
   expect(sent().at(-1)).toEqual(["oven", { status: "closed" }]);
+});
+
+it("draws of a topic with long replies only so much at once", async () => {
+  const contents = ["אa".repeat(45_000), "אa".repeat(2000), ...Array<string>(200).fill("- short\n".repeat(45))];
+  replies = contents.map((content, at) => {
+    const author = { author_id: "a", author_name: "A", author_type: at < 2 ? "user" : "agent" };
+    return { id: `r${at}`, content, created_at: "2026-03-03T10:00:00Z", ...author };
+  });
+  render(<ChannelConversationsInbox channelSlug="lab" />);
+  const pane = await open("oven");
+  await user.click(await pane.findByRole("button", { name: "Show more" }));
+  expect(pane.getAllByRole("listitem").length).toBeLessThan(5000);
+  // Laid out at once, one of these would hold up the window.
+  for (const text of pane.getAllByText(/^[אa]+$/)) expect(text.className).toBe("written-part");
 });
 
 it("adds a tag once, in lower case", async () => {

@@ -12,7 +12,7 @@ import {
 } from "@core";
 import { ArrowRightLeft, Bot, Circle, CircleCheck, Clock, TriangleAlert, User } from "lucide-react";
 import type { ComponentProps } from "react";
-import { isLongText, LongText } from "../../message-row";
+import { LongText } from "../../../agents";
 import { cleanMessageText, type Skin, withoutFormatting } from "../../record";
 import type { ChannelTask } from "./channel-task";
 import { CHANNEL_TASK_GROUPS, taskPriorityTone, taskSteps, taskTimeText } from "./task-rules";
@@ -55,7 +55,7 @@ const resultText = (result: string) => withoutFormatting(cleanMessageText(result
 
 const Words = ({ className, children }: { className?: string; children: string }) => (
   <div className={mergeClassNames("channel-task-words", className)}>
-    {isLongText(children) ? <LongText>{(most) => cutText(children, most ?? children.length)}</LongText> : children}
+    <LongText text={children}>{(most) => cutText(children, most)}</LongText>
   </div>
 );
 

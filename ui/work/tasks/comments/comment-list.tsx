@@ -1,5 +1,6 @@
 import { useWrites } from "@core";
 import { Fragment, useEffect, useRef, useState } from "react";
+import { useSpentBefore } from "../../../agents";
 import { type CrewlineComment, deleteCrewlineComment, editCrewlineComment } from "../../../crewline";
 import { CommentRow, isOwnComment } from "./comment-row";
 import { MentionDispatchActions } from "./mention-dispatch-actions";
@@ -18,6 +19,7 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
   const [edited, setEdited] = useState<{ id: string; text: string } | null>(null);
   const writes = useWrites();
   const list = comments.value ?? [];
+  const spent = useSpentBefore(comments.value);
   const { postedId } = sending;
   const posted = useRef<HTMLSpanElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new comment is looked for once it is drawn
@@ -54,6 +56,7 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
       <Fragment key={id}>
         <CommentRow
           comment={comment}
+          spent={spent.get(comment)}
           editing={
             edited?.id === id
               ? {

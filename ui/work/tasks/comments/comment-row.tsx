@@ -26,6 +26,8 @@ export interface CommentEditing {
 
 export interface CommentRowProps {
   comment: CrewlineComment;
+  /** What the comments above it cost. */
+  spent?: number;
   /** Given while this comment is being changed. */
   editing?: CommentEditing;
   /** Absent where nothing can be written. */
@@ -35,7 +37,8 @@ export interface CommentRowProps {
   children?: ReactNode;
 }
 
-export function CommentRow({ comment, editing, onReply, onEdit, onDelete, children }: CommentRowProps) {
+export function CommentRow(props: CommentRowProps) {
+  const { comment, spent, editing, onReply, onEdit, onDelete, children } = props;
   const { authorType, authorId, createdAt, isEdited, reactions = [], attachments = [] } = comment;
   const name = comment.authorName || "Unknown";
   const isAgent = authorType === "agent";
@@ -78,7 +81,7 @@ export function CommentRow({ comment, editing, onReply, onEdit, onDelete, childr
             </div>
           </>
         ) : (
-          <CommentText text={comment.content} />
+          <CommentText text={comment.content} spent={spent} />
         )}
         {reactions.length > 0 && <CommentReactions reactions={reactions} />}
         {attachments.map((attachment, at) => (

@@ -1,0 +1,15 @@
+import { cutText } from "@core";
+import { FoldedMarkdown, LongText, TypedText } from "../../agents";
+
+export interface SaidTextProps {
+  text: string;
+  isAgent: boolean;
+  /** What those above it in its list cost. */
+  spent?: number;
+}
+
+/** What somebody wrote, where only the words of agents are read as Markdown. */
+export function SaidText({ text, isAgent, spent }: SaidTextProps) {
+  if (isAgent) return <FoldedMarkdown content={text} spent={spent} />;
+  return <LongText text={text}>{(most) => <TypedText text={cutText(text, most)} spent={spent} />}</LongText>;
+}
