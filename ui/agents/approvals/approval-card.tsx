@@ -1,4 +1,4 @@
-import { Button, Icon, mergeClassNames, StateLabel, shownText, TextParts, useNow, writeOn } from "@core";
+import { Button, beginningOf, Icon, mergeClassNames, StateLabel, shownText, TextParts, useNow, writeOn } from "@core";
 import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { ApprovalFacts } from "./approval-facts";
@@ -150,7 +150,7 @@ function useCallDetails({ record, compact }: ApprovalCardProps) {
   const isLong = folded.length > FOLDED_LENGTH;
   const isFolded = Boolean(compact) && !isOpen;
   const details = isFolded ? (
-    folded && <pre className="output folded">{folded}</pre>
+    folded && <pre className="output folded">{beginningOf(folded)}</pre>
   ) : (
     <>
       {call && (

@@ -1,4 +1,4 @@
-import { useIsNear } from "@core";
+import { CodeText, useIsNear } from "@core";
 import { useEffect, useRef, useState } from "react";
 import "./artifacts.css";
 import { colourCode } from "./colour-code";
@@ -41,7 +41,7 @@ export function CodeHighlightView({ code, language = "text" }: CodeHighlightView
         {known?.parts.map((lines, index) => (
           <CodePart key={index} lines={lines} />
         ))}
-        {known ? code.slice(known.code.length) : code}
+        {known ? code.slice(known.code.length) : <CodeText text={code} />}
       </code>
     </pre>
   );

@@ -1,3 +1,4 @@
+import { holdsUpWindow } from "@core";
 import { type Grammar, grammarOf } from "./code-grammars";
 import type { CodeLine, CodeQuestion } from "./read-code";
 
@@ -56,7 +57,7 @@ async function readCode(code: string, language: string, load: Grammar): Promise<
 /** The words of each line with their colours; null for what stays plain. Fails when the signal comes before its turn. */
 export function colourCode(code: string, language: string, signal: AbortSignal): Promise<CodeLine[] | null> {
   const load = grammarOf(language);
-  if (!load || code.length > MAX_LENGTH) return Promise.resolve(null);
+  if (!load || code.length > MAX_LENGTH || holdsUpWindow(code)) return Promise.resolve(null);
   const answer = turn.then(() => {
     signal.throwIfAborted();
     return readCode(code, language, load);

@@ -1,4 +1,4 @@
-import { Button, FieldNote, Icon, LOCAL_DATE_TIME, StateLabel, type Tone, timeText, useLoaded } from "@core";
+import { Button, CodeText, FieldNote, Icon, LOCAL_DATE_TIME, StateLabel, type Tone, timeText, useLoaded } from "@core";
 import { BadgeCheck, ChevronDown, ChevronRight, Shield } from "lucide-react";
 import { type AppSubmission, fetchSubmission } from "./app-submissions";
 import type { Trust } from "./publisher-badge";
@@ -89,7 +89,9 @@ function SubmissionDetail({ id }: { id: string }) {
       <p className="meta">{trust.detail}</p>
       <p className="meta">{trust.facts}</p>
       {warnings.length > 0 && <p className="tone-attention">{warnings.join(" · ")}</p>}
-      <pre className="mono scroll">{manifest}</pre>
+      <pre className="mono scroll">
+        <CodeText text={manifest} />
+      </pre>
     </div>
   );
 }

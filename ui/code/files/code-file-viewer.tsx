@@ -1,4 +1,4 @@
-import { Busy, EmptyState, FailedState } from "@core";
+import { Busy, CodeText, EmptyState, FailedState } from "@core";
 import type { CodeViewerState } from "./use-browsing";
 
 const KIB = 1024;
@@ -52,7 +52,7 @@ function Content({ view, onRetry }: { view: CodeViewerState; onRetry: () => void
           </header>
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by the keyboard */}
           <pre className="code-source scroll" tabIndex={0} key={view.name}>
-            {view.text}
+            <CodeText text={view.text} />
           </pre>
         </>
       );

@@ -1,5 +1,5 @@
 import type { CodeAnswer, CodeDirEntry, CodeDirListing, CodeFileReadResult } from "@shared/bridge";
-import { act, render, screen } from "@testing-library/react";
+import { act, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { installFakeHost } from "../../core/session/testing/fake-host";
@@ -51,4 +51,24 @@ it("shows the file that was opened last, and lists a folder once", async () => {
   expect(await screen.findByText("That item is hidden because it may hold secrets.")).toBeTruthy();
   await user.keyboard("{ArrowLeft}{ArrowRight}");
   expect(codeFsList).toHaveBeenCalledTimes(2);
+});
+
+it.each([
+  ["leaves the lines of code as they are", "int a = 1; ".repeat(10_000), 1],
+  ["lays a line that would hold up the window out bit by bit", "אa".repeat(50_000), 100],
+])("%s", async (_, text, parts) => {
+  installFakeHost({
+    codeRootList: async () => ({ ok: true, roots: [{ rootId: "root", label: "offsets" }] }),
+    codeFsList: async () => ({ ok: true, entries: ENTRIES, truncated: false }),
+    codeFsRead: async () => ({ ok: true, kind: "text", name: "a.c", size: 1, text }),
+  });
+  const { container } = render(<Files />);
+  await userEvent.click(await screen.findByRole("treeitem", { name: "a.c" }));
+  const source = await waitFor(() => {
+    const shown = container.querySelector("pre");
+    if (!shown) throw new Error("nothing is shown");
+    return shown;
+  });
+  expect(source.textContent).toBe(text);
+  expect(source.querySelectorAll(".written-part").length || 1).toBe(parts);
 });

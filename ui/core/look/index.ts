@@ -53,7 +53,7 @@ export * from "./switch";
 export * from "./tabs";
 export * from "./text-area";
 export { TextBox } from "./text-box";
-export { TextParts } from "./text-parts";
+export { CodeText, TextParts } from "./text-parts";
 export * from "./toast";
 export * from "./tweaks";
 export * from "./use-brief";

@@ -1,4 +1,5 @@
 import { Fragment } from "react";
+import { holdsUpWindow } from "../text-guards";
 
 /** Up to so many characters, cut where a line or a word ends. */
 const PARTS = /.{1,1000}(?:\n|$)|.{1,1000} |.{1,1000}/gsu;
@@ -21,3 +22,13 @@ export function TextParts({ text }: { text: string }) {
     );
   });
 }
+
+/** Code, whose lines run on. Those that would hold up the window are broken. */
+export const CodeText = ({ text }: { text: string }) =>
+  holdsUpWindow(text) ? (
+    <span className="broken-lines">
+      <TextParts text={text} />
+    </span>
+  ) : (
+    text
+  );

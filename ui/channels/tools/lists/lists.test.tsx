@@ -159,6 +159,24 @@ it("draws only the beginning of a long text, and lets all of it be changed", asy
   expect(screen.getByRole("textbox", { name: "Station" })).toHaveProperty("value", text);
 });
 
+it("draws only the beginning of what somebody has put into a cell, an option or a group's name", async () => {
+  const long = "אa".repeat(5000);
+  const types = ["text", "number", "date", "select", "multi_select", "user", "link", "rating"];
+  columns.push(...types.map((type) => ({ id: type, name: type, type, options: { emoji: long } })));
+  columns[2] = { id: "state", name: "State", type: "select", options: [{ value: long }] };
+  items = [long, [long], { x: long }].map((value, index) => ({
+    id: `i${index}`,
+    fieldValues: Object.fromEntries(columns.map(({ id }) => [id, value])),
+  }));
+  views = [{ id: "v", name: "By text", isDefault: true, groupBy: "text" }];
+  await open();
+  for (const view of ["Table", "Board", "Gallery"]) {
+    fireEvent.click(screen.getByRole("radio", { name: view }));
+    await screen.findAllByText(/^אa/);
+    expect(screen.queryAllByText((text) => text.length > 1000).length, view).toBe(0);
+  }
+});
+
 it("lets the agents' chat know which list is open", async () => {
   viewContextForChannel({ slug: "lab", name: "Lab" });
   await open();

@@ -14,9 +14,9 @@ const NO_VALUE = "no value";
 /** One lane for each option; items without any of them stand in a last one. */
 export function boardLanes(items: readonly ListItem[], column: ListColumn): BoardLane[] {
   const lanes = selectOptions(column).map(
-    ({ value, color }): BoardLane => ({
+    ({ value, label, color }): BoardLane => ({
       id: `option ${value}`,
-      title: value,
+      title: label,
       tone: color,
       value,
       items: [],

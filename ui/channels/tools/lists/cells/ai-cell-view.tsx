@@ -1,6 +1,6 @@
-import { Busy, Button, cutText, Icon, IconButton, LinkButton, recordOf } from "@core";
+import { Busy, Button, Icon, IconButton, LinkButton, recordOf } from "@core";
 import { CircleAlert, Play, RotateCw } from "lucide-react";
-import { aiCellText, MOST_IN_A_LINE } from "../record";
+import { aiCellText, inALine } from "../record";
 
 /** What a run of one cell has come to; a cell without any is idle. */
 export type AiRunState = { status: "running" } | { status: "error"; error: string };
@@ -37,7 +37,7 @@ export function AiCellView({ value, run }: { value: unknown; run?: AiCellRun }) 
       </span>
     );
   }
-  const text = cutText(aiCellText(value), MOST_IN_A_LINE);
+  const text = inALine(aiCellText(value));
   if (!text && !run) return <span className="faint">—</span>;
   if (!text && run) {
     return (

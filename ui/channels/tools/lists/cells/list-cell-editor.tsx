@@ -1,7 +1,16 @@
 import { Checkbox, Chip, Field, numberOf, recordOf, Select, type SelectOption, TextArea } from "@core";
 import { type SyntheticEvent, useRef, useState } from "react";
 import type { ChannelMember } from "../../../record";
-import { type ListColumn, linkValueUrl, memberName, plainText, RATINGS, ratingSymbol, selectOptions } from "../record";
+import {
+  inALine,
+  type ListColumn,
+  linkValueUrl,
+  memberName,
+  plainText,
+  RATINGS,
+  ratingSymbol,
+  selectOptions,
+} from "../record";
 import "./cells.css";
 
 export interface ListCellEditorProps {
@@ -24,12 +33,7 @@ export function ListCellEditor(props: ListCellEditorProps) {
         <BrowserField {...props} type="date" stored={plainText(value).split("T")[0]} read={(text) => text || null} />
       );
     case "select":
-      return (
-        <ChoiceEditor
-          {...props}
-          options={selectOptions(column).map((option) => ({ value: option.value, label: option.value }))}
-        />
-      );
+      return <ChoiceEditor {...props} options={selectOptions(column)} />;
     case "user":
       return (
         <ChoiceEditor {...props} options={members.map(({ member_id, name }) => ({ value: member_id, label: name }))} />
@@ -136,7 +140,7 @@ function ChoiceEditor(props: ListCellEditorProps & { options: readonly SelectOpt
   const chosen = plainText(value);
   // An option that is gone, or somebody who has left, stays chosen until something else is.
   const isKnown = !chosen || options.some((option) => option.value === chosen);
-  const kept = isKnown ? [] : [{ value: chosen, label: memberName(members, chosen) }];
+  const kept = isKnown ? [] : [{ value: chosen, label: inALine(memberName(members, chosen)) }];
   return (
     <Select
       ref={autoFocus ? openPicker : undefined}
@@ -163,7 +167,7 @@ export function MultiSelectEditor({ column, value, onChange, autoFocus }: ListCe
             onChange(isChosen ? [...chosen, option.value] : chosen.filter((known) => known !== option.value))
           }
         >
-          {option.value}
+          {option.label}
         </Chip>
       ))}
     </span>

@@ -1,14 +1,14 @@
-import { AgentRing, Avatar, cutText, dateFormat, Icon, safeLinkUrl } from "@core";
+import { AgentRing, Avatar, dateFormat, Icon, safeLinkUrl } from "@core";
 import { Square, SquareCheck } from "lucide-react";
 import type { ReactNode } from "react";
 import { ActorBadge } from "../../../../agents";
 import type { ChannelMember } from "../../../record";
 import {
+  inALine,
   isEmptyCellValue,
   type ListColumn,
   linkLabel,
   linkValueUrl,
-  MOST_IN_A_LINE,
   memberOf,
   optionTone,
   parseLocalDate,
@@ -32,24 +32,18 @@ export interface ListCellViewProps {
 export function ListCellView({ column, value, members, run }: ListCellViewProps) {
   if (column.type === "ai") return <AiCellView value={value} run={run} />;
   if (value === undefined || value === null || value === "") return <span className="faint">—</span>;
-  const shown = column.type === "link" ? value : beginningOf(value);
-  return (SHOWN[column.type] ?? shownAsText)(shown, column, members);
+  return (SHOWN[column.type] ?? shownAsText)(value, column, members);
 }
 
+/** Of choices in a cell, which has one line. */
 const MOST_CHOSEN = 50;
 
-/** A cell has one line, and the browser would lay out all that somebody has put into it. */
-const beginningOf = (value: unknown): unknown =>
-  Array.isArray(value)
-    ? value.slice(0, MOST_CHOSEN)
-    : typeof value === "string"
-      ? cutText(value, MOST_IN_A_LINE)
-      : value;
+const lineOf = (value: unknown): string => inALine(plainText(value));
 
 type Shown = (value: unknown, column: ListColumn, members: readonly ChannelMember[]) => ReactNode;
 
 const shownAsText: Shown = (value) => {
-  const text = plainText(value);
+  const text = lineOf(value);
   return (
     <span className="cut" title={text}>
       {text}
@@ -58,25 +52,25 @@ const shownAsText: Shown = (value) => {
 };
 
 const SHOWN: Readonly<Record<string, Shown>> = {
-  number: (value) => <span className="mono">{plainText(value)}</span>,
+  number: (value) => <span className="mono">{lineOf(value)}</span>,
   date: (value) => <span className="cut">{dateText(value)}</span>,
   select: (value, column) => <ListOption column={column} value={plainText(value)} />,
   multi_select: (value, column) =>
     Array.isArray(value) && !isEmptyCellValue(value) ? (
       <span className="list-options">
-        {value.map((chosen: unknown) => (
+        {value.slice(0, MOST_CHOSEN).map((chosen: unknown) => (
           <ListOption key={plainText(chosen)} column={column} value={plainText(chosen)} />
         ))}
       </span>
     ) : (
       <span className="faint">—</span>
     ),
-  user: (value, _, members) => <Member member={memberOf(members, value)} id={plainText(value)} />,
+  user: (value, _, members) => <Member member={memberOf(members, value)} id={lineOf(value)} />,
   checkbox: (value) =>
     value === true ? <Icon icon={SquareCheck} label="Checked" /> : <Icon icon={Square} label="Unchecked" />,
   link: (value) => {
     const address = safeLinkUrl(linkValueUrl(value));
-    const label = cutText(linkLabel(value), MOST_IN_A_LINE);
+    const label = inALine(linkLabel(value));
     return address ? (
       <a className="cut" href={address} title={address} target="_blank" rel="noopener noreferrer">
         {label}
@@ -103,15 +97,15 @@ const shortDate = dateFormat(undefined, { day: "2-digit", month: "2-digit", year
 
 /** A day is the same one in every time zone; a moment is shown as the local day. */
 function dateText(value: unknown): string {
-  const text = plainText(value);
+  const text = lineOf(value);
   const day = /^\d{4}-\d{2}-\d{2}$/.test(text);
   const date = day ? parseLocalDate(text) : new Date(text);
   return date && !Number.isNaN(date.getTime()) ? shortDate.format(date) : text;
 }
 
 const ListOption = ({ column, value }: { column: ListColumn; value: string }) => (
-  <span className="list-option list-tone cut" data-tone={optionTone(column, value)} title={value}>
-    {value}
+  <span className="list-option list-tone cut" data-tone={optionTone(column, value)} title={inALine(value)}>
+    {inALine(value)}
   </span>
 );
 

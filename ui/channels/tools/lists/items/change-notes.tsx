@@ -1,4 +1,4 @@
-import { Banner, Button } from "@core";
+import { Banner, Button, TextParts } from "@core";
 import { useStore } from "zustand";
 import type { ChannelMember } from "../../../record";
 import type { ListPlace } from "../record";
@@ -25,7 +25,9 @@ export function ChangeNotes({ members, ...place }: ListPlace & { members: readon
           onDismiss={() => giveUp(place)}
         >
           <span className="list-unsaved">
-            {`${last.reason.replace(/\.?$/, ".")} Not saved: ${unsaved.map((one) => nameOfRefused(one, members)).join(", ")}`}
+            <TextParts
+              text={`${last.reason.replace(/\.?$/, ".")} Not saved: ${unsaved.map((one) => nameOfRefused(one, members)).join(", ")}`}
+            />
           </span>
         </Banner>
       )}
@@ -40,7 +42,9 @@ export function ChangeNotes({ members, ...place }: ListPlace & { members: readon
           onDismiss={() => forgetOvertaken(place, key)}
         >
           <span className="list-unsaved">
-            Saved over what somebody else wrote there meanwhile: {nameOfOvertaken(theirs, members)}
+            <TextParts
+              text={`Saved over what somebody else wrote there meanwhile: ${nameOfOvertaken(theirs, members)}`}
+            />
           </span>
         </Banner>
       ))}

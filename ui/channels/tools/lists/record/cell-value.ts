@@ -6,16 +6,19 @@ import type { ListColumn, ListItem } from "./list-record";
 export const isEmptyCellValue = (value: unknown): boolean =>
   value === undefined || value === null || value === "" || (Array.isArray(value) && value.length === 0);
 
-/** How much of a value stands where there is room for one line. */
-export const MOST_IN_A_LINE = 300;
+const MOST_IN_A_LINE = 300;
+
+/** As much of a text as stands where there is room for one line. The browser would lay out all of it. */
+export const inALine = (text: string): string => cutText(text, MOST_IN_A_LINE);
 
 /** The colours of options. */
 export const SELECT_OPTION_TONES = ["blue", "green", "red", "yellow", "purple", "pink", "orange", "gray"] as const;
 export type SelectOptionTone = (typeof SELECT_OPTION_TONES)[number];
 
 export interface ListSelectOption {
-  /** Stored and shown. */
   value: string;
+  /** The value as it is shown. */
+  label: string;
   color: SelectOptionTone;
 }
 
@@ -26,7 +29,9 @@ export function selectOptions({ options }: Pick<ListColumn, "options">): ListSel
   const byValue = new Map<string, ListSelectOption>();
   for (const option of listOf(options)) {
     const { value, color } = recordOf(option);
-    if (typeof value === "string" && value && !byValue.has(value)) byValue.set(value, { value, color: toneOf(color) });
+    if (typeof value === "string" && value && !byValue.has(value)) {
+      byValue.set(value, { value, label: inALine(value), color: toneOf(color) });
+    }
   }
   return [...byValue.values()];
 }
@@ -41,7 +46,7 @@ export function ratingOf(value: unknown): number {
 }
 
 export const RATINGS = [1, 2, 3, 4, 5];
-export const ratingSymbol = (options: unknown): string => textOf(recordOf(options)["emoji"]) ?? "⭐";
+export const ratingSymbol = (options: unknown): string => inALine(textOf(recordOf(options)["emoji"]) ?? "⭐");
 
 export const linkValueUrl = (value: unknown): string | null =>
   typeof value === "string" ? value || null : (textOf(recordOf(value)["url"]) ?? null);
@@ -81,7 +86,7 @@ export const primaryColumn = (columns: readonly ListColumn[]): ListColumn | unde
 /** What an item is called where it stands alone. */
 export function itemTitle({ fieldValues }: ListItem, columns: readonly ListColumn[]): string {
   const column = primaryColumn(columns);
-  return (column && cutText(plainText(fieldValues[column.id]), MOST_IN_A_LINE)) || "Untitled";
+  return (column && inALine(plainText(fieldValues[column.id]))) || "Untitled";
 }
 
 export const isByAgent = ({ createdByType }: ListItem): boolean => createdByType === "agent";

@@ -4,7 +4,7 @@ import { type KeyboardEvent, type MouseEvent, memo } from "react";
 import type { ChannelMember } from "../../../record";
 import { ByAgent, ListCellView } from "../cells";
 import type { WrittenValue } from "../items";
-import { isByAgent, type ListColumn, type ListItem } from "../record";
+import { inALine, isByAgent, type ListColumn, type ListItem } from "../record";
 import { OpenCell } from "./editable-cell";
 import { type AiRuns, runKey } from "./use-ai-runs";
 
@@ -125,15 +125,16 @@ export interface GroupRowProps {
 }
 
 export const GroupRow = memo(function GroupRow({ index, label, count, isOpen, width, onToggle }: GroupRowProps) {
+  const name = inALine(label);
   return (
     <tr data-row={index} aria-rowindex={index + 2} className="list-group" onClick={() => onToggle(label)}>
       <td className="lead">
-        <button type="button" className="icon-btn" aria-expanded={isOpen} aria-label={label}>
+        <button type="button" className="icon-btn" aria-expanded={isOpen} aria-label={name}>
           <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" />
         </button>
       </td>
       <th colSpan={width} scope="rowgroup">
-        <span className="strong">{label}</span> <span className="faint">· {count}</span>
+        <span className="strong">{name}</span> <span className="faint">· {count}</span>
       </th>
     </tr>
   );
