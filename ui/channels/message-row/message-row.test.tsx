@@ -140,19 +140,26 @@ it("keeps a dialog that was opened while the one before it, given up, still save
 });
 
 it.each([
-  ["Roof\n[attachment:att_1]", "Roof"],
-  ["[attachment:att_1]", "roof.png"],
-])("makes a task and an entry of a list of %j as it is read", async (content, read) => {
-  const attachments = [{ id: "att_1", fileName: "roof.png", fileType: "image/png", fileSize: 9 }];
-  const { user } = show({ content, attachments });
-  engine.answer(() => ({}));
-  await chosen(user, "Save to list");
-  expect(screen.getByRole("dialog").textContent).toContain(`Save to List${read}`);
-  await user.keyboard("{Escape}");
-  await chosen(user, "Create task$");
-  const task = within(await screen.findByRole("dialog"));
-  expect(task.getAllByDisplayValue(read)).toHaveLength(2);
-});
+  ["Roof\n[attachment:att_1]", "Roof", "Roof"],
+  ["[attachment:att_1]", "roof.png", "roof.png"],
+  ["## **Roof** of `hall 2`", "## **Roof** of `hall 2`", "Roof of hall 2"],
+])(
+  "copies %j, and makes a task and an entry of a list of it, without its files' places",
+  async (content, read, title) => {
+    const attachments = [{ id: "att_1", fileName: "roof.png", fileType: "image/png", fileSize: 9 }];
+    const { user } = show({ content, attachments });
+    engine.answer(() => ({}));
+    await chosen(user, "Copy message");
+    expect(await navigator.clipboard.readText()).toBe(read);
+    await chosen(user, "Save to list");
+    expect(screen.getByRole("dialog").textContent).toContain(`Save to List${read}`);
+    await user.keyboard("{Escape}");
+    await chosen(user, "Create task$");
+    const task = within(await screen.findByRole("dialog"));
+    const fields = ["Title", "Description"].map((name) => task.getByRole<HTMLInputElement>("textbox", { name }));
+    expect(fields.map(({ value }) => value)).toEqual([title, read]);
+  },
+);
 
 it("takes a reaction back that the user has given, and gives another, which shows before the engine has it", async () => {
   const { onReact, onUnreact, user } = show({ reactions: [{ emoji: "👀", count: 2, users: ["me", "ann"] }] });

@@ -3,7 +3,7 @@ import { createCrewlineTask, showTask } from "../../crewline";
 import { ImageLightbox } from "../blocks";
 import { ForwardMessageDialog, SaveToListDialog } from "../forward";
 import { MemberProfileCard } from "../members";
-import { cleanMessageText } from "../record";
+import { cleanMessageText, fileNamesOf, titleLineOf } from "../record";
 import { CrewlineTaskModal, messageTaskDescription } from "../task-dialog";
 import { automationSlot } from "./automation-slot";
 import { pictureUrl } from "./message-attachments";
@@ -24,9 +24,8 @@ export interface RowDialogsProps {
 /** The dialogs that a message's actions open. */
 export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
   const { message, channelSlug = "", currentUserId, onlineUserIds } = props;
-  const { id, content, attachments = [] } = message;
-  // Of a message that only brings files, their names.
-  const text = cleanMessageText(content) || attachments.map(({ fileName }) => fileName).join(", ");
+  const { id, content } = message;
+  const text = cleanMessageText(content) || fileNamesOf(message);
   switch (dialog.kind) {
     case "delete":
       return (
@@ -57,7 +56,7 @@ export function RowDialogs({ dialog, props, onClose }: RowDialogsProps) {
           mode="create"
           agents={dialog.choices.agents}
           boards={dialog.choices.boards}
-          defaultTitle={cutText(text.split("\n")[0] ?? "", TASK_TITLE_LENGTH)}
+          defaultTitle={cutText(titleLineOf(text), TASK_TITLE_LENGTH)}
           defaultDescription={text}
           onClose={onClose}
           onSubmit={async (fields) => {

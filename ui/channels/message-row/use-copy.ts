@@ -1,5 +1,5 @@
 import { buildMessageAnchor, stripControlChars, useCopied } from "@core";
-import { type ChannelMessage, withoutAttachmentTokens } from "../record";
+import { type ChannelMessage, fileNamesOf, withoutAttachmentTokens } from "../record";
 
 export type Copied = "link" | "text";
 
@@ -8,6 +8,7 @@ export function useCopy(message: ChannelMessage, channelSlug: string, isSent: bo
   return {
     copied,
     copyLink: () => isSent && copy("link", buildMessageAnchor(channelSlug, message.id)),
-    copyText: () => copy("text", withoutAttachmentTokens(stripControlChars(message.content)).trim()),
+    copyText: () =>
+      copy("text", withoutAttachmentTokens(stripControlChars(message.content)).trim() || fileNamesOf(message)),
   };
 }

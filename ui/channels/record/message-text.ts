@@ -1,4 +1,5 @@
 import { stripControlChars } from "@core";
+import type { ChannelMessage } from "./message";
 
 const ATTACHMENT_TOKEN = /\[attachment:att_[A-Za-z0-9_-]+\]/g;
 
@@ -17,6 +18,10 @@ export const cleanMessageText = (content: string): string =>
     .replace(/\n{3,}/g, "\n\n")
     .trim();
 
+/** What a message that only brings files is called by. */
+export const fileNamesOf = ({ attachments = [] }: Pick<ChannelMessage, "attachments">): string =>
+  attachments.map(({ fileName }) => fileName).join(", ");
+
 /** An address in a text without what ends the sentence or the formatting around it. */
 export const withoutTrailingMarks = (address: string): string => address.replace(/(?<![.,;:!?*_~])[.,;:!?*_~]+$/, "");
 
@@ -27,3 +32,13 @@ export const withoutFormatting = (content: string): string =>
     .replace(/\[([^[\]]*)\]\([^()\s]*\)/g, "$1")
     .replace(/(\*\*|~~|\*|`)(?=\S)([^*~`]*)(?<=\S)\1/g, "$2")
     .replace(/(?<!\w)_(?=\S)([^_]*)(?<=\S)_(?!\w)/g, "$1");
+
+/** What opens a heading, a quote or an item of a list. */
+const LINE_MARKS = /^(?:\s*(?:#{1,6}|>|[-*+]|\[[ xX]\])\s)+/;
+
+/** The first line of a message that says something, as a title: without marks. */
+export const titleLineOf = (content: string): string =>
+  withoutFormatting(cleanMessageText(content))
+    .split("\n")
+    .map((line) => line.replace(LINE_MARKS, "").trim())
+    .find(Boolean) ?? "";

@@ -1,6 +1,6 @@
 import { cutText, failureText, openPlace } from "@core";
 import { type CrewlineTask, createCrewlineTask } from "../../crewline";
-import type { ChannelMessage } from "../record";
+import { type ChannelMessage, titleLineOf } from "../record";
 import { messageTaskDescription } from "../task-dialog";
 import { bindTaskRoom, createTaskRoom } from "./task-room-client";
 import { setTaskRoomNotice, type TaskRoomNotice } from "./task-room-notice";
@@ -44,7 +44,7 @@ async function linkNewTask(roomSlug: string, channelSlug: string, message: Messa
     task =
       unlinkedTasks.get(roomSlug) ??
       (await createCrewlineTask({
-        title: cutText((content.split("\n")[0] ?? "").trim(), MAX_TITLE) || "Task from channel thread",
+        title: cutText(titleLineOf(content.split("\n")[0] ?? ""), MAX_TITLE) || "Task from channel thread",
         description: messageTaskDescription(content, channelSlug, message),
       }));
   } catch (failure) {

@@ -10,7 +10,7 @@ const { createTaskRoomFromMessage, TaskRoomNoticeToast, taskRoomNotice } = await
 afterAll(engine.stop);
 
 const ROOM = { channelId: "ch_room", slug: "probe-14", state: "open" };
-const MESSAGE = { id: "cmsg_2", parentId: "cmsg_1", content: "Replace probe 14\nby Thursday" };
+const MESSAGE = { id: "cmsg_2", parentId: "cmsg_1", content: "**Replace** probe 14\nby Thursday" };
 
 function answering(answers: { room?: EngineAnswer; task?: EngineAnswer; bind?: EngineAnswer }) {
   const room = { json: { room: ROOM } };
@@ -42,7 +42,7 @@ it("opens a room with one task, however often it is pressed", async () => {
   ]);
   expect(JSON.parse(engine.requests[1]?.body ?? "")).toEqual({
     title: "Replace probe 14",
-    description: "Replace probe 14\nby Thursday\n\norigin: lab/cmsg_1",
+    description: "**Replace** probe 14\nby Thursday\n\norigin: lab/cmsg_1",
   });
   expect(onSelect.mock.calls).toEqual([["probe-14"]]);
   expect(taskRoomNotice.getState().notice).toBeNull();

@@ -68,7 +68,7 @@ it("does not take a refused list for an empty one", async () => {
 it("creates once, only with everything filled in, and keeps what a refusal leaves open", async () => {
   answers["POST /api/admin/users"] = { status: 400, json: { error: "A password needs at least 8 characters." } };
   render(<UsersPage />);
-  const user = userEvent.setup();
+  const user = userEvent.setup({ delay: null });
   await user.click(screen.getByRole("button", { name: "Create User" }));
   const dialog = within(await screen.findByRole("dialog"));
   await user.type(dialog.getByPlaceholderText("Name"), "Dee");

@@ -189,7 +189,8 @@ it("offers no read marks where the engine keeps none", async () => {
 });
 
 it("makes one project of two presses, and keeps its name until there is one", async () => {
-  const user = await open();
+  await open();
+  const user = userEvent.setup({ delay: null });
   const alert = () => screen.queryByRole("alert")?.textContent;
   refusal = { status: 500 };
   await user.click(await row("New project"));

@@ -50,7 +50,8 @@ const others = (id: string, content: string) => {
   stored = stored.map((one) => (one.id === id ? { ...one, content, updated_at: `by others ${++saves}` } : one));
 };
 
-const user = userEvent.setup();
+// Without pauses: an answer that came between two keys would change what the second one means.
+const user = userEvent.setup({ delay: null });
 const members = [{ member_id: "ines", member_type: "user" as const, role: "", name: "Ines", slug: "ines" }];
 const shared: string[] = [];
 const tabAfter = (changes: number) => (

@@ -115,7 +115,7 @@ it("maps a chat of this channel, keeps what was refused, and claims no link code
   answers[`GET ${TELEGRAM}/b1/channels`] = { json: { channels: [chat, elsewhere] } };
   answers[`POST ${TELEGRAM}/b1/channels`] = { status: 409, json: { error: "This is mapped already." } };
   answers["POST /api/connectors/telegram/b1/link-code"] = { json: {} };
-  const user = userEvent.setup();
+  const user = userEvent.setup({ delay: null });
   render(<TelegramBridgesAdmin channelId="ch1" />);
   const lines = await screen.findAllByRole("listitem");
   expect(lines.map(({ textContent }) => textContent)).toEqual(["-100 · Telegram → this channelSend test"]);
