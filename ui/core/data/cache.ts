@@ -20,6 +20,8 @@ export const cache = new QueryClient({
       refetchOnMount: false,
       refetchOnReconnect: false,
       refetchOnWindowFocus: false,
+      // Screens draw ages as of their newest answer, also when that brings nothing new.
+      structuralSharing: false,
     },
   },
 });

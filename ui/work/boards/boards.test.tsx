@@ -1,5 +1,5 @@
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, fireEvent, render, renderHook, screen, waitFor, within } from "@testing-library/react";
+import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, beforeEach, expect, it, vi } from "vitest";
 import { type EngineRequest, startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost, tokenOf } from "../../core/session/testing/fake-host";
@@ -15,7 +15,6 @@ const engine = await startFakeEngine();
 Reflect.set(globalThis, ENGINE_URL_GLOBAL, engine.url);
 const host = installFakeHost();
 const { CrewlineTabs } = await import(".");
-const { useBoard } = await import("./board/use-board");
 const { openPlace } = await import("@core");
 const { resetCrewlineContext } = await import("../../crewline");
 const user = await import("../../core/session/user-auth");
@@ -95,28 +94,6 @@ it("shows what others change while the board is being read", async () => {
   };
   tellOfChange();
   expect(await screen.findByText("Mend the sail")).toBeTruthy();
-});
-
-it("draws a board anew only for what has changed", async () => {
-  let drawn = 0;
-  const { result } = renderHook(() => {
-    drawn++;
-    return useBoard(false);
-  });
-  const look = async () => {
-    const asked = engine.requests.length;
-    tellOfChange();
-    await waitFor(() => expect(engine.requests.length).toBeGreaterThanOrEqual(asked + 3));
-    await act(() => new Promise((read) => setTimeout(read, 100)));
-  };
-  await waitFor(() => expect(result.current.loaded.value).toHaveLength(1));
-  await look();
-  const before = drawn;
-  await look();
-  expect(drawn).toBe(before);
-  tasks = [{ ...tasks[0], title: "Mend the sail" }];
-  await look();
-  expect(result.current.shown[0]?.title).toBe("Mend the sail");
 });
 
 it("warns whoever edits a task that somebody has changed the same text, and leaves them the rest", async () => {
