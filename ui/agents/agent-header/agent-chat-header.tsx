@@ -1,6 +1,7 @@
 import {
   type AgentConfig,
   Button,
+  beginningOf,
   canActAsAdmin,
   Icon,
   IconButton,
@@ -46,7 +47,7 @@ export function AgentChatHeader(props: AgentChatHeaderProps) {
           <AgentFace agent={agent} />
           <span className="cut bot">{agent.name}</span>
         </h1>
-        <span className="head-topic grow cut">{agent.description}</span>
+        <span className="head-topic grow cut">{beginningOf(agent.description ?? "")}</span>
         {agent.thinkingEnabled && (
           <span className="state">
             <Icon icon={Brain} size="sm" />

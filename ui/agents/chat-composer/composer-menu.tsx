@@ -1,4 +1,4 @@
-import { useLatest } from "@core";
+import { beginningOf, useLatest } from "@core";
 import { type ReactNode, useEffect, useRef } from "react";
 import "./composer-menu.css";
 
@@ -58,7 +58,7 @@ export function ComposerMenu({ id, label, rows, selectedIndex, onSelect, onClose
           {lead}
           <span className="composer-menu-words">
             <span className="cut">{words}</span>
-            {description && <span className="meta cut">{description}</span>}
+            {description && <span className="meta cut">{beginningOf(description)}</span>}
           </span>
           {hint && <span className="tq-menu-hint mono">{hint}</span>}
         </button>

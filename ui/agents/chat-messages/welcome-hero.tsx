@@ -1,4 +1,12 @@
-import { type AgentConfig, BUILT_IN_ORCHESTRATOR, Button, ORCHESTRATOR_SLUG, writeOn } from "@core";
+import {
+  type AgentConfig,
+  BUILT_IN_ORCHESTRATOR,
+  Button,
+  beginningOf,
+  ORCHESTRATOR_SLUG,
+  TextParts,
+  writeOn,
+} from "@core";
 import { useChatThread } from "../chat-thread";
 import type { ChatMode } from "../models";
 import { AgentFace } from "../ossen/ossen-mark";
@@ -18,7 +26,11 @@ export function WelcomeHero({ agent, mode }: { agent: AgentConfig; mode: ChatMod
         <h2 className="msg-head">
           {isOssen ? <span className="author">Welcome, Ossen</span> : <span className="author bot">{agent.name}</span>}
         </h2>
-        {subtitle && <div className="text">{subtitle}</div>}
+        {subtitle && (
+          <div className="text">
+            <TextParts text={subtitle} />
+          </div>
+        )}
         {/* Only the classic look says it here; the message box says it in both. */}
         {mode !== "chat" && (
           <span className="state tone-accent welcome-mode">
@@ -36,7 +48,7 @@ export function WelcomeHero({ agent, mode }: { agent: AgentConfig; mode: ChatMod
                   thread.send(prompt);
                 }}
               >
-                <span className="cut">{prompt}</span>
+                <span className="cut">{beginningOf(prompt)}</span>
               </Button>
             ))}
           </div>

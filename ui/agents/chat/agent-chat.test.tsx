@@ -91,6 +91,16 @@ it("gives a new conversation one id, and tells with each turn what holds for it"
   ]);
 });
 
+it("lays out long words of an agent about itself bit by bit, and sends all of a suggestion", async () => {
+  answerTurns(reply("Yes."));
+  const long = "אa".repeat(5000);
+  open({ config: { ...ALMANAC, description: long, welcomeMessage: long, suggestedPrompts: [long] } });
+  expect(screen.queryAllByText((text) => text.length > 1000)).toEqual([]);
+  await user.click(screen.getByRole("button", { name: /^אa/ }));
+  await screen.findByText("Yes.");
+  expect(turns()[0].messages[0].parts.at(-1).text).toBe(long);
+});
+
 it("has the next words in its box after a press of the button that sends, which then stops the agent", async () => {
   answerTurns("hang");
   open();

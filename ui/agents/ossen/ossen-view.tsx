@@ -1,4 +1,4 @@
-import { type AgentConfig, countText, IconButton, stripControlChars, usePaneLayout } from "@core";
+import { type AgentConfig, beginningOf, countText, IconButton, stripControlChars, usePaneLayout } from "@core";
 import { Monitor } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { AgentConversation } from "../chat/agent-conversation";
@@ -52,7 +52,7 @@ function OssenSession({ mode, onModeChange, onLiveChange, ...props }: OssenSessi
           </span>
         </h1>
         <span className="head-topic grow cut">
-          {stripControlChars(sessionTitle || agent.description) || "Autonomous assistant · always ready"}
+          {beginningOf(stripControlChars(sessionTitle || agent.description)) || "Autonomous assistant · always ready"}
         </span>
         {frames.length > 0 && <span className="state">{countText(frames.length, "step")}</span>}
         <span className="head-tools">

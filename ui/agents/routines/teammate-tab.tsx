@@ -6,6 +6,7 @@ import {
   Switch,
   safePath,
   setAgentNotifyMuted,
+  TextParts,
 } from "@core";
 import { useState } from "react";
 import { DailyReportSettings } from "./daily-report-settings";
@@ -28,7 +29,11 @@ function Teammate({ agent }: { agent: AgentConfig }) {
           <p className="meta">{facts.join(" · ") || "Teammate"}</p>
         </div>
       </header>
-      {description && <p className="teammate-words">{description}</p>}
+      {description && (
+        <p className="teammate-words">
+          <TextParts text={description} />
+        </p>
+      )}
       {isAdmin && (
         <>
           <a href={safePath`#/console/agents/${id}/cockpit`}>Open Bot Cockpit</a>

@@ -1,4 +1,4 @@
-import { type AgentConfig, FieldNote, Icon, mergeClassNames, modelDisplayName } from "@core";
+import { type AgentConfig, beginningOf, FieldNote, Icon, mergeClassNames, modelDisplayName } from "@core";
 import { Bot, Brain, LayoutGrid, Lock, Plug, Wrench } from "lucide-react";
 import { useState } from "react";
 import { useAccessRequests } from "../../sidebar/agents/use-access-requests";
@@ -72,7 +72,7 @@ export function AgentRows({ agents, activeSlug, onSelect }: AgentRowsProps) {
             >
               <Icon icon={LayoutGrid} />
               <span className="name">{agent.name}</span>
-              <span className="meta grow cut">{agent.description}</span>
+              <span className="meta grow cut">{beginningOf(agent.description ?? "")}</span>
             </button>
           ))}
         </div>
@@ -99,7 +99,7 @@ function AgentRow({ agent, active, onSelect }: AgentRowProps) {
       >
         <Icon icon={Bot} />
         <span className="name">{name}</span>
-        <span className="meta grow cut">{description}</span>
+        <span className="meta grow cut">{beginningOf(description ?? "")}</span>
       </button>
       {active && (
         <div className="facts">

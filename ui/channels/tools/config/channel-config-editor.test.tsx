@@ -52,6 +52,15 @@ it("keeps what is typed while a save runs, as still to be saved", async () => {
   ]);
 });
 
+it("draws only the beginning of a line that would hold up the window, and keeps all of it", async () => {
+  const text = `Be brief\n${"אa".repeat(50_000)}`;
+  open(() => file(text));
+  const field = await textOf("CLAUDE.md");
+  expect(field).toHaveProperty("value", text);
+  expect(field.dataset["veiled"]).toBe("true");
+  expect(screen.getByText(/^אa/, { ignore: "textarea" }).textContent?.length).toBeLessThan(1000);
+});
+
 it("puts together what two people have changed, and asks about lines that both changed", async () => {
   let stored = { content: "one\ntwo\nthree", version: 1 };
   open(({ method, body }) => {

@@ -1,3 +1,4 @@
+import { beginningOf, holdsUpWindow, TextBox } from "@core";
 import { memo, useEffect, useRef } from "react";
 
 export interface LineEditorProps {
@@ -14,7 +15,9 @@ const HEADING = /^#{1,6} /;
 
 /** Only the one that is written in is drawn anew: there may be thousands. */
 const Line = memo(({ text }: { text: string }) => (
-  <div className={HEADING.test(text) ? "heading" : undefined}>{text || "\u200b"}</div>
+  <div className={HEADING.test(text) ? "heading" : undefined}>
+    {(holdsUpWindow(text) ? beginningOf(text) : text) || "\u200b"}
+  </div>
 ));
 
 /** A plain text with numbered lines. The lines are drawn; the field over them is only written in. */
@@ -34,7 +37,7 @@ export function LineEditor({ label, text, cursorAt, readOnly, onChange }: LineEd
             <Line key={index} text={line} />
           ))}
         </div>
-        <textarea
+        <TextBox
           ref={field}
           aria-label={label}
           wrap="off"
