@@ -1,10 +1,12 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
 import { useStore } from "zustand";
 import {
+  addToDraft,
   DRAFT_KEY_PREFIX,
   DRAFTS_CHANGED_EVENT,
   mergeQueuedDraft,
   QUEUED_DRAFT_EVENT,
+  returnedKey,
   takeChannelDraft,
 } from "../drafts";
 import type { Skin } from "../record";
@@ -46,13 +48,15 @@ export function useComposerDraft({ draftKey, skin, composing, focusBox }: Compos
     const leave = new AbortController();
     const { signal } = leave;
     const take = () => {
-      const queued = composing.current ? null : takeChannelDraft(draftKey);
-      if (!queued) return;
-      draft.setText(mergeQueuedDraft(draft.content.getState().text, queued), skin);
+      if (composing.current) return;
+      const queued = takeChannelDraft(draftKey) ?? "";
+      const returned = takeChannelDraft(returnedKey(draftKey)) ?? "";
+      if (!queued && !returned) return;
+      draft.setText(addToDraft(mergeQueuedDraft(draft.content.getState().text, queued), returned), skin);
       focusBox();
     };
     const onQueued = (event: Event) => {
-      if (event instanceof CustomEvent && event.detail?.slug === draftKey) take();
+      if (event instanceof CustomEvent && [draftKey, returnedKey(draftKey)].includes(event.detail?.slug)) take();
     };
     take();
     window.addEventListener(QUEUED_DRAFT_EVENT, onQueued, { signal });

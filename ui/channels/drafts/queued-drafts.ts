@@ -25,10 +25,16 @@ onUserAuthCleared(() => {
   }
 });
 
+/** Under it waits what comes back to the composer of a draft key: its author wrote it, so it is always added. */
+export const returnedKey = (key: string): string => `returned:${key}`;
+
+export const addToDraft = (current: string, text: string): string =>
+  current && text ? `${current.trimEnd()} ${text}` : current || text;
+
 /** Adds a queued text to what is written already, unless it is in there. */
 export function mergeQueuedDraft(current: string, queued: string): string {
   if (!current) return queued;
-  return current.includes(queued.trim()) ? current : `${current.trimEnd()} ${queued}`;
+  return current.includes(queued.trim()) ? current : addToDraft(current, queued);
 }
 
 /** The beginning of a message to an agent. */

@@ -1,6 +1,6 @@
 import { openPlace, showToast } from "@core";
 import { openComposerDraft } from "../composer/composer-draft";
-import { mergeQueuedDraft, queueChannelDraft } from "../drafts";
+import { addToDraft, queueChannelDraft, returnedKey, takeChannelDraft } from "../drafts";
 import { channelOnScreen } from "./channel-on-screen";
 
 /** Gives its author back what can't be said where it was written: into the message box of the channel. */
@@ -8,10 +8,12 @@ export function putInBox(slug: string, why: string, text: string, pictures: read
   const draft = openComposerDraft(slug);
   const isOnScreen = channelOnScreen() === slug;
   draft.attach(pictures);
+  const key = returnedKey(slug);
+  const returned = addToDraft(takeChannelDraft(key) ?? "", text);
   // An open box takes it between two words of an input method, not within one.
-  if (!isOnScreen || !queueChannelDraft(slug, text)) {
+  if (!isOnScreen || !queueChannelDraft(key, returned)) {
     draft.refresh();
-    draft.setText(mergeQueuedDraft(draft.content.getState().text, text), "new");
+    draft.setText(addToDraft(draft.content.getState().text, returned), "new");
   }
   const show = { label: "Show", run: () => openPlace({ kind: "channel", slug }) };
   showToast(`${why} Your text is in the message box.`, isOnScreen ? {} : { action: show });
