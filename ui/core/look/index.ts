@@ -52,7 +52,7 @@ export * from "./status-cue";
 export * from "./switch";
 export * from "./tabs";
 export * from "./text-area";
-export { TextBox } from "./text-box";
+export { TextBox, withLightText } from "./text-box";
 export { CodeText, TextParts } from "./text-parts";
 export * from "./toast";
 export * from "./tweaks";

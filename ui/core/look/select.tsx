@@ -1,5 +1,6 @@
 import { ChevronDown } from "lucide-react";
 import type { ComponentProps } from "react";
+import { beginningOf } from "./clamp";
 import { Icon } from "./icon";
 import { useFieldNames } from "./labelled";
 import { mergeClassNames } from "./merge-class-names";
@@ -46,7 +47,7 @@ export function Select<V extends string>(props: SelectProps<V>) {
         )}
         {options.map((option) => (
           <option key={option.value} value={option.value} disabled={option.disabled}>
-            {option.label}
+            {beginningOf(option.label)}
           </option>
         ))}
       </select>

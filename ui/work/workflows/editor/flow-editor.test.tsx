@@ -76,6 +76,17 @@ async function open(flow: Record<string, unknown>) {
   return onBack;
 }
 
+it.each([diamond, chain])(
+  "does not have the browser lay out endless names of steps ($execution_mode)",
+  async (flow) => {
+    const label = "אa".repeat(30_000);
+    await open({ ...flow, nodes: flow.nodes.map((one) => ({ ...one, data: { ...one.data, label } })) });
+    const names = screen.getAllByRole("textbox", { name: "Label" });
+    expect(names.filter((name) => !name.dataset["veiled"])).toEqual([]);
+    expect(screen.queryAllByText((text) => text.length > 1000).map(({ className }) => className)).toEqual([]);
+  },
+);
+
 it("saves only what has changed, and reads back how the flow stands then", async () => {
   await open({ ...chain, status: "active", description: "Old", max_iterations: 7 });
   await press("Save");

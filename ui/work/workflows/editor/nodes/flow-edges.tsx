@@ -1,4 +1,4 @@
-import { Button, Icon, keepComposedEnter, Select } from "@core";
+import { Button, beginningOf, Icon, keepComposedEnter, Select } from "@core";
 import { ArrowRight } from "lucide-react";
 import { type FormEvent, memo, useState } from "react";
 import { type FlowNode, nodeNameOf } from "../../model";
@@ -69,10 +69,10 @@ export interface EdgeRowProps {
 
 export const EdgeRow = memo(({ at, from, fromType, to, label, onLabel, onRemove }: EdgeRowProps) => (
   <li className="flow-wire">
-    <span className="cut">{from}</span>
+    <span className="cut">{beginningOf(from)}</span>
     <EdgeLabel inRow from={fromType} value={label} onChange={(text) => onLabel(at, text)} />
     <Icon icon={ArrowRight} size="sm" />
-    <span className="cut grow">{to}</span>
+    <span className="cut grow">{beginningOf(to)}</span>
     <RemoveButton label="Remove edge" onRemove={() => onRemove(at)} />
   </li>
 ));

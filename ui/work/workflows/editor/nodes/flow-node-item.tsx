@@ -1,4 +1,4 @@
-import { Icon } from "@core";
+import { Icon, withLightText } from "@core";
 import { TriangleAlert } from "lucide-react";
 import { memo } from "react";
 import { type FlowNode, type FlowNodeData, nodeDataOf } from "../../model";
@@ -32,7 +32,7 @@ export const FlowNodeItem = memo(({ node, onChange, onRemove }: FlowNodeItemProp
             className="flow-name"
             aria-label="Label"
             placeholder="label"
-            value={typeof label === "string" ? label : ""}
+            {...withLightText({ value: typeof label === "string" ? label : "" })}
             onChange={(event) => onChange(id, { label: event.target.value })}
           />
           <span className="flow-acts">

@@ -1,4 +1,4 @@
-import { Icon, IconButton } from "@core";
+import { Icon, IconButton, withLightText } from "@core";
 import { ArrowDown, ArrowUp, TriangleAlert } from "lucide-react";
 import { type FlowStep, isBranching, LINEAR_STEP_TYPES } from "../../model";
 import { CopyOutputName } from "../fields/copy-output-name";
@@ -36,7 +36,7 @@ export function FlowStepEditor(props: FlowStepEditorProps) {
             className="flow-name"
             aria-label="Label"
             placeholder="Label"
-            value={step.label}
+            {...withLightText({ value: step.label })}
             onChange={(event) => onChange({ label: event.target.value })}
           />
           <span className="flow-acts">
