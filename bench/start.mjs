@@ -10,7 +10,8 @@ import { idleWork, memoryOf, onStage, openBare, pageMemory, quantile, shownAt, w
 const starts = Number(process.argv[2] ?? 7);
 const questions = 2000;
 const folder = mkdtempSync(join(tmpdir(), "tamberlyn-bench-bare-"));
-process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+// The browser may still write for a moment.
+process.on("exit", () => rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 }));
 const line = join(folder, "line.html");
 writeFileSync(line, "<!doctype html><title>Bare</title><p>One line");
 
@@ -61,11 +62,12 @@ await onStage({}, async ({ engine, ask, openClient }) => {
   console.log(`Question to the host and its answer: ${ms.toFixed(2)} ms`);
   console.log(`Memory: host ${whole(memoryOf(last.pid))} MB, page ${whole(await pageMemory(last.browser))} MB`);
 
-  // What follows a start has ended by then.
-  await wait(10_000);
+  // A browser tidies up for most of a minute after its start.
+  await wait(60_000);
   const idle = await idleWork(last.browser);
   await last.stop();
   const { browser: still } = await startBare();
+  await wait(60_000);
   const bareIdle = await idleWork(still);
   await still.close();
   console.log(`Idle: ${idle.toFixed(1)} ms of work a second; the bare browser ${bareIdle.toFixed(1)} ms`);

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
 import { type Client, forget, seesText, signIn, startClient } from "./client";
 
@@ -91,6 +91,39 @@ const focusedName = () =>
     if (!(element instanceof HTMLElement) || element === document.body) return null;
     return element.getAttribute("aria-label") || element.innerText || element.getAttribute("placeholder") || "";
   });
+
+test("the keyboard goes on in the results of a search, and on the screen that somebody comes back to", async () => {
+  const { page } = client;
+  const seesFocus = (name: string) => vi.waitFor(async () => expect(await focusedName()).toContain(name));
+  const comeBack = async () => {
+    await page.evaluate(() => {
+      window.location.hash = "/files";
+    });
+    const back = await page.waitForSelector('[aria-label="Back to chat"]');
+    await back?.press("Enter");
+  };
+  await find("suppl", "#suppliers");
+  await seesTitle("suppliers");
+  await page.focus(".topbar-search");
+  await pressSearchKeys();
+  await page.waitForSelector("[role=dialog] input:focus");
+  await page.keyboard.type("order");
+  await page.locator("[role=option] ::-p-text(Search messages in)").click();
+  await seesFocus("Search results");
+
+  for (const [tab, held] of [
+    ["Lists", "Lists"],
+    ["Search", "Search messages"],
+  ] as const) {
+    await page.locator(`[role=tab]::-p-text(${tab})`).click();
+    await comeBack();
+    await seesFocus(held);
+  }
+  await page.click('.rail [aria-label^="Crewline"]');
+  await seesTitle("Crewline");
+  await comeBack();
+  await seesFocus("Crewline");
+});
 
 test("Tab leads through the whole window and back to its beginning, from one named control to the next", async () => {
   const { page } = client;

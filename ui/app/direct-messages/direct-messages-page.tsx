@@ -8,12 +8,13 @@ import {
   moveSelectionByKey,
   SearchField,
   Switch,
+  takeLostFocus,
   useLatest,
   useNow,
   usePaneLayout,
 } from "@core";
 import { ArrowLeft, MessageSquare } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { DirectMessage } from "../../channels";
 import { DmRow } from "./dm-row";
 import { type DmFilter, dmRowId, visibleDms } from "./dm-rows";
@@ -68,6 +69,7 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
     focusSoon(() => list.current);
   };
 
+  useLayoutEffect(() => takeLostFocus(list.current), []);
   useEffect(() => {
     if (highlightedId) document.getElementById(dmRowId(highlightedId))?.scrollIntoView?.({ block: "nearest" });
   }, [highlightedId]);

@@ -1,4 +1,5 @@
-import { Activity } from "react";
+import { takeLostFocus } from "@core";
+import { Activity, useEffect } from "react";
 import { ProfilePaneProvider } from "../members";
 import { PinnedCardsBar } from "../pins";
 import { isClosedToUser } from "../record";
@@ -22,6 +23,10 @@ function ChannelScreenView(props: ChannelViewProps) {
   const { channel, slug, isNew, joined, tab, realtime, detail, people, panes, context } = screen;
   const showsMessages = tab === "messages";
   const Screen = props.as ?? "main";
+  // The other tabs have no message box, which would take it.
+  useEffect(() => {
+    if (!showsMessages) takeLostFocus(document.getElementById(tabId(tab)));
+  }, [showsMessages, tab]);
   return (
     <ProfilePaneProvider
       open={isNew ? screen.openProfile : undefined}

@@ -1,3 +1,4 @@
+import { focusSoon } from "@core";
 import { useEffect, useState } from "react";
 import type { Artifact } from "../../agents";
 import { useStableCallback } from "../list";
@@ -31,7 +32,6 @@ export function usePaneRow({ slug, isNew, isMember, tab, deletedIds }: PaneRowOp
     setArtifact(null);
     setSession(null);
   });
-  useSearchPaneRequest(slug, isNew, (query, all) => panes.open({ kind: "search", query, all: all || !isMember }));
   // Members, a profile or a search that is opened now would not show beside it.
   useEffect(() => {
     if (panes.top && panes.top.kind !== "thread") closeDetails();
@@ -41,6 +41,11 @@ export function usePaneRow({ slug, isNew, isMember, tab, deletedIds }: PaneRowOp
   const isTopHidden = panes.top?.kind === "thread" && !showsThread;
   const detailKey = artifact ? "artifact" : session && `session:${session.id}`;
   const layout = useSplitPaneLayout(isNew, detailKey ?? (isTopHidden ? null : sidePaneKey(panes.top)));
+  useSearchPaneRequest(slug, isNew, (query, all) => {
+    panes.open({ kind: "search", query, all: all || !isMember });
+    // The search that asks for it gives the focus back to what had it before.
+    focusSoon(() => layout.rowRef.current?.querySelector<HTMLElement>(".thread-panel:not(:focus-within)"));
+  });
   /** In a small window a pane stands in the place of the tab. */
   const coversTab = layout.mode === "replace";
 

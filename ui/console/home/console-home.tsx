@@ -1,4 +1,4 @@
-import { AgentRing, Button, Icon, StatTile, StatTiles, useAppRailItems, useLoaded } from "@core";
+import { AgentRing, Button, Icon, StatTile, StatTiles, takeLostFocus, useAppRailItems, useLoaded } from "@core";
 import { Bot, Coins, LayoutDashboard, type LucideIcon, MessageSquareText, MessagesSquare } from "lucide-react";
 import { useNavigate } from "react-router";
 import { type AnalyticsOverview, fetchAgentActivity, fetchDailyActivity, fetchOverview } from "../dashboard/analytics";
@@ -58,7 +58,9 @@ export function ConsoleHome() {
     <div className="screen console-home">
       <nav className="sidebar narrow console-sidebar" aria-label="Console">
         <div className="side-head">
-          <h1>Pellmark</h1>
+          <h1 ref={takeLostFocus} tabIndex={-1}>
+            Pellmark
+          </h1>
           <span className="meta grow">Console</span>
         </div>
         <NavGroups groups={mergeAppNavItems(CONSOLE_NAV_GROUPS, apps)} isActive={(path) => path === "/console"} />

@@ -1,5 +1,5 @@
 import { ArrowLeft, type LucideIcon } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { Icon, IconButton, mergeClassNames } from "../look";
 import { takeLostFocus } from "./take-lost-focus";
 
@@ -15,13 +15,18 @@ export interface ScreenHeadProps {
   children?: ReactNode;
 }
 
-export const ScreenHead = ({ icon, title, fit, onBack, children }: ScreenHeadProps) => (
-  <header className="screen-head">
-    {onBack && <IconButton icon={ArrowLeft} label="Back to chat" tooltipPlacement="bottom-start" onClick={onBack} />}
-    <h1 ref={onBack && takeLostFocus} className={mergeClassNames("head-title", !fit && "grow")} tabIndex={onBack && -1}>
-      {icon && <Icon icon={icon} />}
-      <span className="cut">{title}</span>
-    </h1>
-    {children}
-  </header>
-);
+export function ScreenHead({ icon, title, fit, onBack, children }: ScreenHeadProps) {
+  const heading = useRef<HTMLHeadingElement>(null);
+  // After what stands in the head, where the keyboard may have been.
+  useLayoutEffect(() => takeLostFocus(heading.current), []);
+  return (
+    <header className="screen-head">
+      {onBack && <IconButton icon={ArrowLeft} label="Back to chat" tooltipPlacement="bottom-start" onClick={onBack} />}
+      <h1 ref={heading} className={mergeClassNames("head-title", !fit && "grow")} tabIndex={-1}>
+        {icon && <Icon icon={icon} />}
+        <span className="cut">{title}</span>
+      </h1>
+      {children}
+    </header>
+  );
+}

@@ -13,7 +13,6 @@ import {
   Select,
   StateLabel,
   safePath,
-  takeLostFocus,
   textOf,
   timeText,
   useKeptFocus,
@@ -33,9 +32,9 @@ import "./workflows.css";
 const day = dateFormat(undefined, { dateStyle: "medium" });
 const NOTHING = { name: "", description: "" };
 
-/** A flow that was just made or edited may stand far down. */
+/** A flow that was just made or edited may stand far down. While the flows load, the title has the focus. */
 function comeBackTo(button: HTMLElement | null): void {
-  takeLostFocus(button);
+  if (document.activeElement?.matches("body, h1")) button?.focus({ preventScroll: true });
   button?.scrollIntoView?.({ block: "nearest" });
 }
 
