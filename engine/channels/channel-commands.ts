@@ -252,7 +252,8 @@ function applyOnce(command: Command, { content, apply, minutes }: KeyedCommand):
     else
       engine.store.write(() =>
         apply(command, (result = {}) => {
-          engine.keys.keep(person.id, "socket", key, { fingerprint: mark, status: 200, answer: result }, minutes);
+          const applied = { fingerprint: mark, status: 200, answer: result, made: result.messageId };
+          engine.keys.keep(person.id, "socket", key, applied, minutes);
           acknowledge(command, key, { result });
         }),
       );

@@ -66,7 +66,10 @@ test("a message is stored once per key, and a key that failed stays free", async
   expect(await socket.next("error")).not.toHaveProperty("clientRequestId");
   socket.send(message("found", "key-2"));
   expect(await socket.next("command_ack")).toMatchObject({ applied: true, deduplicated: false });
-  expect((await bo.get("/api/channels/lab/messages")).body.messages).toHaveLength(2);
+  const keysFor = async ({ get }: typeof bo) =>
+    (await get("/api/channels/lab/messages")).body.messages.map((row: object) => Reflect.get(row, "client_request_id"));
+  expect(await keysFor(bo)).toEqual(["key-1", "key-2"]);
+  expect(await keysFor(await signIn(engine, "Cy"))).toEqual([undefined, undefined]);
 });
 
 test("a flood is held back without losing a key", async () => {

@@ -145,10 +145,22 @@ export function messageRows(store: Store, messages: Message[], personId: string)
      WHERE parent_id IN (SELECT value FROM json_each(?)) GROUP BY parent_id, author_name ORDER BY min(created_at)`,
     JSON.stringify(ids),
   );
+  // Their own pages know by it which of the messages that wait there this one is.
+  const sentAs = new Map(
+    store
+      .all<{ id: string; key: string }>(
+        `SELECT made AS id, key FROM request_keys
+         WHERE made IN (SELECT value FROM json_each(?)) AND caller = ? AND path = 'socket'`,
+        JSON.stringify(ids),
+        personId,
+      )
+      .map(({ id, key }) => [id, key]),
+  );
   return messages.map((message) => {
     const thread = threads.filter(({ parent_id }) => parent_id === message.id);
     return {
       id: message.id,
+      client_request_id: sentAs.get(message.id),
       author_id: message.author_id,
       author_type: message.author_type,
       author_name: message.author_name,

@@ -23,7 +23,7 @@ export interface MessageReaction {
 export type AuthorType = "user" | "agent" | "system";
 export type SendStatus = "sending" | "sent" | "failed";
 
-/** Only on rows that this client shows before the engine has stored them; a settled message has none of these. */
+/** Only on rows that this client shows before the engine has stored them; a settled message has only the key. */
 export interface ChannelMessageSendState {
   sendStatus?: SendStatus;
   /** The stored message's id, once the send was acknowledged. */

@@ -47,14 +47,17 @@ const CLOCKS_APART_MS = 60_000;
 
 /**
  * Brings the waiting rows in line with what was loaded, which may hold their stored messages before the acknowledgement
- * comes. Such a message takes on the row's key, under which the host still keeps it. One that was stored before the row
- * was written is another of the same text; so may be one that has only pictures. The rows that are left stand below all
- * that is stored, as they will for everybody.
+ * comes. They are known by their keys. Where the engine tells none, a message of the same text takes on the row's key,
+ * under which the host still keeps it. One that was stored before the row was written is another of the same text; so may
+ * be one that has only pictures. The rows that are left stand below all that is stored, as they will for everybody.
  */
 export function settleWaiting(messages: ChannelMessage[]): ChannelMessage[] {
   const wordsOf = ({ content }: ChannelMessage) => comparable(content) || content;
-  const settled = [...messages];
-  for (const row of messages.filter(isWaiting)) {
+  const storedKeys = new Set(messages.flatMap(({ id, clientRequestId }) => (isStoredId(id) && clientRequestId) || []));
+  const settled = messages.filter(
+    ({ id, clientRequestId = "" }) => !isOptimisticId(id) || !storedKeys.has(clientRequestId),
+  );
+  for (const row of settled.filter(isWaiting)) {
     const writtenAt = new Date(Date.parse(row.createdAt) - CLOCKS_APART_MS).toISOString();
     const index = settled.findIndex(
       (message) =>

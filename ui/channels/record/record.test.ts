@@ -6,6 +6,7 @@ import {
   findOptimisticMatch,
   mergeMessageHistory,
   normaliseServerMessage,
+  parseMessageHistory,
   parseMessageMetadata,
   reconcileCommandAck,
   selectTopLevelMessages,
@@ -150,6 +151,17 @@ describe("a stored message that was loaded before its acknowledgement has come",
     expect(ids(shown)).toEqual(isOne ? ["cmsg_1"] : ["cmsg_1", "_opt_1"]);
     // By it the host's copy is known.
     if (isOne) expect(shown[0]?.clientRequestId).toBe("key-1");
+  });
+
+  it("is known by the key that the engine tells, whatever the words", () => {
+    const page = parseMessageHistory({
+      messages: [
+        { id: "cmsg_0", client_request_id: "key-0", author_id: "u1", content: "ok", created_at: at(10) },
+        { id: "cmsg_2", client_request_id: "key-2", author_id: "u1", content: "ok, changed", created_at: at(11) },
+      ],
+    });
+    const late = sending("2", { content: "ok", createdAt: at(11), sendStatus: "failed" });
+    expect(ids(settleWaiting(mergeMessageHistory([row, late], page)))).toEqual(["cmsg_0", "cmsg_2", "_opt_1"]);
   });
 
   it("stands for the first of two rows of the same text, and above the other", () => {

@@ -6,6 +6,8 @@ const MAX_METADATA_TEXT = 65_536;
 /** A message as the engine's history lists it. */
 export interface ChannelMessageRow {
   id: string;
+  /** The key under which this user has sent it. Not every engine tells it. */
+  client_request_id?: string | null;
   author_id: string;
   author_type: AuthorType;
   author_name: string;
@@ -56,6 +58,7 @@ function parseMentions(text: string): string[] {
 export function normaliseServerMessage(row: ChannelMessageRow): ChannelMessage {
   return {
     id: row.id,
+    ...(row.client_request_id && { clientRequestId: row.client_request_id }),
     authorId: row.author_id,
     authorType: row.author_type,
     authorName: row.author_name,
