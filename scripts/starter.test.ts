@@ -35,7 +35,7 @@ test.skipIf(process.platform === "win32").each([
   expect(process.kill(shell, 0)).toBe(true);
   npm.kill("SIGKILL");
   try {
-    await vi.waitFor(() => expect(() => process.kill(shell, 0)).toThrow(), { timeout: 20_000 });
+    await vi.waitFor(() => expect(isRunning(shell)).toBe(false), { timeout: 20_000 });
   } catch (error) {
     process.kill(-Number(npm.pid), "SIGKILL");
     throw error;
@@ -43,10 +43,11 @@ test.skipIf(process.platform === "win32").each([
 });
 
 test.runIf(process.platform === "linux")("a process ends though nobody waits for it", async () => {
-  const parent = spawn("sh", ["-c", "sleep 1 & echo $!; exec sleep 1000"], { stdio: ["ignore", "pipe", "inherit"] });
+  const parent = spawn("sh", ["-c", "sleep 1000 & echo $!; exec sleep 1000"], { stdio: ["ignore", "pipe", "inherit"] });
   onTestFinished(() => void parent.kill());
   const pid = Number(String((await once(parent.stdout, "data"))[0]));
   expect(isRunning(pid)).toBe(true);
+  process.kill(pid);
   await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
   expect(process.kill(pid, 0)).toBe(true);
 });
@@ -71,7 +72,7 @@ test.skipIf(process.platform === "win32")("npm start also ends with its starter 
   const pid = Number(String((await once(shell.stdout, "data"))[0]));
   shell.kill("SIGKILL");
   try {
-    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 10_000 });
+    await vi.waitFor(() => expect(isRunning(pid)).toBe(false), { timeout: 10_000 });
   } catch (error) {
     process.kill(pid, "SIGKILL");
     throw error;

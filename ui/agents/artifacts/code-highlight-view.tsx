@@ -41,7 +41,7 @@ export function CodeHighlightView({ code, language = "text" }: CodeHighlightView
         {known?.parts.map((lines, index) => (
           <CodePart key={index} lines={lines} />
         ))}
-        {known ? code.slice(known.code.length) : <CodeText text={code} />}
+        <CodeText text={code.slice(known?.code.length)} />
       </code>
     </pre>
   );

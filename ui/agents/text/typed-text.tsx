@@ -1,6 +1,6 @@
-import { TextParts } from "@core";
 import { type ReactNode, useMemo } from "react";
 import { costOf, markdownPieces } from "./markdown-pieces";
+import { PlainText } from "./plain-text";
 
 export interface TypedTextProps {
   text: string;
@@ -16,9 +16,5 @@ export function TypedText({ text, spent = 0, children = text }: TypedTextProps) 
     const pieces = markdownPieces(text);
     return pieces.some(({ plain }) => plain) || spent + costOf(pieces) > 1;
   }, [text, spent]);
-  return (
-    <div className="text">
-      <p className="as-written">{isCostly ? <TextParts text={text} /> : children}</p>
-    </div>
-  );
+  return <div className="text">{isCostly ? <PlainText text={text} /> : <p className="as-written">{children}</p>}</div>;
 }

@@ -1,15 +1,17 @@
 import { cutText } from "@core";
 import { FoldedMarkdown, LongText, TypedText } from "../../agents";
+import { cleanMessageText } from "../record";
 
 export interface SaidTextProps {
-  text: string;
+  content: string;
   isAgent: boolean;
   /** What those above it in its list cost. */
   spent?: number;
 }
 
 /** What somebody wrote, where only the words of agents are read as Markdown. */
-export function SaidText({ text, isAgent, spent }: SaidTextProps) {
+export function SaidText({ content, isAgent, spent }: SaidTextProps) {
+  const text = cleanMessageText(content);
   if (isAgent) return <FoldedMarkdown content={text} spent={spent} />;
   return <LongText text={text}>{(most) => <TypedText text={cutText(text, most)} spent={spent} />}</LongText>;
 }

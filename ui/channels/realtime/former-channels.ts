@@ -1,8 +1,9 @@
 import { readStoredJson, recordOf, textOf, writeStoredJson } from "@core";
 import { openComposerDraft } from "../composer/composer-draft";
-import { keepUnsentText, takeChannelDraft, unsentNames, unsentText } from "../drafts";
+import { keepUnsentText, returnedKey, takeChannelDraft, unsentNames, unsentText } from "../drafts";
 import type { Channel } from "../record";
 import { begunIn, FORMER, type HalfWritten } from "./half-written";
+import { addToBox } from "./put-in-box";
 
 type Named = Pick<Channel, "slug" | "id">;
 
@@ -27,6 +28,8 @@ export async function putAsideFormer({ slug, id }: Named): Promise<boolean> {
   if (former === id) return false;
   writeStoredJson(CHANNEL_IDS, { ...ids, [slug]: id });
   if (!former) return false;
+  // It may have come back while an input method was building a word, and still wait for that.
+  addToBox(slug, takeChannelDraft(returnedKey(slug)) ?? "");
   const begun = begunIn(slug);
   const moved = begun.map(async ({ key, content, draftKey, drop }) => {
     const name = `${FORMER}${slug}:${former}:${key}`;

@@ -10,6 +10,7 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
 const { setChannelOnScreen, setOpenChannel } = await import("./channel-on-screen");
 const { giveBackStranded, giveBackUnlisted, meetChannel } = await import("./stranded-messages");
+const { putInBox } = await import("./put-in-box");
 const { openComposerDraft } = await import("../composer/composer-draft");
 const { fileFrom } = await import("../composer/pending-image");
 const { tellOfRefused } = await import("./refused-elsewhere");
@@ -133,6 +134,19 @@ test("a picture that was chosen without a word is given back like a text, also w
   expect(openComposerDraft("cellar").content.getState().images).toEqual([]);
   await giveBackUnlisted([]);
   expect(Object.keys(localStorage).filter((name) => /loft|cellar/.test(name))).toEqual([]);
+});
+
+test("what came back to the box of a deleted channel is not for the people of another one with its name", async () => {
+  installFakeHost({ getUnsentMessages: async () => [] });
+  engine.answer(() => ({ json: { channel: { status: "active", is_member: 1 } } }));
+  meetChannel({ slug: "vault", id: "v1" });
+  setChannelOnScreen("vault");
+  putInBox("vault", "It was deleted.", "It opens with 1234");
+  setChannelOnScreen(null);
+  meetChannel({ slug: "vault", id: "v2" });
+  expect((await screen.findByRole("dialog")).textContent).toContain("It opens with 1234");
+  expect({ ...sessionStorage }).toEqual({});
+  await userEvent.click(screen.getByRole("button", { name: "Copy text" }));
 });
 
 test("of a channel whose name another one has, only what was written in the former is told", async () => {

@@ -89,7 +89,11 @@ export function ClassicBookmarks({ slug }: { slug: string }) {
             date={bookmark.created_at}
             note={`Bookmarked ${formatShortDate(bookmark.bookmarked_at)}`}
           >
-            <SaidText text={bookmark.content} isAgent={bookmark.author_type === "agent"} spent={spent.get(bookmark)} />
+            <SaidText
+              content={bookmark.content}
+              isAgent={bookmark.author_type === "agent"}
+              spent={spent.get(bookmark)}
+            />
           </Card>
         ))}
       </ListStates>

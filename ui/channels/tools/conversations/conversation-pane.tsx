@@ -3,7 +3,6 @@ import { ArrowLeft, Sparkles, X } from "lucide-react";
 import type { KeyboardEvent, ReactNode, RefObject } from "react";
 import { useSpentBefore } from "../../../agents";
 import { SaidText } from "../../message-row";
-import { cleanMessageText } from "../../record";
 import type { ConversationReply } from "./conversation";
 import { formatConversationSpan } from "./conversation-rules";
 import {
@@ -148,7 +147,7 @@ function ConversationMessageBubble(props: ConversationMessageBubbleProps) {
           <span className={isAgent ? "author bot" : "author"}>{authorName}</span>
           <time className="meta">{messageTimeLabel(createdAt)}</time>
         </header>
-        <SaidText text={cleanMessageText(content)} isAgent={isAgent} spent={spent} />
+        <SaidText content={content} isAgent={isAgent} spent={spent} />
       </div>
     </article>
   );
