@@ -1,6 +1,7 @@
 import { act, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { ChannelMarkdown } from "./channel-markdown";
+import { TypedText } from "./typed-text";
 
 const watched = new Map<Element, (isIntersecting: boolean) => void>();
 
@@ -34,6 +35,17 @@ it("counts the texts between the cards of one message together", () => {
   render(<ChannelMarkdown content={longText.replaceAll("## Chapter", `${card}## Chapter`)} />);
   expect(heading("Chapter 2")).not.toBeNull();
   expect(heading("Chapter 30")).toBeNull();
+});
+
+it("marks the names in typed words when they come near, however much stands above them", async () => {
+  render(
+    <TypedText text="@Solder, look" spent={2}>
+      <mark>@Solder</mark>, look
+    </TypedText>,
+  );
+  expect(screen.queryByRole("mark")).toBeNull();
+  await act(async () => [...watched.values()][0]?.(true));
+  expect(screen.getByRole("mark").textContent).toBe("@Solder");
 });
 
 it("draws only some of very many short blocks of code", () => {

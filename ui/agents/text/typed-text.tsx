@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo } from "react";
 import { costOf, markdownPieces } from "./markdown-pieces";
+import { MarkdownPieces } from "./markdown-pieces-view";
 import { PlainText } from "./plain-text";
 
 export interface TypedTextProps {
@@ -11,10 +12,26 @@ export interface TypedTextProps {
 }
 
 /** Words that are no Markdown. What takes the browser long is laid out part by part, without marks. */
-export function TypedText({ text, spent = 0, children = text }: TypedTextProps) {
-  const isCostly = useMemo(() => {
+export function TypedText({ text, spent, children = text }: TypedTextProps) {
+  const whole = useMemo(() => {
     const pieces = markdownPieces(text);
-    return pieces.some(({ plain }) => plain) || spent + costOf(pieces) > 1;
-  }, [text, spent]);
-  return <div className="text">{isCostly ? <PlainText text={text} /> : <p className="as-written">{children}</p>}</div>;
+    const cost = costOf(pieces);
+    const plain = cost > 1 || pieces.some((piece) => piece.plain);
+    return [{ text, definitions: "", plain, cost: plain ? 0 : cost }];
+  }, [text]);
+  return (
+    <div className="text">
+      <MarkdownPieces pieces={whole} spent={spent}>
+        {({ plain }, index) =>
+          plain ? (
+            <PlainText key={index} text={text} />
+          ) : (
+            <p key={index} className="as-written">
+              {children}
+            </p>
+          )
+        }
+      </MarkdownPieces>
+    </div>
+  );
 }

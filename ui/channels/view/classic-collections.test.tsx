@@ -7,7 +7,7 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(engine.stop);
 const { ClassicBookmarks } = await import("./classic-collections");
 
-it.each(["user", "agent"])("shows a saved message of a %s without its files' places", async (author_type) => {
+it.each(["user", "agent"])("shows a saved message without its files' places (%s)", async (author_type) => {
   const bookmark = { id: "m1", author_name: "Ines", author_type, content: "The roof\n[attachment:att_1]" };
   engine.answer(() => ({ json: { bookmarks: [bookmark] } }));
   render(<ClassicBookmarks slug="lab" />);
