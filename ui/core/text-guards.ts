@@ -12,13 +12,20 @@ const LINE_ENDS = new RegExp(`\n|(?<!${OPENING})[ \t]+(?=${BEGINNING})|${FREE}{2
 /** None that anybody writes; addresses can be as long. */
 const LONG_WORD = 500;
 const LATIN = "\\0-\\u024f\\u2000-\\u20cf";
+/** These come from one font file, whatever stands around them. */
+const USUAL = "\\0-\\u00ff\\u2010-\\u2027\\u2030\\u2039\\u203a\\u20ac";
 /** Each has fonts of its own. All others count as one. */
-const SCRIPTS =
-  "Grek Cyrl Armn Hebr Arab Deva Beng Guru Gujr Orya Taml Telu Knda Mlym Sinh Thai Laoo Tibt Mymr Geor Ethi Khmr"
+const SCRIPTS = [
+  ..."Grek Cyrl Armn Hebr Arab Deva Beng Guru Gujr Orya Taml Telu Knda Mlym Sinh Thai Laoo Tibt Mymr Geor Ethi Khmr"
     .split(" ")
-    .map((name) => `\\p{scx=${name}}`);
+    .map((name) => `\\p{scx=${name}}`),
+  "\\p{scx=Hani}\\p{scx=Hira}\\p{scx=Kana}\\p{scx=Hang}",
+];
 /** Where the letters come from another font, or the width of a blank from what stands before it. */
-const OTHER_LETTERS = new RegExp(`(?![${LATIN}])(?:${SCRIPTS.join("+|")}+|[^${LATIN}${SCRIPTS.join("")}]+)|\t`, "gu");
+const OTHER_LETTERS = new RegExp(
+  `(?![${USUAL}])(?:${SCRIPTS.map((script) => `[${script}]+`).join("|")}|[^${USUAL}${SCRIPTS.join("")}]+)|\t`,
+  "gu",
+);
 /** Where Latin letters or digits follow them, maybe in the other direction. */
 const TURN = new RegExp(`[^${LATIN}][\\0-/:-@[-\`{-\\u00bf\\u2000-\\u20cf]*[\\dA-Za-z\\u00c0-\\u024f]`, "g");
 /** In the shortest paragraph each of these costs as if it stood in one of so many letters. */

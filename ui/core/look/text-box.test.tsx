@@ -65,6 +65,18 @@ it.each([
   ["the same in paragraphs, each of which is light", `${"مa".repeat(19_000)}\n`.repeat(12), "true"],
   ["Thai and English letters in turn", "ก a ".repeat(24_000), "true"],
   ["Thai and Russian letters in turn", "กю".repeat(48_000), "true"],
+  ["letters and signs of several fonts in turn", "a‴ ".repeat(63_000), "true"],
+  ["Chinese letters and signs in turn", "漢☃".repeat(95_000), "true"],
+  [
+    "a long text of Czech paragraphs",
+    `${"Příliš žluťoučký kůň úpěl ďábelské ódy. ".repeat(20)}\n`.repeat(600),
+    undefined,
+  ],
+  [
+    "a long text of Japanese paragraphs",
+    `${"霜が降りる前に、トマトを屋根の下へ。".repeat(30)}\n`.repeat(900),
+    undefined,
+  ],
   ["a long text of Thai paragraphs", `${"ฝนตกหนักมากในวันนี้ 12 มม. ".repeat(25)}\n`.repeat(700), undefined],
   ["Russian records, all on one line", '{"станция": "Северная", "t": 12}, '.repeat(5700), undefined],
   ["records with Chinese texts, all on one line", '{"station": "北方的站点"}, '.repeat(12_000), "true"],
