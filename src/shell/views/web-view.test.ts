@@ -247,10 +247,11 @@ it("goes on after its user pressed what opens a window, and finds that closed", 
 
 it("opens no window, stays on its origin, and tells of refusals by a server and of none being there", async () => {
   const link = { x: 110, y: 110, clickCount: 1, button: "left" } as const;
-  for (const how of [{}, { button: "middle" } as const, { modifiers: 2 }, { modifiers: 8 }])
+  for (const [before, how] of [{}, { button: "middle" } as const, { modifiers: 2 }, { modifiers: 8 }].entries()) {
     for (const type of ["mousePressed", "mouseReleased"] as const)
       await sessionOf(window).send("Input.dispatchMouseEvent", { type, ...link, ...how });
-  await eventually(() => expect(popups).toEqual(Array(4).fill("https://elsewhere.example/x")));
+    await eventually(() => expect(popups).toEqual(Array(before + 1).fill("https://elsewhere.example/x")));
+  }
   const byItself = `new MouseEvent("click", { ctrlKey: true, bubbles: true, cancelable: true })`;
   await view.evaluate(`for (let times = 0; times < 9; times++) out.dispatchEvent(${byItself})`);
   await view.evaluate(`location.href = "http://localhost:9/"`);
