@@ -1,8 +1,11 @@
-import { expect, it } from "vitest";
+import { afterAll, expect, it, vi } from "vitest";
 import { renewalDelay, retryDelay } from "./token-refresh-timing";
 
+vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-03-02T08:00:00Z") });
+afterAll(() => void vi.useRealTimers());
+
 const tokenOf = (payload: object) => `h.${Buffer.from(JSON.stringify(payload)).toString("base64url")}.s`;
-const expiringIn = (seconds: number) => tokenOf({ exp: Math.floor(Date.now() / 1000) + seconds });
+const expiringIn = (seconds: number) => tokenOf({ exp: Date.now() / 1000 + seconds });
 const second = 1000;
 
 it.each([
@@ -15,9 +18,7 @@ it.each([
   ["no JSON inside", "h.x.s", null],
   ["no token", null, null],
 ])("a token with %s is renewed after its due time", (_what, token, delay) => {
-  const actual = renewalDelay(token, { justRenewed: false });
-  if (delay) expect(Math.abs((actual ?? 0) - delay)).toBeLessThanOrEqual(second);
-  else expect(actual).toBe(delay);
+  expect(renewalDelay(token, { justRenewed: false })).toBe(delay);
 });
 
 it("retries ever more slowly, up to 20 minutes", () => {
