@@ -1,6 +1,6 @@
 import { listOf, recordOf, requestJson, safePath, textOf } from "@core";
 import { useEffect, useRef, useState } from "react";
-import { cleanMessageText, type DirectMessage, withoutFormatting } from "../../channels";
+import { type DirectMessage, messageWords, withoutFormatting } from "../../channels";
 
 /** The last message of a conversation. */
 export interface DmPreview {
@@ -18,7 +18,7 @@ const parsePreview = (userId: string | null) => (answer: unknown) => {
   const [message] = listOf(recordOf(answer)["messages"]);
   if (!message) return null;
   const { content, author_id } = recordOf(message);
-  const text = withoutFormatting(cleanMessageText(textOf(content) ?? "")).replace(/\s+/g, " ");
+  const text = withoutFormatting(messageWords(textOf(content) ?? "")).replace(/\s+/g, " ");
   return {
     text: text.length > LONGEST ? `${text.slice(0, LONGEST - 1)}…` : text,
     mine: userId !== null && author_id === userId,

@@ -24,3 +24,9 @@ it("draws of many long pins only so much at once", async () => {
   await userEvent.click(screen.getByRole("button", { name: "Show more" }));
   expect(items[0]?.textContent?.match(/long/g)).toHaveLength(5000);
 });
+
+it("says of a message that is only a picture what it is", async () => {
+  engine.answer(() => ({ json: { pins: [{ id: "1", content: "[attachment:att_1]" }] } }));
+  render(<PinsTab slug="lab" version={0} onJump={() => undefined} />);
+  expect(within(await screen.findByRole("article")).getByText("Sent a file")).toBeTruthy();
+});

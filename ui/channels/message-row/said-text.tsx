@@ -1,6 +1,6 @@
 import { cutText } from "@core";
 import { FoldedMarkdown, LongText, TypedText } from "../../agents";
-import { cleanMessageText } from "../record";
+import { messageWords } from "../record";
 
 export interface SaidTextProps {
   content: string;
@@ -11,7 +11,7 @@ export interface SaidTextProps {
 
 /** What somebody wrote, where only the words of agents are read as Markdown. */
 export function SaidText({ content, isAgent, spent }: SaidTextProps) {
-  const text = cleanMessageText(content);
+  const text = messageWords(content);
   if (isAgent) return <FoldedMarkdown content={text} spent={spent} />;
   return <LongText text={text}>{(most) => <TypedText text={cutText(text, most)} spent={spent} />}</LongText>;
 }

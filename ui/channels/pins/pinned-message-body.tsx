@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { FoldedMarkdown } from "../../agents";
 import { BlockKitView, parseBlockKit } from "../blocks";
-import { cleanMessageText, parseMessageMetadata } from "../record";
+import { messageWords, parseMessageMetadata } from "../record";
 import type { ChannelPin } from "./pin";
 import "./pins.css";
 
@@ -18,7 +18,7 @@ export function PinnedMessageBody({ pin, spent }: PinnedMessageBodyProps) {
   if (blocks) return <BlockKitView blocks={blocks} />;
   return (
     <FoldedMarkdown
-      content={cleanMessageText(content)}
+      content={messageWords(content)}
       spent={spent}
       className={author_type === "agent" ? undefined : "written"}
     />

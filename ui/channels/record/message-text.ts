@@ -18,6 +18,10 @@ export const cleanMessageText = (content: string): string =>
     .replace(/\n{3,}/g, "\n\n")
     .trim();
 
+/** A message's words where its files don't show. */
+export const messageWords = (content: string): string =>
+  cleanMessageText(content) || (attachmentIdsOf(content).length > 0 ? "Sent a file" : "");
+
 /** What a message that only brings files is called by. */
 export const fileNamesOf = ({ attachments = [] }: Pick<ChannelMessage, "attachments">): string =>
   attachments.map(({ fileName }) => fileName).join(", ");

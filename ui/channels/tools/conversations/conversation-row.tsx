@@ -1,6 +1,6 @@
 import { beginningOf, Clamp, Icon, IconButton, takeLostFocus } from "@core";
 import { MessageSquare } from "lucide-react";
-import { cleanMessageText, withoutFormatting } from "../../record";
+import { messageWords, withoutFormatting } from "../../record";
 import type { ChannelConversation } from "./conversation";
 import { formatConversationAge } from "./conversation-rules";
 import {
@@ -59,7 +59,7 @@ export function ConversationRow(props: EntryProps & ConversationButtonsProps) {
             <ConversationSourceBadge source={source} />
           </span>
           <span className="topic-words cut">
-            {beginningOf(withoutFormatting(cleanMessageText(lastReplyContent || content)))}
+            {beginningOf(withoutFormatting(messageWords(lastReplyContent || content)))}
           </span>
           <span className="facts">
             {tags.map((tag) => (
