@@ -1,5 +1,6 @@
 import type { WebSocket } from "ws";
 import { NO_LONGER_MEMBER } from "../../src/shared/close-reasons";
+import { mostUnsent, sendTo } from "../core/sockets";
 import type { Store } from "../core/store";
 
 export interface Frame {
@@ -22,8 +23,6 @@ export interface Connection {
 
 /** How many numbered frames a channel keeps for sockets that come back. */
 const keptFrames = 2000;
-/** A socket that has this much unsent has stopped reading. */
-const mostUnsent = 4 * 1024 * 1024;
 /** More than this is not replayed: the client reads the channel anew. */
 const longestReplay = mostUnsent / 2;
 /** The list of who is there goes to everybody there, so when many come at once it waits for the next of them. */
@@ -31,10 +30,8 @@ const presenceEveryMs = 300;
 /** How many sockets one person may have in a channel: one for each of their computers, and some that just broke. */
 const mostSockets = 10;
 
-export function send(connection: Connection, frame: Frame | string): void {
-  if (connection.socket.bufferedAmount > mostUnsent) connection.socket.terminate();
-  else connection.socket.send(typeof frame === "string" ? frame : JSON.stringify(frame));
-}
+export const send = ({ socket }: Connection, frame: Frame | string): void =>
+  sendTo(socket, typeof frame === "string" ? frame : JSON.stringify(frame));
 
 /** The open sockets of all channels, and the numbered stream of each. */
 export class ChannelHub {

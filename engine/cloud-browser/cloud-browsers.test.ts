@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { openSample, signIn, userMessage } from "../test-client";
+import { shopPages } from "./shop-pages";
 
 test("an agent's browser is seen by its own person, who steers it with leave and gives it back", async () => {
   const engine = await openSample();
@@ -16,8 +17,11 @@ test("an agent's browser is seen by its own person, who steers it with leave and
   const path = `/api/user/computer/leases/${id}`;
   expect((await ines.send("POST", `${path}/stop`, {})).status).toBe(404);
 
-  const { ticket } = (await jonas.send("POST", `${path}/view-ticket`)).body;
-  const address = `${engine.url.replace("http", "ws")}/api/computer/view/${id}?ticket=${ticket}`;
+  const view = async () => {
+    const { ticket } = (await jonas.send("POST", `${path}/view-ticket`)).body;
+    return `${engine.url.replace("http", "ws")}/api/computer/view/${id}?ticket=${ticket}`;
+  };
+  const address = await view();
   const socket = new WebSocket(address);
   const frames: Record<string, unknown>[] = [];
   const pictures: Buffer[] = [];
@@ -44,11 +48,23 @@ test("an agent's browser is seen by its own person, who steers it with leave and
   press(epoch + 1);
   await expect.poll(() => pictures.length).toBe(2);
 
+  const idle = new WebSocket(await view());
+  await once(idle, "open");
+  idle.pause();
+  const buttons = [...Array(1500)].flatMap(() => Object.values(shopPages).map(({ button }) => button));
+  for (const { left: x, top: y } of buttons)
+    idle.send(JSON.stringify({ t: "mouse", type: "mousePressed", x, y, epoch: epoch + 1 }));
+  await expect.poll(() => idle.bufferedAmount).toBe(0);
+  setTimeout(() => idle.resume(), 1000);
+  expect((await once(idle, "close"))[0], "whoever never reads is sent away").toBe(1006);
+
   await jonas.send("POST", `${path}/hand-back`, {});
   expect(await lease()).toMatchObject({ control: "agent", epoch: epoch + 2 });
   const wish = async () => (await jonas.send("POST", `${path}/take-control`, {})).body.approval.approval_id as string;
   const wishes = [await wish(), await wish()];
-  const closed = once(socket, "close");
+  const last = new WebSocket(await view());
+  await once(last, "open");
+  const closed = once(last, "close");
   await jonas.send("POST", `${path}/stop`, {});
   for (const id of wishes)
     expect((await jonas.get(`/api/admin/approvals/${id}`)).body).toMatchObject({ approval: { status: "cancelled" } });

@@ -1,8 +1,9 @@
-import type { RawData, WebSocket } from "ws";
+import type { WebSocket } from "ws";
 import { z } from "zod";
 import type { Caller } from "../agents/tools";
 import { newId } from "../core/ids";
 import { notFound, Refusal } from "../core/refusal";
+import { sendTo } from "../core/sockets";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { hasEnded } from "../runs/run";
@@ -37,6 +38,7 @@ const toldSeconds = 12;
 const longestMinutes = 15;
 const ended = 1000;
 const replaced = 4001;
+const longestInput = 1000;
 
 const inputs = z.discriminatedUnion("t", [
   z.object({ t: z.literal("mouse"), type: z.string(), x: z.number(), y: z.number(), epoch: z.number() }),
@@ -159,22 +161,22 @@ export class CloudBrowsers {
   }
 
   private tell({ viewer }: Lease, frame: object): void {
-    viewer?.send(JSON.stringify(frame));
+    if (viewer) sendTo(viewer, JSON.stringify(frame));
   }
 
   /** The time of the picture, then the picture. */
   private sendPicture({ viewer, page }: Lease): void {
     const time = Buffer.alloc(8);
     time.writeDoubleBE(Date.now());
-    viewer?.send(Buffer.concat([time, shopPages[page].jpeg]));
+    if (viewer) sendTo(viewer, Buffer.concat([time, shopPages[page].jpeg]));
   }
 
   /** Only the latest viewer sees the browser. */
   attach(lease: Lease, socket: WebSocket): void {
     lease.viewer?.close(replaced, "replaced");
     lease.viewer = socket;
-    socket.on("message", (data, isBinary) => {
-      if (!isBinary && lease.viewer === socket) this.take(lease, data);
+    socket.on("message", (data: Buffer, isBinary) => {
+      if (!isBinary && data.length <= longestInput && lease.viewer === socket) this.take(lease, data);
     });
     socket.on("close", () => {
       if (lease.viewer === socket) lease.viewer = null;
@@ -183,7 +185,7 @@ export class CloudBrowsers {
     this.sendPicture(lease);
   }
 
-  private take(lease: Lease, data: RawData): void {
+  private take(lease: Lease, data: Buffer): void {
     let input: z.output<typeof inputs>;
     try {
       input = inputs.parse(JSON.parse(String(data)));

@@ -15,6 +15,13 @@ export interface SocketRoute {
 const largestFrame = 1024 * 1024;
 /** Longer than clients wait before they ask for a sign of life themselves. */
 const beatMs = 45_000;
+/** A socket that has this much unsent has stopped reading. */
+export const mostUnsent = 4 * 1024 * 1024;
+
+export function sendTo(socket: WebSocket, data: string | Buffer): void {
+  if (socket.bufferedAmount > mostUnsent) socket.terminate();
+  else socket.send(data);
+}
 
 /** Leads each WebSocket to its route. A refused one gets an ordinary answer with its status. */
 export class Sockets {
