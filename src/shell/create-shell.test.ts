@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -76,17 +76,20 @@ test("shows pages in the colours that the host has chosen", async () => {
 });
 
 test("forgets the way through its pages and what was typed there", async () => {
-  const folder = join(desk.folder, "data", "browser", "Default", "Sessions");
+  const profile = join(desk.folder, "data", "browser", "Default");
+  const keptFiles = () =>
+    readdirSync(profile, { recursive: true, encoding: "utf8" }).filter((name) => /^Sessions\w*\//.test(name));
   await inPage(window, `document.body.innerHTML = "<textarea></textarea>"; document.querySelector("textarea").focus()`);
   await sessionOf(window).send("Input.insertText", { text: "only for her eyes" });
   await inPage(window, `location.hash = "private"; location.hash = "open"`);
   const typed = Buffer.from("only for her eyes", "utf16le");
-  const isKept = () =>
-    existsSync(folder) && readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes(typed));
+  const isKept = () => keptFiles().some((name) => readFileSync(join(profile, name)).includes(typed));
   await eventually(() => expect(isKept()).toBe(true));
+  const before = keptFiles();
 
   await desk.shell.forgetPages();
   expect(isKept()).toBe(false);
+  expect(keptFiles().filter((name) => before.includes(name))).toEqual([]);
   const { entries } = await sessionOf(window).send("Page.getNavigationHistory");
   expect(entries.map(({ url }) => new URL(url).hash)).toEqual(["#open"]);
 });

@@ -1,4 +1,13 @@
-import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
@@ -86,9 +95,16 @@ export function forgetOtherComputer(profile: string): void {
   }
 }
 
-/** The browser keeps what was typed into each page, to restore it after a crash. The next user must not find it. */
+/**
+ * The browser keeps what was typed into each page, to restore it after a crash. The next user must not find it. The
+ * second folder is encrypted, but with a key that is no secret. The folders stay: a running browser that misses them tries
+ * to write again every few seconds.
+ */
 export function forgetTypedTexts(profile: string): void {
-  rmSync(join(profile, "Default", "Sessions"), { recursive: true, force: true });
+  for (const name of ["Sessions", "Sessions_Encrypted"]) {
+    const folder = join(profile, "Default", name);
+    if (existsSync(folder)) for (const file of readdirSync(folder)) rmSync(join(folder, file), { force: true });
+  }
 }
 
 /** With the icon of each page it keeps the page's address, and so where its user was. Only while it does not run. */
