@@ -1,4 +1,5 @@
 import { type IncomingMessage, STATUS_CODES } from "node:http";
+import type { Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
 import { Refusal } from "./refusal";
@@ -33,18 +34,20 @@ export class Sockets {
     allowSynchronousEvents: false,
   });
 
-  private readonly silent = new WeakSet<WebSocket>();
+  /** The connection of each, and how many bytes had come on it when it was last looked at. */
+  private readonly lines = new WeakMap<WebSocket, { stream: Socket; heard: number }>();
   private readonly beat = setInterval(() => this.dropSilent(), beatMs).unref();
 
   /**
-   * Ends sockets that gave no sign of life since the last time: their other end is gone. On a slow line the answer to this
-   * ping may wait behind minutes of missed messages, while the client's own pings still come through.
+   * Ends sockets on which nothing has come since the last time: their other end is gone. On a slow line the answer to this
+   * ping may wait behind minutes of missed messages, and whoever sends a long text may not get to anything else.
    */
   private dropSilent(): void {
     for (const socket of this.server.clients) {
-      if (this.silent.has(socket)) socket.terminate();
+      const line = this.lines.get(socket);
+      if (!line || line.heard === line.stream.bytesRead) socket.terminate();
       else {
-        this.silent.add(socket);
+        line.heard = line.stream.bytesRead;
         socket.ping();
       }
     }
@@ -66,7 +69,7 @@ export class Sockets {
         this.server.handleUpgrade(request, stream, head, (socket) => {
           // A broken connection also closes, and that is where its end is dealt with.
           socket.on("error", () => undefined);
-          for (const sign of ["ping", "pong", "message"]) socket.on(sign, () => this.silent.delete(socket));
+          this.lines.set(socket, { stream: request.socket, heard: 0 });
           open(socket);
         });
         return;

@@ -1,10 +1,11 @@
+import { timeToSend } from "../../shared/message-length";
 import type { Clock, TimerHandle } from "../clock";
 import type { OfflineQueueRow } from "../store/local-store";
 
 export interface ReplayPace {
   /** Between two frames. */
   intervalMs: number;
-  /** How long a message may wait for its acknowledgement before it is sent again. */
+  /** How long a short message may wait for its acknowledgement before it is sent again. */
   ackTimeoutMs: number;
   /** Sends of one message on one socket. */
   maxAttempts: number;
@@ -125,7 +126,7 @@ export function createOfflineReplay(options: OfflineReplayOptions): OfflineRepla
         continue;
       }
       if (entry.row.pictures) void upload(id, entry);
-      else if (isValidId(id)) deliver(entry, time + ackTimeoutMs);
+      else if (isValidId(id)) deliver(entry, time + ackTimeoutMs + timeToSend(entry.row.content));
       else deliverOnce(entry.row);
       break;
     }

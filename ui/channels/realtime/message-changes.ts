@@ -1,4 +1,5 @@
 import type { ChannelCommand } from "@shared/bridge";
+import { timeToSend } from "@shared/message-length";
 import { SEND_CONFIRM_TIMEOUT_MS } from "./message-sends";
 import { refusalWords } from "./refusal-words";
 import { createTimers } from "./timers";
@@ -38,7 +39,8 @@ export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promi
       new Promise((resolve, reject) => {
         waiting.set(answer, { frame, resolve, reject });
         const isTaken = silentMs !== undefined;
-        timers.start(answer, silentMs ?? SEND_CONFIRM_TIMEOUT_MS, () => take(answer)?.resolve(isTaken));
+        const patience = SEND_CONFIRM_TIMEOUT_MS + timeToSend(frame.content);
+        timers.start(answer, silentMs ?? patience, () => take(answer)?.resolve(isTaken));
         void sendFrame(frame).then((isSent) => {
           if (!isSent) take(answer)?.resolve(false);
         });

@@ -1,5 +1,6 @@
 import { bridge, idempotencyErrorText, newClientRequestId } from "@core";
 import type { MessagePicture } from "@shared/bridge";
+import { timeToSend } from "@shared/message-length";
 import type { StoreApi } from "zustand/vanilla";
 import {
   type ChannelMessage,
@@ -89,7 +90,7 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
     if (isLeft || !getState().connected) return;
     const first = getState().messages.find(({ sendStatus }) => sendStatus === "sending");
     if (!first || first.attachments?.length) return;
-    timers.start(first.id, SEND_CONFIRM_TIMEOUT_MS, () => {
+    timers.start(first.id, SEND_CONFIRM_TIMEOUT_MS + timeToSend(first.content), () => {
       fail(first.id);
       expectConfirmations();
     });

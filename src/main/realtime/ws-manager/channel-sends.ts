@@ -76,7 +76,7 @@ const NOT_TAKEN = { type: "command_ack", commandType: "channel.message", applied
 export interface ReplayOptions {
   session: PoolSession;
   clock: Clock;
-  onTransmit(): void;
+  onTransmit(text: string): void;
   /** Resolves when the engine has shown on the socket that it is there. */
   answered(): Promise<void>;
 }
@@ -103,7 +103,7 @@ export function replayQueue(
       if (socket?.readyState !== WS_OPEN) throw new Error("the socket is not open");
       if (frame.clientRequestId) noteSent(frame.clientRequestId);
       wsSend(socket, JSON.stringify(frame));
-      onTransmit();
+      onTransmit(frame.content);
     },
     async upload(row) {
       try {

@@ -177,7 +177,7 @@ export class SocketPool {
     const entry = this.entries.get(slug);
     const reaction = keyedReaction(slug, command);
     const { sent, queued } = sendOrQueue(entry, slug, reaction ?? command, pictures);
-    if (entry && sent) expectAnswer(entry, this.clock);
+    if (entry && sent) expectAnswer(entry, this.clock, command.content);
     return { sent, queued: queued || (reaction !== null && !sent) };
   }
 
@@ -288,7 +288,7 @@ export class SocketPool {
     entry.replay = replayQueue(entry, {
       session,
       clock,
-      onTransmit: () => expectAnswer(entry, clock),
+      onTransmit: (text) => expectAnswer(entry, clock, text),
       answered: () => answered(entry, clock),
     });
   }

@@ -1,3 +1,4 @@
+import { timeToSend } from "../../../shared/message-length";
 import type { Clock } from "../../clock";
 import type { HostSocket } from "../../egress/egress";
 import type { ChannelPoolEntry } from "./pool-entry";
@@ -21,7 +22,8 @@ export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
   const socket = entry.ws;
   let unanswered = 0;
   const beat = () => {
-    if (unanswered >= MOST_UNANSWERED) return socket?.terminate();
+    // Behind a long text pings wait too, and its own answer is expected then.
+    if (unanswered >= MOST_UNANSWERED && entry.answerTimer === null) return socket?.terminate();
     unanswered++;
     socket?.ping();
     entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
@@ -35,13 +37,17 @@ export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
     });
 }
 
-/** What goes into a dead connection is lost, so after a command the next ping cannot wait for its turn. */
-export function expectAnswer(entry: ChannelPoolEntry, clock: Clock): void {
+/**
+ * What goes into a dead connection is lost, so after a command the next ping cannot wait for its turn. It waits behind the
+ * command's text.
+ */
+export function expectAnswer(entry: ChannelPoolEntry, clock: Clock, text?: unknown): void {
   const socket = entry.ws;
   if (!socket || entry.answerTimer !== null) return;
+  const patience = ANSWER_TIMEOUT_MS + timeToSend(text);
   const waitFrom = (start: number) => {
     const judge = () => (entry.heardAt > start ? waitFrom(entry.heardAt) : socket.terminate());
-    entry.answerTimer = clock.setTimer(judge, start + ANSWER_TIMEOUT_MS - clock.now());
+    entry.answerTimer = clock.setTimer(judge, start + patience - clock.now());
   };
   waitFrom(clock.now());
   socket.once("pong", () => {

@@ -535,6 +535,17 @@ describe("what is written without a connection", () => {
     expect(getOfflineQueue()).toEqual([]);
   });
 
+  it("has the time that a long text needs on a slow line, and is not sent again meanwhile", async () => {
+    await connect();
+    server.answersPings = false;
+    pool.sendToChannel("general", message("x".repeat(90_000), "k-1"));
+    await clock.pass(190 * second);
+    expect(server.sockets).toHaveLength(1);
+    expect(server.latest("general").received).toHaveLength(1);
+    await clock.pass(10 * second);
+    expect(server.sockets).toHaveLength(2);
+  });
+
   it("is a reaction too: it comes again after a dead connection and another start, until the engine has it", async () => {
     await connect();
     pool.sendToChannel("general", { type: "react", messageId: "m1", emoji: "🌱" });
