@@ -18,7 +18,7 @@ import type { ListedChannel } from "./channel-lists";
 import { replayQueue, type SendOutcome, sendOrQueue } from "./channel-sends";
 import { type ChannelPoolEntry, cancelReconnect, stopSocketWork } from "./pool-entry";
 import type { PoolSession } from "./pool-session";
-import { answered, expectAnswer, keepPulse, limitOpening } from "./socket-pulse";
+import { answered, expectAnswer, keepPulse, limitOpening, noteSigns } from "./socket-pulse";
 import { type Admission, SocketTickets } from "./socket-tickets";
 import { maskWsUrl, socketUrl } from "./socket-url";
 import { tellStranded } from "./stranded-messages";
@@ -239,6 +239,7 @@ export class SocketPool {
     }
     log.info(`[ws-manager] Connecting: #${slug} -> ${maskWsUrl(url)}`);
     limitOpening(entry, entry.ws, this.clock);
+    noteSigns(entry, entry.ws, this.clock);
 
     /** An event that nobody waits for any more does nothing, and none may end the host. */
     const handle =

@@ -15,26 +15,33 @@ export function limitOpening(entry: ChannelPoolEntry, socket: HostSocket, clock:
 }
 
 /**
- * After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. On a slow
- * line their answers wait behind all that was missed, so whatever comes shows that the other side is there.
+ * On a slow line the answers to pings wait behind all that was missed, and a single long message takes its time: whatever
+ * comes shows that the other side is there.
  */
+export function noteSigns(entry: ChannelPoolEntry, socket: HostSocket, clock: Clock): void {
+  socket.once("upgrade", (response) =>
+    response.socket.on("data", () => {
+      entry.heardAt = clock.now();
+    }),
+  );
+}
+
+/** After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. */
 export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
   const socket = entry.ws;
   let unanswered = 0;
+  let askedAt = clock.now();
   const beat = () => {
+    if (entry.heardAt >= askedAt) unanswered = 0;
     // Behind a long text pings wait too, and its own answer is expected then.
     if (unanswered >= MOST_UNANSWERED && entry.answerTimer === null) return socket?.terminate();
     unanswered++;
+    askedAt = clock.now();
     socket?.ping();
     entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
   };
   clock.clearTimer(entry.pulseTimer);
   entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
-  for (const sign of ["pong", "message"])
-    socket?.on(sign, () => {
-      unanswered = 0;
-      entry.heardAt = clock.now();
-    });
 }
 
 /**

@@ -254,6 +254,11 @@ describe("a lost connection", () => {
       server.latest("general").tell({ type: "message", id: `m${streamSeq}`, streamSeq, replayed: true });
       await clock.pass(10 * second);
     }
+    // One long message comes in pieces.
+    for (let piece = 0; piece < 20; piece++) {
+      server.latest("general").socket.send(" ", { fin: false });
+      await clock.pass(10 * second);
+    }
     expect(server.sockets).toHaveLength(1);
     await clock.pass(6 * second);
     expect(server.sockets).toHaveLength(2);
