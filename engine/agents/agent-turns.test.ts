@@ -71,8 +71,10 @@ test("a question is answered once, also when the engine was restarted in between
     value,
     clientRequestId: `answer-${value.length}`,
   });
-  other.send(answer("Nobody & Sons"));
-  expect(await other.next("command_ack")).toMatchObject({ applied: false });
+  for (const unfit of ["Nobody & Sons", "x".repeat(5000)]) {
+    other.send(answer(unfit));
+    expect(await other.next("command_ack")).toMatchObject({ applied: false });
+  }
   other.send(answer("Feldmann & Lohse"));
   expect(await socket.next("ask_user_resolved")).toMatchObject({ requestId, resolvedBy: "Leila Farouk" });
   socket.send(answer("Brennecke Feinblech"));

@@ -114,8 +114,12 @@ function refuseUnoffered({ type, options = [], allow_custom }: Question, answer:
   if (!offered.includes(answer.value)) throw new Refusal(400, "That was not among the answers.");
 }
 
+const longestAnswer = 4000;
+
 /** The three ways in which the pages say an answer; one with nothing in it is a skip. */
 export function readAnswer(reply: { value?: string; skip?: boolean; answers?: Record<string, string | null> }): Answer {
+  if ([reply.value, ...Object.values(reply.answers ?? {})].some((text) => (text ?? "").length > longestAnswer))
+    throw new Refusal(400, "This answer is too long.");
   if (reply.answers && Object.values(reply.answers).some((value) => value !== null))
     return { kind: "answers", answers: reply.answers };
   return reply.value === undefined ? { kind: "skipped" } : { kind: "value", value: reply.value };

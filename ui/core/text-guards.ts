@@ -14,7 +14,7 @@ const LONG_WORD = 500;
 const LATIN = "\\0-\\u024f\\u2000-\\u20cf";
 /** These come from one font file, whatever stands around them. */
 const USUAL = "\\0-\\u00ff\\u2010-\\u2027\\u2030\\u2039\\u203a\\u20ac";
-/** Each has fonts of its own. All others count as one. */
+/** Each has fonts of its own. Of all others, such as emoji and signs, two that differ may come from two fonts. */
 const SCRIPTS = [
   ..."Grek Cyrl Armn Hebr Arab Deva Beng Guru Gujr Orya Taml Telu Knda Mlym Sinh Thai Laoo Tibt Mymr Geor Ethi Khmr"
     .split(" ")
@@ -23,7 +23,7 @@ const SCRIPTS = [
 ];
 /** Where the letters come from another font, or the width of a blank from what stands before it. */
 const OTHER_LETTERS = new RegExp(
-  `(?![${USUAL}])(?:${SCRIPTS.map((script) => `[${script}]+`).join("|")}|[^${USUAL}${SCRIPTS.join("")}]+)|\t`,
+  `(?![${USUAL}])(?:${SCRIPTS.map((script) => `[${script}]+`).join("|")}|([^${USUAL}${SCRIPTS.join("")}])\\1*)|\t`,
   "gu",
 );
 /** Where Latin letters or digits follow them, maybe in the other direction. */

@@ -131,7 +131,9 @@ test("a page can't change what a question says, and a press on one that it has c
     tokens = document.createElement("div");
     tokens.dataset.theme = "light";
     tokens.style.cssText = "--text: transparent; --bg: transparent; --fs-ui: 0px; --lh-ui: 900px; --font: Own; --accent: #0000ff; --on-accent: #0000ff";
-    document.body.append(tokens);`,
+    document.body.append(tokens);
+    for (const name of ["--bg", "--text", "--accent"])
+      CSS.registerProperty({ name, syntax: "<color>", inherits: false, initialValue: "transparent" });`,
   );
   let answer: number | null = null;
   const shown = desk.shell.showMessageBox(QUESTION, window).then((id) => {

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { setTimeout as delay } from "node:timers/promises";
 import type { BrowserProcess, OpenedPage } from "../browser/browser-process";
 import { letFail } from "../browser/live-page";
@@ -57,7 +58,9 @@ export class Panels {
   }
 
   private show(world: ShellWorld, panel: Pick<Panel, "html" | "staysFor" | "menuAt">): Promise<PanelAnswer | null> {
-    return world.run(showPanel, { ...panel, css: PANEL_CSS, isDark: this.isDark() }, menuKeys);
+    const ownName = `--${randomUUID()}-`;
+    const css = PANEL_CSS.replaceAll("var(--", `var(${ownName}`);
+    return world.run(showPanel, { ...panel, css, ownName, isDark: this.isDark() }, menuKeys);
   }
 
   private async askOver(window: DesktopWindow, panel: Pick<Panel, "html" | "staysFor">): Promise<PanelAnswer | null> {

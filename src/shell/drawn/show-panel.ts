@@ -7,6 +7,8 @@ export interface Panel {
    */
   html: string;
   css: string;
+  /** Begins the names of its properties. The page could register one that it knows, and so give it any value. */
+  ownName: string;
   isDark: boolean;
   /** Where its `<menu>` opens. A menu also goes when its user turns to something else. */
   menuAt?: { x: number; y: number };
@@ -71,10 +73,12 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       const size = /^(\d+(\.\d+)?)px$/.exec(tokenOf(name));
       return size !== null && Number(size[1]) >= least && Number(size[1]) <= most;
     };
-    for (const [, name = ""] of panel.css.matchAll(/var\((--[\w-]+)/g))
-      dialog?.style.setProperty(name, (panel.menuAt || isHarmless(name)) && tokenOf(name) ? tokenOf(name) : "initial");
+    for (const [, ownName = ""] of panel.css.matchAll(/var\((--[\w-]+)/g)) {
+      const name = ownName.replace(panel.ownName, "--");
+      if (panel.menuAt || isHarmless(name)) dialog?.style.setProperty(ownName, tokenOf(name));
+    }
     // The page can bring letters of its own under any name, but for these.
-    if (!panel.menuAt) dialog?.style.setProperty("--font", "system-ui, sans-serif");
+    if (!panel.menuAt) dialog?.style.setProperty(`${panel.ownName}font`, "system-ui, sans-serif");
     const finish = (answer: string | null) => {
       observer.disconnect();
       for (const name of Object.keys(rootStyle)) document.documentElement.style.removeProperty(name);

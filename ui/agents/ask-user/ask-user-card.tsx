@@ -10,10 +10,10 @@ import {
   type AskUserQuestion,
   askAnswerLabel,
   askValueLabel,
+  cleanAskAnswer,
 } from "./ask-user";
 import "./ask-user-card.css";
 import { AskUserQuestionForm } from "./ask-user-question-form";
-import { cleanAskAnswer } from "./ask-user-reply";
 import { readAskPayload } from "./parse-ask-payload";
 import { useDemotedAgent } from "./use-demoted-agent";
 

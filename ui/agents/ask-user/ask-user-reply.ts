@@ -1,11 +1,8 @@
 import { sanitizeText } from "@core";
 import type { ChannelCommand } from "@shared/bridge";
-import type { AskUserAnswer, AskUserAnswers } from "./ask-user";
+import { type AskUserAnswer, type AskUserAnswers, cleanAskAnswer } from "./ask-user";
 
-const MAX_ANSWER = 2000;
 const MAX_TITLE = 200;
-
-export const cleanAskAnswer = (text: string): string => sanitizeText(text, MAX_ANSWER);
 
 export const cleanAskAnswers = (answers: Readonly<Record<string, unknown>>): AskUserAnswers =>
   Object.fromEntries(

@@ -1,3 +1,5 @@
+import { sanitizeText } from "@core";
+
 /** The engine's own field names: the payload is handed from frame to card as it comes. */
 export interface AskUserOption {
   value: string;
@@ -40,8 +42,10 @@ export const hasAskQuestions = (
 ): payload is AskUserPayload & { questions: AskUserQuestion[] } =>
   Array.isArray(payload.questions) && payload.questions.length > 0;
 
+export const cleanAskAnswer = (text: string): string => sanitizeText(text, 2000);
+
 const optionLabel = (options: AskUserOption[] | undefined, value: string): string =>
-  options?.find((option) => option.value === value)?.label || value;
+  options?.find((option) => option.value === value)?.label || cleanAskAnswer(value);
 
 export const askAnswerLabel = (question: AskUserQuestion, value: string | null | undefined): string =>
   value ? optionLabel(question.options, value) : "Skipped";

@@ -66,6 +66,7 @@ it.each([
   ["Thai and English letters in turn", "ก a ".repeat(24_000), "true"],
   ["Thai and Russian letters in turn", "กю".repeat(48_000), "true"],
   ["letters and signs of several fonts in turn", "a‴ ".repeat(63_000), "true"],
+  ["emoji and signs in turn", "✅★".repeat(95_000), "true"],
   ["Chinese letters and signs in turn", "漢☃".repeat(95_000), "true"],
   [
     "a long text of Czech paragraphs",

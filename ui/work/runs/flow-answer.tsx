@@ -11,6 +11,7 @@ import {
   safePath,
   stripControlChars,
   TextArea,
+  TextParts,
   textOf,
   useKeptText,
   useLoaded,
@@ -117,7 +118,9 @@ export function FlowAnswer({ run, onSent }: { run: RunRecord; onSent: () => void
   return (
     <section className="run-question" aria-label="Question">
       <h3 className="tone-attention">Flow is asking for input</h3>
-      <p>{question.text || "This run is paused, waiting for your input."}</p>
+      <p>
+        <TextParts text={question.text || "This run is paused, waiting for your input."} />
+      </p>
       <FlowAnswerForm key={question.stepId} runId={run.id} stepId={question.stepId} onSent={onSent} />
     </section>
   );
