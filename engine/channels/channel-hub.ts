@@ -65,6 +65,24 @@ export class ChannelHub {
     });
   }
 
+  /**
+   * Sockets that come back, and whoever joins later, hear of a message only what it says now: null once it is deleted. The
+   * frames keep their numbers, or the rest would count as missing.
+   */
+  retell(channelId: string, messageId: string, content: string | null): void {
+    this.store.run(
+      `UPDATE frames SET frame = iif(:content IS NULL,
+         json_object('type', 'message_deleted', 'messageId', :messageId, 'streamSeq', seq),
+         json_set(frame, '$.content', :content))
+       WHERE channel_id = :channelId AND (frame LIKE :sent OR frame LIKE :edited)`,
+      {
+        ...{ channelId, messageId, content },
+        sent: `{"type":"message","id":"${messageId}"%`,
+        edited: `{"type":"message_edited","messageId":"${messageId}"%`,
+      },
+    );
+  }
+
   /** Whoever has the tool open loads it again. */
   toolChanged(channelId: string, tool: ChannelTool): void {
     this.publish(channelId, { type: "tool_changed", tool });

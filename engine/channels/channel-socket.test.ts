@@ -43,6 +43,32 @@ test("what a socket missed is replayed, over a restart of the engine too", async
   expect(await upToDate.next("replay_complete")).toMatchObject({ count: 0 });
 });
 
+test("whoever comes later hears nothing of what was deleted, or stood in a message before", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const socket = await bo.socket("lab");
+  const ids: unknown[] = [];
+  for (const text of ["the password is 1234", "Otto earns too much", "Hello"]) {
+    socket.send(message(text));
+    ids.push((await socket.next("message")).id);
+  }
+  socket.send({ type: "message_edit", messageId: ids[1], content: "Budget on Monday" });
+  await socket.next("message_edited");
+  socket.send({ type: "message_delete", messageId: ids[0] });
+  await socket.next("message_deleted");
+
+  const late = await (await signIn(engine, "Cy")).socket("lab", 0);
+  await late.next("replay_complete");
+  const told = late.numbered().filter(({ type }) => type.startsWith("message"));
+  expect(told.map(({ type, content }) => [type, content])).toEqual([
+    ["message_deleted", undefined],
+    ["message", "Budget on Monday"],
+    ["message", "Hello"],
+    ["message_edited", "Budget on Monday"],
+    ["message_deleted", undefined],
+  ]);
+});
+
 test("a message is stored once per key, and a key that failed stays free", async () => {
   const dataDir = temporaryFolder();
   const first = await openEngine({ dataDir });

@@ -44,6 +44,7 @@ export function editMessage(
       messageId,
     );
     attachFiles(engine, channel.id, messageId, person.id, content);
+    hub.retell(channel.id, messageId, content);
     hub.publish(channel.id, { type: "message_edited", messageId, content, editedAt });
   });
 }
@@ -61,6 +62,7 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
     );
     store.run("DELETE FROM messages WHERE id = ?", messageId);
     store.run("DELETE FROM activities WHERE subject_id = :messageId OR parent_id = :messageId", { messageId });
+    hub.retell(channel.id, messageId, null);
     hub.publish(channel.id, { type: "message_deleted", messageId });
   });
 }

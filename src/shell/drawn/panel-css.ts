@@ -1,6 +1,7 @@
 /** The pages' own tokens, with the standard values for a page that has none. */
 export const PANEL_CSS = `
-* { box-sizing: border-box; margin: 0; font: inherit; color: inherit; }
+/* A page could read what can be selected, and make it invisible. */
+* { box-sizing: border-box; margin: 0; font: inherit; color: inherit; user-select: none; }
 dialog {
   font: 400 var(--fs-ui, 13px) / var(--lh-ui, 18px) var(--font, "Lato", "Segoe UI", system-ui, sans-serif);
   color: var(--text, light-dark(#161b23, #e4e6ea));
@@ -80,6 +81,7 @@ menu[data-bar] > li > menu { left: 0; top: 100%; }
 .entries p { padding: 4px 16px; color: var(--text-3, light-dark(#5e6570, #8c919a)); }
 label { display: grid; grid-template-columns: auto 1fr; align-items: center; gap: 8px; margin-top: 12px; color: var(--text-2, light-dark(#474d58, #adb1b9)); }
 input {
+  user-select: text;
   width: 100%; height: calc(var(--lh-ui, 18px) + 10px); padding: 0 8px; outline: none; border-radius: var(--radius-sm, 7px);
   border: 1px solid var(--line-strong, light-dark(#c7cbd2, #383d47));
   background: var(--field, light-dark(#f6f7f9, #151920)); color: var(--text, light-dark(#161b23, #e4e6ea));

@@ -33,7 +33,7 @@ function withoutSettled({ pendingAskUsers, pendingPermissions }: ChannelSocketSt
 }
 
 export const withoutMessages = ({ messages, deletedIds }: ChannelSocketState, ids: readonly string[]): Change => ({
-  messages: messages.filter(({ id }) => !ids.includes(id)),
+  messages: messages.filter(({ id, serverId = id }) => !ids.includes(serverId)),
   deletedIds: new Set([...deletedIds, ...ids]),
 });
 

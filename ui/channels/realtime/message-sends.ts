@@ -3,6 +3,7 @@ import type { MessagePicture } from "@shared/bridge";
 import { timeToSend } from "@shared/message-length";
 import type { StoreApi } from "zustand/vanilla";
 import {
+  ackedMessageId,
   type ChannelMessage,
   findOptimisticByKey,
   markSendFailedByKey,
@@ -12,6 +13,7 @@ import {
   type SendOutcome,
   settleWaiting,
 } from "../record";
+import { withoutMessages } from "./apply-frame";
 import type { LiveFrameOf } from "./channel-frames";
 import type { ChannelSocketState } from "./channel-socket-state";
 import { discardSend } from "./discarded-sends";
@@ -183,6 +185,9 @@ export function createMessageSends(slug: string, store: StoreApi<ChannelSocketSt
 
     acknowledge(ack) {
       settle(reconcileCommandAck(getState().messages, ack));
+      const id = ackedMessageId(ack) ?? "";
+      // Deleted elsewhere, before this client heard that it had arrived.
+      if (getState().deletedIds.has(id)) setState((state) => withoutMessages(state, [id]));
       if (ack.applied === false) giveBack(String(ack.clientRequestId));
     },
 

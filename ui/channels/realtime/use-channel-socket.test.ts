@@ -136,6 +136,16 @@ describe("a message that the user sends", () => {
     expect(channel.rows()).toEqual([["m1", undefined]]);
   });
 
+  it("goes when it was deleted elsewhere before its acknowledgement came", () => {
+    const channel = openChannel();
+    const keys = [channel.send("Once"), channel.send("Twice")];
+    channel.frame("message_deleted", { messageId: "m1" });
+    channel.frame("command_ack", ack(keys[0] ?? "", { deduplicated: true }));
+    channel.frame("command_ack", ack(keys[1] ?? "", { result: { messageId: "m2" } }));
+    channel.frame("message_deleted", { messageId: "m2" });
+    expect(channel.rows()).toEqual([]);
+  });
+
   it("does not fail while it waits behind a picture, however long that takes", async () => {
     const channel = openChannel();
     const file = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "data:image/png;base64,eA==" };
