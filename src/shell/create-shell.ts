@@ -18,6 +18,7 @@ import { PRODUCT_NAME, readSettings, type ShellOptions } from "./shell-settings"
 import { absentDesktop, type DesktopServices } from "./system/desktop-services";
 import { helperDesktop } from "./system/helper-desktop";
 import { linuxDesktop } from "./system/linux/linux-desktop";
+import { hasSessionEnded } from "./system/linux/session-end";
 import { openExternal } from "./system/open-external";
 import { registerScheme } from "./system/register-scheme";
 import { readShortcutLink, writeShortcutLink } from "./system/shortcut-link";
@@ -34,6 +35,8 @@ import type { PageBearer } from "./windows/page-guard";
 const THEME_PATIENCE_MS = 500;
 /** What the system needs to show a notification of a program that then ends. */
 const FAREWELL_MS = 1_000;
+/** A display that only starts anew is back by then. */
+const DISPLAY_BACK_MS = 5_000;
 const ANY_SCREEN = { x: 0, y: 0, width: 1280, height: 720 };
 
 /** The desktop that the host runs on. Nothing is shown before the first window is. */
@@ -117,6 +120,13 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     theme.setSystemDark(await services.isDark());
   }
 
+  /** Its windows can't open in another session, and there it would keep a new launch from opening any. */
+  async function quitAfterSession(): Promise<void> {
+    if (app.isQuitting || !(await hasSessionEnded(options.env ?? process.env))) return;
+    notice("The desktop session has ended. Quitting.");
+    app.quit();
+  }
+
   async function answer(event: RequestEvent, { channel, args, answer }: BridgeRequest): Promise<void> {
     try {
       answer({ value: await requests.answer(event, channel, args) });
@@ -163,6 +173,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       services.notify({ title: PRODUCT_NAME, body: sentence });
       // Without a single window nobody could do anything with the program, not even end it.
       if (!browser.version) setTimeout(() => app.quit(1), FAREWELL_MS);
+      else if (process.platform === "linux" && !settings.isHeadless) setTimeout(quitAfterSession, DISPLAY_BACK_MS);
     },
     changed() {
       windows.dropDestroyed();

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
@@ -14,12 +15,17 @@ let screen: ChildProcess;
 let manager: ChildProcess | null = null;
 let desk: TestShell;
 
-beforeAll(async () => {
-  if (!hasScreen) return;
-  const options = ["-displayfd", "3", "-nolisten", "tcp", "-screen", "0", "1600x1000x24"];
+/** On the display of that name, or on a free one. Gives its name. */
+async function startScreen(...display: string[]): Promise<string> {
+  const options = [...display, "-displayfd", "3", "-nolisten", "tcp", "-screen", "0", "1600x1000x24"];
   screen = spawn("Xvfb", options, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
   const [number] = screen.stdio[3] ? await once(screen.stdio[3], "data") : [];
-  vi.stubEnv("DISPLAY", `:${String(number).trim()}`);
+  return `:${String(number).trim()}`;
+}
+
+beforeAll(async () => {
+  if (!hasScreen) return;
+  vi.stubEnv("DISPLAY", await startScreen());
   if (hasManager) manager = spawn("openbox", { stdio: "ignore" });
   desk = startTestShell({ DISPLAY: process.env.DISPLAY, QOR_HEADLESS: "" });
 });
@@ -76,4 +82,25 @@ test.runIf(hasManager)("a window that fills the screen goes away when it is clos
   await isIn("minimized");
   main.show();
   await isIn("normal");
+});
+
+test.runIf(hasScreen)("a display that comes back can show the window again; without one the program ends", async () => {
+  const main = await desk.open(desk.page("main.html", "main"));
+  const quit = vi.fn();
+  desk.shell.app.on("before-quit", quit);
+  const loseScreen = async () => {
+    const hidden = new Promise<void>((resolve) => main.on("hidden", resolve));
+    screen.kill();
+    await hidden;
+  };
+  await loseScreen();
+  await startScreen(process.env.DISPLAY ?? "");
+  // Longer than the program waits for it.
+  await delay(6_000);
+  expect(quit).not.toHaveBeenCalled();
+  main.show();
+  await eventually(async () => expect(await inPage(main, "document.title")).toBe("main.html"));
+
+  await loseScreen();
+  await eventually(() => expect(quit).toHaveBeenCalledOnce());
 });
