@@ -207,6 +207,11 @@ export class TestSocket {
     return this.frames.filter(({ type, streamSeq }) => streamSeq !== undefined && type !== "connected");
   }
 
+  /** From now on it hears nothing, not even that it is sent away. */
+  stopReading(): void {
+    this.socket.pause();
+  }
+
   close(): void {
     this.socket.close();
   }

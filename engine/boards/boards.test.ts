@@ -44,17 +44,24 @@ test("a list carries the beginning of a long description and says so, the task i
   expect((await boards(jonas, "GET", `/tasks/key/${moved.taskKey}`)).body.data.description).toBe("Done.");
 });
 
-test("long descriptions keep nobody waiting who looks at all tasks", async () => {
+test("long texts keep nobody waiting who looks at all tasks: of descriptions, and of agents that wait there", async () => {
   const jonas = await signIn(await openSample(), "Jonas");
   const description = "Oil ".repeat(25_000);
-  const read = vi.spyOn(JSON, "parse");
   for (let number = 0; number < 5; number++) await boards(jonas, "POST", "/tasks", { title: "Oil", description });
-  read.mockClear();
-  await boards(jonas, "GET", "/tasks");
-  const tasks = read.mock.calls.map(([text]) => text).filter((text) => text.startsWith('{"id":"task_'));
+  const newest = async () => (await boards(jonas, "GET", "/tasks")).body.data[0];
+  await boards(jonas, "POST", `/comments/task/${(await newest()).id}`, {
+    content: "@[agent:agt_solder|Solder] ask me",
+  });
+  await expect
+    .poll(async () => (await newest()).activeRun)
+    .toMatchObject({ agentName: "Solder", status: "awaiting_input" });
+  const read = vi.spyOn(JSON, "parse");
+  await newest();
+  await boards(jonas, "GET", "/me/work");
+  const records = read.mock.calls.map(([text]) => text).filter((text) => text.startsWith('{"id":'));
   read.mockRestore();
-  expect(tasks.length).toBeGreaterThan(5);
-  expect(Math.max(...tasks.map(({ length }) => length))).toBeLessThan(10_000);
+  expect(records.length).toBeGreaterThan(5);
+  expect(Math.max(...records.map(({ length }) => length))).toBeLessThan(10_000);
 });
 
 test("status and column move together, a closed task opens only when asked, and who acted is not told", async () => {
@@ -201,6 +208,16 @@ test("a call that needs leave is decided on its task, by whoever started the age
   expect((await approve(ines)).status).toBe(409);
   const runs = async () => (await boards(ines, "GET", `/runs?taskId=${task.id}`)).body.data;
   await expect.poll(runs).toMatchObject([{ status: "completed" }]);
+});
+
+test("a list of requests carries the beginnings of long descriptions, the task that one becomes all of it", async () => {
+  const jonas = await signIn(await openSample(), "Jonas");
+  const description = "Oil the hinges".repeat(1000);
+  const { id } = (await boards(jonas, "POST", "/triage", { title: "Hinges", description })).body.data;
+  const [item] = (await boards(jonas, "GET", "/triage")).body.data;
+  expect(item).toMatchObject({ id, description: description.slice(0, 2000) });
+  const { convertedTaskId } = (await boards(jonas, "POST", `/triage/${id}/process`, { action: "accept" })).body.data;
+  expect((await boards(jonas, "GET", `/tasks/${convertedTaskId}`)).body.data.description === description).toBe(true);
 });
 
 test("requests are decided once, a form makes a task, and sprints tell how far they are", async () => {

@@ -1,7 +1,6 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
 import type { Engine } from "../engine";
-import { hasEnded } from "../runs/run";
 import { boardRoutes } from "./board-api";
 import { isClosed, type Task } from "./task";
 import { listedTasks } from "./task-view";
@@ -48,8 +47,8 @@ export function registerMyWork(api: Api, engine: Engine): void {
     };
     const waiting = new Set(
       runs
-        .ofTask()
-        .filter((run) => !hasEnded(run) && run.status !== "running")
+        .underWayOnTasks()
+        .filter(({ status }) => status !== "running")
         .map((run) => run.task_id),
     );
     const buckets = new Map(bucketNames.map((name) => [name, [] as object[]]));

@@ -10,6 +10,7 @@ const statuses: Record<string, string> = {
   canceled: "cancelled",
   handoff: "completed",
 };
+const statusOf = ({ status }: Pick<Run, "status">) => statuses[status] ?? status;
 
 /** What a coding run has left behind, by the run's id. */
 export interface RunEvidence {
@@ -31,7 +32,7 @@ export function boardRun(engine: Engine, run: Run) {
   return {
     ...(run.plan.length && { progress: Math.round((100 * done) / run.plan.length) }),
     id: run.id,
-    status: statuses[run.status] ?? run.status,
+    status: statusOf(run),
     agentId: run.agent_id,
     agentName: run.agent_name,
     startedAt: run.created_at,
@@ -60,7 +61,7 @@ function taskViews(engine: Engine, tasks: readonly Task[]) {
     if (!names.has(id)) names.set(id, boards.memberName(id));
     return names.get(id);
   };
-  const active = new Map(runs.underWay().map((run) => [run.task_id, run]));
+  const active = new Map(runs.underWayOnTasks().map((run) => [run.task_id, run]));
   return tasks.map(({ createdBy: _, ...task }) => {
     const assignee = nameOf(task.assignedAgentId);
     const owner = nameOf(task.ownerId);
@@ -75,8 +76,8 @@ function taskViews(engine: Engine, tasks: readonly Task[]) {
         activeRun: {
           id: run.id,
           agentId: run.agent_id,
-          agentName: run.agent_name,
-          status: boardRun(engine, run).status,
+          agentName: nameOf(run.agent_id),
+          status: statusOf(run),
           startedAt: run.created_at,
         },
       }),

@@ -6,7 +6,7 @@ import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
-import type { Task } from "./task";
+import { longestListed, type Task } from "./task";
 
 const sources = ["manual", "github", "slack", "email", "api", "integration"] as const;
 const priorities = ["low", "medium", "high", "urgent"] as const;
@@ -36,7 +36,8 @@ export interface TriageItem {
 /** Under the name of who asked: everybody reads all of them, so those of one person have a limit together. */
 export const triageOf = ({ store }: Engine) => recordsOf<TriageItem>(store, "board_triage");
 
-const words = z.string().trim().max(20_000);
+/** Everybody who looks at the requests gets all of them. */
+const reason = z.string().trim().max(2000).optional();
 const labels = z.array(z.string().trim().min(1).max(100)).max(50).default([]);
 const priority = z.enum(priorities).optional();
 
@@ -47,7 +48,7 @@ const action = z.discriminatedUnion("action", [
     priority,
     additionalLabels: labels,
   }),
-  z.object({ action: z.literal("decline"), declineReason: words.optional() }),
+  z.object({ action: z.literal("decline"), declineReason: reason }),
   z.object({ action: z.literal("duplicate"), duplicateOfTaskId: z.string().min(1).max(64) }),
   z.object({
     action: z.literal("snooze"),
@@ -55,7 +56,7 @@ const action = z.discriminatedUnion("action", [
       .number()
       .positive()
       .max(24 * 366),
-    snoozeReason: words.optional(),
+    snoozeReason: reason,
   }),
 ]);
 
@@ -85,12 +86,21 @@ export function registerTriage(api: Api, engine: Engine): void {
     return awake(item);
   };
 
-  on("GET /api/crewline/triage", () => items.list().map(awake).reverse());
+  /** With the beginnings of long descriptions: cards show two lines, and who accepts one gets all of it in the task. */
+  const listed = () =>
+    store
+      .all<{ data: string }>(
+        `SELECT json_set(data, '$.description', substr(data ->> 'description', 1, ${longestListed})) AS data
+         FROM records WHERE kind = 'board_triage' ORDER BY position DESC, id DESC`,
+      )
+      .map(({ data }) => awake(JSON.parse(data)));
+
+  on("GET /api/crewline/triage", listed);
 
   on("POST /api/crewline/triage", ({ person, body }) => {
     const fields = body({
       title: nameUpTo(300),
-      description: words.default(""),
+      description: z.string().trim().max(20_000).default(""),
       source: z.enum(sources).default("manual"),
       sourceUrl: z
         .url({ protocol: /^https?$/ })
@@ -108,7 +118,7 @@ export function registerTriage(api: Api, engine: Engine): void {
   });
 
   on("GET /api/crewline/triage/stats", () => {
-    const all = items.list().map(awake);
+    const all = listed();
     const today = new Date().toISOString().slice(0, 10);
     const isToday = (at?: string) => at?.startsWith(today) === true;
     const minutes = all.flatMap(({ createdAt, processedAt }) =>

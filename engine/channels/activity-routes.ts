@@ -55,7 +55,7 @@ const inOwnChannels: Source = {
 const inChannel = "FROM activities a WHERE a.channel_id = :channel";
 const inOneChannel: Source = { few: inChannel, many: inChannel };
 
-type Values = Record<string, string | null>;
+type Values = Record<string, string | number | null>;
 
 export function registerActivity(api: Api, engine: Engine): void {
   const { store } = engine;
@@ -115,8 +115,9 @@ export function registerActivity(api: Api, engine: Engine): void {
 
   /** What others did since the person's last visit, by who did it and by tab. */
   const countNew = (person: Person) => {
-    const values = { me: person.id, since: person.activity_read_at ?? "" };
-    const isNew = "a.created_at > :since";
+    const values = { me: person.id, since: person.activity_read_at ?? "", ahead: person.activity_read_ahead };
+    // The plus keeps the index of the time.
+    const isNew = "a.created_at > :since AND +a.n > :ahead";
     const total = count(inOwnChannels, isNew, values);
     // After months away only the newest are counted.
     const first =
@@ -156,7 +157,11 @@ export function registerActivity(api: Api, engine: Engine): void {
   });
 
   api.user("POST /api/channels/me/activity/mark-read", ({ person }) => {
-    store.run("UPDATE users SET activity_read_at = ? WHERE id = ?", new Date().toISOString(), person.id);
+    store.run(
+      `UPDATE users SET activity_read_at = :now,
+         activity_read_ahead = coalesce((SELECT max(+n) FROM activities WHERE created_at > :now), 0) WHERE id = :me`,
+      { now: new Date().toISOString(), me: person.id },
+    );
     return {};
   });
 }

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { Store } from "../core/store";
 import { openEngine, signIn, temporaryFolder } from "../test-client";
 
@@ -28,4 +28,25 @@ test("of years of activity only the newest are counted and listed, but a mention
   expect(await page("limit=9&offset=9998")).toEqual({ rows: ["Row 2002", "Row 2001"], total: 10_000, hasMore: false });
   expect(await page("tab=mentions&actor=person")).toEqual({ rows: ["Row 7"], total: 1, hasMore: false });
   expect((await reader.get("/api/channels/me/activity/unread")).body.byActor.person.unread).toBe(10_000);
+});
+
+test("what was written while the clock was ahead can be read, and what comes afterwards anywhere is new", async () => {
+  const engine = await openEngine();
+  const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
+  const [lab, vault] = [await bo.socket("lab"), await bo.socket("vault")];
+  const write = async (socket: typeof lab) => {
+    socket.send({ type: "message", content: "hello" });
+    await socket.next("message");
+  };
+  const unread = async () => (await cy.get("/api/channels/me/activity/unread")).body.unread;
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60 * 60 * 1000 });
+  await write(lab);
+  vi.useRealTimers();
+  await cy.post("/api/channels/me/activity/mark-read", "");
+  expect(await unread()).toBe(0);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await write(vault);
+  await write(lab);
+  expect(await unread()).toBe(2);
 });

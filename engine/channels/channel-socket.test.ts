@@ -111,6 +111,23 @@ test("a flood is held back without losing a key", async () => {
   expect(ack).toMatchObject({ applied: true, deduplicated: false });
 });
 
+test("whose account is disabled writes nothing more, also when their program ignores that it is sent away", async () => {
+  const engine = await openEngine();
+  const [ada, bo] = await Promise.all([signIn(engine, "Ada"), signIn(engine, "Bo")]);
+  const socket = await bo.socket("lab");
+  const written = async () =>
+    (await ada.get("/api/channels/lab/messages")).body.messages.map(({ content }: { content: string }) => content);
+  socket.stopReading();
+  socket.send(message("before"));
+  await expect.poll(written).toEqual(["before"]);
+  const { users } = (await ada.get("/api/admin/users")).body;
+  const { id } = users.find(({ name }: { name: string }) => name === "Bo");
+  expect((await ada.put(`/api/admin/users/${id}`, { status: "disabled" })).status).toBe(200);
+  socket.send(message("after"));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(await written()).toEqual(["before"]);
+});
+
 test("a ticket opens one socket of its own channel", async () => {
   const engine = await openEngine();
   const bo = await signIn(engine, "Bo");

@@ -84,7 +84,7 @@ function attach(
 
   socket.on("message", async (data: Buffer) => {
     // Whoever is sent away may go on for a while.
-    if (ignored > mostIgnored) return;
+    if (socket.readyState !== socket.OPEN) return;
     const cost = 1 + Math.floor(data.length / countedBytes);
     const retryAfterMs = Math.max(engine.effort.waitOf(person.id), allowance.wait());
     ignored = retryAfterMs ? ignored + cost : 0;

@@ -176,7 +176,7 @@ export class CloudBrowsers {
     lease.viewer?.close(replaced, "replaced");
     lease.viewer = socket;
     socket.on("message", (data: Buffer, isBinary) => {
-      if (!isBinary && data.length <= longestInput && lease.viewer === socket) this.take(lease, data);
+      if (!isBinary && data.length <= longestInput && socket.readyState === socket.OPEN) this.take(lease, data);
     });
     socket.on("close", () => {
       if (lease.viewer === socket) lease.viewer = null;

@@ -219,4 +219,12 @@ export const migrations: Record<number, string> = {
   CREATE INDEX IF NOT EXISTS runs_of_flow ON runs (record ->> 'flow_id', created_at)
     WHERE record ->> 'flow_id' IS NOT NULL;
   `,
+  // Holds all that the boards ask of a run: to look at a row costs as much as its whole record is long.
+  13: `
+  CREATE INDEX runs_on_tasks ON runs (status, created_at, task_id, agent_id)
+    WHERE task_id IS NOT NULL AND status IN ('running', 'waiting', 'awaiting_input');
+  `,
+  14: `
+  ALTER TABLE users ADD COLUMN activity_read_ahead INTEGER NOT NULL DEFAULT 0;
+  `,
 };

@@ -17,6 +17,8 @@ export interface Person {
   last_login_at: string | null;
   slack_linked_at: string | null;
   activity_read_at: string | null;
+  /** The last activity that was read then though it is dated later: the time of day had been set back. */
+  activity_read_ahead: number;
   passwords_before: number;
   /** The sign-in in which the password was chosen. */
   kept_sign_in: string | null;

@@ -6,6 +6,8 @@ import { hasEnded, isOpenStep, type Run, type RunStep } from "./run";
 
 type Row = { record: string };
 
+const isUnderWay = "status IN ('running', 'waiting', 'awaiting_input')";
+
 /** The record of every run, and who watches one live. */
 export class Runs {
   private readonly listeners = new Map<string, Set<(step: RunStep | null) => void>>();
@@ -45,8 +47,15 @@ export class Runs {
 
   underWay(): Run[] {
     return this.engine.store
-      .all<Row>("SELECT record FROM runs WHERE status IN ('running', 'waiting', 'awaiting_input')")
+      .all<Row>(`SELECT record FROM runs WHERE ${isUnderWay}`)
       .map((row): Run => JSON.parse(row.record));
+  }
+
+  /** What every look at the boards asks for. It stands in an index: the records themselves may be long. */
+  underWayOnTasks() {
+    return this.engine.store.all<Pick<Run, "id" | "agent_id" | "status" | "created_at"> & { task_id: string }>(
+      `SELECT id, agent_id, task_id, status, created_at FROM runs WHERE task_id IS NOT NULL AND ${isUnderWay}`,
+    );
   }
 
   /** Newest first; those of all tasks without an id. */

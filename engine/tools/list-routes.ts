@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
+import { LONGEST_LIST_FILTER, MOST_LIST_FILTERS } from "../../src/shared/list-filter-limits";
 import { joinedChannel, readableChannel } from "../channels/channel-access";
 import { messageById } from "../channels/messages";
 import type { Api, PersonCall } from "../core/api";
@@ -30,7 +31,17 @@ const options = z
   .nullish();
 
 /** Each reader's window draws all columns of a list, and a board a lane for each option. */
-const most = { columns: 100, options: 200 };
+const most = { columns: 100, options: 200, views: 100 };
+
+const columnId = z.string().max(64);
+const filter = z.object({
+  columnId,
+  operator: z.string().max(64),
+  value: z
+    .unknown()
+    .refine((value) => String(value ?? "").length <= LONGEST_LIST_FILTER)
+    .optional(),
+});
 
 type ListCall = PersonCall<"/:slug/:list">;
 
@@ -181,13 +192,12 @@ export function registerLists(api: Api, engine: Engine): void {
         name,
         isDefault: z.boolean().default(false),
         layout: z.literal("table").default("table"),
-        filters: z
-          .array(z.object({ columnId: z.string(), operator: z.string(), value: z.unknown().optional() }))
-          .default([]),
-        sortBy: z.array(z.object({ columnId: z.string(), direction })).default([]),
-        groupBy: z.string().nullable().default(null),
-        visibleColumns: z.array(z.string()).default([]),
+        filters: z.array(filter).max(MOST_LIST_FILTERS).default([]),
+        sortBy: z.array(z.object({ columnId, direction })).max(most.columns).default([]),
+        groupBy: columnId.nullable().default(null),
+        visibleColumns: z.array(columnId).max(most.columns).default([]),
       });
+      if (list.views.length >= most.views) throw new Refusal(400, `A list can have ${most.views} saved views.`);
       const view = { id: newId("view"), ...wanted };
       save(call, list, { views: [...(wanted.isDefault ? withoutDefault(list) : list.views), view] });
       return { view };

@@ -4,13 +4,18 @@ import type { AgentMind } from "../agents/agent-mind";
 import { Store } from "../core/store";
 import { openEngine, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
-test("a list has only as many columns and options as a window can draw", async () => {
+test("a list has only as many columns, options and filters as a window can draw", async () => {
   const bo = await signIn(await openEngine(), "Bo");
   const { list } = (await bo.post("/api/channels/lab/lists", { name: "Rows" })).body;
   const add = (options?: string) =>
     bo.post(`/api/channels/lab/lists/${list.id}/columns`, { name: "a", columnType: "select", options });
   const choices = Array.from({ length: 201 }, (_, index) => ({ value: `${index}` }));
   expect((await add(JSON.stringify(choices))).body.error).toBe("A column can have 200 options.");
+  const save = async (count: number, value: string) => {
+    const filters = Array.from({ length: count }, () => ({ columnId: "a", operator: "neq", value }));
+    return (await bo.post(`/api/channels/lab/lists/${list.id}/views`, { name: "Mine", filters })).status;
+  };
+  expect([await save(50, "oil"), await save(51, "oil"), await save(1, "oil ".repeat(300))]).toEqual([200, 400, 400]);
   const answers = [];
   for (let index = 0; index < 100; index++) answers.push((await add()).status);
   expect([answers[98], answers[99]]).toEqual([200, 400]);

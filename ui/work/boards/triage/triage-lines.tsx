@@ -12,6 +12,7 @@ interface TextLineProps extends LineProps {
   /** More than one where much may be said. */
   rows?: number;
   required?: boolean;
+  maxLength?: number;
   "data-autofocus"?: boolean;
 }
 

@@ -111,6 +111,7 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
           rows={3}
           label="Reason (optional)"
           placeholder="Why is this being declined?"
+          maxLength={2000}
           value={fields.reason}
           onChange={(reason) => set({ reason })}
         />
@@ -149,6 +150,7 @@ export function TriageProcessDialog(props: TriageProcessDialogProps) {
           <TextLine
             label="Note (optional)"
             placeholder="Waiting on…"
+            maxLength={2000}
             value={fields.note}
             onChange={(note) => set({ note })}
           />

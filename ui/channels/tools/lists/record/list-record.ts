@@ -1,3 +1,4 @@
+import { LONGEST_LIST_FILTER, MOST_LIST_FILTERS } from "@shared/list-filter-limits";
 import { z } from "zod";
 
 /** The column types with their names, in the order in which they are offered. */
@@ -50,14 +51,18 @@ const listFilter = z.object({
   value: z
     .unknown()
     .optional()
-    .transform((value) => (value === undefined || value === null ? "" : String(value))),
+    .transform((value) => (value === undefined || value === null ? "" : String(value).slice(0, LONGEST_LIST_FILTER))),
 });
+const listFilters = z
+  .array(listFilter)
+  .catch([])
+  .transform((filters) => filters.slice(0, MOST_LIST_FILTERS));
 
 const listView = z.object({
   id: z.string(),
   name: z.string(),
   isDefault: z.boolean().catch(false),
-  filters: z.array(listFilter).catch([]),
+  filters: listFilters,
   sortBy: z.array(z.object({ columnId: z.string(), direction: z.enum(["asc", "desc"]) })).catch([]),
   groupBy: z.string().nullish().catch(null),
   visibleColumns: z.array(z.string()).catch([]),
@@ -110,7 +115,7 @@ export const parseDetail = (answer: unknown): ListDetail => ({
 export const parseColumn = (answer: unknown): ListColumn => z.object({ column: listColumn }).parse(answer).column;
 export const parseView = (answer: unknown): ListView => z.object({ view: listView }).parse(answer).view;
 
-export const parseFilters = (stored: unknown): ListFilter[] => z.array(listFilter).catch([]).parse(stored);
+export const parseFilters = (stored: unknown): ListFilter[] => listFilters.parse(stored);
 
 /** With a record that was made or changed just now. A load may have brought it before the answer did. */
 export const withRecord = <T extends { id: string }>(known: readonly T[], record: T): T[] =>

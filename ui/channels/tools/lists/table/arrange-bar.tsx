@@ -12,6 +12,7 @@ import {
   useLayerClose,
   useMenuButton,
 } from "@core";
+import { LONGEST_LIST_FILTER } from "@shared/list-filter-limits";
 import { Columns3, Eye, ListFilter as FilterIcon, type LucideIcon, Plus, Rows3, Star, Trash2, X } from "lucide-react";
 import type { ReactNode } from "react";
 import type { ListColumn, ListFilter } from "../record";
@@ -196,6 +197,7 @@ function FilterPanel({ state: { filters }, change, columns }: PartProps) {
               aria-label="Value"
               placeholder="value"
               value={value}
+              maxLength={LONGEST_LIST_FILTER}
               onChange={({ target }) => replace(index, { value: target.value })}
             />
           )}

@@ -1,8 +1,9 @@
 import { workedMs } from "@shared/worked-ms";
 import { describe, expect, it, test } from "vitest";
 import type { ChannelMember } from "../../../record";
-import type { ListColumn, ListFilter, ListItem } from "../record";
+import { type ListColumn, type ListFilter, type ListItem, parseViews } from "../record";
 import { deriveListRows, matchesFilter } from "./derive-list-rows";
+import { viewStateOf } from "./list-arrangement";
 
 const column = (type: string, id = type): ListColumn => ({ id, name: id, type, isPrimary: false });
 const member = (id: string, name: string): ChannelMember => ({
@@ -109,4 +110,22 @@ test("ten thousand items are filtered, sorted and grouped without a pause", () =
   });
   // About 40 ms; the quickest counts, since memory is tidied up in any of them.
   expect(Math.min(...times)).toBeLessThan(400);
+});
+
+test("a view that somebody has stored with thousands of filters and sort levels costs its readers hardly anything", () => {
+  const items = Array.from({ length: 20 }, (_, index) => item(String(index), { text: "กa ".repeat(30_000) }));
+  const worked = (count: number) => {
+    const repeat = <T>(value: T) => Array.from({ length: count }, () => value);
+    const stored = {
+      ...{ id: "v", name: "Mine", filters: repeat({ columnId: "text", operator: "neq", value: "zz" }) },
+      sortBy: repeat({ columnId: "text", direction: "asc" }),
+    };
+    const states = parseViews({ views: [stored] }).map((view) => viewStateOf(view, [column("text")]));
+    const start = workedMs();
+    for (const { filters, sort } of states)
+      expect(deriveListRows(items, filters, sort, null, [column("text")], members).items).toHaveLength(20);
+    return workedMs() - start;
+  };
+  worked(1);
+  expect(worked(5000)).toBeLessThan(10 * worked(1) + 50);
 });

@@ -65,41 +65,53 @@ const comparisons: Readonly<Record<string, (difference: number) => boolean>> = {
   lte: (difference) => difference <= 0,
 };
 
-function matchesChoices(chosen: readonly unknown[], operator: string, needle: string): boolean {
-  const values = chosen.map((value) => plainText(value).toLowerCase());
-  if (operator === "contains") return values.some((value) => value.includes(needle));
-  if (operator === "eq") return values.includes(needle);
-  return operator !== "neq" || !values.includes(needle);
+function matchesChoices(chosen: readonly string[], operator: string, needle: string): boolean {
+  if (operator === "contains") return chosen.some((value) => value.includes(needle));
+  if (operator === "eq") return chosen.includes(needle);
+  return operator !== "neq" || !chosen.includes(needle);
 }
 
-export function matchesFilter(
+/** Whether a value passes a filter. Its text is made once, however many filters look at it: a long one takes a while. */
+function filtersOf(stored: unknown, column: ListColumn | undefined, members: Members): (filter: ListFilter) => boolean {
+  const value = column?.type === "ai" ? aiCellText(stored) : stored;
+  const isEmpty = isEmptyCellValue(value);
+  const asNumbers = column !== undefined && isNumeric(column);
+  const choices =
+    column?.type === "multi_select" && Array.isArray(value)
+      ? value.map((choice) => plainText(choice).toLowerCase())
+      : null;
+  let known: string | undefined;
+  const text = () => {
+    known ??= cellFilterText(value, column, members);
+    return known;
+  };
+
+  return ({ operator, value: typed }) => {
+    if (operator === "is_empty") return isEmpty;
+    if (operator === "is_not_empty") return !isEmpty;
+    const needle = typed.trim().toLowerCase();
+    if (!needle) return true;
+    if (choices) return matchesChoices(choices, operator, needle);
+
+    const isEqual = () => (asNumbers ? Number(value) === Number(needle) : text() === needle);
+    if (operator === "neq") return isEmpty || !isEqual();
+    if (isEmpty) return false;
+    if (operator === "eq") return isEqual();
+    if (operator === "contains") return text().includes(needle);
+    const compares = comparisons[operator];
+    if (!compares) return true;
+    if (asNumbers) return compares(numberOrZero(value) - numberOrZero(needle));
+    if (column?.type === "date") return compares(timeOrZero(value) - timeOrZero(typed.trim()));
+    return compares(collator.compare(text(), needle));
+  };
+}
+
+export const matchesFilter = (
   stored: unknown,
   filter: ListFilter,
   column: ListColumn | undefined,
   members: Members,
-): boolean {
-  const { operator } = filter;
-  const value = column?.type === "ai" ? aiCellText(stored) : stored;
-  const isEmpty = isEmptyCellValue(value);
-  if (operator === "is_empty") return isEmpty;
-  if (operator === "is_not_empty") return !isEmpty;
-  const needle = filter.value.trim().toLowerCase();
-  if (!needle) return true;
-  if (column?.type === "multi_select" && Array.isArray(value)) return matchesChoices(value, operator, needle);
-
-  const asNumbers = column !== undefined && isNumeric(column);
-  const isEqual = () =>
-    asNumbers ? Number(value) === Number(needle) : cellFilterText(value, column, members) === needle;
-  if (operator === "neq") return isEmpty || !isEqual();
-  if (isEmpty) return false;
-  if (operator === "eq") return isEqual();
-  if (operator === "contains") return cellFilterText(value, column, members).includes(needle);
-  const compares = comparisons[operator];
-  if (!compares) return true;
-  if (asNumbers) return compares(numberOrZero(value) - numberOrZero(needle));
-  if (column?.type === "date") return compares(timeOrZero(value) - timeOrZero(filter.value.trim()));
-  return compares(collator.compare(cellFilterText(value, column, members), needle));
-}
+): boolean => filtersOf(stored, column, members)(filter);
 
 /** What an item is sorted by; null without a value. */
 function sortKey(stored: unknown, column: ListColumn): string | number | null {
@@ -140,9 +152,11 @@ export function cellGroupLabel(stored: unknown, column: ListColumn, members: Mem
 }
 
 function sorted(items: readonly ListItem[], levels: readonly ListSortLevel[], columnOf: ColumnOf): ListItem[] {
-  const known = levels.flatMap(({ columnId, dir }) => {
+  const known = levels.flatMap(({ columnId, dir }, index) => {
     const column = columnOf(columnId);
-    return column ? [{ column, dir }] : [];
+    // One that comes again decides nothing more.
+    const isFirst = levels.findIndex((level) => level.columnId === columnId) === index;
+    return column && isFirst ? [{ column, dir }] : [];
   });
   if (known.length === 0) return [...items];
   // Each key is made once, not with each comparison.
@@ -193,9 +207,11 @@ export function deriveListRows(
   members: Members,
 ): ListRows {
   const columnOf: ColumnOf = (id) => columns.find((column) => column.id === id);
-  const tests = filters.map((filter) => ({ filter, column: columnOf(filter.columnId) }));
+  const filtered = [...new Set(filters.map(({ columnId }) => columnId))].map((id) => ({
+    ...{ id, column: columnOf(id), own: filters.filter(({ columnId }) => columnId === id) },
+  }));
   const passing = items.filter(({ fieldValues }) =>
-    tests.every(({ filter, column }) => matchesFilter(fieldValues[filter.columnId], filter, column, members)),
+    filtered.every(({ id, column, own }) => own.every(filtersOf(fieldValues[id], column, members))),
   );
   const shown = sorted(passing, sort, columnOf);
   const groupColumn = groupBy === null ? undefined : columnOf(groupBy);
