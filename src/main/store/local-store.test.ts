@@ -75,7 +75,7 @@ describe("credentials at rest", () => {
         { fileName: "its picture", fileType: "image/png", fileSize: 1, content: "data:", width: 1, height: 1 },
       ],
     });
-    store.keepReaction("r1", "general", { type: "an unheard reaction" });
+    store.keepChange("r1", "general", { type: "an unheard reaction" });
     store.keepText("ada", "draft:general", "a draft");
     const plain = ["the mailbox's credential", "an unsent message", "its picture", "an unheard reaction", "a draft"];
     const files = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), "latin1"));
@@ -227,13 +227,13 @@ it("keeps in memory what a full disk does not take, and writes it when there is 
   room(1);
   expect(store.keepText("ada", "channel-draft:lab", long)).toEqual({ ok: true, onlyInMemory: true });
   store.queueMessage("m2", "lab", long);
-  store.keepReaction("r1", "lab", { type: "react" });
+  store.keepChange("r1", "lab", { type: "react" });
   store.removeOfflineMessage("m1");
   store.keepText("ada", "channel-draft:vault", long);
   store.writeKept();
   const kept = () => [
     store.getOfflineQueue().map(({ id }) => id),
-    store.unheardReactions("lab"),
+    store.unheardChanges("lab"),
     store.getKeptTexts().map(({ name }) => name),
   ];
   const all = [["m2"], [{ type: "react" }], ["channel-draft:vault"]];

@@ -1,9 +1,9 @@
-/** The host's database: the session and the tools' credentials, notification preferences, queued messages and reactions, what the pages keep, settings. */
+/** The host's database: the session and the tools' credentials, notification preferences, queued messages, reactions and deletions, what the pages keep, settings. */
 export * from "./local-store-auth";
+export * from "./local-store-changes";
 export { getDb, initDb, type LocalStorePlace } from "./local-store-database";
 export * from "./local-store-notifications";
 export * from "./local-store-queue";
-export * from "./local-store-reactions";
 export { openLocalStore } from "./local-store-repair";
 export { isOnlyInMemory, whenWritten, writeKept } from "./local-store-room";
 export * from "./local-store-texts";

@@ -14,7 +14,7 @@ import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket
 import { giveBackWords } from "./deleted-messages";
 import { createFadingSigns } from "./fading-signs";
 import { createMessageChanges } from "./message-changes";
-import { createMessageSends } from "./message-sends";
+import { createMessageSends, SEND_CONFIRM_TIMEOUT_MS } from "./message-sends";
 import { parkAtStart, parkForApproval, parkWhileAsking } from "./parked-agents";
 import { createPendingCommandStore } from "./pending-commands";
 import { createPermissionPrompts } from "./permission-prompts";
@@ -49,7 +49,7 @@ export interface ChannelSocketActions {
   search(query: string, limit: number, authorType?: "user" | "agent"): Promise<boolean>;
   generateDigest(hours: number): Promise<boolean>;
   sendBlockSubmit(blockId: string, values: object, messageId?: string, agentSlug?: string): Promise<boolean>;
-  /** Tells whether the message is gone. A row that was never sent just goes. */
+  /** Tells whether the message is gone, or goes as soon as the engine hears of it. A row that was never sent just goes. */
   deleteMessage(id: string): Promise<boolean>;
   /** Tells whether the message has the new text. */
   editMessage(id: string, text: string): Promise<boolean>;
@@ -215,7 +215,8 @@ export function createChannelSocket(slug: string): ChannelSocket {
       }
       // With the message goes what its author would have made of it.
       keepUnsentText(editName(slug, id), null);
-      return changes.make({ type: "message_delete", messageId: id }, `message_deleted:${id}`);
+      // What has gone out the host brings again until the engine has it.
+      return changes.make({ type: "message_delete", messageId: id }, `message_deleted:${id}`, SEND_CONFIRM_TIMEOUT_MS);
     },
     async editMessage(id, text) {
       const content = text.trim();

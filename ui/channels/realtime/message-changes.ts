@@ -11,7 +11,7 @@ export interface MessageChanges {
    * refused. `answer` is what `settle` will say of it; `silentMs` is for what an engine may take without a word.
    */
   make(frame: ChannelCommand, answer: string, silentMs?: number): Promise<boolean>;
-  /** Sends again what is still on its way, after a connection that ended may have swallowed it. */
+  /** Sends again what is still on its way, after a connection that ended may have swallowed it. The host repeats deletions. */
   repeat(): void;
   settle(answer: string): void;
   /** A refusal does not say what it is for. */
@@ -46,7 +46,7 @@ export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promi
         });
       }),
     repeat() {
-      for (const { frame } of waiting.values()) void sendFrame(frame);
+      for (const { frame } of waiting.values()) if (frame.type !== "message_delete") void sendFrame(frame);
     },
     settle: (answer) => take(answer)?.resolve(true),
     refuse(reason) {

@@ -348,6 +348,7 @@ describe("the connection", () => {
     log.mockRestore();
 
     const lost = editMessage("m1", "Into a dead connection");
+    const kept = deleteMessage("m1");
     await channel.connection(false);
     channel.frame("connected");
     expect(
@@ -357,6 +358,9 @@ describe("the connection", () => {
     ).toEqual(Array(2).fill("Into a dead connection"));
     await channel.wait(30_000);
     await expect(lost).resolves.toBe(false);
+    // The host has it, and brings it again by itself.
+    await expect(kept).resolves.toBe(true);
+    expect(sentFrames("message_delete")).toHaveLength(2);
   });
 });
 

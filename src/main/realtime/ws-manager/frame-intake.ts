@@ -2,7 +2,7 @@ import { isRecord, type UnknownRecord } from "../../../shared/is-record";
 import { messageOf } from "../../../shared/message-of";
 import { log } from "../../egress/log";
 import type { showNotification } from "../../notifications/notification-manager";
-import { forgetReaction, isAgentDemoted, storedUserId } from "../../store/local-store";
+import { forgetChange, isAgentDemoted, storedUserId } from "../../store/local-store";
 import { liveMainWindow } from "../../windows/main-window-rule";
 import { pushToWindows } from "../../windows/push-to-windows";
 import { effectOfFrame } from "./frame-effect";
@@ -64,7 +64,7 @@ function parseFrame(text: string): UnknownRecord | null {
 /** A queue that cannot be written to must not keep the frame from the pages; the message is then sent again under its key. */
 function settleQueuedSend(entry: ChannelPoolEntry, frame: UnknownRecord): void {
   try {
-    if (!entry.replay?.onFrame(frame) && frame.type === "command_ack") forgetReaction(String(frame.clientRequestId));
+    if (!entry.replay?.onFrame(frame) && frame.type === "command_ack") forgetChange(String(frame.clientRequestId));
   } catch (error) {
     log.warn(`[ws-manager] #${entry.slug} queued send could not be settled:`, messageOf(error));
   }

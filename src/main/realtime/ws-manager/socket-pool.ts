@@ -8,9 +8,9 @@ import type {
 import { NO_LONGER_MEMBER } from "../../../shared/close-reasons";
 import { messageOf } from "../../../shared/message-of";
 import type { Clock } from "../../clock";
-import { openWebSocket } from "../../egress/egress";
+import { openWebSocket, WS_OPEN } from "../../egress/egress";
 import { log } from "../../egress/log";
-import { unheardReactions } from "../../store/local-store";
+import { unheardChanges } from "../../store/local-store";
 import { pushToWindows } from "../../windows/push-to-windows";
 import { reconnectDelay } from "../reconnect-backoff";
 import { createStreamCursors } from "../stream-cursor";
@@ -22,7 +22,7 @@ import { answered, expectAnswer, keepPulse, limitOpening, noteSigns } from "./so
 import { type Admission, SocketTickets } from "./socket-tickets";
 import { maskWsUrl, socketUrl } from "./socket-url";
 import { tellStranded } from "./stranded-messages";
-import { keyedReaction } from "./unheard-reactions";
+import { keyedChange } from "./unheard-changes";
 
 const HEALTHY_AFTER_MS = 30_000;
 const RATE_LIMIT_CLOSE_MIN_MS = 5000;
@@ -175,10 +175,10 @@ export class SocketPool {
 
   sendToChannel(slug: string, command: ChannelCommand, pictures?: MessagePicture[]): SendOutcome {
     const entry = this.entries.get(slug);
-    const reaction = keyedReaction(slug, command);
-    const { sent, queued } = sendOrQueue(entry, slug, reaction ?? command, pictures);
+    const change = keyedChange(slug, command, entry?.ws?.readyState === WS_OPEN);
+    const { sent, queued } = sendOrQueue(entry, slug, change ?? command, pictures);
     if (entry && sent) expectAnswer(entry, this.clock, command.content);
-    return { sent, queued: queued || (reaction !== null && !sent) };
+    return { sent, queued: queued || (change !== null && !sent) };
   }
 
   private async start(entry: ChannelPoolEntry): Promise<void> {
@@ -285,7 +285,7 @@ export class SocketPool {
     this.pushChange({ slug, connected: true, resuming: entry.resumeSince !== null });
     log.info(`[ws-manager] Connected: #${slug}`);
     const { session, clock } = this;
-    for (const reaction of unheardReactions(slug)) sendOrQueue(entry, slug, reaction);
+    for (const change of unheardChanges(slug)) sendOrQueue(entry, slug, change);
     entry.replay = replayQueue(entry, {
       session,
       clock,

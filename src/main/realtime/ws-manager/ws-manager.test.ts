@@ -551,18 +551,23 @@ describe("what is written without a connection", () => {
     expect(server.sockets).toHaveLength(2);
   });
 
-  it("is a reaction too: it comes again after a dead connection and another start, until the engine has it", async () => {
+  it("is a reaction or a deletion too: both come again after a dead connection and another start, until the engine has them", async () => {
     await connect();
     pool.sendToChannel("general", { type: "react", messageId: "m1", emoji: "🌱" });
+    pool.sendToChannel("general", { type: "message_delete", messageId: "m2" });
     await clock.pass(0);
     server.latest("general").socket.terminate();
+    await clock.pass(0);
     pool.sendToChannel("general", { type: "unreact", messageId: "m1", emoji: "🌱" });
+    // Its author is told that it was not sent.
+    const dropped = pool.sendToChannel("general", { type: "message_delete", messageId: "m3" });
+    expect(dropped).toEqual({ sent: false, queued: false });
     acknowledgeAll();
     pool.disconnectAll();
     pool = createWsManager(clock);
     await connect();
     const types = () => server.latest("general").received.map(({ type }) => type);
-    expect(types()).toEqual(["react", "unreact"]);
+    expect(types()).toEqual(["react", "message_delete", "unreact"]);
     server.latest("general").socket.terminate();
     await clock.pass(second);
     expect(types()).toEqual([]);

@@ -5,8 +5,8 @@ import { storedUserId } from "./local-store-user";
 
 const MOST_IN_CHANNEL = 100;
 
-/** Keeps a reaction until the engine has acknowledged it, for the user who gave it. */
-export function keepReaction(id: string, slug: string, command: ChannelCommand): void {
+/** Keeps a reaction or a deletion until the engine has acknowledged it, for the user who made it. */
+export function keepChange(id: string, slug: string, command: ChannelCommand): void {
   const user = storedUserId();
   keepAnyway(
     getDb().transaction(() => {
@@ -24,8 +24,8 @@ export function keepReaction(id: string, slug: string, command: ChannelCommand):
   );
 }
 
-/** In the order in which they were given. */
-export const unheardReactions = (slug: string): ChannelCommand[] =>
+/** In the order in which they were made. */
+export const unheardChanges = (slug: string): ChannelCommand[] =>
   getDb()
     .prepare<[string | null, string], string>(
       "SELECT command FROM unheard_reactions WHERE user_id IS ? AND channel_slug = ? ORDER BY rowid",
@@ -34,5 +34,5 @@ export const unheardReactions = (slug: string): ChannelCommand[] =>
     .all(storedUserId(), slug)
     .flatMap((stored) => JSON.parse(decrypted(stored) ?? "[]"));
 
-export const forgetReaction = (id: string): void =>
+export const forgetChange = (id: string): void =>
   void keepAnyway(() => getDb().prepare("DELETE FROM unheard_reactions WHERE id = ?").run(id));
