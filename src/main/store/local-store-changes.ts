@@ -5,7 +5,7 @@ import { storedUserId } from "./local-store-user";
 
 const MOST_IN_CHANNEL = 100;
 
-/** Keeps a reaction or a deletion until the engine has acknowledged it, for the user who made it. */
+/** Keeps a reaction, a deletion or a form until the engine has acknowledged it, for the user who made it. */
 export function keepChange(id: string, slug: string, command: ChannelCommand): void {
   const user = storedUserId();
   keepAnyway(

@@ -1,4 +1,4 @@
-/** The host's database: the session and the tools' credentials, notification preferences, queued messages, reactions and deletions, what the pages keep, settings. */
+/** The host's database: the session and the tools' credentials, notification preferences, queued messages, reactions, deletions and forms, what the pages keep, settings. */
 export * from "./local-store-auth";
 export * from "./local-store-changes";
 export { getDb, initDb, type LocalStorePlace } from "./local-store-database";

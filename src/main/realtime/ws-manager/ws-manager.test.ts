@@ -551,10 +551,11 @@ describe("what is written without a connection", () => {
     expect(server.sockets).toHaveLength(2);
   });
 
-  it("is a reaction or a deletion too: both come again after a dead connection and another start, until the engine has them", async () => {
+  it("is a reaction, a deletion or a form too: they come again after a dead connection and another start, until the engine has them", async () => {
     await connect();
     pool.sendToChannel("general", { type: "react", messageId: "m1", emoji: "🌱" });
     pool.sendToChannel("general", { type: "message_delete", messageId: "m2" });
+    pool.sendToChannel("general", { type: "block_submit", blockId: "b1", values: {}, clientRequestId: "k-1" });
     await clock.pass(0);
     server.latest("general").socket.terminate();
     await clock.pass(0);
@@ -567,7 +568,7 @@ describe("what is written without a connection", () => {
     pool = createWsManager(clock);
     await connect();
     const types = () => server.latest("general").received.map(({ type }) => type);
-    expect(types()).toEqual(["react", "message_delete", "unreact"]);
+    expect(types()).toEqual(["react", "message_delete", "block_submit", "unreact"]);
     server.latest("general").socket.terminate();
     await clock.pass(second);
     expect(types()).toEqual([]);
