@@ -13,10 +13,11 @@ export interface ReceivedMessage {
   tempId?: string;
 }
 
-function countReply(messages: ChannelMessage[], reply: ChannelMessage): ChannelMessage[] {
+function countReply(messages: ChannelMessage[], reply: ChannelMessage, isReplayed: boolean): ChannelMessage[] {
   const index = messages.findIndex((message) => message.id === reply.parentId);
   const root = messages[index];
-  if (!root) return messages;
+  // It may have been loaded since, with the replies that were missed.
+  if (!root || (isReplayed && (root.lastReplyAt ?? "") >= reply.createdAt)) return messages;
   const authors = root.replyAuthors ?? [];
   return messages.with(index, {
     ...root,
@@ -52,5 +53,5 @@ export function receiveMessage(messages: ChannelMessage[], frame: MessageFrame):
     ...passed,
     ...others.slice(place),
   ];
-  return { next: message.parentId ? countReply(next, message) : next, tempId };
+  return { next: message.parentId ? countReply(next, message, frame.replayed === true) : next, tempId };
 }

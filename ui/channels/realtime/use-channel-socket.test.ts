@@ -115,6 +115,8 @@ describe("a message that the user sends", () => {
       ["m1", undefined],
       ["m2", undefined],
     ]);
+    // Missed, and loaded with the thread meanwhile.
+    channel.frame("message", stored("m0", { parentId: "root", replayed: true }));
     expect(channel.result.current.messages[0]).toMatchObject({ replyCount: 1, replyAuthors: ["Jonas"] });
     await channel.wait(30_000);
     expect(channel.rows()[2]).toEqual(["m2", undefined]);
