@@ -36,9 +36,9 @@ interface KeyedCommand {
 
 const text = z.string().min(1);
 
-/** A change that its sender may repeat until it is acknowledged, such as one that went into a dead connection. */
+/** A change that its sender may repeat until it is acknowledged, perhaps days after it went into a dead connection. */
 const change = (contentOf: KeyedCommand["content"], run: (command: Command) => void): KeyedCommand => ({
-  minutes: 60,
+  minutes: null,
   content: contentOf,
   apply(command, acknowledge) {
     acknowledge();

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import { type Api, bearerOf } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
+import { holdsTooMany, mostValues } from "../core/limits/most-values";
 import { OneByOne } from "../core/limits/one-by-one";
 import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
-import { holdsTooMany, mostValues } from "../core/server";
 import type { Sockets } from "../core/sockets";
 import { Tickets } from "../core/tickets";
 import type { Engine } from "../engine";

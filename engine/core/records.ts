@@ -1,3 +1,4 @@
+import { holdsTooMany } from "./limits/most-values";
 import { Refusal } from "./refusal";
 import type { Store } from "./store";
 
@@ -26,6 +27,10 @@ export interface Records<T extends { id: string }> {
 const mostInScope = 32 * 1024 * 1024;
 /** Shorter ones fill nothing in a lifetime, and adding up takes longer than writing them. */
 const countedFrom = 1000;
+
+/** To read a value takes as long as a hundred letters: a record may hold some, and more where they say something. */
+const fewValues = 250;
+const lettersOfValue = 10;
 
 const ISO_LENGTH = new Date(0).toISOString().length;
 let lastMoment = "";
@@ -107,7 +112,10 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
     },
     putBounded: (scope, record) =>
       store.write(() => {
-        if (JSON.stringify(record).length < countedFrom) return records.put(scope, record);
+        const text = JSON.stringify(record);
+        if (text.length < countedFrom) return records.put(scope, record);
+        if (holdsTooMany(text, fewValues + text.length / lettersOfValue))
+          throw new Refusal(413, "This holds too many single values.");
         const before = sizeOf(scope);
         records.put(scope, record);
         const after = sizeOf(scope);

@@ -6,6 +6,7 @@ import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
+import { holdsTooMany, mostValues } from "./limits/most-values";
 import { OneByOne } from "./limits/one-by-one";
 import { endSilentConnections, mostSilent, waitForBody } from "./limits/silent-connections";
 import { SlowConnections } from "./limits/slow-connections";
@@ -34,31 +35,6 @@ export const largestBody = { ofStranger: 64 * 1024, ofProgram: 1024 * 1024, ofMe
  * of strangers and programs, which come in at one go. Apart from each other, as anybody can fill the second.
  */
 const usuallyUnderWay = { answers: 512 * 1024 * 1024, bodies: 256 * 1024 * 1024 };
-
-/** How many values one may hold: to read each takes far longer than its few letters tell, and comes before any check. */
-export const mostValues = { ofStranger: 2_000, ofProgram: 20_000, ofMember: 100_000 };
-const [quote, comma, bracket, brace] = [...'",[{'].map((mark) => mark.charCodeAt(0));
-
-/** Where a text in quotation marks ends that begins here. */
-function endOfText(json: string, start: number): number {
-  for (let end = json.indexOf('"', start + 1); end !== -1; end = json.indexOf('"', end + 1)) {
-    let before = end - 1;
-    while (json[before] === "\\") before--;
-    if ((end - before) % 2 === 1) return end;
-  }
-  return json.length;
-}
-
-export function holdsTooMany(json: string, mostValues: number): boolean {
-  if (json.length <= mostValues) return false;
-  let values = 0;
-  for (let at = 0; at < json.length; at++) {
-    const mark = json.charCodeAt(at);
-    if (mark === quote) at = endOfText(json, at);
-    else if ((mark === comma || mark === bracket || mark === brace) && ++values > mostValues) return true;
-  }
-  return false;
-}
 
 /** After so many pieces of a body they have to be this long on average: each costs a call, however short it is. */
 const freePieces = 10_000;

@@ -20,6 +20,7 @@ const values = z.record(z.string().max(64), z.unknown());
 /** The options of a column arrive as a JSON text and are answered as they are. */
 const options = z
   .string()
+  .max(100_000)
   .transform((text, context): unknown => {
     try {
       return JSON.parse(text);

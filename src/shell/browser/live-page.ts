@@ -69,6 +69,20 @@ const WITHOUT_BUBBLES = `for (const name of ["Button", "FieldSet", "Input", "Obj
   delete globalThis["HTML" + name + "Element"].prototype.reportValidity;
 delete ElementInternals.prototype.reportValidity;`;
 
+/**
+ * A search of the browser's answers what stands in a question of the host, such as the names of files. The pages edit text
+ * with the commands that are left. Nothing is asked of the command that a page could have changed.
+ */
+const WITHOUT_SEARCH = `delete globalThis.find;
+{
+  const { apply } = Reflect;
+  const run = Document.prototype.execCommand;
+  Document.prototype.execCommand = function (command, _, text) {
+    const isEdit = command === "insertText" || command === "insertHTML" || command === "delete";
+    return isEdit && apply(run, this, [command, false, text]);
+  };
+}`;
+
 /** "#RRGGBB" or "#RRGGBBAA". */
 function parseColor(hex: string): Protocol.DOM.RGBA {
   const [r = 0, g = 0, b = 0, a = 255] = (hex.match(/[0-9a-f]{2}/gi) ?? []).map((pair) => Number.parseInt(pair, 16));
@@ -220,6 +234,7 @@ export class LivePage {
             session.send("Runtime.addBinding", { name: this.binding }),
             session.send("Page.addScriptToEvaluateOnNewDocument", { source: bridgeScript(names, pageConstants) }),
             session.send("Page.addScriptToEvaluateOnNewDocument", { source: WITHOUT_BUBBLES }),
+            session.send("Page.addScriptToEvaluateOnNewDocument", { source: WITHOUT_SEARCH }),
           ]
         : []),
       this.setBackgroundColor(backgroundColor),

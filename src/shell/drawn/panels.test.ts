@@ -141,8 +141,8 @@ test("a page can't change what a question says, and a press on one that it has c
   });
   await panelShown();
   expect(await inPage(window, "panel.inner.shadowRoot")).toBeNull();
-  const selected = `find("in your browser", false, false, true); const text = String(getSelection()); getSelection().empty(); text`;
-  expect(await inPage(window, selected)).toBe("");
+  const search = `[typeof find, document.execCommand("findString", false, "in your browser")]`;
+  expect(await inPage(window, search)).toEqual(["undefined", false]);
   await inPage(
     window,
     `panel.style.cssText = "-webkit-text-fill-color: transparent; text-indent: -999px; direction: rtl; zoom: 0.1";

@@ -1,0 +1,24 @@
+/** How many values a body or frame may hold: to read each takes far longer than its few letters tell, and comes before any check. */
+export const mostValues = { ofStranger: 2_000, ofProgram: 20_000, ofMember: 100_000 };
+const [quote, comma, bracket, brace] = [...'",[{'].map((mark) => mark.charCodeAt(0));
+
+/** Where a text in quotation marks ends that begins here. */
+function endOfText(json: string, start: number): number {
+  for (let end = json.indexOf('"', start + 1); end !== -1; end = json.indexOf('"', end + 1)) {
+    let before = end - 1;
+    while (json[before] === "\\") before--;
+    if ((end - before) % 2 === 1) return end;
+  }
+  return json.length;
+}
+
+export function holdsTooMany(json: string, mostValues: number): boolean {
+  if (json.length <= mostValues) return false;
+  let values = 0;
+  for (let at = 0; at < json.length; at++) {
+    const mark = json.charCodeAt(at);
+    if (mark === quote) at = endOfText(json, at);
+    else if ((mark === comma || mark === bracket || mark === brace) && ++values > mostValues) return true;
+  }
+  return false;
+}
