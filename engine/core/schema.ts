@@ -227,4 +227,8 @@ export const migrations: Record<number, string> = {
   14: `
   ALTER TABLE users ADD COLUMN activity_read_ahead INTEGER NOT NULL DEFAULT 0;
   `,
+  15: `
+  CREATE INDEX channel_tasks ON records
+    (scope, data ->> 'status' IN ('completed', 'failed', 'cancelled'), position DESC, id DESC) WHERE kind = 'channel_task';
+  `,
 };

@@ -83,8 +83,6 @@ export function addChannelTask(
   return task;
 }
 
-const isEnded = ({ status }: ChannelTask) => ["completed", "failed", "cancelled"].includes(status);
-
 export function registerChannelTasks(api: Api, engine: Engine): void {
   const tasks = channelTasks(engine.store);
 
@@ -101,9 +99,15 @@ export function registerChannelTasks(api: Api, engine: Engine): void {
   };
 
   api.user("GET /api/channels/:slug/tasks", ({ person, params, query }) => {
-    const newest = tasks.list(readableChannel(engine, person, params.slug).id).reverse();
-    const openFirst = [...newest.filter((task) => !isEnded(task)), ...newest.filter(isEnded)];
-    return { tasks: openFirst.slice(0, query({ limit: limit(100, 500) }).limit) };
+    const channel = readableChannel(engine, person, params.slug);
+    // The open ones first. A channel may have had any number of them.
+    const rows = engine.store.all<{ data: string }>(
+      `SELECT data FROM records WHERE kind = 'channel_task' AND scope = ?
+       ORDER BY data ->> 'status' IN ('completed', 'failed', 'cancelled'), position DESC, id DESC LIMIT ?`,
+      channel.id,
+      query({ limit: limit(100, 500) }).limit,
+    );
+    return { tasks: rows.map(({ data }): ChannelTask => JSON.parse(data)) };
   });
 
   api.user(
