@@ -194,6 +194,10 @@ describe("a message that the user sends", () => {
       await channel.wait(20_000);
       channel.frame("message", stored(`missed${streamSeq}`, { authorId: "u2", streamSeq, replayed: true }));
     }
+    for (let part = 1; part < 5; part++) {
+      await channel.wait(20_000);
+      channel.frame("receiving");
+    }
     expect(channel.rows().at(-1)).toEqual(["_opt_", "sending"]);
     await channel.wait(30_000);
     expect(channel.rows().at(-1)).toEqual(["_opt_", "failed"]);

@@ -1,11 +1,15 @@
 import { timeToSend } from "../../../shared/message-length";
 import type { Clock } from "../../clock";
 import type { HostSocket } from "../../egress/egress";
+import { pushToWindows } from "../../windows/push-to-windows";
 import type { ChannelPoolEntry } from "./pool-entry";
 
 const OPENING_TIMEOUT_MS = 15_000;
 const PING_INTERVAL_MS = 30_000;
 const MOST_UNANSWERED = 2;
+/** In bytes: no answer to a ping, nor several of them. */
+const LONG_FRAME = 1000;
+const TOLD_EVERY_MS = 5000;
 /** Short enough that a page which waits for its message to be confirmed can send it again on the next socket. */
 const ANSWER_TIMEOUT_MS = 15_000;
 
@@ -16,14 +20,23 @@ export function limitOpening(entry: ChannelPoolEntry, socket: HostSocket, clock:
 
 /**
  * On a slow line the answers to pings wait behind all that was missed, and a single long message takes its time: whatever
- * comes shows that the other side is there.
+ * comes shows that the other side is there. The pages hear of it, too: none of their own messages is late meanwhile.
  */
 export function noteSigns(entry: ChannelPoolEntry, socket: HostSocket, clock: Clock): void {
+  let toldAt = clock.now();
+  let unread = 0;
   socket.once("upgrade", (response) =>
-    response.socket.on("data", () => {
+    response.socket.on("data", ({ length }: Buffer) => {
       entry.heardAt = clock.now();
+      unread += length;
+      if (unread < LONG_FRAME || entry.heardAt - toldAt < TOLD_EVERY_MS) return;
+      toldAt = entry.heardAt;
+      pushToWindows("qor:channel-event", { slug: entry.slug, type: "receiving" });
     }),
   );
+  socket.on("message", () => {
+    unread = 0;
+  });
 }
 
 /** After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. */

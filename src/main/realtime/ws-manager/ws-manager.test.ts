@@ -256,9 +256,10 @@ describe("a lost connection", () => {
     }
     // One long message comes in pieces.
     for (let piece = 0; piece < 20; piece++) {
-      server.latest("general").socket.send(" ", { fin: false });
+      server.latest("general").socket.send(" ".repeat(1000), { fin: false });
       await clock.pass(10 * second);
     }
+    expect(channelEvents().slice(-19)).toEqual(Array(19).fill({ slug: "general", type: "receiving" }));
     expect(server.sockets).toHaveLength(1);
     await clock.pass(6 * second);
     expect(server.sockets).toHaveLength(2);
