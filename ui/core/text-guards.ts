@@ -1,6 +1,7 @@
 const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
-/** No script piles up so many on one character. The browser takes minutes to lay thousands of them out. */
-const PILED_MARKS = /([\p{M}\p{Emoji_Modifier}\u200C\u200D]{30})[\p{M}\p{Emoji_Modifier}\u200C\u200D]+/gu;
+/** No script piles up more than 30 on one character. The browser takes minutes to lay thousands of them out. */
+const MARK = "[\\p{M}\\p{Emoji_Modifier}\\u200C\\u200D]";
+const PILED_MARKS = new RegExp(`(${MARK}{30})${MARK}+`, "gu");
 /** Between any two of these a line may end. */
 const FREE = "[\\p{Ideographic}\\u3041-\\u3096\\u30a1-\\u30fa\\uac00-\\ud7a3]";
 /** No line ends after a blank that follows one of these. */
@@ -19,21 +20,30 @@ const SCRIPTS = [
   ..."Grek Cyrl Armn Hebr Arab Deva Beng Guru Gujr Orya Taml Telu Knda Mlym Sinh Thai Laoo Tibt Mymr Geor Ethi Khmr"
     .split(" ")
     .map((name) => `\\p{scx=${name}}`),
-  "\\p{scx=Hani}\\p{scx=Hira}\\p{scx=Kana}\\p{scx=Hang}",
+  "\\p{scx=Hani}\\p{scx=Hira}\\p{scx=Kana}",
+  // Last, since marks of Chinese and Japanese count as Korean, too.
+  "\\p{scx=Hang}",
 ];
 /** Where the letters come from another font, or the width of a blank from what stands before it. */
 const OTHER_LETTERS = new RegExp(
   `(?![${USUAL}])(?:${SCRIPTS.map((script) => `[${script}]+`).join("|")}|([^${USUAL}${SCRIPTS.join("")}])\\1*)|\t`,
   "gu",
 );
-/** Where Latin letters or digits follow them, maybe in the other direction. */
-const TURN = new RegExp(`[^${LATIN}][\\0-/:-@[-\`{-\\u00bf\\u2000-\\u20cf]*[\\dA-Za-z\\u00c0-\\u024f]`, "g");
+/** Where Latin letters or digits follow them. */
+const LATIN_AGAIN = new RegExp(`[^${LATIN}][\\0-/:-@[-\`{-\\u00bf\\u2000-\\u20cf]*[\\dA-Za-z\\u00c0-\\u024f]`, "g");
+const FROM_RIGHT = "\\u0590-\\u08ff\\u200f\\ufb1d-\\ufdff\\ufe70-\\ufefc\\u{10800}-\\u{10fff}\\u{1e800}-\\u{1efff}";
+/** Words in a row that run from right to left, with the numbers and signs behind them. */
+const BACKWARDS = new RegExp(`[${FROM_RIGHT}][${FROM_RIGHT}\\0-@[-\`{-\\u00bf\\u2000-\\u200d\\u2010-\\u20cf]*`, "gu");
+/** These run from left to right even there. */
+const NUMBER = /[\p{N}\u0600-\u0605\u066b\u066c\u06dd]+/gu;
 /** In the shortest paragraph each of these costs as if it stood in one of so many letters. */
 const LEAST_LENGTH = 16_000;
 /** One or two seconds, and in a long paragraph as many again with each key. */
 const MOST_EFFORT = 4e9;
-/** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together. */
-const UNSEEN = /[\u202a-\u202e\u2060-\u2069\ufeff]/g;
+/** What turns of direction cost, times their square. */
+const TURN_EFFORT = 12;
+/** Unseen signs that turn the direction of writing, as some programs put around names, or hold letters together; piled marks. */
+const UNSEEN = new RegExp(`[\\u202a-\\u202e\\u2060-\\u2069\\ufeff]|${MARK}(?<=${MARK}{31})`, "gu");
 const MOST_UNSEEN = 5000;
 /** These show a text in another order than the one in which it runs. */
 const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
@@ -68,18 +78,21 @@ export const wrappingEffort = (text: string): number =>
 
 const countOf = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 
+/** How often a paragraph changes between the directions of writing. */
+export const turnsIn = (paragraph: string): number =>
+  (paragraph.match(BACKWARDS) ?? []).reduce((turns, words) => turns + 1 + countOf(words, NUMBER), 0);
+
+const layoutEffort = (paragraph: string): number => {
+  const changes = countOf(paragraph, OTHER_LETTERS) + countOf(paragraph, LATIN_AGAIN);
+  return changes * (paragraph.length + LEAST_LENGTH) + TURN_EFFORT * turnsIn(paragraph) ** 2;
+};
+
 /**
  * Whether a text changes its letters or its direction so often that the browser would take up to minutes to lay it out: the
  * longer the paragraph, the more each change costs. Nobody writes so; a whole book of Hebrew with English names costs half.
  */
 export const holdsUpWindow = (text: string): boolean =>
-  text
-    .split("\n")
-    .reduce(
-      (effort, paragraph) =>
-        effort + (countOf(paragraph, OTHER_LETTERS) + countOf(paragraph, TURN)) * (paragraph.length + LEAST_LENGTH),
-      0,
-    ) > MOST_EFFORT;
+  text.split("\n").reduce((effort, paragraph) => effort + layoutEffort(paragraph), 0) > MOST_EFFORT;
 
 /** The browser takes many seconds to lay out tens of thousands of them, and as long again with each key that is typed there. */
 export const withoutManyUnseen = (text: string): string =>

@@ -81,12 +81,14 @@ it.each([
 
 it("takes a text that turns its direction with each letter for a costly one, not one with some names set apart", () => {
   const plain = (text: string) => markdownPieces(text).map(({ plain }) => plain);
-  expect(plain("\u2067a\u2069".repeat(600))).toEqual([true]);
+  for (const costly of ["\u2067a\u2069".repeat(600), "م٣".repeat(2500), "مก".repeat(2500), `ש${" 1".repeat(2500)}`])
+    expect(plain(costly)).toEqual([true]);
   expect(plain("Lea met \u2067דנה\u2069 at the gate. ".repeat(100))).toEqual([false]);
 });
 
 it.each([
   ["Arabic", "قررنا اليوم في الاجتماع أن نطلب الزجاج الجديد للبيت الزجاجي قبل نهاية الشهر. "],
+  ["Arabic, with numbers,", "طلبنا ١٢ لوحا من الزجاج في ٣٠ مارس ٢٠٢٦ من Norden. "],
   ["Korean", "오늘 회의에서 온실의 새 유리를 이달 말까지 주문하기로 결정했습니다. "],
 ])("reads a paragraph of a thousand %s words as Markdown", (_, words) => {
   expect(markdownPieces(words.repeat(100)).map(({ plain }) => plain)).toEqual([false]);

@@ -49,10 +49,13 @@ it("turns no lines before an endless word is pasted or brought back, and does ag
   expect(box().wrap).toBe("soft");
 });
 
-it("leaves out unseen signs when a text is full of them, and only then", () => {
+it("leaves out unseen signs and piled marks when a text is full of them, and only then", () => {
   const { unmount } = render(<Draft text={"\u2067a\u2069\u2060".repeat(3000)} />);
   expect(box().value).toBe("a".repeat(3000));
   unmount();
+  const piled = render(<Draft text={`e${"\u0301".repeat(6000)}`} />);
+  expect(box().value).toBe(`e${"\u0301".repeat(30)}`);
+  piled.unmount();
   const honest = `Lea met \u2067דנה\u2069. ${"and ".repeat(3000)}`;
   render(<Draft text={honest} />);
   expect(box().value).toBe(honest);
@@ -62,11 +65,14 @@ it.each([
   ["letters of both directions in turn", "سa".repeat(30_000), "true"],
   ["letters and digits of both", "ש1".repeat(30_000), "true"],
   ["the same apart", "ש 1 ".repeat(30_000), "true"],
+  ["Arabic letters and digits", "م٣".repeat(30_000), "true"],
+  ["numbers behind one Hebrew letter", `ש${" 1".repeat(30_000)}`, "true"],
   ["the same in paragraphs, each of which is light", `${"مa".repeat(19_000)}\n`.repeat(12), "true"],
   ["Thai and English letters in turn", "ก a ".repeat(24_000), "true"],
   ["Thai and Russian letters in turn", "กю".repeat(48_000), "true"],
   ["letters and signs of several fonts in turn", "a‴ ".repeat(63_000), "true"],
   ["emoji and signs in turn", "✅★".repeat(95_000), "true"],
+  ["Chinese and Korean letters in turn", "漢한".repeat(95_000), "true"],
   ["Chinese letters and signs in turn", "漢☃".repeat(95_000), "true"],
   [
     "a long text of Czech paragraphs",
@@ -79,6 +85,11 @@ it.each([
     undefined,
   ],
   ["a long text of Thai paragraphs", `${"ฝนตกหนักมากในวันนี้ 12 มม. ".repeat(25)}\n`.repeat(700), undefined],
+  [
+    "a long text of Arabic paragraphs full of numbers",
+    `${"طلبنا ١٢ لوحا في ٣٠ مارس ٢٠٢٦ من Norden. ".repeat(20)}\n`.repeat(350),
+    undefined,
+  ],
   ["Russian records, all on one line", '{"станция": "Северная", "t": 12}, '.repeat(5700), undefined],
   ["records with Chinese texts, all on one line", '{"station": "北方的站点"}, '.repeat(12_000), "true"],
   ["the same on lines of their own", '{"station": "北方的站点"},\n'.repeat(12_000), undefined],

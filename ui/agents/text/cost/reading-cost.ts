@@ -1,3 +1,4 @@
+import { turnsIn } from "@core";
 import { CodeLines } from "./code-lines";
 import { count, ParagraphEffort } from "./paragraph-effort";
 
@@ -8,7 +9,7 @@ const MAX_PARTS = 10_000;
  * Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. The unseen signs that
  * turn the direction of writing cost as much, each by itself.
  */
-const TURN = "[\\u202a-\\u202e\\u2066-\\u2069]";
+const TURN = "[\\u061c\\u200e\\u200f\\u202a-\\u202e\\u2066-\\u2069]";
 const FOREIGN_WORD = "[^\\x00-\\u04ff\\u1e00-\\u22ff]+";
 const FOREIGN = new RegExp(`${TURN}|${FOREIGN_WORD}`, "g");
 /** Words in a row keep the other font: a paragraph of them costs little. */
@@ -19,7 +20,16 @@ const CONTAINER = /^[ \t]*(?:>|[-*+](?=[ \t]|$)|\d{1,9}[.)](?=[ \t]|$))/;
 const UNDERLINE = /^ {0,3}(?:=+|-+)$/;
 const CODE = /^[ \t>*+\-\d.)]*(?:`{3}|~{3})/;
 /** How much more than a mark these cost. Code is drawn with its buttons. */
-const WEIGHT = { container: 2, underline: 4, block: 3, foreign: 2, inRow: 1 / 10, code: 30, codeLine: 1 / 20 };
+const WEIGHT = {
+  container: 2,
+  underline: 4,
+  block: 3,
+  foreign: 2,
+  inRow: 1 / 10,
+  turn: 1 / 4,
+  code: 30,
+  codeLine: 1 / 20,
+};
 
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){20}|^[ \t]{60,}(?:[-*+]|\d{1,9}[.)])[ \t]/;
 /** At each of these the parser looks whether an address ends, and so at all that follow. */
@@ -78,7 +88,7 @@ export class ReadingCost {
   private addLetters(line: string, isInCode: boolean): void {
     const words = count(line, FOREIGN);
     this.parts += WEIGHT.foreign * words;
-    const runs = words && count(line, FOREIGN_RUNS) + WEIGHT.inRow * words;
+    const runs = Math.max(count(line, FOREIGN_RUNS), WEIGHT.turn * turnsIn(line)) + WEIGHT.inRow * words;
     // Lists and tables can hardly be read as they were written, and each of their rows is laid out for itself, too.
     const isRow = isInCode || line.startsWith("|") || CONTAINER.test(line);
     this.foreign = isRow ? runs : this.foreign + runs;
