@@ -57,12 +57,23 @@ export class ChannelHub {
       const text = JSON.stringify({ ...frame, streamSeq });
       this.store.run("UPDATE channels SET head = ? WHERE id = ?", streamSeq, channelId);
       this.store.run("INSERT INTO frames (channel_id, seq, frame) VALUES (?, ?, ?)", channelId, streamSeq, text);
-      if (streamSeq % 100 === 0)
-        this.store.run("DELETE FROM frames WHERE channel_id = ? AND seq <= ?", channelId, streamSeq - keptFrames);
+      if (streamSeq % 100 === 0) this.forgetOld(channelId, streamSeq);
       this.store.after(() => {
         for (const connection of this.inChannel(channelId)) send(connection, text);
       });
     });
+  }
+
+  /** What can't be replayed any more, as too much has come since. */
+  private forgetOld(channelId: string, streamSeq: number): void {
+    const tooMuch = this.store.get<{ seq: number }>(
+      `SELECT seq FROM (SELECT seq, sum(octet_length(frame)) OVER (ORDER BY seq DESC) AS size FROM frames WHERE channel_id = ?)
+       WHERE size > ? ORDER BY seq DESC LIMIT 1`,
+      channelId,
+      longestReplay,
+    );
+    const last = Math.max(streamSeq - keptFrames, tooMuch?.seq ?? 0);
+    this.store.run("DELETE FROM frames WHERE channel_id = ? AND seq <= ?", channelId, last);
   }
 
   /**

@@ -1,8 +1,8 @@
 /** In characters: the engine takes no longer message, and closes the socket on which something far longer comes. */
 export const LONGEST_MESSAGE = 100_000;
 
-/** How long a text may be on its way on the slowest line that anybody works on. Its answer may come so much later. */
-export const timeToSend = (text: unknown): number => Math.floor(String(text ?? "").length / 1000) * 2000;
+/** How long a text or frame may be on its way on the slowest line that anybody works on. Its answer may come so much later. */
+export const timeToSend = (sent: unknown): number => Math.floor(JSON.stringify(sent ?? "").length / 1000) * 2000;
 
 /** What a picture adds to the text when it is uploaded. */
 const PICTURE_REFERENCE = `\n[attachment:att_${"0".repeat(32)}]`;

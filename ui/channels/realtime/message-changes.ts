@@ -39,7 +39,7 @@ export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promi
       new Promise((resolve, reject) => {
         waiting.set(answer, { frame, resolve, reject });
         const isTaken = silentMs !== undefined;
-        const patience = SEND_CONFIRM_TIMEOUT_MS + timeToSend(frame.content);
+        const patience = SEND_CONFIRM_TIMEOUT_MS + timeToSend(frame);
         timers.start(answer, silentMs ?? patience, () => take(answer)?.resolve(isTaken));
         void sendFrame(frame).then((isSent) => {
           if (!isSent) take(answer)?.resolve(false);

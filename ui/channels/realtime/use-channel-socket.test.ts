@@ -545,7 +545,7 @@ it.each([
 it("gives back several such replies in the order of writing, whichever the engine answers first", async () => {
   vi.useRealTimers();
   engine.answer(({ path }) => {
-    if (!path.includes("/messages/")) return { json: { channel: { status: "active", is_member: 1 } } };
+    if (!path.endsWith("/m_gone")) return { json: { channel: { status: "active", is_member: 1 } } };
     const isFirst = engine.requests.filter((request) => request.path === path).length === 1;
     return { status: 404, after: isFirst ? new Promise((late) => setTimeout(late, 100)) : undefined };
   });

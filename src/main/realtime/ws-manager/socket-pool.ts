@@ -177,7 +177,7 @@ export class SocketPool {
     const entry = this.entries.get(slug);
     const change = keyedChange(slug, command, entry?.ws?.readyState === WS_OPEN);
     const { sent, queued } = sendOrQueue(entry, slug, change ?? command, pictures);
-    if (entry && sent) expectAnswer(entry, this.clock, command.content);
+    if (entry && sent) expectAnswer(entry, this.clock, command);
     return { sent, queued: queued || (change !== null && !sent) };
   }
 
@@ -285,7 +285,9 @@ export class SocketPool {
     this.pushChange({ slug, connected: true, resuming: entry.resumeSince !== null });
     log.info(`[ws-manager] Connected: #${slug}`);
     const { session, clock } = this;
-    for (const change of unheardChanges(slug)) sendOrQueue(entry, slug, change);
+    const unheard = unheardChanges(slug);
+    for (const change of unheard) sendOrQueue(entry, slug, change);
+    if (unheard.length) expectAnswer(entry, clock, unheard);
     entry.replay = replayQueue(entry, {
       session,
       clock,

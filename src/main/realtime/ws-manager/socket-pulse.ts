@@ -58,13 +58,13 @@ export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
 }
 
 /**
- * What goes into a dead connection is lost, so after a command the next ping cannot wait for its turn. It waits behind the
- * command's text.
+ * What goes into a dead connection is lost, so after a command the next ping cannot wait for its turn. It waits behind what
+ * was sent.
  */
-export function expectAnswer(entry: ChannelPoolEntry, clock: Clock, text?: unknown): void {
+export function expectAnswer(entry: ChannelPoolEntry, clock: Clock, sent?: unknown): void {
   const socket = entry.ws;
   if (!socket || entry.answerTimer !== null) return;
-  const patience = ANSWER_TIMEOUT_MS + timeToSend(text);
+  const patience = ANSWER_TIMEOUT_MS + timeToSend(sent);
   const waitFrom = (start: number) => {
     const judge = () => (entry.heardAt > start ? waitFrom(entry.heardAt) : socket.terminate());
     entry.answerTimer = clock.setTimer(judge, start + patience - clock.now());
