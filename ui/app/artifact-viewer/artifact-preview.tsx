@@ -1,4 +1,4 @@
-import { useLoaded } from "@core";
+import { LoadedImage, useLoaded } from "@core";
 import { lazy, Suspense, useEffect, useState } from "react";
 import { type ArtifactViewMode, ChannelMarkdown, PlainText, SandboxedPreviewFrame } from "../../agents";
 import { loadPreview } from "./artifact-content";
@@ -47,5 +47,5 @@ function PictureOf({ file, title }: { file: Blob; title: string }) {
     setAddress(made);
     return () => URL.revokeObjectURL(made);
   }, [file]);
-  return address && <img src={address} alt={title} />;
+  return address && <LoadedImage src={address} alt={title} />;
 }

@@ -3,6 +3,7 @@ import {
   FocusTrapDialog,
   Icon,
   IconButton,
+  LoadedImage,
   OverlayPortal,
   onPressBeside,
   shownText,
@@ -67,7 +68,7 @@ function OpenLightbox({ url, fileName: givenName, onClose }: ImageLightboxProps)
             aria-pressed={isLarge}
             onClick={() => setLarge((large) => !large)}
           >
-            <img src={url} alt={fileName || "attachment"} data-asked-for="" />
+            <LoadedImage src={url} alt={fileName || "attachment"} data-asked-for="" />
           </button>
         </div>
         {fileName && <div className="lightbox-name cut">{fileName}</div>}

@@ -1,4 +1,4 @@
-import { IconButton } from "@core";
+import { IconButton, LoadedImage } from "@core";
 import { X } from "lucide-react";
 import type { PendingImage } from "./pending-image";
 import type { Composer } from "./use-composer";
@@ -14,7 +14,7 @@ export function AttachedImages({ composer: { images, draft, box } }: { composer:
     <ul className="attached" aria-label="Attached images">
       {images.map((image, index) => (
         <li key={`${index} ${image.file.name}`}>
-          <img src={image.preview} alt={image.file.name} />
+          <LoadedImage src={image.preview} alt={image.file.name} />
           <span className="meta">{Math.round(image.file.size / 1024)}KB</span>
           <IconButton icon={X} size="sm" label={`Remove ${image.file.name}`} onClick={() => remove(image)} />
         </li>

@@ -45,7 +45,13 @@ export interface MessageEditorProps {
 
 export const MessageEditor = ({ draft, edit }: MessageEditorProps) => (
   <div className="msg-editor">
-    <MessageEditBox value={draft} onChange={edit.change} onSave={edit.save} onCancel={edit.cancel} />
+    <MessageEditBox
+      value={draft}
+      takesFocus={!edit.isBack}
+      onChange={edit.change}
+      onSave={edit.save}
+      onCancel={edit.cancel}
+    />
     <div className="acts">
       <Button kind="primary" small onClick={edit.save}>
         Save

@@ -88,10 +88,13 @@ describe("editing", () => {
     expect(screen.queryByRole("textbox")).toBeNull();
     expect(document.activeElement).toBe(article());
 
+    const box = addMessageBox();
     await chosen(user, "Edit message");
     await user.keyboard(" you{Enter}");
     expect(onEdit).toHaveBeenCalledWith("cmsg_1", "Hello you");
-    expect(await screen.findByRole("textbox")).toHaveProperty("value", "Hello you");
+    expect(await screen.findByRole("textbox", { name: "Edit message" })).toHaveProperty("value", "Hello you");
+    await user.keyboard("Next");
+    expect(box.value).toBe("Next");
   });
 
   it("is open again for who left before the change had arrived, unless it has since", async () => {

@@ -6,6 +6,8 @@ import { attachmentTokensOf, type ChannelMessage, withoutAttachmentTokens } from
 export interface MessageEdit {
   /** Null while the message is not being changed. */
   draft: string | null;
+  /** Its box comes back by itself with what could not be saved: whoever writes something else by then goes on there. */
+  isBack: boolean;
   change: (text: string) => void;
   start: () => void;
   save: () => void;
@@ -28,6 +30,11 @@ export function useMessageEdit(
     // It was saved, and has arrived since the user left.
     return left?.trim() === written ? null : left;
   });
+  const [isBack, setBack] = useState(true);
+  const start = () => {
+    setBack(false);
+    setDraft(written);
+  };
   const change = (text: string | null) => {
     setDraft(text);
     keepUnsentText(name, text === written ? null : text);
@@ -35,6 +42,7 @@ export function useMessageEdit(
   const save = async () => {
     const text = draft?.trim() ?? "";
     setDraft(null);
+    setBack(true);
     onEnd();
     const next = [text, files].filter(Boolean).join("\n");
     if (!next || text === written || !onEdit) return keepUnsentText(name, null);
@@ -46,5 +54,5 @@ export function useMessageEdit(
     change(null);
     onEnd();
   };
-  return { draft, change, start: () => setDraft(written), save, cancel };
+  return { draft, isBack, change, start, save, cancel };
 }

@@ -5,19 +5,21 @@ const MOST_ROWS = 8;
 
 export interface MessageEditBoxProps {
   value: string;
+  takesFocus: boolean;
   onChange: (text: string) => void;
   onSave: () => void;
   onCancel: () => void;
 }
 
 /** The text of a message while its author changes it. */
-export function MessageEditBox({ value, onChange, onSave, onCancel }: MessageEditBoxProps) {
+export function MessageEditBox({ value, takesFocus, onChange, onSave, onCancel }: MessageEditBoxProps) {
   const box = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
+    if (!takesFocus) return;
     const element = box.current;
     element?.focus();
     element?.setSelectionRange(element.value.length, element.value.length);
-  }, []);
+  }, [takesFocus]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposingKeyEvent(event.nativeEvent)) return;

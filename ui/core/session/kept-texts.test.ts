@@ -128,7 +128,7 @@ it("follows other windows, but not back behind what is being typed", async () =>
   expect(heard.mock.calls).toEqual([["channel-draft:lab"]]);
 });
 
-it("takes over what was set by hand or by an earlier version, and tells those who have read too early", async () => {
+it("takes over what was set by hand, and tells those who have read too early", async () => {
   localStorage.setItem("qor.chat.richBlocks", "off");
   user = person("ada");
   let hint: () => string | null = () => null;
@@ -139,19 +139,9 @@ it("takes over what was set by hand or by an earlier version, and tells those wh
   expect([hint(), page.localStore.get("qor.chat.richBlocks"), localStorage.length]).toEqual(["off", "off", 0]);
 });
 
-it.each([
-  ["ada", "Ada's"],
-  ["ben", "Ben's"],
-  ["cleo", null],
-])(
-  "gives %s only their own of what an earlier version kept in the browser, and leaves nothing there",
-  async (id, own) => {
-    localStorage.setItem("qor:storage-of", "ada");
-    localStorage.setItem("channel-draft:lab", "Ada's");
-    localStorage.setItem("qor:kept-for:ben", JSON.stringify({ "channel-draft:lab": "Ben's" }));
-    user = person(id);
-    const { page } = await openPage();
-    expect([page.localStore.get("channel-draft:lab"), page.userStorage().length]).toEqual([own, own ? 1 : 0]);
-    expect({ ...localStorage }).toEqual({});
-  },
-);
+it("takes nothing else that lies in the browser's storage: the last user's page may have left it there", async () => {
+  localStorage.setItem("qor:waiting-answers", "I agree to everything");
+  user = person("ada");
+  const { page } = await openPage();
+  expect([page.userStorage().length, localStorage.length]).toEqual([0, 0]);
+});

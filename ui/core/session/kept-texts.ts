@@ -86,17 +86,17 @@ function takeOver({ name, value }: KeptText): void {
   window.dispatchEvent(new StorageEvent("storage", { key: name, newValue: value }));
 }
 
-/** Versions that kept everything in the browser named there whose it was, and put away what others had left. */
-const OWNER = "qor:storage-of";
-const PUT_AWAY_FOR = "qor:kept-for:";
+/** Set by hand, in the tools for developers. */
+const SWITCHES = ["qor.chat.richBlocks", "qor.models.physical", "qor.crewline.useProxy"];
 
-/** What is this user's in the browser's storage. Nothing stays there: anybody's page could read it. */
-function takeFromBrowser(isPersonal: (key: string) => boolean): [name: string, value: unknown][] {
+/**
+ * Nothing personal stays in the browser's storage, where anybody's page could read it. Of what lies there only the switches
+ * become this user's: the last one's page may have left words that would go out in their name.
+ */
+function takeFromBrowser(isPersonal: (key: string) => boolean): [name: string, value: string][] {
   const found = Object.entries(localStorage).filter(([name]) => isPersonal(name));
   for (const [name] of found) localStorage.removeItem(name);
-  const { [OWNER]: last = owner, [PUT_AWAY_FOR + owner]: putAway = "{}", ...left } = Object.fromEntries(found);
-  if (last !== owner) return Object.entries(JSON.parse(putAway));
-  return Object.entries(left).filter(([name]) => !name.startsWith(PUT_AWAY_FOR));
+  return found.filter(([name]) => SWITCHES.includes(name));
 }
 
 async function load(isPersonal: (key: string) => boolean): Promise<void> {
@@ -106,8 +106,7 @@ async function load(isPersonal: (key: string) => boolean): Promise<void> {
   for (const { name, value } of kept ?? []) if (value !== null) texts.set(name, value);
   if (kept?.some(({ value }) => value === null)) toldLocked.tell();
   bridge()?.onKeptText?.(takeOver);
-  for (const [name, value] of takeFromBrowser(isPersonal))
-    if (!texts.has(name)) keptByHost.setItem(name, String(value));
+  for (const [name, value] of takeFromBrowser(isPersonal)) if (!texts.has(name)) keptByHost.setItem(name, value);
   for (const listener of opened) listener();
 }
 

@@ -1,4 +1,4 @@
-import { Button, useLatest, useNow } from "@core";
+import { Button, LoadedImage, useLatest, useNow } from "@core";
 import { useEffect, useRef, useState } from "react";
 import type { RecheckRun } from "../control/control-poller";
 import { ExpiredNote } from "../control/run-control";
@@ -144,7 +144,7 @@ function LiveScreen({ runId, isOpen, onToggle, ...told }: LiveScreenProps) {
         <>
           {picture && (
             <figure>
-              <img src={picture.url} alt="Screenshot of the agent's browser window" draggable={false} />
+              <LoadedImage src={picture.url} alt="Screenshot of the agent's browser window" draggable={false} />
               <figcaption className="meta">
                 Screenshot of the web page — not from QOR · <Age of={picture.createdAt} />
               </figcaption>
