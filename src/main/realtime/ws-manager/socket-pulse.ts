@@ -25,15 +25,15 @@ export function limitOpening(entry: ChannelPoolEntry, socket: HostSocket, clock:
 export function noteSigns(entry: ChannelPoolEntry, socket: HostSocket, clock: Clock): void {
   let toldAt = clock.now();
   let unread = 0;
-  socket.once("upgrade", (response) =>
-    response.socket.on("data", ({ length }: Buffer) => {
-      entry.heardAt = clock.now();
-      unread += length;
-      if (unread < LONG_FRAME || entry.heardAt - toldAt < TOLD_EVERY_MS) return;
-      toldAt = entry.heardAt;
-      pushToWindows("qor:channel-event", { slug: entry.slug, type: "receiving" });
-    }),
-  );
+  const hear = ({ length }: Buffer) => {
+    entry.heardAt = clock.now();
+    unread += length;
+    if (unread < LONG_FRAME || entry.heardAt - toldAt < TOLD_EVERY_MS) return;
+    toldAt = entry.heardAt;
+    pushToWindows("qor:channel-event", { slug: entry.slug, type: "receiving" });
+  };
+  // Not before the socket listens itself, or it would miss what has come with the answer to its opening.
+  socket.once("upgrade", ({ socket: line }) => socket.once("open", () => line.on("data", hear)));
   socket.on("message", () => {
     unread = 0;
   });

@@ -54,7 +54,10 @@ export class TestChannelServer {
         stream.end(`HTTP/1.1 ${refusal} No\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`);
         return;
       }
+      // The first frames arrive in one piece with the answer, as on a slow line.
+      stream.cork();
       this.server.handleUpgrade(request, stream, head, (socket) => this.open(slug, url, socket));
+      process.nextTick(() => stream.uncork());
     });
     await new Promise<void>((resolve) => this.http.listen(0, "127.0.0.1", resolve));
     const address = this.http.address();

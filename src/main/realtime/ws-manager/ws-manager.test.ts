@@ -265,6 +265,13 @@ describe("a lost connection", () => {
     expect(server.sockets).toHaveLength(2);
   });
 
+  it("loses nothing of what arrives together with the answer to its opening", async () => {
+    const frames = [1, 2, 3].map((streamSeq) => ({ type: "message", id: `m${streamSeq}`, streamSeq }));
+    server.onSocket = ({ tell }) => tell(...frames);
+    await connect();
+    expect(channelEvents()).toMatchObject(frames);
+  });
+
   it("does not wait for ever for a server that takes the connection and says nothing", async () => {
     server.refuseUpgrade = () => 0;
     await connect();
