@@ -18,6 +18,8 @@ const QUIET = [
   "--disable-sync",
   "--hide-crash-restore-bubble",
   "--metrics-recording-only",
+  // On a full disk one box for each part of its profile would cover what the client says itself.
+  "--noerrdialogs",
   "--no-pings",
   "--no-service-autorun",
   // The last two are pages for an address bar: only a browser without a display has one, and it would work on them for as

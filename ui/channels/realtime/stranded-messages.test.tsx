@@ -60,6 +60,9 @@ test("what was written in a channel that has closed to its author is theirs to c
     ["closed", "c"],
   ];
   expect(holdMessage.mock.calls).toEqual(both);
+  // Its author was writing something else.
+  await user.keyboard(" {Enter}");
+  expect(discardMessage).not.toHaveBeenCalled();
   await user.click(screen.getByRole("button", { name: "Copy text" }));
   await waitFor(() => expect(discardMessage.mock.calls).toEqual(both));
   const texts = ["The key is under the mat", "Or was", "Or in", "the shed", "by the door", "Keys", book];

@@ -89,6 +89,7 @@ export async function giveBackStranded(slug: string, isOpen = openChannel() === 
     message: `${reason} What you wrote:\n\n${shown}`,
     confirmLabel: "Copy text",
     cancelLabel: "Later",
+    isUnasked: true,
     act: () => navigator.clipboard.writeText(text),
   };
   const answered = asked.then(async () => {

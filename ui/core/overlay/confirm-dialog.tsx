@@ -12,6 +12,8 @@ export interface ConfirmDialogProps {
   cancelLabel?: string;
   variant?: "default" | "destructive";
   icon?: LucideIcon;
+  /** It opens by itself, maybe in the middle of a sentence: the next key must not answer it. */
+  isUnasked?: boolean;
   /** What was confirmed is under way. */
   busy?: boolean;
   /** Why it did not work. */
@@ -29,7 +31,7 @@ export function ConfirmDialog({ open, ...question }: ConfirmDialogProps) {
 
 function OpenConfirmDialog(props: Omit<ConfirmDialogProps, "open">) {
   const { title, message, confirmLabel = "Confirm", cancelLabel = "Cancel", onConfirm, onCancel } = props;
-  const { variant = "default", icon = VARIANT_ICONS[variant], busy, error } = props;
+  const { variant = "default", icon = VARIANT_ICONS[variant], busy, error, isUnasked } = props;
   const confirm = useRef<HTMLButtonElement>(null);
   const destructive = variant === "destructive";
   return (
@@ -38,7 +40,7 @@ function OpenConfirmDialog(props: Omit<ConfirmDialogProps, "open">) {
       message={message}
       icon={icon}
       danger={destructive}
-      initialFocusRef={confirm}
+      initialFocusRef={isUnasked ? undefined : confirm}
       onCancel={onCancel}
       answers={
         <>

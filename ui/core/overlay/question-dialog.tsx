@@ -1,5 +1,5 @@
 import type { LucideIcon } from "lucide-react";
-import type { KeyboardEvent, MouseEvent, ReactNode, RefObject } from "react";
+import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, useRef } from "react";
 import { Icon } from "../look/icon";
 import { mergeClassNames } from "../look/merge-class-names";
 import { FocusTrapDialog } from "./focus-trap-dialog";
@@ -30,7 +30,8 @@ export const QuestionCard = ({ title, message, icon, danger, children, answers }
 );
 
 interface QuestionDialogProps extends QuestionCardProps {
-  initialFocusRef: RefObject<HTMLElement | null>;
+  /** Without one the card itself has the focus. */
+  initialFocusRef?: RefObject<HTMLElement | null>;
   onCancel: () => void;
 }
 
@@ -48,6 +49,7 @@ const unmeant = {
 
 /** The card over the whole window, which waits for its answer. */
 export function QuestionDialog({ initialFocusRef, onCancel, ...card }: QuestionDialogProps) {
+  const dialog = useRef<HTMLDivElement>(null);
   return (
     <OverlayPortal>
       <FocusTrapDialog
@@ -55,7 +57,8 @@ export function QuestionDialog({ initialFocusRef, onCancel, ...card }: QuestionD
         role="dialog"
         aria-modal="true"
         aria-label={card.title}
-        initialFocusRef={initialFocusRef}
+        ref={dialog}
+        initialFocusRef={initialFocusRef ?? dialog}
         onEscapeKeyDown={onCancel}
         onMouseDown={onPressBeside(onCancel)}
         {...unmeant}
