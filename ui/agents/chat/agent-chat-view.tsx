@@ -1,4 +1,4 @@
-import { Banner, Button, latePart, ORCHESTRATOR_SLUG } from "@core";
+import { Banner, Button, canActAsAdmin, latePart, ORCHESTRATOR_SLUG } from "@core";
 import { Eye } from "lucide-react";
 import { lazy, Suspense, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
@@ -63,7 +63,9 @@ export function AgentChatView({ thread, choices, onHostReplyArrived, ...props }:
     model,
     planMode: planModeNow,
   });
-  const [tab, setTab] = useState<AgentSettingsTab>("chat");
+  const [chosenTab, setTab] = useState<AgentSettingsTab>("chat");
+  // With an administrator's session the tabs go, and nobody could leave the one that was open.
+  const tab = canActAsAdmin() ? chosenTab : "chat";
   const goalState = useStore(goal.state);
   useKeptDraft(thread, config.slug, props.projectId, conversationId);
   useChatPrefill(config.slug, thread);
