@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { seesText, signIn } from "./client";
+import { askHost, seesText, signIn } from "./client";
 import { eventually, Stage } from "./stage";
 
 const stage = new Stage({ agentSpeed: 40 });
@@ -68,4 +68,34 @@ test("a request becomes a task, is carried over the board, and is still there af
   await page.locator('.rail [aria-label^="Crewline"]').click();
   await seesText(page, "Station 22 is silent again");
   expect(await tasksIn("Review")).toContain("TASK-231");
+});
+
+test("a long form is laid out as it comes into view, also where an answer lacks at its end", async () => {
+  const { page, engine } = stage;
+  const options = Array.from({ length: 300 }, (_, at) => ({ id: `${at}`, label: `Station ${at}`, value: `${at}` }));
+  const lines = Array.from({ length: 150 }, (_, at) => ({ id: `${at}`, type: "text", label: `Reading ${at}` }));
+  const fields = [
+    { id: "stations", type: "multi_select", label: "Stations", options },
+    ...lines,
+    { id: "name", type: "text", label: "Your name", required: true },
+  ];
+  const auth = await askHost(page, "getAuth");
+  await fetch(`${engine.url}/api/crewline/forms`, {
+    method: "POST",
+    headers: { Authorization: `Bearer ${auth?.token}` },
+    body: JSON.stringify({ name: "Yearly round", fields }),
+  });
+  await openTab("Forms");
+  await page.locator("::-p-xpath(//li[contains(., 'Yearly round')]//button[text()='Preview'])").click();
+  const laidOut = (selector: string) =>
+    page.$$eval(selector, (all) => all.filter((one) => one.checkVisibility({ contentVisibilityAuto: true })).length);
+  await eventually(async () => expect(await laidOut("[role=dialog] [type=checkbox]")).toBeGreaterThan(5));
+  expect(await laidOut("[role=dialog] [type=checkbox]")).toBeLessThan(150);
+  expect(await laidOut("[role=dialog] [data-field] .field")).toBeLessThan(75);
+
+  await press("Submit");
+  await seesText(page, "Your name is required");
+  await page.keyboard.type("Jonas");
+  await page.keyboard.press("Enter");
+  await seesText(page, "Submission received");
 });

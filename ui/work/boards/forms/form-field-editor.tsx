@@ -1,4 +1,4 @@
-import { Button, Checkbox, clashText, Field, FieldNote, Icon, IconButton, Labelled } from "@core";
+import { Button, beginningOf, Checkbox, clashText, Field, FieldNote, Icon, IconButton, Labelled } from "@core";
 import { ArrowDown, ArrowUp, ChevronRight, Plus, Trash2, X } from "lucide-react";
 import {
   boundsOf,
@@ -36,7 +36,7 @@ export function FormFieldEditor({ field, isClash, isFirst, isLast, onChange, onM
         >
           <Icon icon={ChevronRight} size="sm" />
           <span className="form-field-type">{FORM_FIELD_TYPE_LABELS[type] ?? type}</span>
-          <b className="cut">{name}</b>
+          <b className="cut">{beginningOf(name)}</b>
           {required && <span className="meta">required</span>}
         </button>
         <IconButton icon={ArrowUp} label={`Move ${name} up`} disabled={isFirst} onClick={() => onMove(-1)} />

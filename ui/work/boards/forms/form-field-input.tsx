@@ -1,4 +1,4 @@
-import { Checkbox, Field, FieldNote, Labelled, Select, TextArea } from "@core";
+import { Checkbox, Field, FieldNote, Labelled, Select, TextArea, TextParts } from "@core";
 import type { ChangeEvent } from "react";
 import type { CrewlineFormField } from "../../../crewline";
 
@@ -27,7 +27,11 @@ export function FormFieldInput(props: FormFieldInputProps) {
   }
   return (
     <Labelled label={required ? `${label} *` : label} error={error}>
-      {description && <p className="form-about">{description}</p>}
+      {description && (
+        <p className="form-about">
+          <TextParts text={description} />
+        </p>
+      )}
       <Control {...props} />
     </Labelled>
   );

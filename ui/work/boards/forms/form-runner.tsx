@@ -1,4 +1,4 @@
-import { Button, EmptyState, FieldNote, getUserData, recordOf, useKeptText, useWrites } from "@core";
+import { Button, EmptyState, FieldNote, getUserData, recordOf, TextParts, useKeptText, useWrites } from "@core";
 import { CircleCheck, ClipboardList } from "lucide-react";
 import { type FormEvent, useMemo, useState } from "react";
 import { type CrewlineForm, type CrewlineSubmission, submitCrewlineForm } from "../../../crewline";
@@ -65,7 +65,11 @@ function Questions({ form, onReceived }: { form: CrewlineForm; onReceived: (subm
 
   return (
     <form className="form-column" noValidate onSubmit={submit}>
-      {form.description && <p className="form-about">{form.description}</p>}
+      {form.description && (
+        <p className="form-about">
+          <TextParts text={form.description} />
+        </p>
+      )}
       {visible.length === 0 && <p className="form-about">This form has no fields.</p>}
       {visible.map((field) => (
         <div key={field.id} data-field={field.id}>
