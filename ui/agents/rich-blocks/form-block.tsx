@@ -78,6 +78,8 @@ export function FormBlock({ block, onAction }: FormBlockProps) {
             <Field
               value={currentValue(name)}
               placeholder={placeholder}
+              // No agent gets more of it.
+              maxLength={2000}
               disabled={isClosed}
               onChange={(event) => enter(name, event.target.value)}
             />

@@ -102,8 +102,8 @@ export function replayQueue(
     transmit(frame) {
       if (socket?.readyState !== WS_OPEN) throw new Error("the socket is not open");
       if (frame.clientRequestId) noteSent(frame.clientRequestId);
-      wsSend(socket, JSON.stringify(frame));
       onTransmit(frame.content);
+      wsSend(socket, JSON.stringify(frame));
     },
     async upload(row) {
       try {

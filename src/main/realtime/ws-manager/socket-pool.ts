@@ -175,9 +175,10 @@ export class SocketPool {
 
   sendToChannel(slug: string, command: ChannelCommand, pictures?: MessagePicture[]): SendOutcome {
     const entry = this.entries.get(slug);
-    const change = keyedChange(slug, command, entry?.ws?.readyState === WS_OPEN);
+    const isConnected = entry?.ws?.readyState === WS_OPEN;
+    const change = keyedChange(slug, command, isConnected);
+    if (entry && isConnected) expectAnswer(entry, this.clock, command);
     const { sent, queued } = sendOrQueue(entry, slug, change ?? command, pictures);
-    if (entry && sent) expectAnswer(entry, this.clock, command);
     return { sent, queued: queued || (change !== null && !sent) };
   }
 
@@ -286,8 +287,8 @@ export class SocketPool {
     log.info(`[ws-manager] Connected: #${slug}`);
     const { session, clock } = this;
     const unheard = unheardChanges(slug);
-    for (const change of unheard) sendOrQueue(entry, slug, change);
     if (unheard.length) expectAnswer(entry, clock, unheard);
+    for (const change of unheard) sendOrQueue(entry, slug, change);
     entry.replay = replayQueue(entry, {
       session,
       clock,

@@ -57,24 +57,32 @@ export function keepPulse(entry: ChannelPoolEntry, clock: Clock): void {
   entry.pulseTimer = clock.setTimer(beat, PING_INTERVAL_MS);
 }
 
+const SENT = "sent";
+
 /**
- * What goes into a dead connection is lost, so after a command the next ping cannot wait for its turn. It waits behind what
- * was sent.
+ * What goes into a dead connection is lost, so with a command the next ping cannot wait for its turn. This is called just
+ * before the command goes out. On a slow line the answer to a ping behind a long text takes as long as the text, so another
+ * one before it tells whether the other side is there at all.
  */
 export function expectAnswer(entry: ChannelPoolEntry, clock: Clock, sent?: unknown): void {
   const socket = entry.ws;
   if (!socket || entry.answerTimer !== null) return;
-  const patience = ANSWER_TIMEOUT_MS + timeToSend(sent);
-  const waitFrom = (start: number) => {
-    const judge = () => (entry.heardAt > start ? waitFrom(entry.heardAt) : socket.terminate());
+  const waitFrom = (start: number, patience: number) => {
+    const judge = () =>
+      entry.heardAt > start ? waitFrom(entry.heardAt, ANSWER_TIMEOUT_MS + timeToSend(sent)) : socket.terminate();
     entry.answerTimer = clock.setTimer(judge, start + patience - clock.now());
   };
-  waitFrom(clock.now());
-  socket.once("pong", () => {
+  // The first answer may come within this millisecond.
+  waitFrom(clock.now() - 1, ANSWER_TIMEOUT_MS);
+  const settle = (answer: Buffer) => {
+    if (String(answer) !== SENT) return;
+    socket.off("pong", settle);
     clock.clearTimer(entry.answerTimer);
     entry.answerTimer = null;
-  });
-  socket.ping();
+  };
+  socket.on("pong", settle);
+  if (timeToSend(sent)) socket.ping();
+  queueMicrotask(() => socket.ping(SENT));
 }
 
 /** Resolves when the other side has shown that it is there. When it has not, the socket ends, and nobody waits any more. */

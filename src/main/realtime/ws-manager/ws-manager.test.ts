@@ -551,12 +551,17 @@ describe("what is written without a connection", () => {
   it("has the time that a long text needs on a slow line, and is not sent again meanwhile", async () => {
     await connect();
     server.answersPings = false;
+    const { socket } = server.latest("general");
+    socket.once("ping", () => socket.pong());
     pool.sendToChannel("general", message("x".repeat(90_000), "k-1"));
     await clock.pass(190 * second);
     expect(server.sockets).toHaveLength(1);
     expect(server.latest("general").received).toHaveLength(1);
     await clock.pass(10 * second);
     expect(server.sockets).toHaveLength(2);
+    // Where nobody answers at all, the connection has died.
+    await clock.pass(17 * second);
+    expect(server.sockets).toHaveLength(3);
   });
 
   it("is a reaction, a deletion or a form too: they come again after a dead connection and another start, until the engine has them", async () => {
