@@ -95,6 +95,8 @@ describe("editing", () => {
     expect(await screen.findByRole("textbox", { name: "Edit message" })).toHaveProperty("value", "Hello you");
     await user.keyboard("Next");
     expect(box.value).toBe("Next");
+    await chosen(user, "Edit message");
+    expect(document.activeElement).toHaveProperty("value", "Hello you");
   });
 
   it("is open again for who left before the change had arrived, unless it has since", async () => {

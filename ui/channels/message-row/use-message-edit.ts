@@ -33,7 +33,7 @@ export function useMessageEdit(
   const [isBack, setBack] = useState(true);
   const start = () => {
     setBack(false);
-    setDraft(written);
+    setDraft((open) => open ?? written);
   };
   const change = (text: string | null) => {
     setDraft(text);

@@ -34,9 +34,10 @@ export function noteSigns(entry: ChannelPoolEntry, socket: HostSocket, clock: Cl
   };
   // Not before the socket listens itself, or it would miss what has come with the answer to its opening.
   socket.once("upgrade", ({ socket: line }) => socket.once("open", () => line.on("data", hear)));
-  socket.on("message", () => {
-    unread = 0;
-  });
+  for (const whole of ["message", "ping", "pong"])
+    socket.on(whole, () => {
+      unread = 0;
+    });
 }
 
 /** After a sleep or a change of network a socket can look open although nothing arrives any more: only pings tell. */

@@ -1,4 +1,4 @@
-import { listOf, recordOf } from "@core";
+import { plainText, recordOf } from "@core";
 import type { CrewlineFormField } from "../../../crewline";
 
 /** What people fill in, by the ids of the fields. */
@@ -20,14 +20,12 @@ export interface FormFieldCondition {
 const isFilled = (answer: unknown): boolean =>
   Array.isArray(answer) ? answer.length > 0 : ![undefined, null, "", false].some((none) => none === answer);
 
-const textOfAnswer = (answer: unknown): string => (Array.isArray(answer) ? answer.join(",") : String(answer ?? ""));
-
 /** Whether a field is asked at all, given the answers so far. */
 export function isFieldVisible({ conditional }: Pick<CrewlineFormField, "conditional">, answers: FormAnswers): boolean {
   if (!conditional) return true;
   const { dependsOnFieldId, showWhen, value } = recordOf(conditional);
-  const answer = answers[String(dependsOnFieldId)];
-  const isSame = textOfAnswer(answer) === textOfAnswer(value);
+  const answer = answers[plainText(dependsOnFieldId)];
+  const isSame = plainText(answer) === plainText(value);
   switch (showWhen) {
     case "is_filled":
       return isFilled(answer);
@@ -72,5 +70,5 @@ export function validateFieldAnswer(
 export function formatAnswerCell(answer: unknown): string {
   if (answer === undefined || answer === null || answer === "") return "—";
   if (typeof answer === "boolean") return answer ? "Yes" : "No";
-  return Array.isArray(answer) ? listOf(answer).join(", ") : String(answer);
+  return Array.isArray(answer) ? answer.map(plainText).join(", ") : plainText(answer);
 }

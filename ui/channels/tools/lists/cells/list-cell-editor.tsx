@@ -1,16 +1,7 @@
-import { Checkbox, Chip, Field, numberOf, recordOf, Select, type SelectOption, TextArea } from "@core";
+import { Checkbox, Chip, Field, numberOf, plainText, recordOf, Select, type SelectOption, TextArea } from "@core";
 import { type SyntheticEvent, useRef, useState } from "react";
 import type { ChannelMember } from "../../../record";
-import {
-  inALine,
-  type ListColumn,
-  linkValueUrl,
-  memberName,
-  plainText,
-  RATINGS,
-  ratingSymbol,
-  selectOptions,
-} from "../record";
+import { inALine, type ListColumn, linkValueUrl, memberName, RATINGS, ratingSymbol, selectOptions } from "../record";
 import "./cells.css";
 
 export interface ListCellEditorProps {

@@ -1,4 +1,4 @@
-import { AgentRing, Avatar, dateFormat, Icon, safeLinkUrl } from "@core";
+import { AgentRing, Avatar, dateFormat, Icon, plainText, safeLinkUrl } from "@core";
 import { Square, SquareCheck } from "lucide-react";
 import type { ReactNode } from "react";
 import { ActorBadge } from "../../../../agents";
@@ -12,7 +12,6 @@ import {
   memberOf,
   optionTone,
   parseLocalDate,
-  plainText,
   RATINGS,
   ratingOf,
   ratingSymbol,

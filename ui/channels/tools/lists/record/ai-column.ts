@@ -1,4 +1,4 @@
-import { recordOf } from "@core";
+import { plainText, recordOf } from "@core";
 import { isEmptyCellValue } from "./cell-value";
 import type { ListColumn, ListItem } from "./list-record";
 
@@ -40,7 +40,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 /** What the agent wrote into a cell. */
 export function aiCellText(value: unknown): string {
   if (typeof value === "string") return value;
-  return isRecord(value) ? String(value["result"] ?? "") : "";
+  return isRecord(value) ? plainText(value["result"]) : "";
 }
 
 /** Rough: nobody is billed by it. */
@@ -49,8 +49,8 @@ export const estimateTokens = (text: string): number => Math.ceil(text.length / 
 function promptValue(value: unknown, { type }: ListColumn): string {
   if (type === "ai") return aiCellText(value);
   if (isEmptyCellValue(value)) return "";
-  if (Array.isArray(value)) return value.map(String).join(", ");
-  return isRecord(value) ? String(value["label"] ?? value["url"] ?? "") : String(value);
+  if (Array.isArray(value)) return value.map(plainText).join(", ");
+  return isRecord(value) ? plainText(value["label"] ?? value["url"]) : plainText(value);
 }
 
 /** The prompt for one item. A name that no column has stands for nothing. */

@@ -1,4 +1,4 @@
-import { cutText, listOf, recordOf, textOf } from "@core";
+import { cutText, listOf, plainText, recordOf, textOf } from "@core";
 import type { ChannelMember } from "../../../record";
 import type { ListColumn, ListItem } from "./list-record";
 
@@ -67,14 +67,7 @@ export function memberOf(members: readonly ChannelMember[], id: unknown): Channe
 }
 
 export const memberName = (members: readonly ChannelMember[], id: unknown): string =>
-  memberOf(members, id)?.name ?? String(id);
-
-/** Any value as words; a list of them with commas. */
-export function plainText(value: unknown): string {
-  if (value === undefined || value === null) return "";
-  if (typeof value !== "object") return String(value);
-  return Array.isArray(value) ? value.map(plainText).join(",") : JSON.stringify(value);
-}
+  memberOf(members, id)?.name ?? plainText(id);
 
 /** What can be read in a cell that holds text, a number, a date or a link. */
 export const cellText = (value: unknown): string =>

@@ -1,3 +1,4 @@
+import { plainText } from "@core";
 import { LONGEST_LIST_FILTER, MOST_LIST_FILTERS } from "@shared/list-filter-limits";
 import { z } from "zod";
 
@@ -51,7 +52,7 @@ const listFilter = z.object({
   value: z
     .unknown()
     .optional()
-    .transform((value) => (value === undefined || value === null ? "" : String(value).slice(0, LONGEST_LIST_FILTER))),
+    .transform((value) => plainText(value).slice(0, LONGEST_LIST_FILTER)),
 });
 const listFilters = z
   .array(listFilter)

@@ -38,6 +38,11 @@ test.each<[type: string, value: unknown, operator: string, typed: string, passes
   ["date", "2026-04-09", "lt", "soon", false],
   ["ai", { result: "Too warm" }, "contains", "warm", true],
   ["ai", { result: null }, "is_empty", "", true],
+  // `String` and `Number` raise for these.
+  ["ai", { result: { toString: 1 } }, "contains", "tostring", true],
+  ["date", { toString: 1, valueOf: 1 }, "gt", "2026-04-08", false],
+  ["number", { toString: 1, valueOf: 1 }, "eq", "1", false],
+  ["user", { toString: 1, valueOf: 1 }, "contains", "ines", false],
   ["gone", "Frost", "contains", "fro", true],
 ])("%s %j %s %j: %s", (type, value, operator, typed, passes) => {
   const filter: ListFilter = { columnId: type, operator, value: typed };

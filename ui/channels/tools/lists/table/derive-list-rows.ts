@@ -1,4 +1,4 @@
-import { recordOf } from "@core";
+import { plainText, recordOf } from "@core";
 import type { ChannelMember } from "../../../record";
 import {
   aiCellText,
@@ -9,7 +9,6 @@ import {
   type ListSortLevel,
   linkLabel,
   memberName,
-  plainText,
 } from "../record";
 
 /** What a filter can ask, in the order in which it is offered. */
@@ -45,9 +44,9 @@ const linkWords = (value: unknown) => {
   return `${plainText(label)} ${plainText(url)}`.trim();
 };
 
-const numberOrZero = (value: unknown) => Number(value) || 0;
+const numberOrZero = (value: unknown) => Number(plainText(value)) || 0;
 /** A date alone is midnight UTC. */
-const timeOrZero = (value: unknown) => Date.parse(String(value)) || 0;
+const timeOrZero = (value: unknown) => Date.parse(plainText(value)) || 0;
 
 /** The text that a filter compares, in lower case. */
 export function cellFilterText(value: unknown, column: ListColumn | undefined, members: Members): string {
@@ -93,7 +92,7 @@ function filtersOf(stored: unknown, column: ListColumn | undefined, members: Mem
     if (!needle) return true;
     if (choices) return matchesChoices(choices, operator, needle);
 
-    const isEqual = () => (asNumbers ? Number(value) === Number(needle) : text() === needle);
+    const isEqual = () => (asNumbers ? Number(plainText(value)) === Number(needle) : text() === needle);
     if (operator === "neq") return isEmpty || !isEqual();
     if (isEmpty) return false;
     if (operator === "eq") return isEqual();
