@@ -78,13 +78,15 @@ export class ChannelHub {
 
   /**
    * Sockets that come back, and whoever joins later, hear of a message only what it says now: null once it is deleted. The
-   * frames keep their numbers, or the rest would count as missing.
+   * frames keep their numbers, or the rest would count as missing. Of its earlier changes nothing else is left: each with
+   * the new text would make a thousand copies of a long one.
    */
   retell(channelId: string, messageId: string, content: string | null): void {
     this.store.run(
-      `UPDATE frames SET frame = iif(:content IS NULL,
-         json_object('type', 'message_deleted', 'messageId', :messageId, 'streamSeq', seq),
-         json_set(frame, '$.content', :content))
+      `UPDATE frames SET frame = CASE
+         WHEN :content IS NULL THEN json_object('type', 'message_deleted', 'messageId', :messageId, 'streamSeq', seq)
+         WHEN frame LIKE :sent THEN json_set(frame, '$.content', :content)
+         ELSE json_object('type', 'superseded', 'streamSeq', seq) END
        WHERE channel_id = :channelId AND (frame LIKE :sent OR frame LIKE :edited)`,
       {
         ...{ channelId, messageId, content },

@@ -52,18 +52,21 @@ test("whoever comes later hears nothing of what was deleted, or stood in a messa
     socket.send(message(text));
     ids.push((await socket.next("message")).id);
   }
-  socket.send({ type: "message_edit", messageId: ids[1], content: "Budget on Monday" });
-  await socket.next("message_edited");
+  for (const content of ["Otto earns enough", "Budget on Monday"]) {
+    socket.send({ type: "message_edit", messageId: ids[1], content });
+    await socket.next("message_edited");
+  }
   socket.send({ type: "message_delete", messageId: ids[0] });
   await socket.next("message_deleted");
 
   const late = await (await signIn(engine, "Cy")).socket("lab", 0);
   await late.next("replay_complete");
-  const told = late.numbered().filter(({ type }) => type.startsWith("message"));
+  const told = late.numbered().filter(({ type, replayed }) => replayed && type !== "members_changed");
   expect(told.map(({ type, content }) => [type, content])).toEqual([
     ["message_deleted", undefined],
     ["message", "Budget on Monday"],
     ["message", "Hello"],
+    ["superseded", undefined],
     ["message_edited", "Budget on Monday"],
     ["message_deleted", undefined],
   ]);

@@ -8,19 +8,22 @@ export interface ComposerInputProps extends Omit<ComponentProps<"textarea">, "on
   onSend: () => void;
   onEscape?: () => void;
   input?: { current: HTMLTextAreaElement | null };
+  /** False for a box that comes back by itself. */
+  takesFocus?: boolean;
 }
 
 /** A message box. Keys that build a character neither send nor run anything. */
 export function ImeGuardedComposerInput(props: ComposerInputProps) {
-  const { value, onValueChange, onSend, onEscape, input, onKeyDown, className, ...rest } = props;
+  const { value, onValueChange, onSend, onEscape, input, onKeyDown, className, takesFocus = true, ...rest } = props;
   const { composingRef, handlers } = useImeComposition();
   const own = useRef<HTMLTextAreaElement>(null);
 
   useEffect(() => {
+    if (!takesFocus) return;
     const box = own.current;
     box?.focus({ preventScroll: true });
     box?.setSelectionRange(box.value.length, box.value.length);
-  }, []);
+  }, [takesFocus]);
 
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (isComposingKeyEvent(event.nativeEvent, composingRef)) {

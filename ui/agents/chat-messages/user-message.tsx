@@ -1,4 +1,4 @@
-import { Avatar, Button, getGateUser, IconButton } from "@core";
+import { Avatar, Button, getGateUser, IconButton, useKeptText } from "@core";
 import { Pencil } from "lucide-react";
 import { memo, useState } from "react";
 import { readAskUserReply } from "../ask-user";
@@ -8,7 +8,15 @@ import { askOf } from "../tool-calls";
 import { BranchPicker, CopyLinkButton } from "./message-actions";
 
 export const UserMessage = memo(function UserMessage({ message }: { message: ThreadMessage }) {
-  const [editing, setEditing] = useState(false);
+  const [kept, keep] = useKeptText(`edit:${message.id}`);
+  const [editing, setEditing] = useState(kept !== "");
+  // What was begun before a look elsewhere comes back without the focus: its writer may go on in the message box.
+  const [isBack, setBack] = useState(editing);
+  const close = () => {
+    keep("");
+    setEditing(false);
+    setBack(false);
+  };
   const running = useThreadState((state) => state.running);
   const user = getGateUser();
   const name = user?.name || "You";
@@ -21,7 +29,13 @@ export const UserMessage = memo(function UserMessage({ message }: { message: Thr
           <span className="author">{name}</span>
         </div>
         {editing ? (
-          <MessageEditor messageKey={message.key} text={text} onClose={() => setEditing(false)} />
+          <MessageEditor
+            messageKey={message.key}
+            text={kept || text}
+            takesFocus={!isBack}
+            onChange={(changed) => keep(changed === text ? "" : changed)}
+            onClose={close}
+          />
         ) : (
           <UserWords text={text} />
         )}
@@ -69,11 +83,14 @@ function UserWords({ text }: { text: string }) {
 interface MessageEditorProps {
   messageKey: string;
   text: string;
+  takesFocus: boolean;
+  /** Hears of each change, to have it again after a look elsewhere. */
+  onChange: (text: string) => void;
   onClose: () => void;
 }
 
 /** The changed text is asked again, in a branch of its own. */
-function MessageEditor({ messageKey, text, onClose }: MessageEditorProps) {
+function MessageEditor({ messageKey, text, takesFocus, onChange, onClose }: MessageEditorProps) {
   const thread = useChatThread();
   const running = useThreadState((state) => state.running);
   const [draft, setDraft] = useState(text);
@@ -89,7 +106,11 @@ function MessageEditor({ messageKey, text, onClose }: MessageEditorProps) {
         className="field edit-box"
         aria-label="Edit message"
         value={draft}
-        onValueChange={setDraft}
+        takesFocus={takesFocus}
+        onValueChange={(changed) => {
+          setDraft(changed);
+          onChange(changed);
+        }}
         onSend={save}
         onEscape={onClose}
       />

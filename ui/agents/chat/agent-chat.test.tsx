@@ -359,6 +359,21 @@ it("keeps what is being written when its conversation arrives, and the focus", a
   expect(boxText()).toBe("How cold was it?");
 });
 
+it("has a half-changed question again after a look elsewhere, while the keyboard stays in the message box", async () => {
+  const messages = [{ id: "m1", role: "user", content: "How cold?" }];
+  engine.answer(({ path }) => (path.includes("/messages") ? { json: { messages } } : {}));
+  open({ conversationId: "conv_7" });
+  await user.click(await screen.findByRole("button", { name: "Edit" }));
+  await user.keyboard(" And how wet?");
+  cleanup();
+  open({ conversationId: "conv_7" });
+  const editor = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Edit message" });
+  expect([editor.value, document.activeElement === editor]).toEqual(["How cold? And how wet?", false]);
+  await user.clear(editor);
+  await user.click(screen.getByRole("button", { name: "Cancel" }));
+  expect(screen.getByText("How cold?")).toBeDefined();
+});
+
 it("has what never reached the agent ready again, and adds a drafted question to it", async () => {
   answerTurns("drop");
   open({ conversationId: "conv_8" });
