@@ -259,7 +259,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
 
       const onEvent = (event: ChannelEvent) => {
         if (event.slug && event.slug !== slug) return;
-        if (event.replayed || event.type === "receiving") sends.waitOn();
+        if (event.replayed || event.type === "receiving") for (const late of [sends, changes]) late.waitOn();
         const { drop, resync } = tracker.observe(event);
         if (drop) return;
         if (tracker.capable && !getState().cursorReplay) setState({ cursorReplay: true });

@@ -13,6 +13,8 @@ export interface MessageChanges {
   make(frame: ChannelCommand, answer: string, silentMs?: number): Promise<boolean>;
   /** Sends again what is still on its way, after a connection that ended may have swallowed it. The host repeats deletions. */
   repeat(): void;
+  /** Much is still coming in, and the engine's answers behind it: none of them is late. */
+  waitOn(): void;
   settle(answer: string): void;
   /** A refusal does not say what it is for. */
   refuse(reason: string): void;
@@ -21,6 +23,7 @@ export interface MessageChanges {
 
 interface Change {
   frame: ChannelCommand;
+  silentMs?: number;
   resolve: (isMade: boolean) => void;
   reject: (refusal: Error) => void;
 }
@@ -34,19 +37,26 @@ export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promi
     timers.cancel(answer);
     return change;
   };
+  const expectAnswer = (answer: string, { frame, silentMs }: Change) => {
+    const isTaken = silentMs !== undefined;
+    const patience = SEND_CONFIRM_TIMEOUT_MS + timeToSend(frame);
+    timers.start(answer, silentMs ?? patience, () => take(answer)?.resolve(isTaken));
+  };
   return {
     make: (frame, answer, silentMs) =>
       new Promise((resolve, reject) => {
-        waiting.set(answer, { frame, resolve, reject });
-        const isTaken = silentMs !== undefined;
-        const patience = SEND_CONFIRM_TIMEOUT_MS + timeToSend(frame);
-        timers.start(answer, silentMs ?? patience, () => take(answer)?.resolve(isTaken));
+        const change = { frame, silentMs, resolve, reject };
+        waiting.set(answer, change);
+        expectAnswer(answer, change);
         void sendFrame(frame).then((isSent) => {
           if (!isSent) take(answer)?.resolve(false);
         });
       }),
     repeat() {
       for (const { frame } of waiting.values()) if (frame.type !== "message_delete") void sendFrame(frame);
+    },
+    waitOn() {
+      for (const [answer, change] of waiting) expectAnswer(answer, change);
     },
     settle: (answer) => take(answer)?.resolve(true),
     refuse(reason) {

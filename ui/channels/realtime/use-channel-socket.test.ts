@@ -362,7 +362,14 @@ describe("the connection", () => {
         .slice(-2)
         .map(({ content }) => content),
     ).toEqual(Array(2).fill("Into a dead connection"));
-    await channel.wait(30_000);
+    await channel.wait(20_000);
+    channel.frame("receiving");
+    await channel.wait(20_000);
+    const isOver = vi.fn();
+    void lost.then(isOver);
+    await channel.wait(0);
+    expect(isOver).not.toHaveBeenCalled();
+    await channel.wait(10_000);
     await expect(lost).resolves.toBe(false);
     // The host has it, and brings it again by itself.
     await expect(kept).resolves.toBe(true);
