@@ -47,18 +47,13 @@ test("a task that a message names is talked about with an agent, and its plan de
 test("a service that the user names is reached by the page itself, with a token that the page never holds", async () => {
   const { page, engine } = stage;
   const { token } = await signInToEngine(engine, "Ines");
-  const base = `${stage.wire.url}/api/crewline`;
-  await page.evaluate(
-    async (baseUrl, secret) => {
-      localStorage.setItem("qor.crewline.useProxy", "0");
-      localStorage.setItem("qor.crewline.baseUrl", baseUrl);
-      localStorage.setItem("qor.crewline.token", secret);
-    },
-    base,
-    token ?? "",
-  );
+  await page.evaluate(() => localStorage.setItem("qor.crewline.useProxy", "0"));
   await page.reload();
   await page.locator('.rail [aria-label^="Crewline"]').click();
+  await page.locator(".board-connect input[type=url]").fill(`${stage.wire.url}/api/crewline`);
+  await page.locator(".board-connect input[type=password]").click();
+  await page.keyboard.sendCharacter(token ?? "");
+  await press("Connect");
   await page.locator("::-p-text(Night alert in three languages)").click();
   await seesText(page, "No comments yet.");
   expect(await page.evaluate(() => JSON.stringify(Object.entries(localStorage)))).not.toContain(token);

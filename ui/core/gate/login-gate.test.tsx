@@ -99,6 +99,8 @@ describe("a kept session", () => {
     refreshToken.mockResolvedValueOnce({ ok: false, invalid: true });
     const { host } = await openWindow({ ...holding(tokenFor(7200)), refreshToken }, HOUR);
     await screen.findByText("The screen");
+    // The screen listens to its host a moment after it is drawn.
+    await act(async () => undefined);
     vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 });
     onTestFinished(() => void vi.useRealTimers());
     act(() => host.push("onAuthExpired", { code: 401 }));
