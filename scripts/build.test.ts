@@ -113,3 +113,11 @@ test.skipIf(!hasContainers)(
     expect(printed).not.toContain("waits for it");
   },
 );
+
+test.skipIf(!hasContainers)("the first process of a container ends with nobody: none has started it", async () => {
+  const script = `const { whenStarterEnds } = await import("./scripts/starter.mjs");
+    await whenStarterEnds(() => console.log("ended"));
+    setTimeout(() => process.exit(), 1500);`;
+  const [command = "", ...args] = [...container, process.execPath, "--input-type=module", "-e", script];
+  expect(spawnSync(command, args, { cwd: folder, encoding: "utf8" })).toMatchObject({ status: 0, stdout: "" });
+});

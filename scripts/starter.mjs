@@ -37,6 +37,8 @@ const isManager = (pid, call, event) => /npm|node|yarn|bun|deno/i.test(call) && 
 /** The processes with which this one is to end; null when npm has ended already, and others have taken its children. */
 async function findStarters() {
   const parent = process.ppid;
+  // The first process of a container.
+  if (parent === 0) return [];
   const { npm_lifecycle_event: event, npm_lifecycle_script: script } = process.env;
   const above = event ? await look(parent) : null;
   if (!above) return [parent];
