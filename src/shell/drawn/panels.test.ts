@@ -387,9 +387,13 @@ test.each([
   ],
   ["a link in a frame", 10, 158, { linkUrl: "https://example.org/", x: 10, y: 158 }],
 ])("tells what lies under a right click: %s", async (_name, x, y, expected) => {
-  await click(window, x, y, "right");
-  await eventually(() => expect(targets).toHaveLength(1));
-  expect(targets[0]).toMatchObject(expected);
+  // A frame whose window has just come back may take a moment until clicks reach it.
+  await eventually(async () => {
+    targets.length = 0;
+    await click(window, x, y, "right");
+    await vi.waitFor(() => expect(targets).toHaveLength(1));
+    expect(targets[0]).toMatchObject(expected);
+  });
   expect(targets[0]?.page).toBe(window.page);
 });
 
