@@ -109,7 +109,13 @@ export class Scheduler {
     // The time of day was ahead until now: what happened meanwhile has its next time as far ahead.
     if (now < this.lastCheck) for (const correct of this.corrections) correct(now);
     this.lastCheck = now;
-    for (const check of this.checks) check(now);
+    for (const check of this.checks)
+      try {
+        check(now);
+      } catch (error) {
+        // What other families have planned keeps its hour.
+        console.error("What is due could not be read:", error);
+      }
   }
 
   /** Lets time pass, for tests: all that falls due happens in its order, each once the one before has come to an end. */

@@ -56,6 +56,7 @@ test.each([
   ['{"auto_orchestrate": 1, "memory_max_entries": "many"}', { auto_orchestrate: true, memory_max_entries: 200 }],
   ['{"reaction_trigger_admin_only": 0, "reaction_triggers": []}', { reaction_trigger_admin_only: true }],
   ['{"reaction_triggers": {"🔎": "almanac", "📣": null}}', { reaction_triggers: { "🔎": "almanac", "📣": "" } }],
+  ['{"idle_timeout_minutes": {"toString": 1, "valueOf": 1}}', { idle_timeout_minutes: 30 }],
   ['{"reaction_trigger_admin_only": false}', { reaction_trigger_admin_only: false, reaction_triggers: {} }],
 ])("the settings %s", (content, expected) => expect(readSettings(content)).toMatchObject(expected));
 

@@ -120,9 +120,9 @@ function settingsObject(content: string): Record<string, unknown> | null {
   }
 }
 
-/** Numbers are stored as somebody typed them; whoever uses them gets one that makes sense. */
+/** Numbers are stored as somebody typed them; whoever uses them gets one that makes sense. `Number` raises for some objects. */
 const number = (value: unknown, usual: number, least: number, most: number): number =>
-  Math.min(most, Math.max(least, Math.floor(Number(value)) || usual));
+  typeof value === "object" ? usual : Math.min(most, Math.max(least, Math.floor(Number(value)) || usual));
 const triggers = z.record(z.string(), z.string().catch("")).catch({});
 
 export type ChannelSettings = ReturnType<typeof readSettings>;

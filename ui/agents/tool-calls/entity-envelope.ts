@@ -1,4 +1,4 @@
-import { listOf } from "@core";
+import { listOf, textOf } from "@core";
 import type { WorkObjectRef } from "../text/link-policy";
 import { parseWorkObjectLink } from "../text/link-policy";
 import { asFields } from "../wire-values";
@@ -10,12 +10,12 @@ const MAX_SHOWN = 3;
 function entityRef(value: unknown): WorkObjectRef | null {
   const entity = asFields(value);
   const ref = asFields(entity?.["ref"]);
-  const link = parseWorkObjectLink(String(entity?.["url"] ?? ""));
+  const link = parseWorkObjectLink(textOf(entity?.["url"]) ?? "");
   const isOne =
     link &&
     entity?.["type"] === link.type &&
     ref?.["type"] === link.type &&
-    String(ref["id"]).toLowerCase() === link.id.toLowerCase();
+    textOf(ref["id"])?.toLowerCase() === link.id.toLowerCase();
   return isOne ? link : null;
 }
 

@@ -3,14 +3,15 @@ import { openComposerDraft } from "../composer/composer-draft";
 import {
   clearDraft,
   DRAFT_KEY_PREFIX,
+  draftsWithPictures,
   editName,
   keepUnsentText,
-  listSavedDrafts,
   notifyDraftsChanged,
   threadDraftKey,
   unsentEdits,
   unsentText,
 } from "../drafts";
+import { allDrafts } from "./half-written";
 import { isMessageGone } from "./lost-replies";
 import { putInBox } from "./put-in-box";
 
@@ -23,7 +24,8 @@ export function giveBackWords(slug: string, id: string): void {
   const change = unsentText(editName(slug, id));
   const reply = localStore.get(DRAFT_KEY_PREFIX + thread);
   const text = [change, reply].filter(Boolean).join("\n\n");
-  if (!text) return;
+  const hasPictures = draftsWithPictures().includes(thread);
+  if (!text && !hasPictures) return;
   keepUnsentText(editName(slug, id), null);
   clearDraft(userStorage(), thread);
   notifyDraftsChanged();
@@ -37,7 +39,7 @@ export function giveBackWords(slug: string, id: string): void {
 /** The same for what was deleted while the user was away. The engine is asked only for messages that are not there. */
 export async function giveBackMissedWords(slug: string, there: readonly { id: string }[]): Promise<void> {
   const changed = unsentEdits(slug).map((name) => name.slice(editName(slug, "").length));
-  const answered = listSavedDrafts(userStorage()).flatMap(({ target }) =>
+  const answered = allDrafts().flatMap(({ target }) =>
     target.kind === "thread" && target.slug === slug ? [target.rootId] : [],
   );
   for (const id of new Set([...changed, ...answered])) {

@@ -32,7 +32,7 @@ export interface HalfWritten {
 export const FORMER = "former:";
 
 /** The drafts of all channels: those with words in them, and those that only have pictures. */
-function allDrafts() {
+export function allDrafts() {
   const written = listSavedDrafts(userStorage());
   const pictures = draftsWithPictures().flatMap((key) => {
     const target = key.startsWith(FORMER) ? null : parseDraftKey(key);

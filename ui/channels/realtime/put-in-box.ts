@@ -18,5 +18,5 @@ export function putInBox(slug: string, why: string, text: string, pictures: read
   // An open box takes it between two words of an input method, not within one.
   if (!isOnScreen || !queueChannelDraft(key, returned)) addToBox(slug, returned);
   const show = { label: "Show", run: () => openPlace({ kind: "channel", slug }) };
-  showToast(`${why} Your text is in the message box.`, isOnScreen ? {} : { action: show });
+  showToast(`${why} Your ${text ? "text" : "picture"} is in the message box.`, isOnScreen ? {} : { action: show });
 }

@@ -6,6 +6,7 @@ import {
   reactionTriggers,
   readChannelSettings,
   settingsText,
+  shownNumber,
   typedNumber,
   withNewTrigger,
   withTriggers,
@@ -51,6 +52,13 @@ it("has one new row at a time, drops rows without an emoji, and merges those wit
     ["🔎", "scribe"],
     ["📣", "dispatch"],
   ]);
+});
+
+it("shows the usual for what no field could have stored", () => {
+  const odd = { toString: 1, valueOf: 1 };
+  const field = { kind: "number", key: "count", label: "", least: 1, most: 9, usual: 3 } as const;
+  expect([{}, { count: odd }, { count: "5" }].map((settings) => shownNumber(settings, field))).toEqual(["3", "3", "5"]);
+  expect(reactionTriggers({ reaction_triggers: { "🔎": odd } })).toEqual([["🔎", ""]]);
 });
 
 it("puts together what two people have set", () => {

@@ -91,8 +91,12 @@ export function mergeSettings(base: string, mine: string, theirs: string): strin
 export const isSwitchedOn = (settings: ChannelSettings, key: string): boolean =>
   key === ADMIN_ONLY ? settings[key] !== false : Boolean(settings[key]);
 
+/** What one types as a single word. Anybody may write anything else into the text of the settings. */
+const wordOf = (value: unknown): string =>
+  typeof value === "string" || typeof value === "number" ? String(value) : "";
+
 export const shownNumber = (settings: ChannelSettings, { key, usual }: NumberField): string =>
-  String(settings[key] || usual);
+  wordOf(settings[key] || usual) || String(usual);
 
 /** The whole number with which a text begins. */
 export function typedNumber(text: string): number | null {
@@ -105,7 +109,7 @@ export type ReactionTrigger = readonly [emoji: string, agent: string];
 
 export function reactionTriggers(settings: ChannelSettings): ReactionTrigger[] {
   const triggers = settings[TRIGGERS];
-  return isRecord(triggers) ? Object.entries(triggers).map(([emoji, agent]) => [emoji, String(agent ?? "")]) : [];
+  return isRecord(triggers) ? Object.entries(triggers).map(([emoji, agent]) => [emoji, wordOf(agent)]) : [];
 }
 
 /** Rows without an emoji go; of two with the same one, the later agent stays at the earlier place. */
