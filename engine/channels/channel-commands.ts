@@ -162,7 +162,11 @@ const steer =
 
 const plainCommands: Record<string, (command: Command) => void> = {
   typing({ engine, channel, person }) {
-    engine.hub.tell(channel.id, { type: "typing", userId: person.id, userName: person.name }, person.id);
+    engine.hub.tell(
+      channel.id,
+      { type: "typing", userId: person.id, userName: person.name },
+      ({ userId }) => userId !== person.id,
+    );
   },
   session_pause: steer("pause"),
   session_resume: steer("resume"),

@@ -102,10 +102,10 @@ export class ChannelHub {
   }
 
   /** Sends a passing frame to who is there now. */
-  tell(channelId: string, frame: Frame, exceptUser?: string): void {
+  tell(channelId: string, frame: Frame, isMeant: (connection: Connection) => boolean = () => true): void {
     const text = JSON.stringify(frame);
     this.store.after(() => {
-      for (const connection of this.inChannel(channelId)) if (connection.userId !== exceptUser) send(connection, text);
+      for (const connection of this.inChannel(channelId)) if (isMeant(connection)) send(connection, text);
     });
   }
 
@@ -156,7 +156,7 @@ export class ChannelHub {
       pendingApprovals,
     });
     if (since !== null) this.replay(connection, since, streamSeq);
-    this.tellPresence(channelId, connection.userId);
+    this.tellPresence(channelId, connection);
   }
 
   private replay(connection: Connection, since: number, streamSeq: number): void {
@@ -190,13 +190,14 @@ export class ChannelHub {
     this.tellPresence(connection.channelId);
   }
 
-  private tellPresence(channelId: string, exceptUser?: string): void {
+  /** The newcomer knows it already; their other computers don't. */
+  private tellPresence(channelId: string, newcomer?: Connection): void {
     if (this.toldPresence.has(channelId)) {
       this.toldPresence.set(channelId, true);
       return;
     }
     this.toldPresence.set(channelId, false);
-    this.tell(channelId, { type: "presence", ...this.presence(channelId) }, exceptUser);
+    this.tell(channelId, { type: "presence", ...this.presence(channelId) }, (connection) => connection !== newcomer);
     setTimeout(() => {
       const hasChanged = this.toldPresence.get(channelId);
       this.toldPresence.delete(channelId);

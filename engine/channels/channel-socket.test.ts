@@ -174,7 +174,9 @@ test("when many come at once, everybody learns in a few frames who is there", as
   const [bo, cy] = await Promise.all([signIn(engine, "Bo"), signIn(engine, "Cy")]);
   const watching = await bo.socket("lab");
   const told = () => watching.frames.filter(({ type }) => type === "presence").map(({ connections }) => connections);
-  await cy.socket("lab");
+  // Whoever comes later than all others is told of at once, to their own other computers as well.
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  await bo.socket("lab");
   await vi.waitFor(() => expect(told()).toEqual([2]));
   const others = await Promise.all([bo, bo, bo, bo, cy, cy, cy, cy].map((person) => person.socket("lab")));
   await vi.waitFor(() => expect(told().at(-1)).toBe(10));

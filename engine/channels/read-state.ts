@@ -77,7 +77,11 @@ export function registerReadState(api: Api, engine: Engine): void {
     );
     // Pages mark a channel at every look; the others care only when something new was read.
     if (channel.last_message_at && before < channel.last_message_at)
-      hub.tell(channel.id, { type: "read_marker", userId: person.id, userName: person.name, lastReadAt }, person.id);
+      hub.tell(
+        channel.id,
+        { type: "read_marker", userId: person.id, userName: person.name, lastReadAt },
+        ({ userId }) => userId !== person.id,
+      );
     return {};
   });
 
