@@ -1,4 +1,4 @@
-import { takeLostFocus } from "@core";
+import { ErrorBoundary, takeLostFocus } from "@core";
 import { Activity, useEffect } from "react";
 import { ProfilePaneProvider } from "../members";
 import { PinnedCardsBar } from "../pins";
@@ -78,7 +78,11 @@ function ChannelScreenView(props: ChannelViewProps) {
                 <ChannelMessages screen={screen} />
               </div>
             </Activity>
-            {!showsMessages && <ChannelTab screen={screen} />}
+            {!showsMessages && (
+              <ErrorBoundary place={tab}>
+                <ChannelTab screen={screen} />
+              </ErrorBoundary>
+            )}
           </section>
           <ChannelPanes screen={screen} />
         </div>

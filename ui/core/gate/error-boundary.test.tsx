@@ -24,3 +24,19 @@ it("shows a fault in place of the screen, and the screen again once it can be dr
   expect(screen.getByText("The screen")).toBeTruthy();
   log.mockRestore();
 });
+
+it("takes only what it stands around, until something else is shown there", () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  broken = true;
+  const page = (place: string) => (
+    <>
+      The sidebar
+      <ErrorBoundary place={place}>{place === "lists" ? <Screen /> : "The files"}</ErrorBoundary>
+    </>
+  );
+  const { container, rerender } = render(page("lists"));
+  expect(container.textContent).toMatch(/^The sidebar.*Something went wrong/);
+  rerender(page("files"));
+  expect(container.textContent).toBe("The sidebarThe files");
+  log.mockRestore();
+});

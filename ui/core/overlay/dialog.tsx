@@ -1,5 +1,6 @@
 import { type LucideIcon, X } from "lucide-react";
 import type { ReactNode } from "react";
+import { ErrorBoundary } from "../gate/error-boundary";
 import { Button } from "../look/button";
 import { FieldNote } from "../look/field-note";
 import { Icon } from "../look/icon";
@@ -21,7 +22,7 @@ export interface DialogProps extends DialogHeadProps, Omit<OverlayLayerProps, "k
 export const Dialog = ({ icon, mark, title, aside, children, ...layer }: DialogProps) => (
   <OverlayLayer kind="modal" label={title} {...layer}>
     <DialogHead icon={icon} mark={mark} title={title} aside={aside} />
-    {children}
+    <ErrorBoundary>{children}</ErrorBoundary>
   </OverlayLayer>
 );
 

@@ -1,6 +1,7 @@
 import {
   bridge,
   EmptyState,
+  ErrorBoundary,
   FailedState,
   IconButton,
   mergeClassNames,
@@ -112,7 +113,9 @@ export function ClassicShell(props: ClassicShellProps) {
           />
         </aside>
       )}
-      <ClassicMain model={model} user={user} />
+      <ErrorBoundary place={model.place}>
+        <ClassicMain model={model} user={user} />
+      </ErrorBoundary>
       {!sidebarOpen && (
         <IconButton
           ref={takeLostFocus}

@@ -36,7 +36,8 @@ export function useShellModel(props: ShellProps, skin: Skin) {
   const shell = useShellSelection({ agents, activeAgent, onAgentSelect, onChannelRead, known });
   const { view, activity, channel, projectId, conversationId, episode } = shell.selection;
   const isAppShown = !activity && view.startsWith("app:");
-  useEmbeddedViews(isAppShown ? view.slice("app:".length) : null, `${view} ${activity} ${channel?.channel.slug}`);
+  const place = `${view} ${activity} ${channel?.channel.slug}`;
+  useEmbeddedViews(isAppShown ? view.slice("app:".length) : null, place);
 
   const ossen = agents.find(({ slug }) => slug === ORCHESTRATOR_SLUG) ?? BUILT_IN_ORCHESTRATOR;
   useShellHandOffs({ shell, agents, ossen, lists, skin });
@@ -51,6 +52,8 @@ export function useShellModel(props: ShellProps, skin: Skin) {
     dms,
     known,
     shell,
+    /** Names what the main part shows, for what ends with it. */
+    place: `${place} ${activeAgent?.slug}`,
     panel: useAgentPanel(activeAgent?.slug, `${projectId} ${conversationId} ${episode}`),
     ossen,
     isOssenShown: isOssenShown(shell.selection, activeAgent),

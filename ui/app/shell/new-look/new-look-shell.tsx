@@ -1,5 +1,6 @@
 import {
   accentAttribute,
+  ErrorBoundary,
   endStart,
   latePart,
   mergeClassNames,
@@ -103,7 +104,9 @@ export function NewLookShell(props: NewLookShellProps) {
       {!wide && (
         <ShellSidebar model={model} user={user} account={account} draftCount={drafts.length} openDialog={setDialog} />
       )}
-      <ShellMain model={model} user={user} drafts={drafts} />
+      <ErrorBoundary place={model.place}>
+        <ShellMain model={model} user={user} drafts={drafts} />
+      </ErrorBoundary>
       {(dialog || prefs.open) && (
         <ShellDialogs
           dialog={dialog}

@@ -1,4 +1,15 @@
-import { Button, beginningOf, Checkbox, clashText, Field, FieldNote, Icon, IconButton, Labelled } from "@core";
+import {
+  Button,
+  beginningOf,
+  Checkbox,
+  clashText,
+  Field,
+  FieldNote,
+  Icon,
+  IconButton,
+  Labelled,
+  numberOf,
+} from "@core";
 import { ArrowDown, ArrowUp, ChevronRight, Plus, Trash2, X } from "lucide-react";
 import {
   boundsOf,
@@ -75,7 +86,7 @@ function FieldDetails({ field, onChange }: Pick<FormFieldEditorProps, "field" | 
               <Field
                 type="number"
                 step="any"
-                value={validation[bound.name] ?? ""}
+                value={numberOf(validation[bound.name]) ?? ""}
                 onChange={({ target: { value } }) =>
                   onChange({ validation: { ...validation, [bound.name]: value === "" ? undefined : Number(value) } })
                 }
