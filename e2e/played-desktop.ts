@@ -95,7 +95,7 @@ export class PlayedDesktop {
     });
     server.listen(path);
     await once(server, "listening");
-    const bus = new SessionBus(connect(path));
+    const bus = new SessionBus(path, connect(path));
     await once(server, "connection");
     const answer = (signature: string, ...values: unknown[]): Method => ({ signature, run: () => values });
     const methods = { Hello: answer("s", ":1.1"), AddMatch: answer("") };

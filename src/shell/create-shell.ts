@@ -18,7 +18,6 @@ import { PRODUCT_NAME, readSettings, type ShellOptions } from "./shell-settings"
 import { absentDesktop, type DesktopServices } from "./system/desktop-services";
 import { helperDesktop } from "./system/helper-desktop";
 import { linuxDesktop } from "./system/linux/linux-desktop";
-import { hasSessionEnded } from "./system/linux/session-end";
 import { openExternal } from "./system/open-external";
 import { registerScheme } from "./system/register-scheme";
 import { readShortcutLink, writeShortcutLink } from "./system/shortcut-link";
@@ -112,7 +111,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     const choose = (item: MenuItem) => menus.run(item, windows.front());
     if (process.platform !== "linux") return helperDesktop({ notice, choose, browserPid: () => browser.pid });
     const systemIsDark = (isDark: boolean) => theme.setSystemDark(isDark);
-    const env = desktopBus ? { DBUS_SESSION_BUS_ADDRESS: desktopBus } : (options.env ?? process.env);
+    const env = { ...(options.env ?? process.env), ...(desktopBus && { DBUS_SESSION_BUS_ADDRESS: desktopBus }) };
     return linuxDesktop({ env, notice, choose, systemIsDark });
   }
 
@@ -122,7 +121,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
 
   /** Its windows can't open in another session, and there it would keep a new launch from opening any. */
   async function quitAfterSession(): Promise<void> {
-    if (app.isQuitting || !(await hasSessionEnded(options.env ?? process.env))) return;
+    if (app.isQuitting || !(await services.hasEnded())) return;
     notice("The desktop session has ended. Quitting.");
     app.quit();
   }
@@ -173,7 +172,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
       services.notify({ title: PRODUCT_NAME, body: sentence });
       // Without a single window nobody could do anything with the program, not even end it.
       if (!browser.version) setTimeout(() => app.quit(1), FAREWELL_MS);
-      else if (process.platform === "linux" && !settings.isHeadless) setTimeout(quitAfterSession, DISPLAY_BACK_MS);
+      else if (!settings.isHeadless) setTimeout(quitAfterSession, DISPLAY_BACK_MS);
     },
     changed() {
       windows.dropDestroyed();

@@ -13,6 +13,8 @@ export interface DesktopServices {
   setBadge(icon: RawImage | null, description: string): void;
   /** The system's own colours. */
   isDark(): Promise<boolean>;
+  /** Whether the session that the program was started in is over. */
+  hasEnded(): Promise<boolean>;
   end(): void;
 }
 
@@ -88,6 +90,7 @@ export function absentDesktop(): DesktopServices {
     flash: () => {},
     setBadge: () => {},
     isDark: async () => false,
+    hasEnded: async () => false,
     end: () => {},
   };
 }

@@ -125,6 +125,7 @@ export function helperDesktop({ notice, choose, browserPid }: HelperParts): Desk
       tell("badge", pid, image?.width ?? 0, image ? Buffer.from(image.pixels).toString("base64") : "", description);
     },
     isDark: isSystemDark,
+    hasEnded: async () => false,
     end() {
       if (write) tell("icon", "", "", "");
     },

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { createInterface } from "node:readline";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { eventually } from "../../test-shell";
@@ -26,13 +27,17 @@ let iconOwner = "";
 const click = (id: number) =>
   panel.emit("/org/freedesktop/Notifications", "org.freedesktop.Notifications.ActionInvoked", "us", [id, "default"]);
 
-beforeAll(async () => {
-  if (!hasBus) return;
-  daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1"], {
+async function startBus(...options: string[]) {
+  const daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address=1", ...options], {
     stdio: ["ignore", "pipe", "ignore"],
   });
-  const lines = createInterface(daemon.stdout ?? process.stdin)[Symbol.asyncIterator]();
-  env = { DBUS_SESSION_BUS_ADDRESS: (await lines.next()).value };
+  const lines = createInterface(daemon.stdout)[Symbol.asyncIterator]();
+  return { daemon, env: { DBUS_SESSION_BUS_ADDRESS: String((await lines.next()).value) } };
+}
+
+beforeAll(async () => {
+  if (!hasBus) return;
+  ({ daemon, env } = await startBus());
   panel = await SessionBus.connect(env);
   for (const name of [
     "org.kde.StatusNotifierWatcher",
@@ -153,3 +158,25 @@ test.runIf(hasBus)("knows whether the desktop is dark, and says what it lacks", 
   desktop.registerShortcut("CommandOrControl+Shift+A", () => {});
   await eventually(() => expect(notices).toEqual(["This desktop has no global shortcuts."]));
 });
+
+test.runIf(hasBus)(
+  "a session ends with its message bus, but not while that begins anew or where none ever was",
+  async () => {
+    const first = await startBus();
+    const parts = { notice: () => {}, choose: () => {}, systemIsDark: () => {} };
+    const session = linuxDesktop({ ...parts, env: first.env });
+    // An answer, so that the bus is known.
+    await session.isDark();
+    const isOver = async (bus: ChildProcess) => {
+      bus.kill();
+      await once(bus, "exit");
+      return session.hasEnded();
+    };
+    expect(await session.hasEnded()).toBe(false);
+    expect(await isOver(first.daemon)).toBe(true);
+    const again = await startBus(`--address=${first.env.DBUS_SESSION_BUS_ADDRESS}`);
+    expect(await session.hasEnded()).toBe(false);
+    expect(await isOver(again.daemon)).toBe(true);
+    expect(await linuxDesktop({ ...parts, env: first.env }).hasEnded()).toBe(false);
+  },
+);

@@ -4,6 +4,7 @@ import { isSystemDark } from "../system-theme";
 import { Variant } from "./bus-format";
 import { registerPortalShortcut } from "./portal-shortcuts";
 import { SessionBus } from "./session-bus";
+import { hasSessionEnded } from "./session-end";
 import { StatusIcon } from "./status-icon";
 
 const NOTIFICATIONS = "org.freedesktop.Notifications";
@@ -159,6 +160,13 @@ export function linuxDesktop({ env, notice, choose, systemIsDark }: LinuxParts):
       badge({ count: new Variant("x", count), "count-visible": new Variant("b", image !== null && count > 0) });
     },
     isDark,
+    async hasEnded() {
+      if (await hasSessionEnded(env)) return true;
+      return connecting.then(
+        (bus) => bus.hasEnded(),
+        () => false,
+      );
+    },
     end() {
       connecting.then((bus) => bus.close()).catch(() => {});
     },

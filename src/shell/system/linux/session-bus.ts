@@ -2,6 +2,7 @@ import { connect, type Socket } from "node:net";
 import { messageOf } from "../../../shared/message-of";
 import type { Unsubscribe } from "../../types";
 import { BusReader, BusWriter, completeTypes, type Properties, Variant } from "./bus-format";
+import { hasNoListener } from "./session-end";
 
 const CALL = 1;
 const REPLY = 2;
@@ -62,7 +63,10 @@ export class SessionBus {
   /** The name that the bus gave this program. */
   name = "";
 
-  constructor(private readonly socket: Socket) {
+  constructor(
+    private readonly path: string,
+    private readonly socket: Socket,
+  ) {
     socket.on("data", (bytes) => this.receive(bytes));
     socket.on("close", () => {
       for (const { reject } of this.waiting.values()) reject(new Error("The message bus has ended"));
@@ -87,7 +91,7 @@ export class SessionBus {
       });
     });
     socket.write("BEGIN\r\n");
-    const bus = new SessionBus(socket);
+    const bus = new SessionBus(path, socket);
     const [name] = await bus.call("org.freedesktop.DBus /org/freedesktop/DBus org.freedesktop.DBus.Hello");
     bus.name = String(name);
     return bus;
@@ -129,6 +133,11 @@ export class SessionBus {
 
   serve(path: string, object: BusObject): void {
     this.objects.set(path, [...(this.objects.get(path) ?? []), object]);
+  }
+
+  /** One that only began anew answers at its address again. */
+  async hasEnded(): Promise<boolean> {
+    return this.socket.destroyed && (await hasNoListener(this.path));
   }
 
   close(): void {

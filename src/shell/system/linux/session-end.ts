@@ -3,7 +3,7 @@ import { connect } from "node:net";
 import { resolve } from "node:path";
 
 /** A server that is merely too busy to answer counts as listening. */
-const hasNoListener = (path: string): Promise<boolean> =>
+export const hasNoListener = (path: string): Promise<boolean> =>
   new Promise((settle) => {
     const socket = connect(path);
     socket.on("connect", () => {
