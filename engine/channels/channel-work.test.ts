@@ -101,6 +101,15 @@ test("a thread tells its root and its followers", async () => {
   expect(await unread()).toBe(2);
   await bo.put(`/api/channels/lab/threads/${id}/follow`, { following: false });
   expect(await unread()).toBe(0);
+
+  other.send({ type: "message_delete", messageId: last.id });
+  const { thread } = await socket.next("message_deleted");
+  expect(thread).toEqual({
+    id,
+    replyCount: 1,
+    lastReplyAt: around.body.messages[0].created_at,
+    replyAuthors: ["Cy"],
+  });
 });
 
 test("a task room closes once, and tells the thread that it came from", async () => {

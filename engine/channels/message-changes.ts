@@ -6,7 +6,7 @@ import type { Person } from "../people/people";
 import { logActivity } from "./activity-log";
 import { refuseClosed } from "./channel-access";
 import type { Channel } from "./channels";
-import { excerpt, messageById, reactionsOf } from "./messages";
+import { excerpt, messageById, reactionsOf, threadsOf } from "./messages";
 import { attachFiles, longestMessage, mentionedMembers } from "./post-message";
 
 export function editMessage(
@@ -52,6 +52,7 @@ export function editMessage(
 /** What hangs on the message (pins, bookmarks, reactions, its place in the search) goes with it, and so do its files. */
 export function deleteMessage(engine: Engine, channel: Channel, messageId: string): void {
   const { store, hub } = engine;
+  const rootId = messageById(store, messageId)?.parent_id;
   store.write(() => {
     forgetSaved(engine, messageId);
     // Whoever knows a file's address can read it, so it may not outlive the last message that shows it.
@@ -63,7 +64,9 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
     store.run("DELETE FROM messages WHERE id = ?", messageId);
     store.run("DELETE FROM activities WHERE subject_id = :messageId OR parent_id = :messageId", { messageId });
     hub.retell(channel.id, messageId, null);
-    hub.publish(channel.id, { type: "message_deleted", messageId });
+    // Few pages hold the reply itself, and who missed it has never counted it: they are told what is left.
+    const thread = rootId ? { id: rootId, ...threadsOf(store, [rootId])(rootId) } : undefined;
+    hub.publish(channel.id, { type: "message_deleted", messageId, thread });
   });
 }
 

@@ -122,10 +122,31 @@ export function filesOf(store: Store, messageIds: string[]): MessageFile[] {
 }
 
 interface Thread {
-  parent_id: string;
-  author_name: string;
-  replies: number;
-  last_at: string;
+  replyCount: number;
+  lastReplyAt: string | null;
+  /** Names, in order of first reply. */
+  replyAuthors: string[];
+}
+
+/** What the main list tells of the replies to each of these messages. */
+export function threadsOf(store: Store, messageIds: string[]): (id: string) => Thread {
+  const byAuthor = store.all<{ parent_id: string; author_name: string; replies: number; last_at: string }>(
+    `SELECT parent_id, author_name, count(*) AS replies, max(created_at) AS last_at FROM messages
+     WHERE parent_id IN (SELECT value FROM json_each(?)) GROUP BY parent_id, author_name ORDER BY min(created_at)`,
+    JSON.stringify(messageIds),
+  );
+  return (id) => {
+    const thread = byAuthor.filter(({ parent_id }) => parent_id === id);
+    return {
+      replyCount: thread.reduce((sum, { replies }) => sum + replies, 0),
+      lastReplyAt:
+        thread
+          .map(({ last_at }) => last_at)
+          .sort()
+          .at(-1) ?? null,
+      replyAuthors: thread.map(({ author_name }) => author_name),
+    };
+  };
 }
 
 /** Messages with all that the pages show a person of them. */
@@ -140,11 +161,7 @@ export function messageRows(store: Store, messages: Message[], personId: string)
     "SELECT message_id FROM bookmarks WHERE message_id IN (SELECT value FROM json_each(?)) AND user_id = ?",
     personId,
   );
-  const threads = store.all<Thread>(
-    `SELECT parent_id, author_name, count(*) AS replies, max(created_at) AS last_at FROM messages
-     WHERE parent_id IN (SELECT value FROM json_each(?)) GROUP BY parent_id, author_name ORDER BY min(created_at)`,
-    JSON.stringify(ids),
-  );
+  const threadOf = threadsOf(store, ids);
   // Their own pages know by it which of the messages that wait there this one is.
   const sentAs = new Map(
     store
@@ -157,7 +174,7 @@ export function messageRows(store: Store, messages: Message[], personId: string)
       .map(({ id, key }) => [id, key]),
   );
   return messages.map((message) => {
-    const thread = threads.filter(({ parent_id }) => parent_id === message.id);
+    const thread = threadOf(message.id);
     return {
       id: message.id,
       client_request_id: sentAs.get(message.id),
@@ -169,14 +186,9 @@ export function messageRows(store: Store, messages: Message[], personId: string)
       created_at: message.created_at,
       parent_id: message.parent_id,
       broadcast: message.broadcast === 1,
-      reply_count: thread.reduce((sum, { replies }) => sum + replies, 0),
-      last_reply_at: thread.length
-        ? thread
-            .map(({ last_at }) => last_at)
-            .sort()
-            .at(-1)
-        : null,
-      reply_authors: thread.map(({ author_name }) => author_name.replaceAll("|", " ")).join("|"),
+      reply_count: thread.replyCount,
+      last_reply_at: thread.lastReplyAt,
+      reply_authors: thread.replyAuthors.map((name) => name.replaceAll("|", " ")).join("|"),
       is_pinned: pinned.has(message.id),
       is_bookmarked: saved.has(message.id),
       edited_at: message.edited_at,

@@ -86,8 +86,13 @@ export function applyFrame(state: ChannelSocketState, frame: ChannelLiveFrame, n
         editsByMessage: withEntry(state.editsByMessage, messageId, { content, editedAt }),
       };
     }
-    case "message_deleted":
-      return withoutMessages(state, [frame.messageId]);
+    case "message_deleted": {
+      const { thread } = frame;
+      const messages = thread
+        ? changeMessage(state.messages, thread.id, (root) => ({ ...root, ...thread }))
+        : state.messages;
+      return withoutMessages({ ...state, messages }, [frame.messageId]);
+    }
     case "reaction_update": {
       const { messageId, reactions } = frame;
       return {

@@ -23,6 +23,10 @@ const attachment = z.object({
   width: z.number().nullish(),
   height: z.number().nullish(),
 });
+const thread = z
+  .object({ id: text, replyCount: z.number(), lastReplyAt: text.nullable(), replyAuthors: z.array(text) })
+  .optional()
+  .catch(undefined);
 // The cards that show these take them as they come.
 const askPayload = z.custom<AskUserPayload>((value) => typeof value === "object" && value !== null);
 const session = z.custom<AgentSession>((value) => text.safeParse(Object(value).id).success);
@@ -87,7 +91,8 @@ const channelFrame = z.discriminatedUnion("type", [
 
   messageFrame,
   frame("message_edited", { messageId: text, content: text, editedAt: optionalText }),
-  frame("message_deleted", { messageId: text }),
+  /** Not every engine tells what is left of the thread that it was a reply in. */
+  frame("message_deleted", { messageId: text, thread }),
   frame("reaction_update", { messageId: text, reactions }),
   frame("pins_changed", { messageId: text, isPinned: z.boolean() }),
   frame("typing", { userId: text, userName: text.catch(""), parentId }),

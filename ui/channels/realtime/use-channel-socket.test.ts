@@ -562,6 +562,27 @@ it("gives back several such replies in the order of writing, whichever the engin
   expect(drafts()).toEqual([["general", "One Two"]]);
 });
 
+it("counts the replies that are left when one is deleted, and those that were missed once", () => {
+  const channel = openChannel();
+  const reply = (id: string, minute: number, authorName: string) =>
+    stored(id, { parentId: "root", authorId: id, authorName, createdAt: `2026-03-02T08:0${minute}:00.000Z` });
+  const left = (replyCount: number, minute: number, ...replyAuthors: string[]) => ({
+    thread: { id: "root", replyCount, lastReplyAt: `2026-03-02T08:0${minute}:00.000Z`, replyAuthors },
+  });
+  const root = () => channel.result.current.messages.find(({ id }) => id === "root");
+  channel.frame("message", stored("root"));
+  channel.frame("message", reply("r1", 1, "Ines"));
+  channel.frame("message", reply("r2", 2, "Otto"));
+  channel.frame("message_deleted", { messageId: "r2", ...left(1, 1, "Ines") });
+  expect(root()).toMatchObject({ replyCount: 1, replyAuthors: ["Ines"] });
+
+  const missed = { replayed: true };
+  channel.frame("message_deleted", { messageId: "r3", ...missed });
+  channel.frame("message", { ...reply("r4", 4, "Otto"), ...missed });
+  channel.frame("message_deleted", { messageId: "r3", ...left(2, 4, "Ines", "Otto"), ...missed });
+  expect(root()).toMatchObject({ replyCount: 2, replyAuthors: ["Ines", "Otto"] });
+});
+
 it("shows a pin that was set in another window", () => {
   const channel = openChannel();
   channel.frame("message", stored("m1"));
