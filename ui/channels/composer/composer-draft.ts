@@ -97,7 +97,9 @@ function createDraft(key?: string): ComposerDraft {
     changeImages,
     allImages,
     async takeImages() {
-      const images = await allImages();
+      await opening;
+      // Whoever else asks meanwhile gets none of them.
+      const { images } = content.getState();
       changeImages(() => []);
       return images;
     },

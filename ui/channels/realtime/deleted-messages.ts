@@ -24,16 +24,20 @@ export function giveBackWords(slug: string, id: string): void {
   const change = unsentText(editName(slug, id));
   const reply = localStore.get(DRAFT_KEY_PREFIX + thread);
   const text = [change, reply].filter(Boolean).join("\n\n");
-  const hasPictures = draftsWithPictures().includes(thread);
-  if (!text && !hasPictures) return;
+  const mayHavePictures = draftsWithPictures().includes(thread);
+  if (!text && !mayHavePictures) return;
   keepUnsentText(editName(slug, id), null);
   clearDraft(userStorage(), thread);
   notifyDraftsChanged();
-  const did = change ? "changing" : "answering";
-  putInBox(slug, `The message that you were ${did} was deleted.`, text);
+  const why = `The message that you were ${change ? "changing" : "answering"} was deleted.`;
+  if (text) putInBox(slug, why, text);
   void openComposerDraft(thread)
     .takeImages()
-    .then((images) => openComposerDraft(slug).changeImages((all) => [...all, ...images]));
+    .then((images) => {
+      if (images.length === 0) return;
+      openComposerDraft(slug).changeImages((all) => [...all, ...images]);
+      if (!text) putInBox(slug, why, "");
+    });
 }
 
 /** The same for what was deleted while the user was away. The engine is asked only for messages that are not there. */
