@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { createServer, type IncomingMessage } from "node:http";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { RequestRegistry } from "../../shell/requests";
 import { TestDesktop, type TestWindow } from "../../shell/test-desktop";
@@ -318,6 +318,13 @@ describe("signing in with Slack", () => {
 });
 
 describe("renewing the token", () => {
+  async function openTrayPopover() {
+    const { createPopover, destroyPopover } = await import("../windows/tray-popover");
+    createPopover(desk.tray);
+    onTestFinished(destroyPopover);
+    return desk.windows.at(-1);
+  }
+
   const renewed = token("ada", 7200);
 
   it("hands the new one to the store, the page and the pool, and closes no socket", async () => {
@@ -342,7 +349,9 @@ describe("renewing the token", () => {
   ])("answered %j keeps the session, and is over for good: %s", async (answer, invalid) => {
     await signIn(ada);
     routes["POST /api/auth/refresh"] = () => answer;
+    const trayPopover = await openTrayPopover();
     expect(await call("qor:refresh-token")).toEqual({ ok: false, invalid });
+    expect(trayPopover?.reloads).toBe(invalid ? 1 : 0);
     expect(stored()).toEqual(sessions.ada);
     expect(pushed("qor:token-refreshed")).toEqual([]);
   });

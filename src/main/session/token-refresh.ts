@@ -10,6 +10,7 @@ import { initExecutionStreams } from "../realtime/exec-stream";
 import { rotateToken } from "../realtime/ws-manager";
 import { getAuth, isUser, setAuth } from "../store/local-store";
 import { type GetMainWindow, liveMainWindow } from "../windows/main-window-rule";
+import { emptyPopover } from "../windows/tray-popover";
 import { currentSession } from "./session-counter";
 import { renewalDelay, retryDelay, TIMER_LIMIT_MS } from "./token-refresh-timing";
 
@@ -36,7 +37,9 @@ export async function refreshToken(getMainWindow: GetMainWindow): Promise<Refres
       discardBody(response);
       const invalid = [400, 401, 403].includes(response.status);
       log.warn(`[ipc] Token refresh ${response.status} (${invalid ? "invalid" : "transient"})`);
-      return invalid ? refused : passingFailure;
+      if (!invalid) return passingFailure;
+      emptyPopover();
+      return refused;
     }
     const answer = await readRecord(response);
     if (isOver() || typeof answer.token !== "string" || !answer.token) return passingFailure;

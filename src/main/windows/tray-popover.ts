@@ -34,10 +34,12 @@ export function createPopover(tray: Tray): ShellWindow {
   }
   popover = openHidden();
   endsAtQuit("windows", "popover", destroyPopover);
-  // Its page lives on hidden, and would first show the next user the channels of the last.
-  endsAtSignOut("windows", "popover", () => getPopover()?.page.reload());
+  endsAtSignOut("windows", "popover", emptyPopover);
   return popover;
 }
+
+/** Its page lives on hidden, and would first show the channels of a session that is over. */
+export const emptyPopover = (): void => getPopover()?.page.reload();
 
 function openHidden(): ShellWindow {
   const isMac = process.platform === "darwin";
