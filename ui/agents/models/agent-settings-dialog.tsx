@@ -45,7 +45,7 @@ export function AgentSettingsDialog({ config, onClose, onSaved }: AgentSettingsD
       ) : error ? (
         <FailedForm {...form} failure={error} />
       ) : (
-        <p className="dialog-words" role="status">
+        <p className="dialog-words" role="status" tabIndex={-1} data-autofocus>
           <Busy /> Loading…
         </p>
       )}
@@ -111,7 +111,7 @@ function SettingsForm({ config, edits, change, failure, save, isSaving = false, 
           <Field
             value={edits.name}
             placeholder="Agent name"
-            data-autofocus=""
+            autoFocus
             onChange={({ currentTarget }) => change({ name: currentTarget.value })}
           />
         </Labelled>

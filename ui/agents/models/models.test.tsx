@@ -68,6 +68,19 @@ it("saves an agent with everything that the dialog does not show", async () => {
   expect(onSaved.mock.calls[0]?.[0]).toMatchObject({ model: "vantel-llm/cheap-bulk", description: undefined });
 });
 
+it("opens on its first field, and a blank that is typed before that is there closes nothing", async () => {
+  let answer = () => {};
+  const after = new Promise<void>((resolve) => (answer = resolve));
+  engine.answer(() => ({ after, json: { agent: { id: "agt_3", slug: "porter", name: "Porter" } } }));
+  const closed = vi.fn();
+  const config: AgentConfig = { id: "agt_3", slug: "porter", name: "Porter" };
+  render(<AgentSettingsDialog config={config} onClose={closed} onSaved={() => undefined} />);
+  await user.keyboard(" {Enter}");
+  expect(closed).not.toHaveBeenCalled();
+  answer();
+  expect(await screen.findByRole("textbox", { name: "Name" })).toBe(document.activeElement);
+});
+
 it("changes only what was edited, and says once where somebody else has changed the same", async () => {
   const opened = { id: "agt_2", slug: "dispatch", name: "Dispatch", description: "Sends", system_prompt: "Old rules." };
   let stored: Record<string, unknown> = { ...opened, status: "active", max_tokens: 900 };

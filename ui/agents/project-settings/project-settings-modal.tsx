@@ -50,7 +50,7 @@ export function ProjectSettingsModal({ projectId, onClose, onUpdated }: ProjectS
         <Settings key={project.id} project={project} onClose={close} onUpdated={onUpdated} />
       ) : (
         <>
-          <div className="project-tab" aria-busy={loading}>
+          <div className="project-tab" aria-busy={loading} tabIndex={-1} data-autofocus>
             {error && (
               <FailedState retryLabel="Try again" retrying={loading} onRetry={() => void reload()}>
                 {error}

@@ -27,8 +27,10 @@ function show(message: Partial<ChannelMessage>, props: Partial<MessageRowProps> 
     onDelete: vi.fn(async () => true),
   };
   const row = { skin: "new", isOwn: true, currentUserId: "me", channelSlug: "office", ...handlers, ...props } as const;
-  render(<MessageRow {...row} message={{ ...MESSAGE, ...message }} />);
-  return { ...handlers, user: userEvent.setup() };
+  const draw = (changed: Partial<ChannelMessage>) => <MessageRow {...row} message={{ ...MESSAGE, ...changed }} />;
+  const { rerender } = render(draw(message));
+  const change = (changed: Partial<ChannelMessage>) => rerender(draw({ ...message, ...changed }));
+  return { ...handlers, change, user: userEvent.setup() };
 }
 
 const article = () => screen.getByRole("article", { name: "Message from Jonas Ekdahl" });
@@ -110,6 +112,24 @@ describe("editing", () => {
     show({ content: "Hello you" });
     expect(screen.queryByRole("textbox")).toBeNull();
   });
+
+  it.each([
+    { typed: "{End}", left: undefined },
+    { typed: " all", left: "Hello you all" },
+  ])(
+    "ends when a change that had been given up arrives after all; with more in it, it goes on: $left",
+    async ({ typed, left }) => {
+      const { user, change } = show({}, { onEdit: async () => false });
+      await chosen(user, "Edit message");
+      await user.keyboard(" you{Enter}");
+      const box = await screen.findByRole("textbox");
+      const messageBox = addMessageBox();
+      await user.type(box, typed);
+      change({ content: "Hello you" });
+      expect(screen.queryByRole<HTMLTextAreaElement>("textbox", { name: "Edit message" })?.value).toBe(left);
+      expect(document.activeElement).toBe(left ? box : messageBox);
+    },
+  );
 
   it("leaves Enter to an input method", async () => {
     const { onEdit, user } = show({});

@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useLatest, writeOn } from "@core";
+import { type RefObject, useLayoutEffect, useState } from "react";
 import { editName, keepUnsentText, unsentText } from "../drafts";
 import type { MessageRowHandlers } from "../list/row-handlers";
 import { attachmentTokensOf, type ChannelMessage, withoutAttachmentTokens } from "../record";
@@ -19,17 +20,13 @@ export function useMessageEdit(
   channelSlug: string,
   { id, content }: ChannelMessage,
   onEdit: MessageRowHandlers["onEdit"],
-  onEnd: () => void,
+  row: RefObject<HTMLElement | null>,
 ): MessageEdit {
   const name = editName(channelSlug, id);
   // Its files stand below the box, and stay.
   const written = withoutAttachmentTokens(content).trim();
   const files = attachmentTokensOf(content);
-  const [draft, setDraft] = useState(() => {
-    const left = onEdit ? unsentText(name) : null;
-    // It was saved, and has arrived since the user left.
-    return left?.trim() === written ? null : left;
-  });
+  const [draft, setDraft] = useState(() => (onEdit ? unsentText(name) : null));
   const [isBack, setBack] = useState(true);
   const start = () => {
     setBack(false);
@@ -39,11 +36,15 @@ export function useMessageEdit(
     setDraft(text);
     keepUnsentText(name, text === written ? null : text);
   };
+  /** On the row itself, what is typed next would be taken for its keys. */
+  const goOn = () => {
+    if (!writeOn(row.current)) row.current?.focus({ preventScroll: true });
+  };
   const save = async () => {
     const text = draft?.trim() ?? "";
     setDraft(null);
     setBack(true);
-    onEnd();
+    goOn();
     const next = [text, files].filter(Boolean).join("\n");
     if (!next || text === written || !onEdit) return keepUnsentText(name, null);
     // Until the change has arrived the text must not be lost.
@@ -52,7 +53,15 @@ export function useMessageEdit(
   };
   const cancel = () => {
     change(null);
-    onEnd();
+    goOn();
   };
+  const arrived = useLatest(() => {
+    if (draft?.trim() !== written) return;
+    if (row.current?.querySelector(".msg-editor")?.contains(document.activeElement)) goOn();
+    change(null);
+  });
+  // A change may arrive after it was given up, or after its author had left: its box is back by then.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what arrives closes the box, not what is typed
+  useLayoutEffect(() => arrived.current(), [written]);
   return { draft, isBack, change, start, save, cancel };
 }

@@ -25,11 +25,7 @@ export function useMessageRow(props: MessageRowProps, hasBlocks: boolean) {
   const [dialog, setDialog] = useState<RowDialog | null>(null);
 
   const isSent = isMessageSent(message);
-  /** On the row itself, what is typed next would be taken for its keys. */
-  const goOn = () => {
-    if (!writeOn(row.current)) row.current?.focus({ preventScroll: true });
-  };
-  const edit = useMessageEdit(channelSlug, message, props.onEdit, goOn);
+  const edit = useMessageEdit(channelSlug, message, props.onEdit, row);
   const copy = useCopy(message, channelSlug, isSent);
   const task = useTaskPreparation((choices) => openDialog({ kind: "createTask", choices }));
 
