@@ -1,4 +1,13 @@
-import { bridge, fetchShared, invalidate, onLineBack, readShared, type SharedQuery, sharedQuery } from "@core";
+import {
+  bridge,
+  fetchShared,
+  fewAtATime,
+  invalidate,
+  onLineBack,
+  readShared,
+  type SharedQuery,
+  sharedQuery,
+} from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import type { ApprovalRecord } from "../approvals";
 import { WORK_OBJECT_TYPES, type WorkObjectRef } from "../text/link-policy";
@@ -13,23 +22,7 @@ interface KnownWork {
   approval?: ApprovalRecord;
 }
 
-const MAX_FETCHES = 4;
-let running = 0;
-const waiting: (() => void)[] = [];
-
-/** Keeps a page full of cards from flooding the engine. */
-async function withFetchSlot<T>(task: () => Promise<T>): Promise<T> {
-  if (running === MAX_FETCHES) await new Promise<void>((start) => waiting.push(start));
-  else running += 1;
-  try {
-    return await task();
-  } finally {
-    const next = waiting.shift();
-    // The slot passes on as it is.
-    if (next) next();
-    else running -= 1;
-  }
-}
+const withFetchSlot = fewAtATime();
 
 export const WORK_OBJECTS: SharedQuery<WorkObjectRef, KnownWork> = sharedQuery(
   "work objects",
