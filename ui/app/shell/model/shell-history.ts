@@ -1,4 +1,6 @@
+import type { AgentConfig } from "@core";
 import type { ShellView } from "./shell-view";
+import type { Selection } from "./use-shell-selection";
 
 /** A place in the shell, as far as "Back" returns to it. */
 export interface ShellPlace {
@@ -8,6 +10,12 @@ export interface ShellPlace {
   channelSlug: string | null;
   /** The agent, where neither a channel nor the activity covers it. */
   agentSlug: string | null;
+}
+
+export function placeOf({ view, activity, channel }: Selection, activeAgent: AgentConfig | null): ShellPlace {
+  const channelSlug = view === "channels" && !activity ? (channel?.channel.slug ?? null) : null;
+  const agentSlug = activity || channelSlug ? null : (activeAgent?.slug ?? null);
+  return { view, activity: activity !== null, channelSlug, agentSlug };
 }
 
 export interface ShellHistory {

@@ -1,7 +1,7 @@
 import type { AgentConfig } from "@core";
 import { act, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { createElement, useState } from "react";
-import { afterAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { startFakeEngine } from "../../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../../core/session/testing/fake-host";
 
@@ -14,6 +14,7 @@ const { clearUserAuth } = await import("../../../core/session");
 const { makeHandoffId } = await import("../../../core/stores");
 const { setOpenChannel } = await import("../../../channels/realtime/channel-on-screen");
 const { rememberConversation } = await import("./agent-conversations");
+const { followCrash } = await import("./crash-trace");
 const { useShellHistory } = await import("./use-shell-history");
 const { useShellModel } = await import("./use-shell-model");
 
@@ -109,6 +110,35 @@ it("is where it was, with the way back, after another screen has taken its place
   expect([shown(again), again.current.history.canForward]).toEqual(["office", true]);
   act(() => again.current.history.onBack());
   await waitFor(() => expect(shown(again)).toBe("lab"));
+});
+
+it.each([
+  ["crashed after a while", 60_000, "lab", "#/files"],
+  ["crashed at once, as what it showed may do each time", 5_000, "Ossen", "#/"],
+  ["was loaded anew", 60_000, "Ossen", "#/files"],
+])("a page that %s: after %i ms it begins with %s, at %s", async (how, ms, place, address) => {
+  const now = vi.spyOn(Date, "now");
+  const endPage = () => window.dispatchEvent(new Event("pagehide"));
+  onTestFinished(() => {
+    now.mockRestore();
+    endPage();
+  });
+  const begin = () => {
+    // Nothing but the window's storage and its address outlives a page.
+    clearUserAuth();
+    followCrash();
+    return openShell();
+  };
+  const before = begin();
+  act(() => lab && before.current.shell.openChannel(lab));
+  before.close();
+  window.location.hash = "#/files";
+  if (how === "was loaded anew") endPage();
+
+  now.mockReturnValue(Date.now() + ms);
+  const after = begin();
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  await waitFor(() => expect([shown(after), window.location.hash]).toEqual([place, address]));
 });
 
 it("does not come back to a channel that was deleted while another screen was there", async () => {

@@ -1,7 +1,7 @@
 import { createUserStore, isApplePlatform, useLatest } from "@core";
 import { useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { useStore } from "zustand";
-import { canMove, EMPTY_HISTORY, type ShellPlace, visitPlace } from "./shell-history";
+import { canMove, EMPTY_HISTORY, placeOf, visitPlace } from "./shell-history";
 import type { ShellView } from "./shell-view";
 import type { ShellModel } from "./use-shell-model";
 
@@ -12,20 +12,13 @@ export interface HistoryNav {
   canForward: boolean;
 }
 
-function placeOf({ shell, activeAgent }: ShellModel): ShellPlace {
-  const { view, activity, channel } = shell.selection;
-  const channelSlug = view === "channels" && !activity ? (channel?.channel.slug ?? null) : null;
-  const agentSlug = activity || channelSlug ? null : (activeAgent?.slug ?? null);
-  return { view, activity: activity !== null, channelSlug, agentSlug };
-}
-
 /** Outlives the shell, whose place the screens with addresses of their own take for a while. */
 const visited = createUserStore(() => EMPTY_HISTORY);
 
 /** Remembers where the user has been. What the shell changes to bring a place back is no new place. */
 export function useShellHistory(model: ShellModel): HistoryNav {
   const { selections, restore } = model.shell;
-  const place = placeOf(model);
+  const place = placeOf(model.shell.selection, model.activeAgent);
   const history = useStore(visited);
   const latest = useLatest(restore);
   const restored = useRef<number | null>(null);

@@ -7,6 +7,7 @@ import { useEmbeddedViews } from "./use-embedded-views";
 import type { AwaitedListStatus } from "./use-list-status";
 import { useMembershipNews } from "./use-membership-news";
 import { usePlaceToReturnTo } from "./use-place-to-return-to";
+import { useReturnAfterCrash } from "./use-return-after-crash";
 import { useShellHandOffs } from "./use-shell-hand-offs";
 import { isOssenShown, useShellSelection } from "./use-shell-selection";
 import { useUnlistedPlaces } from "./use-unlisted-places";
@@ -43,6 +44,7 @@ export function useShellModel(props: ShellProps, skin: Skin) {
   useShellHandOffs({ shell, agents, ossen, lists, skin });
   const lookAgainAt = useMembershipNews(shell, lists);
   usePlaceToReturnTo(shell, agents, activeAgent, lookAgainAt);
+  useReturnAfterCrash(shell, activeAgent);
   const [isOssenLive, setOssenLive] = useState(false);
 
   return {
