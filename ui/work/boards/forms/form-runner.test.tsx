@@ -14,7 +14,8 @@ it("has a half filled form again after a look elsewhere or a crash", async () =>
   });
   const open = () => render(<FormRunner form={form} onClose={() => undefined} onSubmitted={() => undefined} />);
   open();
-  await userEvent.type(screen.getByLabelText("what"), "No heat");
+  // It opens on its first question.
+  await userEvent.keyboard("No heat");
   await userEvent.click(screen.getByLabelText("urgent"));
   cleanup();
   open();

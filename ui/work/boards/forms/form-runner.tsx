@@ -1,6 +1,6 @@
 import { Button, EmptyState, FieldNote, getUserData, recordOf, TextParts, useKeptText, useWrites } from "@core";
 import { CircleCheck, ClipboardList } from "lucide-react";
-import { type FormEvent, useMemo, useState } from "react";
+import { type FormEvent, useEffect, useMemo, useRef, useState } from "react";
 import { type CrewlineForm, type CrewlineSubmission, submitCrewlineForm } from "../../../crewline";
 import { type FormAnswers, isFieldVisible, validateFieldAnswer } from "./form-answers";
 import { FormFieldInput } from "./form-field-input";
@@ -42,6 +42,12 @@ function Questions({ form, onReceived }: { form: CrewlineForm; onReceived: (subm
   const { error, running, write } = useWrites("Submission failed.");
   const visible = form.fields.filter((field) => isFieldVisible(field, answers));
 
+  const questions = useRef<HTMLFormElement>(null);
+  const goTo = (question: string) =>
+    questions.current?.querySelector<HTMLElement>(`${question} :is(input, select, textarea)`)?.focus();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
+  useEffect(() => goTo("[data-field]"), []);
+
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     const lacks = visible.flatMap((field) => {
@@ -50,12 +56,7 @@ function Questions({ form, onReceived }: { form: CrewlineForm; onReceived: (subm
     });
     setErrors(Object.fromEntries(lacks));
     const [first] = lacks;
-    if (first) {
-      event.currentTarget
-        .querySelector<HTMLElement>(`[data-field="${CSS.escape(first[0])}"] :is(input, select, textarea)`)
-        ?.focus();
-      return;
-    }
+    if (first) return goTo(`[data-field="${CSS.escape(first[0])}"]`);
     const send = () => submitCrewlineForm(form.id, { data: answers, submittedBy: getUserData()?.email || undefined });
     void write("submit", send, (received) => {
       endKept();
@@ -64,7 +65,7 @@ function Questions({ form, onReceived }: { form: CrewlineForm; onReceived: (subm
   };
 
   return (
-    <form className="form-column" noValidate onSubmit={submit}>
+    <form ref={questions} className="form-column" noValidate onSubmit={submit}>
       {form.description && (
         <p className="form-about">
           <TextParts text={form.description} />
