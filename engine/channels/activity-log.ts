@@ -31,6 +31,8 @@ export interface Activity {
   summary?: string;
   /** The message that it is about, and the thread in which that stands. */
   message?: { id: string; parent_id: string | null };
+  /** Something else that it is about, with which it changes and goes. */
+  subjectId?: string;
   mentioned?: string[];
   at?: string;
 }
@@ -50,7 +52,7 @@ export function logActivity(engine: Engine, channel: Channel, activity: Activity
     actor.type,
     actor.name,
     isApp ? "app" : actor.type === "agent" ? "agent" : "person",
-    message?.id ?? null,
+    message?.id ?? activity.subjectId ?? null,
     message ? "message" : null,
     message?.parent_id ?? null,
     activity.summary ?? "",

@@ -96,6 +96,16 @@ export class ChannelHub {
     );
   }
 
+  /** What was told of a memory entry is told to nobody who comes later: it has other words now, or none. */
+  forgetEntry(channelId: string, entryId: string): void {
+    this.store.run(
+      `UPDATE frames SET frame = json_object('type', 'superseded', 'streamSeq', seq)
+       WHERE channel_id = ? AND frame LIKE '{"type":"memory_updated"%' AND frame LIKE ?`,
+      channelId,
+      `%"entry":{"id":"${entryId}"%`,
+    );
+  }
+
   /** Whoever has the tool open loads it again. */
   toolChanged(channelId: string, tool: ChannelTool): void {
     this.publish(channelId, { type: "tool_changed", tool });

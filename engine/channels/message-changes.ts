@@ -38,6 +38,13 @@ export function editMessage(
       excerpt(content),
       messageId,
     );
+    // Before the message's words stand the names of the agents that were chosen for it.
+    store.run(
+      `UPDATE activities SET summary = substr(summary, 1, instr(summary, ': ') + 1) || ?
+       WHERE subject_id = ? AND activity_type = 'orchestrator_plan'`,
+      excerpt(content),
+      messageId,
+    );
     store.run(
       "UPDATE activities SET mentioned = ? WHERE subject_id = ? AND activity_type = 'message_sent'",
       JSON.stringify(mentions.map(({ member_id }) => member_id)),

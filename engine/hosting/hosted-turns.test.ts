@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import type { RunningEngine } from "../index";
 import { openSample, signIn, TestClient, userMessage, wordsOf } from "../test-client";
@@ -114,6 +115,8 @@ test("a new launch ends the one before and takes over its turn", async () => {
   const second = await launch();
   expect((await host.ask(`/turns/${turn.id}/complete`, { content: "Old." })).status).toBe(403);
   expect((await host.ask("/turns/next")).status).toBe(403);
+  // The new one takes a while to start.
+  await delay(1200);
   expect((await second.next()).id).toBe(turn.id);
   await second.ask(`/turns/${turn.id}/complete`, { content: "New." });
   expect(wordsOf(await replying)).toBe("New.");

@@ -184,7 +184,8 @@ export class HostedTurns implements AgentMind {
       const { agent, stage, queuedAt, claimedAt, claims } = turn;
       const isOverdue = now - queuedAt > this.patienceMs;
       if (claimedAt === null) {
-        const isGone = !this.launches.isLive(agent.id, "hosting") && this.claimed(agent.id).length === 0;
+        const isThere = this.launches.isLive(agent.id, "hosting") || this.launches.isStarting(agent.id);
+        const isGone = !isThere && this.claimed(agent.id).length === 0;
         if (isGone) turn.settle(new HostFailure("dedicated_host_offline", claims ? "lost_mid_turn" : "went_offline"));
         else if ((isOverdue && stage.leave) || now - queuedAt > queueMs)
           turn.settle(new HostFailure("dedicated_host_no_reply", "not_picked_up"));

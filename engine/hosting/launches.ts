@@ -28,6 +28,7 @@ interface Sign {
 export class Launches {
   private readonly launches: Records<Launch>;
   private readonly signs = new Map<string, Sign>();
+  private readonly begun = new Map<string, number>();
 
   constructor(
     store: Store,
@@ -46,6 +47,7 @@ export class Launches {
       at: new Date().toISOString(),
     });
     this.signs.delete(agentId);
+    this.begun.set(agentId, elapsed());
     return credential;
   }
 
@@ -75,6 +77,13 @@ export class Launches {
     const sign = this.signs.get(agentId);
     if (!sign || (kind && sign.kind !== kind)) return false;
     return elapsed() - sign.heardAt <= silenceMs[sign.kind];
+  }
+
+  /** It has yet to ask for its first turn. */
+  isStarting(agentId: string): boolean {
+    return (
+      !this.signs.has(agentId) && elapsed() - (this.begun.get(agentId) ?? Number.NEGATIVE_INFINITY) <= silenceMs.hosting
+    );
   }
 
   presence(agentId: string) {

@@ -40,9 +40,13 @@ test("the orchestrator sends a question to the agent that knows, and makes a tas
   say(socket, "@ines lunch?");
   say(socket, "Good morning");
   await socket.next("message");
+  const asked = socket.frames.find(({ content }) => content === "Which stations restarted since yesterday?");
+  socket.send({ type: "message_edit", messageId: asked?.id, content: "Which stations?" });
+  await socket.next("message_edited");
   const { activities } = (await tomasz.get("/api/channels/me/activity")).body;
   const plans = activities.filter((one: { activity_type: string }) => one.activity_type === "orchestrator_plan");
   expect(plans).toHaveLength(2);
+  expect(JSON.stringify(activities)).not.toContain("restarted since yesterday");
   expect(await memoryOf(jonas)).toHaveLength(4);
 });
 

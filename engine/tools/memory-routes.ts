@@ -29,6 +29,13 @@ export const memoryRecords = (store: Store): Records<MemoryEntry> => recordsOf(s
 
 export type NewMemory = Pick<MemoryEntry, "category" | "key" | "content" | "importance">;
 
+/** Its words don't outlive it, neither in the activity lists nor for whoever joins later. */
+function forget({ store, hub }: Engine, channel: Channel, { id }: MemoryEntry): void {
+  memoryRecords(store).remove(id);
+  hub.forgetEntry(channel.id, id);
+  store.run("DELETE FROM activities WHERE subject_id = ?", id);
+}
+
 /** Keeps one entry for each thing that has a name: a known one gets the new words. */
 export function saveMemory(engine: Engine, channel: Channel, wanted: NewMemory, actor: Author): MemoryEntry {
   const { store, hub } = engine;
@@ -43,9 +50,12 @@ export function saveMemory(engine: Engine, channel: Channel, wanted: NewMemory, 
   };
   store.write(() => {
     memory.put(channel.id, entry);
+    hub.forgetEntry(channel.id, entry.id);
+    const summary = entry.content.slice(0, 200);
+    store.run("UPDATE activities SET summary = ? WHERE subject_id = ?", summary, entry.id);
     hub.publish(channel.id, { type: "memory_updated", userId: actor.id, entry });
     const type = known ? "memory_updated" : "memory_created";
-    logActivity(engine, channel, { type, actor, summary: entry.content.slice(0, 200) });
+    logActivity(engine, channel, { type, actor, summary, subjectId: entry.id });
   });
   return entry;
 }
@@ -54,7 +64,8 @@ export const hasExpired = ({ expires_at }: MemoryEntry, now = new Date()): boole
   expires_at !== null && expires_at < now.toISOString();
 
 /** Forgets what has expired, and what weighs little and has not changed for long. Answers how many entries those were. */
-export function pruneMemory(store: Store, channel: Channel): number {
+export function pruneMemory(engine: Engine, channel: Channel): number {
+  const { store } = engine;
   const memory = memoryRecords(store);
   const { memory_prune_threshold: upTo, memory_prune_age_days: days } = channelSettings(store, channel.id);
   const old = new Date(Date.now() - days * 86_400_000).toISOString();
@@ -62,7 +73,7 @@ export function pruneMemory(store: Store, channel: Channel): number {
     .list(channel.id)
     .filter((entry) => hasExpired(entry) || (entry.importance <= upTo && entry.updated_at < old));
   store.write(() => {
-    for (const { id } of stale) memory.remove(id);
+    for (const entry of stale) forget(engine, channel, entry);
   });
   return stale.length;
 }
@@ -91,23 +102,27 @@ export function registerMemory(api: Api, engine: Engine): void {
   });
 
   // Whoever looks at the memory sees it go.
-  const tellForgotten = (channel: Channel, userId: string, entry: MemoryEntry | null) =>
-    engine.hub.publish(channel.id, { type: "memory_updated", userId, entry });
+  const tellForgotten = (
+    channel: Channel,
+    userId: string,
+    entry: Pick<MemoryEntry, "id" | "category" | "key"> | null,
+  ) => engine.hub.publish(channel.id, { type: "memory_updated", userId, entry });
 
   api.user("DELETE /api/channels/:slug/memory/:id", ({ person, params }) => {
     const channel = joinedChannel(engine, person, params.slug);
     const entry = memory.get(params.id, channel.id);
     if (!entry) throw notFound("memory entry");
     store.write(() => {
-      memory.remove(entry.id);
-      tellForgotten(channel, person.id, entry);
+      forget(engine, channel, entry);
+      const { id, category, key } = entry;
+      tellForgotten(channel, person.id, { id, category, key });
     });
     return {};
   });
 
   api.user("POST /api/channels/:slug/memory/prune", ({ person, params }) => {
     const channel = joinedChannel(engine, person, params.slug);
-    const removed = store.write(() => pruneMemory(store, channel));
+    const removed = store.write(() => pruneMemory(engine, channel));
     if (removed) tellForgotten(channel, person.id, null);
     return { removed };
   });

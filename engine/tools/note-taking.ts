@@ -87,8 +87,8 @@ function mayNote(engine: Engine, channel: Channel, { category, key }: NewMemory,
 }
 
 /** Nor is it pushed out. */
-function hasRoom({ store }: Engine, channel: Channel, most: number): boolean {
-  const isFull = () => memoryRecords(store).list(channel.id).length >= most;
-  if (isFull()) pruneMemory(store, channel);
+function hasRoom(engine: Engine, channel: Channel, most: number): boolean {
+  const isFull = () => memoryRecords(engine.store).list(channel.id).length >= most;
+  if (isFull()) pruneMemory(engine, channel);
   return !isFull();
 }

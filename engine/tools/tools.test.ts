@@ -135,8 +135,19 @@ test("memory keeps one entry for each thing, and a canvas exactly what was sent"
   expect((await dee.get("/api/channels/vault/memory")).status).toBe(403);
   const socket = await bo.socket("vault");
   const [{ id }] = (await bo.get("/api/channels/vault/memory")).body.entries;
+  const told = async (words: string) => {
+    const newcomer = await dee.socket("vault", 0);
+    await newcomer.next("memory_updated");
+    const { activities } = (await dee.get("/api/channels/me/activity")).body;
+    return JSON.stringify([newcomer.frames, activities]).includes(words);
+  };
+  const me = (await dee.get("/api/auth/me")).body.user;
+  const ada = await signIn(engine, "Ada");
+  await ada.post("/api/channels/vault/members", { memberId: me.id, memberType: "user" });
+  expect([await told("Closed at six"), await told("Closed at seven")]).toEqual([false, true]);
   await bo.send("DELETE", `/api/channels/vault/memory/${id}`);
   expect((await socket.next("memory_updated")).entry).toMatchObject({ id });
+  expect(await told("Closed at seven")).toBe(false);
 
   const { canvas } = (await bo.post("/api/channels/vault/canvases", { title: " Plan " })).body;
   const text = { title: "  Plan ", content: "line\r\n\n  end  " };
