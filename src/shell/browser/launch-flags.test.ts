@@ -1,12 +1,12 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { findBrowser } from "../find-browser";
-import { inPage, sessionOf, startTestShell } from "../test-shell";
+import { eventually, inPage, sessionOf, startTestShell } from "../test-shell";
 
 test.skipIf(process.platform === "win32")("the browser asks no host and opens no page for its own sake", async () => {
   const asked: string[] = [];
@@ -57,3 +57,25 @@ test("a sandboxed frame that never rests holds up neither the page nor another s
     await desk.end();
   }
 });
+
+test.runIf(process.platform === "linux")(
+  "a page that crashes comes back, and nothing of its memory is kept",
+  async () => {
+    const desk = startTestShell();
+    vi.stubEnv("HOME", desk.folder);
+    vi.stubEnv("XDG_CONFIG_HOME", undefined);
+    try {
+      const window = await desk.open(desk.page("page.html", "<script>memory = 'a secret'</script>"));
+      await inPage(window, "isFirst = true");
+      sessionOf(window)
+        .send("Page.crash")
+        .catch(() => {});
+      await eventually(async () => expect(await inPage(window, "memory + !globalThis.isFirst")).toBe("a secrettrue"));
+      const written = readdirSync(desk.folder, { recursive: true, encoding: "utf8" });
+      expect(written.filter((file) => file.endsWith(".dmp"))).toEqual([]);
+    } finally {
+      vi.unstubAllEnvs();
+      await desk.end();
+    }
+  },
+);

@@ -101,7 +101,15 @@ export function launchFlags(options: LaunchOptions): string[] {
   ];
 }
 
-/** On Linux a window is first painted by the desktop's toolkit, which takes its colours from here. */
+/**
+ * On Linux a window is first painted by the desktop's toolkit, which takes its colours from here. No flag there keeps the
+ * browser from writing down what a crashed page had in memory, outside of its profile, but it does without where it can make
+ * no folder.
+ */
 export function launchEnvironment(isDark: boolean): NodeJS.ProcessEnv {
-  return childEnvironment(process.platform === "linux" ? { GTK_THEME: isDark ? "Adwaita:dark" : "Adwaita" } : {});
+  return childEnvironment(
+    process.platform === "linux"
+      ? { GTK_THEME: isDark ? "Adwaita:dark" : "Adwaita", BREAKPAD_DUMP_LOCATION: "/proc" }
+      : {},
+  );
 }
