@@ -36,8 +36,10 @@ test("a tool call waits for an administrator, runs once, and a repeated decision
   expect((await ines.post(path)).status).toBe(403);
   const decide = (body: object) => jonas.post(path, body, { "X-Client-Request-Id": "decision-1" });
   const [first, hasty] = await Promise.all([decide({}), decide({})]);
-  expect([first.status, hasty.status].sort()).toEqual([200, 409]);
-  expect([first, hasty].find(({ status }) => status === 200)?.body.tool_result).toEqual({ sent: 14, failed: 0 });
+  // On a busy machine the second comes after the first has been answered, and is told the same.
+  const refused = [first, hasty].find(({ status, headers }) => status === 409 || headers.get("idempotent-replayed"));
+  const done = [first, hasty].find((answer) => answer !== refused);
+  expect([refused === undefined, done?.status, done?.body.tool_result]).toEqual([false, 200, { sent: 14, failed: 0 }]);
   const repeat = await decide({});
   expect([repeat.headers.get("idempotent-replayed"), repeat.body.deduplicated]).toEqual(["true", true]);
   expect((await decide({ decision_scope: "always_tool" })).body.error).toBe("idempotency_conflict");

@@ -193,7 +193,8 @@ export class AgentTurns {
         if (queued.isCalledOff) this.stopRun(id);
         return;
       }
-      const origin = { agent, startedBy, channelId: channel.id, parentId, conversationId: null, scheduledTaskId };
+      const conversation = { channelId: channel.id, parentId, conversationId: null, messageId: cause };
+      const origin = { agent, startedBy, ...conversation, scheduledTaskId };
       const run = new LiveRun(this.engine, origin, inWords(occasion), continues);
       const stage = new ChannelStage(this.engine, place, run, async (wait) => {
         giveBack();

@@ -20,6 +20,8 @@ export interface Origin {
   /** The thread in the channel, or null for the channel itself. */
   parentId: string | null;
   conversationId: string | null;
+  /** The message that called the agent. */
+  messageId?: string | undefined;
   /** The task on the boards that it works on. */
   taskId?: string;
   /** The workflow whose steps it takes. */
@@ -75,7 +77,7 @@ export class LiveRun {
     input: string,
     continues?: string,
   ) {
-    const { agent, startedBy, channelId, conversationId, taskId, flowId } = origin;
+    const { agent, startedBy, channelId, conversationId, messageId, taskId, flowId } = origin;
     const now = new Date().toISOString();
     const known = continues ? engine.runs.get(continues) : undefined;
     this.leftOpen = known ? engine.runs.steps(known.id).filter(isOpenStep) : [];
@@ -92,6 +94,7 @@ export class LiveRun {
           conversation_id: conversationId,
           task_id: taskId,
           flow_id: flowId,
+          message_id: messageId,
           input_text: input,
           created_at: now,
           last_activity_at: now,

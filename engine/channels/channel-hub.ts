@@ -96,13 +96,14 @@ export class ChannelHub {
     );
   }
 
-  /** What was told of a memory entry is told to nobody who comes later: it has other words now, or none. */
-  forgetEntry(channelId: string, entryId: string): void {
+  /** What was told of something is told to nobody who comes later: it has other words now, or none. */
+  forget(channelId: string, type: string, id: string): void {
     this.store.run(
       `UPDATE frames SET frame = json_object('type', 'superseded', 'streamSeq', seq)
-       WHERE channel_id = ? AND frame LIKE '{"type":"memory_updated"%' AND frame LIKE ?`,
+       WHERE channel_id = ? AND frame LIKE ? AND frame LIKE ?`,
       channelId,
-      `%"entry":{"id":"${entryId}"%`,
+      `{"type":"${type}"%`,
+      `%:{"id":"${id}"%`,
     );
   }
 

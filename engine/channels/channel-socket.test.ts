@@ -48,7 +48,7 @@ test("whoever comes later hears nothing of what was deleted, or stood in a messa
   const bo = await signIn(engine, "Bo");
   const socket = await bo.socket("lab");
   const ids: unknown[] = [];
-  for (const text of ["the password is 1234", "Otto earns too much", "Hello"]) {
+  for (const text of ["We agreed on the password 1234", "Otto earns too much", "Hello"]) {
     socket.send(message(text));
     ids.push((await socket.next("message")).id);
   }
@@ -56,6 +56,8 @@ test("whoever comes later hears nothing of what was deleted, or stood in a messa
     socket.send({ type: "message_edit", messageId: ids[1], content });
     await socket.next("message_edited");
   }
+  socket.send({ type: "generate_digest", hours: 1 });
+  expect(JSON.stringify(await socket.next("digest_generated"))).toContain("1234");
   socket.send({ type: "message_delete", messageId: ids[0] });
   await socket.next("message_deleted");
 
@@ -68,8 +70,11 @@ test("whoever comes later hears nothing of what was deleted, or stood in a messa
     ["message", "Hello"],
     ["superseded", undefined],
     ["message_edited", "Budget on Monday"],
+    ["superseded", undefined],
     ["message_deleted", undefined],
   ]);
+  const { digests } = (await bo.get("/api/channels/lab/digests")).body;
+  expect(digests).toMatchObject([{ decisions: "[]", summary: expect.stringContaining("Hello") }]);
 });
 
 test("a message is stored once per key, and a key that failed stays free", async () => {

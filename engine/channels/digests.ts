@@ -24,7 +24,17 @@ interface Digest {
   topics: string;
 }
 
-const digests = (store: Store) => recordsOf<Digest>(store, "digest");
+/** What a digest quotes, by the messages' ids: their words are read from there, so that none outlive a deletion. */
+interface Quoting {
+  first?: string | undefined;
+  highlights: string[];
+  decisions: string[];
+}
+
+/** Those from before hold their words themselves. */
+type Kept = Digest & { quotes?: Quoting };
+
+const digests = (store: Store) => recordsOf<Kept>(store, "digest");
 
 const fillers = new Set(
   `about after again also because before being could every first from have here into just like more much need only other
@@ -36,7 +46,7 @@ const fillers = new Set(
 const mostRead = 5000;
 const longestRead = 2000;
 
-interface Read extends Pick<Message, "author_name" | "content"> {
+interface Read extends Pick<Message, "id" | "author_name" | "content"> {
   /** Replies and reactions. */
   weight: number;
 }
@@ -60,6 +70,34 @@ function topicsOf(messages: Read[]): { word: string; count: number }[] {
 
 const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? "" : "s"}`;
 
+function withQuotes(store: Store, { quotes, ...digest }: Kept): Digest {
+  if (!quotes) return digest;
+  const find = (id: string) =>
+    store.get<Pick<Message, "author_name" | "content">>(
+      `SELECT author_name, substr(content, 1, ${longestRead}) AS content FROM messages WHERE id = ?`,
+      id,
+    ) ?? [];
+  const tell = (ids: string[]) =>
+    JSON.stringify(ids.flatMap(find).map(({ author_name, content }) => `${author_name}: ${excerpt(content, 160)}`));
+  const [first] = [quotes.first ?? []].flat().flatMap(find);
+  return {
+    ...digest,
+    summary: digest.summary + (first ? ` Most talked about: “${excerpt(first.content, 120)}”` : ""),
+    highlights: tell(quotes.highlights),
+    decisions: tell(quotes.decisions),
+  };
+}
+
+/** The words of a message have changed or gone: who comes back or joins later reads the digests that quote it anew. */
+export function forgetDigestsOf({ store, hub }: Engine, channelId: string, messageId: string): void {
+  const quoting = store.all<{ id: string }>(
+    "SELECT id FROM records WHERE kind = 'digest' AND scope = ? AND data LIKE ?",
+    channelId,
+    `%"${messageId}"%`,
+  );
+  for (const { id } of quoting) hub.forget(channelId, "digest_generated", id);
+}
+
 /** Sums up the last hours of a channel, and tells the channel; also when nothing was said. */
 export function makeDigest(engine: Engine, channel: Channel, hours: number): void {
   const { store, hub } = engine;
@@ -73,7 +111,7 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
   ) ?? { messages: 0, people: 0 };
   const messages = store
     .all<Read>(
-      `SELECT author_name, substr(content, 1, ${longestRead}) AS content,
+      `SELECT id, author_name, substr(content, 1, ${longestRead}) AS content,
          (SELECT count(*) FROM messages r WHERE r.parent_id = m.id)
          + (SELECT count(*) FROM reactions r WHERE r.message_id = m.id) AS weight
        ${said} ORDER BY created_at DESC LIMIT ${mostRead}`,
@@ -81,7 +119,6 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
       start,
     )
     .reverse();
-  const tell = ({ author_name, content }: Read) => `${author_name}: ${excerpt(content, 160)}`;
   const highlights = messages
     .filter(({ weight }) => weight > 0)
     .sort((one, other) => other.weight - one.weight)
@@ -97,25 +134,27 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
     channel.id,
     start,
   );
-  const digest: Digest = {
+  const idsOf = (some: Read[]) => some.map(({ id }) => id);
+  const digest: Kept = {
     id: newId("dig"),
     digest_type: hours > 48 ? "weekly" : "daily",
     period_start: start,
     period_end: end.toISOString(),
     summary: first
-      ? `${plural(all.messages, "message")} from ${plural(all.people, "person").replace("persons", "people")}. Most talked about: “${excerpt(first.content, 120)}”`
+      ? `${plural(all.messages, "message")} from ${plural(all.people, "person").replace("persons", "people")}.`
       : "Nothing was said in this time.",
     message_count: all.messages,
     active_users: all.people,
     tasks_completed: tasks?.completed ?? 0,
     tasks_created: tasks?.created ?? 0,
-    highlights: JSON.stringify(highlights.map(tell)),
-    decisions: JSON.stringify(decisions.slice(-5).map(tell)),
+    highlights: "[]",
+    decisions: "[]",
     topics: JSON.stringify(topicsOf(messages)),
+    quotes: { first: first?.id, highlights: idsOf(highlights), decisions: idsOf(decisions.slice(-5)) },
   };
   store.write(() => {
     digests(store).put(channel.id, digest);
-    hub.publish(channel.id, { type: "digest_generated", digest });
+    hub.publish(channel.id, { type: "digest_generated", digest: withQuotes(store, digest) });
   });
 }
 
@@ -123,6 +162,7 @@ export function registerDigests(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug/digests", ({ person, params, query }) => {
     const channel = readableChannel(engine, person, params.slug);
     const newest = digests(engine.store).list(channel.id).reverse();
-    return { digests: newest.slice(0, query({ limit: limit(10, 100) }).limit) };
+    const shown = newest.slice(0, query({ limit: limit(10, 100) }).limit);
+    return { digests: shown.map((digest) => withQuotes(engine.store, digest)) };
   });
 }

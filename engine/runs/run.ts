@@ -41,6 +41,8 @@ export interface Run {
   /** The workflow whose steps it takes. */
   flow_id?: string;
   goal?: string;
+  /** The message that called the agent. Its words, as they are now, are the input. */
+  message_id?: string;
   input_text: string;
   created_at: string;
   completed_at?: string;

@@ -1,4 +1,5 @@
 import { seesPlace } from "../channels/channel-access";
+import { messageById } from "../channels/messages";
 import { isAdmin } from "../core/api";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
@@ -16,8 +17,15 @@ export class Runs {
 
   get(id: string): Run | undefined {
     const row = this.engine.store.get<Row>("SELECT record FROM runs WHERE id = ?", id);
-    return row && JSON.parse(row.record);
+    return row && this.read(row);
   }
+
+  /** Whoever corrects or deletes a message takes its words back here, too. */
+  private readonly read = ({ record }: Row): Run => {
+    const run: Run = JSON.parse(record);
+    if (run.message_id) run.input_text = messageById(this.engine.store, run.message_id)?.content ?? "";
+    return run;
+  };
 
   /** Newest first. */
   list({
@@ -42,13 +50,11 @@ export class Runs {
         `SELECT record FROM runs WHERE ${wanted.join(" AND ") || "1"} ORDER BY created_at DESC, id DESC LIMIT :limit`,
         { limit, agentId, status, flowId },
       )
-      .map((row): Run => JSON.parse(row.record));
+      .map(this.read);
   }
 
   underWay(): Run[] {
-    return this.engine.store
-      .all<Row>(`SELECT record FROM runs WHERE ${isUnderWay}`)
-      .map((row): Run => JSON.parse(row.record));
+    return this.engine.store.all<Row>(`SELECT record FROM runs WHERE ${isUnderWay}`).map(this.read);
   }
 
   /** What every look at the boards asks for. It stands in an index: the records themselves may be long. */
@@ -66,7 +72,7 @@ export class Runs {
          ORDER BY created_at DESC, id DESC LIMIT :limit`,
         { taskId, limit },
       )
-      .map((row): Run => JSON.parse(row.record));
+      .map(this.read);
   }
 
   steps(id: string): RunStep[] {

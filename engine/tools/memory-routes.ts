@@ -32,7 +32,7 @@ export type NewMemory = Pick<MemoryEntry, "category" | "key" | "content" | "impo
 /** Its words don't outlive it, neither in the activity lists nor for whoever joins later. */
 function forget({ store, hub }: Engine, channel: Channel, { id }: MemoryEntry): void {
   memoryRecords(store).remove(id);
-  hub.forgetEntry(channel.id, id);
+  hub.forget(channel.id, "memory_updated", id);
   store.run("DELETE FROM activities WHERE subject_id = ?", id);
 }
 
@@ -50,7 +50,7 @@ export function saveMemory(engine: Engine, channel: Channel, wanted: NewMemory, 
   };
   store.write(() => {
     memory.put(channel.id, entry);
-    hub.forgetEntry(channel.id, entry.id);
+    hub.forget(channel.id, "memory_updated", entry.id);
     const summary = entry.content.slice(0, 200);
     store.run("UPDATE activities SET summary = ? WHERE subject_id = ?", summary, entry.id);
     hub.publish(channel.id, { type: "memory_updated", userId: actor.id, entry });

@@ -1,13 +1,4 @@
-import {
-  bridge,
-  fetchShared,
-  fewAtATime,
-  invalidate,
-  onLineBack,
-  readShared,
-  type SharedQuery,
-  sharedQuery,
-} from "@core";
+import { bridge, fetchShared, invalidate, onLineBack, readShared, type SharedQuery, sharedQuery } from "@core";
 import type { ChannelEvent } from "@shared/bridge";
 import type { ApprovalRecord } from "../approvals";
 import { WORK_OBJECT_TYPES, type WorkObjectRef } from "../text/link-policy";
@@ -22,8 +13,6 @@ interface KnownWork {
   approval?: ApprovalRecord;
 }
 
-const withFetchSlot = fewAtATime();
-
 export const WORK_OBJECTS: SharedQuery<WorkObjectRef, KnownWork> = sharedQuery(
   "work objects",
   async (ref) => {
@@ -31,7 +20,7 @@ export const WORK_OBJECTS: SharedQuery<WorkObjectRef, KnownWork> = sharedQuery(
     const remember = (record: ApprovalRecord) => {
       known.approval = record;
     };
-    const found = await withFetchSlot(() => fetchWorkObject(ref, remember));
+    const found = await fetchWorkObject(ref, remember);
     if (!found) throw new Error("Nobody can tell at the moment");
     return found === "gone" ? known : { ...known, object: mergeWorkObject(known.object, found) };
   },

@@ -1,6 +1,6 @@
 const MAX_RUNNING = 4;
 
-/** Has few of the tasks run at once, in the order of asking: a page full of cards would flood the engine. */
+/** Has few of the tasks run at once, and of those that wait the newest first: somebody has just come to what it is for. */
 export function fewAtATime(): <T>(task: () => Promise<T>, signal?: AbortSignal) => Promise<T> {
   let running = 0;
   const waiting: (() => void)[] = [];
@@ -12,7 +12,7 @@ export function fewAtATime(): <T>(task: () => Promise<T>, signal?: AbortSignal) 
       signal?.throwIfAborted();
       return await task();
     } finally {
-      const next = waiting.shift();
+      const next = waiting.pop();
       // The slot passes on as it is.
       if (next) next();
       else running -= 1;

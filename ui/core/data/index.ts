@@ -1,6 +1,5 @@
 /** How screens read what the engine knows, and change it. */
 export { loadWhatFailed } from "./cache";
-export { fewAtATime } from "./few-at-a-time";
 export { changeShared, fetchShared, invalidate, readShared, type SharedQuery, sharedQuery } from "./shared-query";
 export * from "./take-answer";
 export * from "./use-is-shown";

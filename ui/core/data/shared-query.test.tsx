@@ -108,3 +108,17 @@ it("leaves the next user nothing, not even a late answer", async () => {
   await request(0).answer("mine");
   expect(await next).toBe("mine");
 });
+
+it("asks for few of the many things that one screen names at a time, and for all of them in the end", async () => {
+  let running = 0;
+  let most = 0;
+  const CARDS = sharedQuery("cards", async (id: number) => {
+    most = Math.max(most, ++running);
+    await new Promise((end) => setTimeout(end));
+    running--;
+    if (id === 3) throw new Error("gone");
+    return id;
+  });
+  const cards = await Promise.allSettled(Array.from({ length: 50 }, (_, id) => fetchShared(CARDS, id)));
+  expect([most, cards.filter(({ status }) => status === "fulfilled").length]).toEqual([4, 49]);
+});

@@ -1,5 +1,6 @@
 import { CancelledError, type QueryKey } from "@tanstack/react-query";
 import { type Answer, cache, changeEntry, entriesOf, entryOf, entryOptions, refreshOnce, renew } from "./cache";
+import { fewAtATime } from "./few-at-a-time";
 
 /** What several screens show: loaded once for all of them, by its name and a choice. */
 export interface SharedQuery<C, T> {
@@ -9,11 +10,15 @@ export interface SharedQuery<C, T> {
   readonly freshMs: number;
 }
 
-export const sharedQuery = <C, T>(
+export function sharedQuery<C, T>(
   name: string,
   load: (choice: C, signal: AbortSignal) => Promise<T>,
   { freshMs = 0 }: { freshMs?: number } = {},
-): SharedQuery<C, T> => ({ name, load, freshMs });
+): SharedQuery<C, T> {
+  // One message may name thousands of tasks or files. All at once, their requests would stop the window.
+  const inTurn = fewAtATime();
+  return { name, freshMs, load: (choice, signal) => inTurn(() => load(choice, signal), signal) };
+}
 
 export const sharedKey = <C, T>({ name }: SharedQuery<C, T>, choice: C): QueryKey => [name, choice];
 
