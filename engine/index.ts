@@ -120,14 +120,24 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
 /** People whose password is known: the sample's as long as they have not changed theirs, and those that a test added. */
 async function signInsOf(engine: Engine, extra: ExtraWorkspace = {}): Promise<RunningEngine["people"]> {
   const { password } = engine.secrets;
-  const active = engine.people.active().filter((person) => person.password_hash);
-  const hashes = [...new Set(active.map((person) => person.password_hash))];
-  const known = await Promise.all(hashes.map((hash) => matchesPassword(password, hash)));
-  const sample = active.filter((person) => known[hashes.indexOf(person.password_hash)]);
+  await tryCommonPassword(engine);
+  const sample = engine.people.active().filter((person) => person.has_common_password);
   return [
     ...sample.map(({ email, name, role }) => ({ email, password, name, role })),
     ...(extra.people ?? []).map(({ role = "user", ...person }) => ({ ...person, role })),
   ];
+}
+
+/** To try a password takes long by design, so what came of it is kept until the person has another one. */
+async function tryCommonPassword({ people, secrets, store }: Engine): Promise<void> {
+  const untried = people
+    .active()
+    .flatMap((person) => (person.has_common_password === null && person.password_hash) || []);
+  const hashes = [...new Set(untried)];
+  const isCommon = await Promise.all(hashes.map((hash) => matchesPassword(secrets.password, hash)));
+  store.write(() => {
+    for (const [index, hash] of hashes.entries()) people.noteCommonPassword(hash, isCommon[index] === true);
+  });
 }
 
 function announce({ url, httpsUrl, people, adminSecret, tools }: RunningEngine): void {

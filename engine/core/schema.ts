@@ -231,4 +231,8 @@ export const migrations: Record<number, string> = {
   CREATE INDEX channel_tasks ON records
     (scope, data ->> 'status' IN ('completed', 'failed', 'cancelled'), position DESC, id DESC) WHERE kind = 'channel_task';
   `,
+  // Null until the common password has been tried on it.
+  16: `
+  ALTER TABLE users ADD COLUMN has_common_password INTEGER;
+  `,
 };

@@ -12,6 +12,8 @@ export interface Person {
   role: "admin" | "user";
   status: "active" | "disabled";
   password_hash: string | null;
+  /** Whether it is the one that the engine prints at its start; null until that has been tried. */
+  has_common_password: number | null;
   avatar_url: string | null;
   created_at: string;
   last_login_at: string | null;
@@ -115,11 +117,16 @@ export class People {
   /** Ends all sign-ins but the one that is kept: somebody else may have made them. */
   setPassword(id: string, hash: string, keptSignIn: string | null = null): void {
     this.store.run(
-      `UPDATE users SET password_hash = ?, passwords_before = passwords_before + 1, kept_sign_in = ? WHERE id = ?`,
+      `UPDATE users SET password_hash = ?, has_common_password = NULL, passwords_before = passwords_before + 1,
+         kept_sign_in = ? WHERE id = ?`,
       hash,
       keptSignIn,
       id,
     );
+  }
+
+  noteCommonPassword(hash: string, isCommon: boolean): void {
+    this.store.run("UPDATE users SET has_common_password = ? WHERE password_hash = ?", Number(isCommon), hash);
   }
 
   noteSignIn(id: string, bySlack: boolean): void {

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Protocol } from "puppeteer-core";
 import { bridgeScript, codec } from "../bridge/bridge-script";
 import { Outbox } from "../bridge/outbox";
@@ -63,6 +64,8 @@ export class LoadError extends Error {
 
 /** No page here speaks to others directly, and what it would send for that passes every guard and content policy. */
 const WITHOUT_DIRECT_CONNECTIONS = `for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) delete globalThis[name];`;
+
+const QUESTION_STANDS_AFTER_MS = 400;
 
 /** The browser would lay a script's text over everything in the window, the host's questions too. No page here uses that. */
 const WITHOUT_BUBBLES = `for (const name of ["Button", "FieldSet", "Input", "Object", "Output", "Select", "TextArea"])
@@ -146,9 +149,9 @@ export class LivePage {
     session.on("Page.frameStoppedLoading", leaves(false));
     session.on("Page.javascriptDialogOpening", ({ type }) => {
       if (type !== "beforeunload") return;
-      const accept = this.isLeaving || this.options.mayClose();
-      letFail(session.send("Page.handleJavaScriptDialog", { accept }));
-      if (!accept) this.events.emit("close-refused", undefined);
+      if (this.isLeaving || this.options.mayClose())
+        letFail(session.send("Page.handleJavaScriptDialog", { accept: true }));
+      else letFail(this.refuseToClose());
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === mainFrameId) this.events.emit("navigated", url);
@@ -166,6 +169,17 @@ export class LivePage {
     session.on("Runtime.exceptionThrown", (event) => this.events.emit("console", exceptionEntry(event)));
     // A page whose process died starts anew at its address.
     session.on("Inspector.targetCrashed", () => letFail(session.send("Page.reload")));
+  }
+
+  /**
+   * The browser dims a window for its question. One that is minimised stays dim for good when the answer comes before the
+   * question stands.
+   */
+  private async refuseToClose(): Promise<void> {
+    const { bounds } = await this.session.send("Browser.getWindowForTarget");
+    this.events.emit("close-refused", undefined);
+    if (bounds.windowState === "minimized") await delay(QUESTION_STANDS_AFTER_MS);
+    await this.session.send("Page.handleJavaScriptDialog", { accept: false });
   }
 
   /** Holds up whatever the page starts until it is watched too. */

@@ -1,8 +1,11 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
+import { click, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
 
 /** Some of what windows do needs a screen; a machine without one can have it played. */
@@ -14,11 +17,12 @@ const hasManager = hasScreen && !spawnSync("openbox", ["--version"]).error;
 let screen: ChildProcess;
 let manager: ChildProcess | null = null;
 let desk: TestShell;
+const pictures = mkdtempSync(join(tmpdir(), "shell-screen-"));
 
 /** On the display of that name, or on a free one. Gives its name. */
 async function startScreen(...display: string[]): Promise<string> {
-  const options = [...display, "-displayfd", "3", "-nolisten", "tcp", "-screen", "0", "1600x1000x24"];
-  screen = spawn("Xvfb", options, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
+  const options = "-displayfd 3 -nolisten tcp -screen 0 1600x1000x24 -fbdir".split(" ");
+  screen = spawn("Xvfb", [...display, ...options, pictures], { stdio: ["ignore", "ignore", "ignore", "pipe"] });
   const [number] = screen.stdio[3] ? await once(screen.stdio[3], "data") : [];
   return `:${String(number).trim()}`;
 }
@@ -33,6 +37,7 @@ afterAll(async () => {
   await desk?.end();
   manager?.kill();
   screen?.kill();
+  rmSync(pictures, { recursive: true });
   vi.unstubAllEnvs();
 });
 
@@ -40,6 +45,16 @@ async function placeOf(window: ShellWindow) {
   const { bounds } = await sessionOf(window).send("Browser.getWindowForTarget");
   return [bounds.windowState, bounds.left, bounds.top, bounds.width, bounds.height];
 }
+
+/** What is really seen there: the browser's own layers are in no picture that it takes itself. */
+function colorAt(x: number, y: number): string {
+  const picture = readFileSync(join(pictures, "Xvfb_screen0"));
+  const field = (index: number) => picture.readUInt32BE(index * 4);
+  const [start, lineLength, colors] = [field(0), field(12), field(19)];
+  const pixel = picture.readUInt32LE(start + colors * 12 + y * lineLength + x * 4);
+  return `#${(pixel & 0xffffff).toString(16).padStart(6, "0")}`;
+}
+
 const size = (window: ShellWindow) => inPage(window, "[outerWidth, outerHeight]");
 
 test.runIf(hasScreen)(
@@ -82,6 +97,24 @@ test.runIf(hasManager)("a window that fills the screen goes away when it is clos
   await isIn("minimized");
   main.show();
   await isIn("normal");
+});
+
+test.runIf(hasManager)("a window that is closed while it is minimised comes back as bright as before", async () => {
+  const main = await desk.open(desk.page("green.html", "<body style='background: #40ff80'>"));
+  const isBright = () =>
+    eventually(async () => {
+      const [, x, y] = await placeOf(main);
+      expect(colorAt(Number(x) + 300, Number(y) + 300)).toBe("#40ff80");
+    });
+  await isBright();
+  // The browser closes a page that nobody has touched without a question.
+  await click(main, 300, 300);
+  main.hide();
+  await eventually(async () => expect((await placeOf(main))[0]).toBe("minimized"));
+  await sessionOf(main).send("Page.close");
+  await delay(1000);
+  main.show();
+  await isBright();
 });
 
 test.runIf(hasScreen)("a display that comes back can show the window again; without one the program ends", async () => {
