@@ -128,11 +128,14 @@ async function signInsOf(engine: Engine, extra: ExtraWorkspace = {}): Promise<Ru
   ];
 }
 
-/** To try a password takes long by design, so what came of it is kept until the person has another one. */
+/**
+ * To try a password takes long by design, so who has another one is not asked again until they change it. All who have the
+ * common one share its hash.
+ */
 async function tryCommonPassword({ people, secrets, store }: Engine): Promise<void> {
   const untried = people
     .active()
-    .flatMap((person) => (person.has_common_password === null && person.password_hash) || []);
+    .flatMap((person) => (person.has_common_password !== 0 && person.password_hash) || []);
   const hashes = [...new Set(untried)];
   const isCommon = await Promise.all(hashes.map((hash) => matchesPassword(secrets.password, hash)));
   store.write(() => {

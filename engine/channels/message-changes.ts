@@ -8,7 +8,7 @@ import { refuseClosed } from "./channel-access";
 import type { Channel } from "./channels";
 import { forgetDigestsOf } from "./digests";
 import { excerpt, messageById, reactionsOf, threadsOf } from "./messages";
-import { attachFiles, longestMessage, mentionedMembers } from "./post-message";
+import { attachFiles, mentionedMembers, refuseTooMuch } from "./post-message";
 
 export function editMessage(
   engine: Engine,
@@ -23,7 +23,7 @@ export function editMessage(
   if (message.author_id !== person.id) throw notAllowed("Only its author can edit a message.");
   refuseClosed(engine, channel);
   if (!content.trim()) throw new Refusal(400, "A message needs some text.");
-  if (content.length > longestMessage) throw new Refusal(400, "This message is too long.");
+  refuseTooMuch(content);
   const mentions = mentionedMembers(content, engine.channels.members(channel.id));
   const editedAt = new Date().toISOString();
   store.write(() => {

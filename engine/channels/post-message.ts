@@ -42,6 +42,16 @@ export function mentionedMembers(content: string, members: Member[]): Member[] {
   return members.filter(({ slug }) => names.has(slug) || (isOdd(slug) && text.includes(`@${slug}`)));
 }
 
+const filesIn = (content: string) => [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
+/** Every reader's page draws all of them at once. */
+const mostFiles = 50;
+
+/** What no reader's window could show. */
+export function refuseTooMuch(content: string): void {
+  if (content.length > longestMessage) throw new Refusal(400, "This message is too long.");
+  if (filesIn(content).length > mostFiles) throw new Refusal(400, `A message takes up to ${mostFiles} files.`);
+}
+
 /** Stores a message with all that follows from it, and tells the channel. */
 export function postMessage(engine: Engine, message: NewMessage): Message {
   const { store, hub } = engine;
@@ -52,7 +62,7 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
     if (channel.type === "dm" && message.author.type === "user" && engine.channels.members(channel.id).length < 2)
       throw new Refusal(400, `${channel.name} has left, so nobody would read this.`);
     if (!message.content.trim()) throw new Refusal(400, "A message needs some text.");
-    if (message.content.length > longestMessage) throw new Refusal(400, "This message is too long.");
+    refuseTooMuch(message.content);
     const root = message.parentId ? messageById(store, message.parentId) : undefined;
     if (message.parentId && (root?.channel_id !== channel.id || root.parent_id))
       throw new Refusal(400, "The message that you reply to is gone.");
@@ -150,8 +160,7 @@ function timeAfter(last: string | null): string {
 /** Joins the files that a text names to its message: only the author's own uploads to this channel. */
 export function attachFiles(engine: Engine, channelId: string, messageId: string, authorId: string, content: string) {
   engine.store.run("DELETE FROM message_files WHERE message_id = ?", messageId);
-  const ids = [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
-  for (const [position, id] of ids.entries())
+  for (const [position, id] of filesIn(content).entries())
     engine.store.run(
       `INSERT OR IGNORE INTO message_files
        SELECT ?, id, ? FROM attachments WHERE id = ? AND channel_id = ? AND uploader_id = ?`,
