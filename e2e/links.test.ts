@@ -54,6 +54,10 @@ test("a link opens its place: in the running program, and in one that it starts"
   await stage.startAgain({ args: ["qor://channel/orders"] });
   await expect.poll(channelOnScreen).toContain("orders");
   expect(await askHost(stage.page, "deepLinkReady")).toEqual({ ok: true, drained: false });
+
+  await stage.client.stop();
+  await stage.startAgain({ args: ["qor://run/abcdef123456"] });
+  await seesText(stage.page, "or it no longer exists");
 });
 
 test("of two starts at once one opens the program, and the link of either arrives", async () => {

@@ -4,7 +4,7 @@ import { openSample, signIn, temporaryFolder } from "./test-client";
 
 vi.mock("./core/passwords", { spy: true });
 
-test("who has the common password is known at each start, and each password is tried only once for that", async () => {
+test("who has the common password is known at each start, and one of their own is tried only once for that", async () => {
   const dataDir = temporaryFolder();
   const start = async () => {
     vi.mocked(matchesPassword).mockClear();
@@ -21,7 +21,7 @@ test("who has the common password is known at each start, and each password is t
   const change = { currentPassword: password, password: "one of their own" };
   expect((await person.put("/api/auth/me", change)).status).toBe(200);
   await engine.close();
-  for (const tried of [1, 0]) {
+  for (const tried of [2, 1]) {
     const next = await start();
     expect(next).toMatchObject({ names: names.slice(1), tried });
     await next.engine.close();

@@ -133,9 +133,7 @@ async function signInsOf(engine: Engine, extra: ExtraWorkspace = {}): Promise<Ru
  * common one share its hash.
  */
 async function tryCommonPassword({ people, secrets, store }: Engine): Promise<void> {
-  const untried = people
-    .active()
-    .flatMap((person) => (person.has_common_password !== 0 && person.password_hash) || []);
+  const untried = people.active().flatMap((person) => (person.has_common_password !== 0 && person.password_hash) || []);
   const hashes = [...new Set(untried)];
   const isCommon = await Promise.all(hashes.map((hash) => matchesPassword(secrets.password, hash)));
   store.write(() => {

@@ -95,6 +95,8 @@ export class TestClient {
       method,
       redirect: "manual",
       headers: {
+        // An engine that a test has kept busy for seconds closes its idle connections just as they are used again.
+        Connection: "close",
         ...(this.token && { Authorization: `Bearer ${this.token}` }),
         ...(body !== undefined && { "Content-Type": "application/json" }),
         ...headers,

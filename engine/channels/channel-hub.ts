@@ -97,13 +97,14 @@ export class ChannelHub {
   }
 
   /** What was told of something is told to nobody who comes later: it has other words now, or none. */
-  forget(channelId: string, type: string, id: string): void {
+  forget(channelId: string, type: "memory_updated" | "digest_generated", ids: string[]): void {
     this.store.run(
       `UPDATE frames SET frame = json_object('type', 'superseded', 'streamSeq', seq)
-       WHERE channel_id = ? AND frame LIKE ? AND frame LIKE ?`,
+       WHERE channel_id = ? AND frame LIKE ?
+         AND coalesce(frame ->> '$.entry.id', frame ->> '$.digest.id') IN (SELECT value FROM json_each(?))`,
       channelId,
       `{"type":"${type}"%`,
-      `%:{"id":"${id}"%`,
+      JSON.stringify(ids),
     );
   }
 

@@ -95,7 +95,8 @@ export function forgetDigestsOf({ store, hub }: Engine, channelId: string, messa
     channelId,
     `%"${messageId}"%`,
   );
-  for (const { id } of quoting) hub.forget(channelId, "digest_generated", id);
+  const ids = quoting.map(({ id }) => id);
+  if (ids.length) hub.forget(channelId, "digest_generated", ids);
 }
 
 /** Sums up the last hours of a channel, and tells the channel; also when nothing was said. */

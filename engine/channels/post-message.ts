@@ -43,8 +43,8 @@ export function mentionedMembers(content: string, members: Member[]): Member[] {
 }
 
 const filesIn = (content: string) => [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
-/** Every reader's page draws all of them at once. */
-const mostFiles = 50;
+/** All readers are sent the names of all of them with each look at the channel. */
+const mostFiles = 500;
 
 /** What no reader's window could show. */
 export function refuseTooMuch(content: string): void {

@@ -29,11 +29,12 @@ export const memoryRecords = (store: Store): Records<MemoryEntry> => recordsOf(s
 
 export type NewMemory = Pick<MemoryEntry, "category" | "key" | "content" | "importance">;
 
-/** Its words don't outlive it, neither in the activity lists nor for whoever joins later. */
-function forget({ store, hub }: Engine, channel: Channel, { id }: MemoryEntry): void {
-  memoryRecords(store).remove(id);
-  hub.forget(channel.id, "memory_updated", id);
-  store.run("DELETE FROM activities WHERE subject_id = ?", id);
+/** Their words don't outlive them, neither in the activity lists nor for whoever joins later. */
+function forget({ store, hub }: Engine, channel: Channel, entries: MemoryEntry[]): void {
+  const ids = entries.map(({ id }) => id);
+  for (const id of ids) memoryRecords(store).remove(id);
+  hub.forget(channel.id, "memory_updated", ids);
+  store.run("DELETE FROM activities WHERE subject_id IN (SELECT value FROM json_each(?))", JSON.stringify(ids));
 }
 
 /** Keeps one entry for each thing that has a name: a known one gets the new words. */
@@ -50,7 +51,7 @@ export function saveMemory(engine: Engine, channel: Channel, wanted: NewMemory, 
   };
   store.write(() => {
     memory.put(channel.id, entry);
-    hub.forget(channel.id, "memory_updated", entry.id);
+    hub.forget(channel.id, "memory_updated", [entry.id]);
     const summary = entry.content.slice(0, 200);
     store.run("UPDATE activities SET summary = ? WHERE subject_id = ?", summary, entry.id);
     hub.publish(channel.id, { type: "memory_updated", userId: actor.id, entry });
@@ -73,7 +74,7 @@ export function pruneMemory(engine: Engine, channel: Channel): number {
     .list(channel.id)
     .filter((entry) => hasExpired(entry) || (entry.importance <= upTo && entry.updated_at < old));
   store.write(() => {
-    for (const entry of stale) forget(engine, channel, entry);
+    if (stale.length) forget(engine, channel, stale);
   });
   return stale.length;
 }
@@ -113,7 +114,7 @@ export function registerMemory(api: Api, engine: Engine): void {
     const entry = memory.get(params.id, channel.id);
     if (!entry) throw notFound("memory entry");
     store.write(() => {
-      forget(engine, channel, entry);
+      forget(engine, channel, [entry]);
       const { id, category, key } = entry;
       tellForgotten(channel, person.id, { id, category, key });
     });

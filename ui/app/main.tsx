@@ -34,6 +34,8 @@ if (!root) throw new Error("The page has no root element");
 const tree = createRoot(root);
 if (WINDOW_KIND === "main") {
   followCrash();
+  // The redirect from the bare address would otherwise take the place of the link that the program was started with.
+  if (/^#?\/?$/.test(window.location.hash)) window.location.replace("#/chat");
   markFirstPaint();
   // The host may still hold the channel that the document before this one showed.
   void bridge()?.setActiveChannel?.(null);

@@ -1,6 +1,6 @@
-import { API_BASE, formatFileSize, Icon, LoadedImage, shownText } from "@core";
+import { API_BASE, Button, formatFileSize, Icon, LoadedImage, shownText } from "@core";
 import { File, Image } from "lucide-react";
-import { useState } from "react";
+import { useReducer, useState } from "react";
 import { SafeLink } from "../../agents";
 import { isPictureType } from "../files/channel-files";
 import type { MessageAttachment, Skin } from "../record";
@@ -64,12 +64,16 @@ export interface MessageAttachmentsProps {
   onOpenImage: (file: MessageAttachment) => void;
 }
 
+/** One message may have hundreds. */
+const SHOWN_AT_FIRST = 50;
+
 /** The files of a message. A picture keeps its place while it loads, as far as its size is known. */
 export function MessageAttachments({ files, skin, onOpenImage }: MessageAttachmentsProps) {
   const isNew = skin === "new";
+  const [hasAll, showAll] = useReducer(() => true, files.length <= SHOWN_AT_FIRST);
   return (
     <div className="shots">
-      {files.map((file) =>
+      {(hasAll ? files : files.slice(0, SHOWN_AT_FIRST)).map((file) =>
         isImage(file) ? (
           <Picture key={file.id} file={file} isNew={isNew} onOpen={() => onOpenImage(file)} />
         ) : (
@@ -77,6 +81,11 @@ export function MessageAttachments({ files, skin, onOpenImage }: MessageAttachme
             <Caption file={file} />
           </SafeLink>
         ),
+      )}
+      {!hasAll && (
+        <Button small onClick={showAll}>
+          {`Show ${files.length - SHOWN_AT_FIRST} more files`}
+        </Button>
       )}
     </div>
   );

@@ -1,7 +1,9 @@
 import { LineStarts } from "./line-starts";
 
 const MARKS = /[*_~`[\]]|<[!?]/g;
-const PARTS = /[|<>@#&\\]|:\/\/|www\.|TASK-/gi;
+const PARTS = /[|<>@#&\\]|:\/\/|www\./gi;
+/** Each is drawn as a button that looks up what it leads to. */
+const REFERENCES = /TASK-|artifact:|qor:\/\//gi;
 /** Here the parser looks for an address. Each time it goes back to the last bracket that is still open. */
 const LOOKS = /(?<![\w+.-])[\w+.-]|(?<=[\d_+.-])h/gi;
 /** A bracket beside one of these may close nothing: it can be escaped, code, or part of an address. */
@@ -13,6 +15,7 @@ const BARS = /\|/g;
 const COLUMNS = /^(?=.*-)(?=.*\|)[\s|:\-+*>\d.)]+$/;
 /** How much less than a mark these cost. */
 const SHARE = { look: 1 / 3, searched: 1 / 10 };
+const PARTS_OF_REFERENCE = 10;
 
 export const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 
@@ -59,6 +62,6 @@ export class ParagraphEffort {
     if (COLUMNS.test(line)) this.columns = Math.max(this.columns, bars);
     // Every row of a table gets all cells, however few it names.
     const added = Math.max(0, this.columns - bars);
-    return 1 + marks + count(line, PARTS) + added;
+    return 1 + marks + count(line, PARTS) + PARTS_OF_REFERENCE * count(line, REFERENCES) + added;
   }
 }

@@ -1,4 +1,4 @@
-import { getUserData, windowStore } from "@core";
+import { getUserData, numberOf, recordOf, windowStore } from "@core";
 import type { ShellPlace } from "./shell-history";
 
 export interface ShownPlace extends ShellPlace {
@@ -27,10 +27,21 @@ function write(trace: Omit<Trace, "since">): void {
   if (since !== null) windowStore.set(KEY, JSON.stringify({ since, ...trace }));
 }
 
+/** Whatever page was here last may have left anything. */
+function readTrace(): Trace | null {
+  try {
+    const trace = recordOf(JSON.parse(windowStore.get(KEY) ?? "null"));
+    const since = numberOf(trace["since"]);
+    return since === undefined ? null : { ...trace, since };
+  } catch {
+    return null;
+  }
+}
+
 /** Before the first screen is drawn: after a crash the page begins at the address at which it ended. */
 export function followCrash(): void {
   since = Date.now();
-  lost = JSON.parse(windowStore.get(KEY) ?? "null");
+  lost = readTrace();
   if (lost && since - lost.since < AT_ONCE_MS) {
     lost = null;
     window.location.replace("#/");
