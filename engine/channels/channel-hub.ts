@@ -96,15 +96,16 @@ export class ChannelHub {
     );
   }
 
-  /** What was told of something is told to nobody who comes later: it has other words now, or none. */
-  forget(channelId: string, type: "memory_updated" | "digest_generated", ids: string[]): void {
+  /**
+   * What was told of these entries, or of all digests, is told to nobody who comes later: they have other words now, or
+   * none.
+   */
+  forget(channelId: string, type: "memory_updated" | "digest_generated", ids: string[] | null = null): void {
     this.store.run(
       `UPDATE frames SET frame = json_object('type', 'superseded', 'streamSeq', seq)
-       WHERE channel_id = ? AND frame LIKE ?
-         AND coalesce(frame ->> '$.entry.id', frame ->> '$.digest.id') IN (SELECT value FROM json_each(?))`,
-      channelId,
-      `{"type":"${type}"%`,
-      JSON.stringify(ids),
+       WHERE channel_id = :channelId AND frame LIKE :told
+         AND (:ids IS NULL OR frame ->> '$.entry.id' IN (SELECT value FROM json_each(:ids)))`,
+      { channelId, told: `{"type":"${type}"%`, ids: ids && JSON.stringify(ids) },
     );
   }
 

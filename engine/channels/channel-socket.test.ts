@@ -75,6 +75,14 @@ test("whoever comes later hears nothing of what was deleted, or stood in a messa
   ]);
   const { digests } = (await bo.get("/api/channels/lab/digests")).body;
   expect(digests).toMatchObject([{ decisions: "[]", summary: expect.stringContaining("Hello") }]);
+
+  socket.send({ ...message("We agreed on it"), parentId: ids[2] });
+  await bo.post(`/api/channels/lab/messages/${(await socket.next("message")).id}/pin`);
+  socket.send({ type: "message_delete", messageId: ids[2] });
+  await socket.next("message_deleted");
+  socket.send({ type: "generate_digest", hours: 1 });
+  const left = [await socket.next("digest_generated"), (await bo.get("/api/channels/lab/pins")).body];
+  expect(JSON.stringify(left)).not.toContain("We agreed");
 });
 
 test("a message is stored once per key, and a key that failed stays free", async () => {

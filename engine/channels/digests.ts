@@ -6,7 +6,7 @@ import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { readableChannel } from "./channel-access";
 import type { Channel } from "./channels";
-import { excerpt, type Message } from "./messages";
+import { canBeReached, excerpt, type Message } from "./messages";
 
 interface Digest {
   id: string;
@@ -74,7 +74,7 @@ function withQuotes(store: Store, { quotes, ...digest }: Kept): Digest {
   if (!quotes) return digest;
   const find = (id: string) =>
     store.get<Pick<Message, "author_name" | "content">>(
-      `SELECT author_name, substr(content, 1, ${longestRead}) AS content FROM messages WHERE id = ?`,
+      `SELECT author_name, substr(content, 1, ${longestRead}) AS content FROM messages m WHERE id = ? AND ${canBeReached("m")}`,
       id,
     ) ?? [];
   const tell = (ids: string[]) =>
@@ -88,23 +88,12 @@ function withQuotes(store: Store, { quotes, ...digest }: Kept): Digest {
   };
 }
 
-/** The words of a message have changed or gone: who comes back or joins later reads the digests that quote it anew. */
-export function forgetDigestsOf({ store, hub }: Engine, channelId: string, messageId: string): void {
-  const quoting = store.all<{ id: string }>(
-    "SELECT id FROM records WHERE kind = 'digest' AND scope = ? AND data LIKE ?",
-    channelId,
-    `%"${messageId}"%`,
-  );
-  const ids = quoting.map(({ id }) => id);
-  if (ids.length) hub.forget(channelId, "digest_generated", ids);
-}
-
 /** Sums up the last hours of a channel, and tells the channel; also when nothing was said. */
 export function makeDigest(engine: Engine, channel: Channel, hours: number): void {
   const { store, hub } = engine;
   const end = new Date();
   const start = new Date(end.getTime() - hours * 60 * 60 * 1000).toISOString();
-  const said = `FROM messages m WHERE channel_id = ? AND created_at >= ? AND author_type <> 'system'`;
+  const said = `FROM messages m WHERE channel_id = ? AND created_at >= ? AND author_type <> 'system' AND ${canBeReached("m")}`;
   const all = store.get<{ messages: number; people: number }>(
     `SELECT count(*) AS messages, count(DISTINCT iif(author_type = 'user', author_id, NULL)) AS people ${said}`,
     channel.id,

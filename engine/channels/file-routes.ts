@@ -4,6 +4,7 @@ import { newId } from "../core/ids";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { joinedChannel, readableChannel } from "./channel-access";
+import { canBeReached } from "./messages";
 
 /** What a browser may show in place; anything else could carry a script and is only ever saved. */
 const shownInline = /^(image\/(png|jpeg|gif|webp|avif|bmp)|video\/(mp4|webm|ogg|quicktime))$/;
@@ -101,7 +102,7 @@ export function registerFiles(api: Api, engine: Engine): void {
       // Only those who uploaded a file write a message with it, and messages bear the name that they have now.
       `SELECT a.id, a.file_name, a.file_type, a.file_size, m.author_name AS uploader_name, a.created_at
        FROM attachments a JOIN message_files f ON f.attachment_id = a.id JOIN messages m ON m.id = f.message_id
-       WHERE a.channel_id = ? GROUP BY a.id ORDER BY a.created_at DESC, a.id`,
+       WHERE a.channel_id = ? AND ${canBeReached("m")} GROUP BY a.id ORDER BY a.created_at DESC, a.id`,
       readableChannel(engine, person, params.slug).id,
     ),
   }));

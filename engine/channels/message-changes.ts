@@ -6,7 +6,6 @@ import type { Person } from "../people/people";
 import { logActivity } from "./activity-log";
 import { refuseClosed } from "./channel-access";
 import type { Channel } from "./channels";
-import { forgetDigestsOf } from "./digests";
 import { excerpt, messageById, reactionsOf, threadsOf } from "./messages";
 import { attachFiles, mentionedMembers, refuseTooMuch } from "./post-message";
 
@@ -53,7 +52,7 @@ export function editMessage(
     );
     attachFiles(engine, channel.id, messageId, person.id, content);
     hub.retell(channel.id, messageId, content);
-    forgetDigestsOf(engine, channel.id, messageId);
+    hub.forget(channel.id, "digest_generated");
     hub.publish(channel.id, { type: "message_edited", messageId, content, editedAt });
   });
 }
@@ -73,7 +72,7 @@ export function deleteMessage(engine: Engine, channel: Channel, messageId: strin
     store.run("DELETE FROM messages WHERE id = ?", messageId);
     store.run("DELETE FROM activities WHERE subject_id = :messageId OR parent_id = :messageId", { messageId });
     hub.retell(channel.id, messageId, null);
-    forgetDigestsOf(engine, channel.id, messageId);
+    hub.forget(channel.id, "digest_generated");
     // Few pages hold the reply itself, and who missed it has never counted it: they are told what is left.
     const thread = rootId ? { id: rootId, ...threadsOf(store, [rootId])(rootId) } : undefined;
     hub.publish(channel.id, { type: "message_deleted", messageId, thread });

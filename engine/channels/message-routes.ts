@@ -8,6 +8,7 @@ import type { Person } from "../people/people";
 import { logActivity } from "./activity-log";
 import { joinedChannel, readableChannel } from "./channel-access";
 import {
+  canBeReached,
   excerpt,
   latestMessages,
   type Message,
@@ -113,7 +114,8 @@ export function registerMessages(api: Api, engine: Engine): void {
       .all<Listed>(
         `SELECT m.*, best.pinned_by_name FROM (
            SELECT p.*, sum(octet_length(m.content)) OVER (ORDER BY p.pinned_at DESC, m.n) AS size
-           FROM pins p JOIN messages m ON m.id = p.message_id WHERE p.channel_id = ?
+           FROM pins p JOIN messages m ON m.id = p.message_id
+           WHERE p.channel_id = ? AND ${canBeReached("m")}
          ) best JOIN messages m ON m.id = best.message_id
          WHERE best.size <= ${longestList} ORDER BY best.pinned_at DESC`,
         readableChannel(engine, person, params.slug).id,
