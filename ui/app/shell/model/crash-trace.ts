@@ -1,4 +1,4 @@
-import { getUserData, numberOf, recordOf, windowStore } from "@core";
+import { getUserData, numberOf, recordOf, textOf, windowStore } from "@core";
 import type { ShellPlace } from "./shell-history";
 
 export interface ShownPlace extends ShellPlace {
@@ -32,7 +32,10 @@ function readTrace(): Trace | null {
   try {
     const trace = recordOf(JSON.parse(windowStore.get(KEY) ?? "null"));
     const since = numberOf(trace["since"]);
-    return since === undefined ? null : { ...trace, since };
+    const shown = recordOf(trace["shown"]);
+    const isOdd = Object.values(shown).some((part) => typeof part === "object" && part !== null);
+    if (since === undefined || isOdd || (trace["shown"] && !textOf(shown["view"]))) return null;
+    return { ...trace, since };
   } catch {
     return null;
   }

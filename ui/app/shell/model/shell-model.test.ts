@@ -141,6 +141,19 @@ it.each([
   await waitFor(() => expect([shown(after), window.location.hash]).toEqual([place, address]));
 });
 
+it.each(["{", '{"since": 1, "shown": {"view": {}}}', '{"since": 1, "shown": {"view": "channels", "channelSlug": {}}}'])(
+  "opens where it usually does when %s is what a page left",
+  async (left) => {
+    onTestFinished(() => void window.dispatchEvent(new Event("pagehide")));
+    sessionStorage.setItem("qor:running", left);
+    clearUserAuth();
+    followCrash();
+    const shell = openShell();
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    expect(shown(shell)).toBe("Ossen");
+  },
+);
+
 it("does not come back to a channel that was deleted while another screen was there", async () => {
   render(createElement(ToastHost));
   const before = openShell();
