@@ -6,6 +6,7 @@ import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket
 import { recordConnectionCard } from "./connection-cards";
 import { giveBackWords } from "./deleted-messages";
 import { deleteDiscarded } from "./discarded-sends";
+import { settleLeftEdit } from "./left-edits";
 import { permissionKey } from "./permission-prompts";
 import { tellOfRefused } from "./refused-elsewhere";
 import { tellOfPictures } from "./refused-pictures";
@@ -78,6 +79,7 @@ export function followChannels(): void {
     deleteDiscarded(event);
     tellOfPictures(event);
     tellOfRefused(event);
+    settleLeftEdit(event);
     if (event.type === "message_deleted") giveBackWords(event.slug, String(event.messageId));
     if (event.type === "stranded") void giveBackStranded(event.slug);
     const frame = FOLLOWED.includes(event.type) ? parseChannelFrame(event) : null;

@@ -13,6 +13,7 @@ import { type ChannelLiveFrame, type LiveFrameOf, parseChannelFrame } from "./ch
 import { type ChannelSocketState, INITIAL_CHANNEL_STATE } from "./channel-socket-state";
 import { giveBackWords } from "./deleted-messages";
 import { createFadingSigns } from "./fading-signs";
+import { followLeftEdit } from "./left-edits";
 import { createMessageChanges } from "./message-changes";
 import { createMessageSends, SEND_CONFIRM_TIMEOUT_MS } from "./message-sends";
 import { parkAtStart, parkForApproval, parkWhileAsking } from "./parked-agents";
@@ -287,7 +288,7 @@ export function createChannelSocket(slug: string): ChannelSocket {
     },
     close() {
       sends.clear();
-      changes.clear();
+      for (const left of changes.clear()) if (left.type === "message_edit") followLeftEdit(slug, left);
       prompts.clear();
       signs.clear();
     },

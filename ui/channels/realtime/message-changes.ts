@@ -18,7 +18,8 @@ export interface MessageChanges {
   settle(answer: string): void;
   /** A refusal does not say what it is for. */
   refuse(reason: string): void;
-  clear(): void;
+  /** Gives what was still on its way. */
+  clear(): ChannelCommand[];
 }
 
 interface Change {
@@ -63,8 +64,10 @@ export function createMessageChanges(sendFrame: (frame: ChannelCommand) => Promi
       for (const answer of [...waiting.keys()]) take(answer)?.reject(new Error(refusalWords(reason)));
     },
     clear() {
+      const left = [...waiting.values()].map(({ frame }) => frame);
       waiting.clear();
       timers.clear();
+      return left;
     },
   };
 }

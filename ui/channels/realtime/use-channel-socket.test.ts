@@ -1,6 +1,7 @@
 import type { ChannelCommand, SendResult, UnsentMessage } from "@shared/bridge";
 import { ENGINE_URL_GLOBAL } from "@shared/origins";
-import { act, renderHook, waitFor } from "@testing-library/react";
+import { act, render, renderHook, waitFor } from "@testing-library/react";
+import { createElement } from "react";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { startFakeEngine } from "../../core/session/testing/fake-engine";
 import { installFakeHost } from "../../core/session/testing/fake-host";
@@ -28,7 +29,7 @@ const host = installFakeHost({
 const { useChannelSocket } = await import("./use-channel-socket");
 const { lastUnsent } = await import("./unsent-messages");
 const { refusedPictures } = await import("./refused-pictures");
-const { clearUserAuth } = await import("@core");
+const { clearUserAuth, ToastHost } = await import("@core");
 const { editName, keepUnsentText, listSavedDrafts, saveDraft, threadDraftKey, unsentText } = await import("../drafts");
 
 beforeEach(() => {
@@ -548,6 +549,20 @@ it.each([
     expect(discardMessage.mock.calls).toEqual([["general", unsent[0]?.clientRequestId]]);
   },
 );
+
+it("tells who has gone to another channel that a change of theirs never arrived, and nobody whose change did", async () => {
+  const channel = openChannel();
+  for (const id of ["m1", "m2"]) {
+    keepUnsentText(editName("general", id), `New text of ${id}`);
+    void channel.result.current.editMessage(id, `New text of ${id}`);
+  }
+  await channel.wait(0);
+  channel.unmount();
+  channel.frame("message_edited", { messageId: "m1", content: "New text of m1" });
+  const toasts = render(createElement(ToastHost));
+  await channel.wait(31_000);
+  expect(toasts.container.ownerDocument.body.textContent).toMatch(/^Your change “New text of m2” was not saved\.Show$/);
+});
 
 it("gives back several such replies in the order of writing, whichever the engine answers first", async () => {
   vi.useRealTimers();
