@@ -15,7 +15,7 @@ export function followLeftEdit(slug: string, change: ChannelCommand): void {
   timers.start(name, SEND_CONFIRM_TIMEOUT_MS + timeToSend(change), () => {
     const text = unsentText(name);
     if (text === null || openChannel() === slug) return;
-    showToast(`Your change “${draftPreview(text, 40)}” was not saved.`, {
+    showToast(`Your change “${draftPreview(text, 40)}” may not have been saved.`, {
       tone: "danger",
       action: { label: "Show", run: () => openPlace({ kind: "channel", slug }) },
     });

@@ -561,7 +561,9 @@ it("tells who has gone to another channel that a change of theirs never arrived,
   channel.frame("message_edited", { messageId: "m1", content: "New text of m1" });
   const toasts = render(createElement(ToastHost));
   await channel.wait(31_000);
-  expect(toasts.container.ownerDocument.body.textContent).toMatch(/^Your change “New text of m2” was not saved\.Show$/);
+  expect(toasts.container.ownerDocument.body.textContent).toMatch(
+    /^Your change “New text of m2” may not have been saved\.Show$/,
+  );
 });
 
 it("gives back several such replies in the order of writing, whichever the engine answers first", async () => {
