@@ -71,13 +71,20 @@ const SHOWN_AT_FIRST = 50;
 export function MessageAttachments({ files, skin, onOpenImage }: MessageAttachmentsProps) {
   const isNew = skin === "new";
   const [hasAll, showAll] = useReducer(() => true, files.length <= SHOWN_AT_FIRST);
+  // On its way, the same picture twice has one id.
+  const keyOf = (file: MessageAttachment, place: number) => `${place} ${file.id}`;
   return (
     <div className="shots">
-      {(hasAll ? files : files.slice(0, SHOWN_AT_FIRST)).map((file) =>
+      {(hasAll ? files : files.slice(0, SHOWN_AT_FIRST)).map((file, place) =>
         isImage(file) ? (
-          <Picture key={file.id} file={file} isNew={isNew} onOpen={() => onOpenImage(file)} />
+          <Picture key={keyOf(file, place)} file={file} isNew={isNew} onOpen={() => onOpenImage(file)} />
         ) : (
-          <SafeLink key={file.id} className="shot file" href={attachmentUrl(file.id)} title={shownText(file.fileName)}>
+          <SafeLink
+            key={keyOf(file, place)}
+            className="shot file"
+            href={attachmentUrl(file.id)}
+            title={shownText(file.fileName)}
+          >
             <Caption file={file} />
           </SafeLink>
         ),

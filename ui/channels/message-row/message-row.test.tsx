@@ -286,6 +286,14 @@ it("shows pictures, but a drawing that could hold the window up only as a file",
   expect(screen.getByRole("link", { name: /^plan\.svg/ })).toBeTruthy();
 });
 
+it("shows a picture that was attached twice as often, also once it has arrived", () => {
+  const twins = (...ids: string[]) =>
+    ids.map((id) => ({ id, fileName: "row.png", fileType: "image/png", fileSize: 9, width: null, height: null }));
+  const { change } = show({ attachments: twins("data:image/png;base64,A", "data:image/png;base64,A") });
+  change({ attachments: twins("att_1", "att_2") });
+  expect(screen.getAllByRole("img", { name: "row.png" })).toHaveLength(2);
+});
+
 it("draws of a long text what shows, with its cards, and the rest when somebody asks for it", async () => {
   const card = `<antArtifact identifier="a" type="text/plain" title="Table">1</antArtifact>`;
   const { user } = show({ content: `${"frost ".repeat(10_000)}\n\n${card}\n\nThe end` });
