@@ -1,4 +1,15 @@
-import { Button, beginningOf, Icon, mergeClassNames, StateLabel, shownText, TextParts, useNow, writeOn } from "@core";
+import {
+  Button,
+  beginningOf,
+  Icon,
+  mergeClassNames,
+  parseEngineTime,
+  StateLabel,
+  shownText,
+  TextParts,
+  useNow,
+  writeOn,
+} from "@core";
 import { ShieldAlert, ShieldQuestionMark } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { ApprovalFacts } from "./approval-facts";
@@ -34,15 +45,23 @@ export interface ApprovalCardProps {
 
 const CLOCK_MS = 30_000;
 
-/** What `performance.now()` counts from, on today's clock. */
-const startOfCount = () => Date.now() - performance.now();
+/**
+ * What `performance.now()` counts from, on today's clock. The engine says what has expired: when something that still waits
+ * seems to have, this computer's clock is ahead, and the count begins when the engine asked.
+ */
+function startOfCount({ createdAt, expiresAt }: ApprovalRecord): number {
+  const now = Date.now();
+  const isAhead = (parseEngineTime(expiresAt) ?? Number.POSITIVE_INFINITY) <= now;
+  return ((isAhead && parseEngineTime(createdAt)) || now) - performance.now();
+}
 
-function useExpiry({ status, expiresAt }: ApprovalRecord) {
+function useExpiry(record: ApprovalRecord) {
+  const { status, expiresAt } = record;
   const runs = status === "pending" && Boolean(expiresAt);
   useNow(CLOCK_MS, runs);
   // Counted from the first look: when the time of day is set meanwhile, the answers stay.
-  const [first, setFirst] = useState({ expiresAt, countedFrom: startOfCount() });
-  if (first.expiresAt !== expiresAt) setFirst({ expiresAt, countedFrom: startOfCount() });
+  const [first, setFirst] = useState({ expiresAt, countedFrom: startOfCount(record) });
+  if (first.expiresAt !== expiresAt) setFirst({ expiresAt, countedFrom: startOfCount(record) });
   return runs ? approvalExpiryText(expiresAt, first.countedFrom + performance.now()) : null;
 }
 

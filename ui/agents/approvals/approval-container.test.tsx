@@ -168,6 +168,13 @@ it("keeps its answers when the time of day is set forward", () => {
   vi.useRealTimers();
 });
 
+it("offers its answers on a computer whose clock is ahead by more than they wait", () => {
+  const beforeNow = (ms: number) => new Date(Date.now() - ms).toISOString();
+  const { container } = show({ created_at: beforeNow(3_600_000), expires_at: beforeNow(1000) });
+  expect(container.textContent).toContain("Expires in 60 min");
+  expect(container.querySelectorAll("button")).not.toHaveLength(0);
+});
+
 it("shows a command in the order in which it runs", () => {
   const { container } = show({ tool_name: "bash", tool_args: { command: "rm \u202Etxt.a\u202C -rf\u0007" } });
   expect(container.querySelector("pre")?.textContent).toContain('"rm txt.a -rf\\u0007"');
