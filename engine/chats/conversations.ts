@@ -40,6 +40,8 @@ export interface NewConversation {
   createdAt?: string;
 }
 
+const LONGEST_SEARCH = 100;
+
 const withCount = `SELECT c.*, (SELECT count(*) FROM conversation_messages m WHERE m.conversation_id = c.id)
   AS message_count FROM conversations c`;
 
@@ -121,7 +123,8 @@ export class Conversations {
         agentId,
         userId: userId ?? null,
         projectId: projectId ?? null,
-        text: text.trim().toLowerCase(),
+        // Each letter more costs its search through all that was ever written.
+        text: [...text.trim().toLowerCase()].slice(0, LONGEST_SEARCH).join(""),
         limit: limit ?? 500,
         offset: offset ?? 0,
       },

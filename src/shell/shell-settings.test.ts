@@ -4,14 +4,25 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { readSettings } from "./shell-settings";
 
+const disk = vi.hoisted(() => ({ isFull: (_path: string): boolean => false }));
+vi.mock("node:fs", async (load) => {
+  const fs = await load<typeof import("node:fs")>();
+  const mkdtempSync = (path: string) => {
+    if (disk.isFull(path)) throw new Error("ENOSPC: no space left on device");
+    return fs.mkdtempSync(path);
+  };
+  return { ...fs, mkdtempSync };
+});
+
 const root = mkdtempSync(join(tmpdir(), "shell-settings-"));
 afterEach(() => {
+  disk.isFull = () => false;
   vi.unstubAllEnvs();
   rmSync(root, { recursive: true, force: true });
 });
 
-const start = (userData: string) =>
-  readSettings({ isPackaged: false, appRoot: ".", version: "1", env: { QOR_USER_DATA: userData } });
+const start = (userData: string, env: NodeJS.ProcessEnv = {}) =>
+  readSettings({ isPackaged: false, appRoot: ".", version: "1", env: { QOR_USER_DATA: userData, ...env } });
 
 test.skipIf(process.platform === "win32")("a data folder that was made by hand is closed to others", () => {
   const [own, shared] = [join(root, "own"), join(root, "shared")];
@@ -26,4 +37,13 @@ test("a temporary folder that is gone is replaced", () => {
   for (const name of ["TMPDIR", "TMP", "TEMP"]) vi.stubEnv(name, join(root, "gone"));
   start(join(root, "own"));
   accessSync(tmpdir());
+});
+
+test("on a full disk, temporary folders are made in memory", () => {
+  for (const name of ["TMPDIR", "TMP", "TEMP"]) vi.stubEnv(name, "");
+  const inMemory = join(root, "run");
+  mkdirSync(inMemory, { recursive: true });
+  disk.isFull = (path) => !path.startsWith(inMemory);
+  start(join(root, "own"), { XDG_RUNTIME_DIR: inMemory });
+  expect(tmpdir()).toBe(inMemory);
 });

@@ -1,5 +1,5 @@
 import { createHash, X509Certificate } from "node:crypto";
-import { accessSync, chmodSync, constants, mkdirSync, readFileSync, statSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmdirSync, statSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { ENGINE_PLAIN_URL_GLOBAL, ENGINE_URL_GLOBAL } from "../shared/origins";
@@ -73,18 +73,25 @@ function openOwnFolder(path: string): void {
   }
 }
 
-/** The browser does not start without a temporary folder, and one that was named may be gone or another user's. */
-function findTemporaryFolder(userData: string): void {
-  const canWrite = (folder: string) => {
+/**
+ * The browser only starts where it can make a temporary folder. The place that was named for them may be gone, another
+ * user's or on a full disk; the user's runtime folder is kept in memory.
+ */
+function findTemporaryFolder(userData: string, runtimeFolder: string | undefined): void {
+  const hasRoom = (place: string) => {
     try {
-      accessSync(folder, constants.W_OK | constants.X_OK);
+      rmdirSync(mkdtempSync(join(place, "tamberlyn-")));
       return true;
     } catch {
       return false;
     }
   };
-  for (const name of ["TMPDIR", "TMP", "TEMP"]) if (!canWrite(tmpdir())) delete process.env[name];
-  if (canWrite(tmpdir())) return;
+  for (const name of ["TMPDIR", "TMP", "TEMP"]) if (!hasRoom(tmpdir())) delete process.env[name];
+  if (hasRoom(tmpdir())) return;
+  if (runtimeFolder && hasRoom(runtimeFolder)) {
+    process.env.TMPDIR = runtimeFolder;
+    return;
+  }
   process.env.TMPDIR = join(userData, "temp");
   mkdirSync(process.env.TMPDIR, { recursive: true, mode: 0o700 });
 }
@@ -98,7 +105,7 @@ export function readSettings(options: ShellOptions): ShellSettings {
   const ownFolder = env.QOR_USER_DATA || (!options.isPackaged && named);
   const userData = ownFolder || join(appDataFolder(surroundings), PRODUCT_NAME);
   openOwnFolder(userData);
-  findTemporaryFolder(userData);
+  findTemporaryFolder(userData, surroundings.XDG_RUNTIME_DIR);
   return {
     userData,
     isHeadless: env.QOR_HEADLESS === "1" || hasNoDisplay,
