@@ -71,10 +71,17 @@ function settleQueuedSend(entry: ChannelPoolEntry, frame: UnknownRecord): void {
 }
 
 function announce(pool: SocketPool, audience: FrameAudience, entry: ChannelPoolEntry, frame: UnknownRecord): void {
-  const { slug, channelName, isDm } = entry;
+  const { slug, channelName, isDm, missedQuestions } = entry;
   const { countsAsUnread, notification } = effectOfFrame(frame, isDm, reader);
   if (countsAsUnread && !isViewed(pool, audience, slug)) entry.unreadCount++;
-  if (notification) audience.notify(slug, channelName, notification);
+  if (frame.type === "ask_user_resolved") missedQuestions.delete(frame.requestId);
+  if (frame.type === "replay_complete" || frame.type === "cursor_expired") {
+    for (const question of missedQuestions.values()) audience.notify(slug, channelName, question);
+    missedQuestions.clear();
+  }
+  if (!notification) return;
+  if (frame.type === "ask_user" && frame.replayed === true) missedQuestions.set(frame.requestId, notification);
+  else audience.notify(slug, channelName, notification);
 }
 
 function isViewed(pool: SocketPool, audience: FrameAudience, slug: string): boolean {

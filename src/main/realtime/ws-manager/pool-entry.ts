@@ -2,6 +2,7 @@ import type { ConnectionState } from "../../../shared/bridge";
 import type { UnknownRecord } from "../../../shared/is-record";
 import type { Clock, TimerHandle } from "../../clock";
 import type { HostSocket } from "../../egress/egress";
+import type { ChannelNotification } from "../../notifications/notification-manager";
 import type { OfflineReplay } from "../offline-replay";
 import type { SessionFrames } from "./session-frames";
 
@@ -25,6 +26,8 @@ export interface ChannelPoolEntry {
   /** The same of the work that agents do there. */
   sessions: SessionFrames;
   unreadCount: number;
+  /** Questions that were asked while the socket was away; the rest of what was missed may answer them. */
+  readonly missedQuestions: Map<unknown, ChannelNotification>;
   reconnectAttempt: number;
   reconnectTimer: TimerHandle | null;
   /** Runs after a rate-limit close until the next socket has proved itself. */

@@ -91,6 +91,7 @@ export class SocketPool {
       presence: null,
       sessions: new Map(),
       unreadCount: before?.unreadCount ?? 0,
+      missedQuestions: before?.missedQuestions ?? new Map(),
       reconnectAttempt: before?.reconnectAttempt ?? this.exponents.get(slug) ?? 0,
       reconnectTimer: null,
       healthyTimer: null,

@@ -840,7 +840,10 @@ describe("what the user hears of", () => {
         { type: "agent_complete", agentSlug: "scout", replayed: true },
         from("me"),
         from("ada", { authorType: "system" }),
-        { type: "ask_user", agentSlug: "scout", replayed: true, payload: { title: "Which one?" } },
+        { type: "ask_user", requestId: "q1", agentSlug: "scout", replayed: true, payload: { title: "Which one?" } },
+        { type: "ask_user", requestId: "q2", agentSlug: "clerk", replayed: true, payload: { title: "When?" } },
+        { type: "ask_user_resolved", requestId: "q2", replayed: true },
+        { type: "replay_complete", streamSeq: 9 },
         from("ada"),
       );
     for (const text of ["null", "{", "[]"]) server.latest("news").socket.send(text);
