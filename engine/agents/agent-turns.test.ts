@@ -25,6 +25,15 @@ test("a mentioned agent works, writes its answer and ends its turn", async () =>
   }
 });
 
+test("an answer that no message can hold is posted as far as it fits", async () => {
+  const engine = await openSample({ mind: { answer: async (_, stage) => stage.write("Row. ".repeat(30_000)) } });
+  const socket = await (await signIn(engine, "Jonas")).socket("frost-alerts");
+  ask(socket, "@almanac all of them, please");
+  const { messageId } = await socket.next("agent_complete");
+  const reply = socket.frames.find(({ id }) => id === messageId);
+  expect(reply?.content).toMatch(/^\(This answer is too long for one message: its end is missing.\)\n\nRow. Row. /);
+});
+
 test("a tool call waits for an administrator, runs once, and a repeated decision says so", async () => {
   const engine = await openSample({ agentSpeed: 20 });
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];

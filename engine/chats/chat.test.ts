@@ -37,6 +37,10 @@ test("a reply streams in parts that open and close, and is kept under the id tha
     { id: "q1", role: "user" },
     { id: reply.events[0]?.messageId, role: "assistant", content: wordsOf(reply) },
   ]);
+  const exported = async (format: string) =>
+    (await jonas.get(`/api/conversations/${conversationId}/export?format=${format}`)).body;
+  expect((await exported("json")).messages).toEqual(await stored());
+  expect(await exported("text")).toBe(`User:\nwhich stations read too warm?\n\nAlmanac:\n${wordsOf(reply)}\n`);
   // Asked again, the new reply takes the place of the old one.
   const again = await ask("which stations read too warm?", {
     trigger: "regenerate-message",

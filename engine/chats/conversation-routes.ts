@@ -1,3 +1,5 @@
+import { Readable } from "node:stream";
+import { setImmediate } from "node:timers/promises";
 import { z } from "zod";
 import { type Api, isAdmin } from "../core/api";
 import { nameUpTo } from "../core/names";
@@ -61,13 +63,25 @@ export function registerConversations(api: Api, engine: Engine): void {
   api.anyCaller("GET /api/conversations/:id/export", ({ person, params, query, reply }) => {
     const { format } = query({ format: z.enum(["json", "text"]).catch("json") });
     const conversation = readable(person, params.id);
-    const messages = conversations.messages(conversation.id, 1_000_000, false);
-    const agent = agents.find(conversation.agent_id)?.name ?? "Agent";
-    reply.header("Content-Disposition", `attachment; filename="conversation.${format === "json" ? "json" : "txt"}"`);
-    if (format === "json") return { conversation: shown(conversation), messages };
-    const speakers: Record<string, string> = { user: "User", assistant: agent };
-    const text = messages.map(({ role, content }) => `${speakers[role] ?? role}:\n${content}\n`).join("\n");
-    return reply.type("text/plain; charset=utf-8").send(text);
+    const speakers: Record<string, string> = {
+      user: "User",
+      assistant: agents.find(conversation.agent_id)?.name ?? "Agent",
+    };
+    const isJson = format === "json";
+    async function* written() {
+      if (isJson) yield `{"conversation":${JSON.stringify(shown(conversation))},"messages":[`;
+      let between = "";
+      for (const message of conversations.all(conversation.id)) {
+        const { role, content } = message;
+        yield between + (isJson ? JSON.stringify(message) : `${speakers[role] ?? role}:\n${content}\n`);
+        between = isJson ? "," : "\n";
+        // Others have their turn, however much was said.
+        await setImmediate();
+      }
+      if (isJson) yield "]}";
+    }
+    reply.header("Content-Disposition", `attachment; filename="conversation.${isJson ? "json" : "txt"}"`);
+    return reply.type(isJson ? "application/json" : "text/plain; charset=utf-8").send(Readable.from(written()));
   });
 
   api.user("PUT /api/conversations/:id/read", ({ person, params, body }) => {

@@ -11,10 +11,12 @@ test("a long text is searched for as fast as a word, however much has been writt
   const conversations = new Conversations(store, new Chores(store, AbortSignal.abort()));
   const { id } = conversations.create({ userId: "usr_1", agentId: "agt_1" });
   conversations.keep(id, { id: "m1", role: "user", content: "a".repeat(20_000_000) });
+  conversations.keep(id, { id: "m2", role: "assistant", content: "That is long." });
+  expect(conversations.messages(id, 60, true).map((message) => message.id)).toEqual(["m2"]);
   const started = workedMs();
   const find = (text: string) => conversations.list("agt_1", { userId: "usr_1", text }).length;
   // Only the beginning of a long text is compared.
-  expect([find(`A${"a".repeat(7000)}b`), find("b")]).toEqual([1, 0]);
+  expect([find(`A${"a".repeat(7000)}b`), find("c")]).toEqual([1, 0]);
   expect(workedMs() - started).toBeLessThan(1500);
   store.close();
 });
