@@ -96,6 +96,18 @@ export class ChannelHub {
     );
   }
 
+  /** Nothing leads to the replies of a deleted message any more, but for those that stand in the channel too. */
+  forgetReplies(channelId: string, rootId: string): void {
+    this.store.run(
+      `UPDATE frames SET frame = json_object('type', 'superseded', 'streamSeq', seq)
+       WHERE channel_id = :channelId AND (
+         (frame LIKE '{"type":"message",%' AND instr(frame, :reply))
+         OR (frame LIKE '{"type":"message_edited",%'
+           AND frame ->> '$.messageId' IN (SELECT id FROM messages WHERE parent_id = :rootId AND broadcast = 0)))`,
+      { channelId, rootId, reply: `"parentId":"${rootId}","broadcast":false` },
+    );
+  }
+
   /**
    * What was told of these entries, or of all digests, is told to nobody who comes later: they have other words now, or
    * none.

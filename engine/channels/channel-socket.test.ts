@@ -76,12 +76,18 @@ test("whoever comes later hears nothing of what was deleted, or stood in a messa
   const { digests } = (await bo.get("/api/channels/lab/digests")).body;
   expect(digests).toMatchObject([{ decisions: "[]", summary: expect.stringContaining("Hello") }]);
 
-  socket.send({ ...message("We agreed on it"), parentId: ids[2] });
-  await bo.post(`/api/channels/lab/messages/${(await socket.next("message")).id}/pin`);
+  socket.send({ ...message("We agreed"), parentId: ids[2] });
+  const { id: reply } = await socket.next("message");
+  await bo.post(`/api/channels/lab/messages/${reply}/pin`);
+  socket.send({ type: "message_edit", messageId: reply, content: "We agreed on it" });
+  await socket.next("message_edited");
   socket.send({ type: "message_delete", messageId: ids[2] });
   await socket.next("message_deleted");
   socket.send({ type: "generate_digest", hours: 1 });
-  const left = [await socket.next("digest_generated"), (await bo.get("/api/channels/lab/pins")).body];
+  await socket.next("digest_generated");
+  const later = await (await signIn(engine, "Cy")).socket("lab", 0);
+  await later.next("replay_complete");
+  const left = [later.frames, (await bo.get("/api/channels/lab/pins")).body];
   expect(JSON.stringify(left)).not.toContain("We agreed");
 });
 
