@@ -161,6 +161,9 @@ test("a message that is saved in its channel waits under Later, and is gone from
   await bo.post(bookmark);
   const [item, ...others] = await saved();
   expect([item.preview, item.ref, others]).toEqual(["water the quince", { channelSlug: "lab", messageId: id }, []]);
+  socket.send({ type: "message_edit", messageId: id, content: "water the pear" });
+  await socket.next("message_edited");
+  expect(await saved()).toMatchObject([{ preview: "water the pear" }]);
   await bo.send("DELETE", `/api/me/saved-items/${item.id}`);
   expect(await bookmarks()).toEqual([]);
   await bo.post("/api/me/saved-items", { kind: "message", ref: { channelSlug: "lab", messageId: id } });

@@ -35,6 +35,8 @@ const newItem = (seen: Seen): SavedItem => ({
   note: null,
 });
 
+const previewOf = (content: string) => excerpt(content, 300);
+
 const isMessage = (id: string) => (item: SavedItem) => item.kind === "message" && item.ref["messageId"] === id;
 
 function lookAtMessage(engine: Engine, person: Person, id: string): Seen {
@@ -46,7 +48,7 @@ function lookAtMessage(engine: Engine, person: Person, id: string): Seen {
     kind: "message",
     ref: { channelSlug: channel.slug, messageId: id },
     source: { label, channelSlug: channel.slug },
-    preview: excerpt(found.content, 300),
+    preview: previewOf(found.content),
   };
 }
 
@@ -71,6 +73,14 @@ export function removeBookmark(engine: Engine, person: Person, messageId: string
 /** A deleted message does not live on in what people put aside. */
 export function forgetSaved({ store }: Engine, messageId: string): void {
   store.run("DELETE FROM records WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = ?", messageId);
+}
+
+export function retellSaved({ store }: Engine, messageId: string, content: string): void {
+  store.run(
+    "UPDATE records SET data = json_set(data, '$.preview', ?) WHERE kind = 'saved_item' AND data ->> '$.ref.messageId' = ?",
+    previewOf(content),
+    messageId,
+  );
 }
 
 /** What a person puts aside for later. Private to them. */

@@ -1,4 +1,4 @@
-import { forgetSaved } from "../account/saved-items";
+import { forgetSaved, retellSaved } from "../account/saved-items";
 import { sendByReaction } from "../agents/reaction-triggers";
 import { notAllowed, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -51,6 +51,7 @@ export function editMessage(
       messageId,
     );
     attachFiles(engine, channel.id, messageId, person.id, content);
+    retellSaved(engine, messageId, content);
     hub.retell(channel.id, messageId, content);
     hub.forget(channel.id, "digest_generated");
     hub.publish(channel.id, { type: "message_edited", messageId, content, editedAt });

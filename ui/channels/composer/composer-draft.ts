@@ -103,13 +103,13 @@ function createDraft(key?: string): ComposerDraft {
       changeImages(() => []);
       return images;
     },
-    attach(files) {
-      for (const file of attachableImages(files)) {
-        readImage(file).then(
-          (image) => changeImages((before) => [...before, image]),
-          // A file that only claims to be an image is left out, like any other.
-          () => undefined,
-        );
+    async attach(files) {
+      // A file that only claims to be an image is left out, like any other.
+      const read = attachableImages(files).map((file) => readImage(file).catch(() => null));
+      // In the order in which they were chosen, whichever is read first.
+      for (const reading of read) {
+        const image = await reading;
+        if (image) changeImages((before) => [...before, image]);
       }
     },
     refresh() {

@@ -47,8 +47,8 @@ function loadImages() {
       naturalWidth = 3;
       naturalHeight = 2;
       onload = () => {};
-      set src(_: string) {
-        queueMicrotask(() => this.onload());
+      set src(address: string) {
+        setTimeout(() => this.onload(), address.length / 10);
       }
     },
   );
@@ -237,15 +237,17 @@ it("goes on with the words once an image was chosen", async () => {
   expect(box().value).toBe("look");
 });
 
-it("attaches a pasted image, and leaves other pastes to the box", async () => {
+it("attaches pasted images in their order, and leaves other pastes to the box", async () => {
   loadImages();
   const { user } = open({ draftKey: undefined });
   await user.click(box());
   await user.paste("words");
   expect(box().value).toBe("words");
-  const clipboardData = { items: [{ kind: "file", type: "image/png", getAsFile: () => picture("shot.png") }] };
+  // The larger one takes longer to be read.
+  const files = [picture("shot.png", 300), picture("detail.png")];
+  const clipboardData = { items: files.map((file) => ({ kind: "file", type: "image/png", getAsFile: () => file })) };
   expect(fireEvent.paste(box(), { clipboardData })).toBe(false);
-  await waitFor(() => expect(attached()).toEqual(["shot.png"]));
+  await waitFor(() => expect(attached()).toEqual(["shot.png", "detail.png"]));
 });
 
 it("shows no format as pressed once the formatted text is sent", async () => {
