@@ -68,8 +68,8 @@ export interface TitleBarOverlay {
 
 /**
  * A window is created hidden. When its user closes it, it counts as hidden, and "hidden" is told. Its page lives on, but for
- * the first moment: "ended" comes before "hidden" then, and alone when the browser died. The main window's page comes back
- * by itself, hidden if the window is, any other when the window is visible or shown again.
+ * a document's first moment: "ended" comes before "hidden" then, and alone when the browser died. The main window's page
+ * comes back by itself, hidden if the window is, any other when the window is visible or shown again.
  */
 export interface ShellWindow {
   readonly kind: WindowOptions["kind"];

@@ -22,9 +22,11 @@ const QUIET = [
   "--noerrdialogs",
   "--no-pings",
   "--no-service-autorun",
+  // The first gives each document a frame of its own. Asked to close a window, the browser would wait for ever for the answer
+  // of one that is just making way for the next.
   // The last two are pages for an address bar: only a browser without a display has one, and it would work on them for as
   // long as on everything else of its start.
-  "--disable-features=Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+  "--disable-features=RenderDocument,Translate,OptimizationHints,MediaRouter,AutofillServerCommunication,GlobalMediaControls,NetworkTimeServiceQuerying,AimEnabled,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
   // Its maker would be asked for accounts and parts of the browser, and told of this computer, at each start. No browser
   // connects to this port.
   "--gaia-url=http://localhost:1",

@@ -1,5 +1,6 @@
 import { mkdirSync, readlinkSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ANY_POLICY, eventually, inPage, sessionOf, startTestShell, type TestShell } from "../test-shell";
 import type { ShellWindow } from "../types";
@@ -95,6 +96,19 @@ test.each([
   closeAsUser(window);
   await eventually(() => expect(hidden).toHaveBeenCalledOnce());
   expect(await inPage(window, "kept")).toBe(true);
+});
+
+test("a window that is closed while its page makes way for the next document goes away", async () => {
+  const window = await desk.open(entry);
+  const isComing = new Promise((resolve) => sessionOf(window).on("Fetch.requestPaused", resolve));
+  // The next document waits until the old one's script rests, and so does the browser's question.
+  const work = "setTimeout(() => { for (const end = Date.now() + 1500; Date.now() < end; ); })";
+  await inPage(window, `location.reload(); ${work}`);
+  await isComing;
+  await delay(500);
+  closeAsUser(window);
+  await eventually(() => expect(window.isVisible()).toBe(false));
+  await eventually(async () => expect(await inPage(window, "document.readyState")).toBe("complete"));
 });
 
 test("a navigation waits for the page of a window that is only now opening", async () => {
