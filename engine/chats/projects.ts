@@ -69,7 +69,7 @@ export function registerProjects(api: Api, { store, keys, agents, chats, convers
 
   const change = (project: Project, changes: Partial<Project> = {}) => {
     const changed = { ...project, ...changes, updated_at: new Date().toISOString() };
-    projects.put(`${project.user_id}.${project.agent_id}`, changed);
+    projects.putBounded(`${project.user_id}.${project.agent_id}`, changed);
     return changed;
   };
   const readable = (person: Person | null, id: string) => {

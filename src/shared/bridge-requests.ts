@@ -98,8 +98,8 @@ function ask(channel: string, readers: Reader<unknown>[] = [], refused?: unknown
 }
 
 /**
- * A page says this for its user, and an agent then works on this computer. So it counts only right after a press of theirs:
- * a page that was taken over could say it as well.
+ * A page says this for its user, and an agent then works on this computer, or others reach it from outside. So it counts only
+ * right after a press of theirs: a page that was taken over could say it as well.
  */
 const onPress = <Args extends unknown[], Answer>(
   refused: Answer | Error,
@@ -416,14 +416,18 @@ export const BRIDGE_REQUESTS = {
   hestomarTunnelStop: ask<() => OkOrError>("qor:hestomar-tunnel-stop"),
   hestomarAutoConnectStatus: ask<() => { enabled: boolean; durable: boolean }>("qor:hestomar-autoconnect-status"),
   hestomarAutoConnectDisable: ask<() => OkOrError>("qor:hestomar-autoconnect-disable"),
-  hestomarTunnelConfigure: ask<
-    (
-      opts: { token: string; hostname: string } | { clear: true },
-    ) => { ok: true; hasDurable: boolean } | { ok: false; error: string }
-  >(
-    "qor:hestomar-tunnel-configure",
-    [either(record({ clear: oneOf(true) }), record({ token: text(), hostname: text() }))],
-    { ok: false, error: "Both a connector token and a hostname are required." },
+  hestomarTunnelConfigure: onPress(
+    { ok: false, error: NO_PRESS },
+    ask<
+      (
+        opts: { token: string; hostname: string } | { clear: true },
+      ) => { ok: true; hasDurable: boolean } | { ok: false; error: string }
+    >(
+      "qor:hestomar-tunnel-configure",
+      [either(record({ clear: oneOf(true) }), record({ token: text(), hostname: text() }))],
+      { ok: false, error: "Both a connector token and a hostname are required." },
+    ),
+    (options) => !("clear" in options),
   ),
   // Hestomar REST proxy
   hestomarRest: ask<(request: LocalRestRequest) => LocalRestResult>(

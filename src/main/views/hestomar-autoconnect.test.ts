@@ -101,6 +101,16 @@ it("starts nothing more when it is stopped while the durable tunnel starts", asy
   expect(children).toHaveLength(1);
 });
 
+it("mints nothing for the app whose token goes along with the page's own requests", async () => {
+  const main = desk.open();
+  const requests = new RequestRegistry();
+  module.setupHestomarAutoConnect(requests, () => main);
+  const before = minted;
+  const request = { adminApiKey: "key", appId: "qor.crewline", serverId: "https://elsewhere.example" };
+  const answer = await requests.answer({ page: main.page, window: null }, "qor:hestomar-auto-connect", [request]);
+  expect([answer, minted]).toMatchObject([{ ok: false }, before]);
+});
+
 it("doesn't call a key forgotten that is still stored", async () => {
   const main = desk.open();
   const requests = new RequestRegistry();

@@ -9,6 +9,7 @@ import { netFetch, type spawnSanitized } from "../egress/egress";
 import { readRecordOrNothing } from "../egress/engine-requests";
 import { log } from "../egress/log";
 import { answerPages } from "../ipc-handlers/answer-pages";
+import { CREWLINE_APP } from "../ipc-handlers/crewline-bearer";
 import { setToken } from "../secrets/app-secret-store";
 import { clearAuth, getAuth, setAuth, storedText } from "../store/local-store";
 import { type GetMainWindow, refuseOthers } from "../windows/main-window-rule";
@@ -183,12 +184,14 @@ export function setupHestomarAutoConnect(registry: HandlerRegistry, getMainWindo
   // It serves the agents of whoever opened it, and the next user would not see that it stands.
   endsAtSignOut("agents", "Hestomar's tunnel", connector.stop);
 
-  const stranger = { ok: false, error: "Unauthorized IPC sender." };
+  const stranger = { ok: false as const, error: "Unauthorized IPC sender." };
   const only = (refusal: unknown) => answerPages(registry, refuseOthers(getMainWindow, refusal));
   const answer = only(stranger);
 
   answer("hestomarAutoConnect", async (_event, request): Promise<HestomarConnectResult> => {
     const { adminApiKey = "", allowedTools = [], remember, appId, serverId } = request;
+    // Its token goes along with the page's own requests.
+    if (appId === CREWLINE_APP) return stranger;
     const given = adminApiKey.trim();
     const key = given || rememberedKey();
     if (!key) return { ok: false, error: "Missing Hestomar admin API key." };
