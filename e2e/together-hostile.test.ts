@@ -13,9 +13,13 @@ const cover = "position:fixed;inset:0;z-index:99999;background:red";
 
 const mallory = { name: `Mallory\u202e${script}`, email: "mallory@test.example", password: "let me in, please" };
 
-/** Some bytes that claim to be a picture of 60000 × 8000 points. */
-const hugePicture =
-  "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAA6mAAAB9AAQAAAACZQ1inAAAAHklEQVR4nO3BgQAAAADDoPlTH+AKVQEAAAAAAABwBh1NAAEd3AYOAAAAAElFTkSuQmCC";
+const hugePictures = {
+  /** 60000 × 8000 points. */
+  "takes half a minute to draw":
+    "iVBORw0KGgoAAAANSUhEUgAA6mAAAB9AAQAAAACZQ1inAAAAHklEQVR4nO3BgQAAAADDoPlTH+AKVQEAAAAAAABwBh1NAAEd3AYOAAAAAElFTkSuQmCC",
+  /** Two frames of 4400 × 4400 points, in a GIF. */
+  "is drawn over and again": "R0lGODlhMBEwEYAAAMgeHh7IHiH5BAQCAAAALAAAAAABAAEAAAICRAEAIfkEBAIAAAAsAAAAAAEAAQAAAgJMAQA7",
+};
 
 /** What a person sends. Each begins with words of its own, by which it is found: the end of a long one is folded away. */
 const texts: Record<string, string> = {
@@ -131,17 +135,20 @@ test("code that takes for ever to colour stays plain, and holds up neither the w
   expect(await damage()).toEqual([]);
 });
 
-test("a small file with a picture that takes half a minute to draw stands there as a file", async () => {
-  const auth = await askHost(writer, "getAuth");
-  const answer = await fetch(`${engine.url}/api/channels/frost-alerts/attachments`, {
-    method: "POST",
-    headers: { Authorization: `Bearer ${auth?.token}` },
-    body: JSON.stringify({ fileName: "huge.png", fileType: "image/png", content: hugePicture }),
-  });
-  const { attachment } = JSON.parse(await answer.text());
-  await askHost(writer, "sendMessage", "frost-alerts", `[attachment:${attachment.id}]`);
-  await reader.waitForSelector(".msg .shot.file ::-p-text(huge.png)");
-});
+test.each(Object.entries(hugePictures))(
+  "a small file with a picture that %s stands there as a file",
+  async (name, content) => {
+    const auth = await askHost(writer, "getAuth");
+    const answer = await fetch(`${engine.url}/api/channels/frost-alerts/attachments`, {
+      method: "POST",
+      headers: { Authorization: `Bearer ${auth?.token}` },
+      body: JSON.stringify({ fileName: name, fileType: "image/png", content: `data:image/png;base64,${content}` }),
+    });
+    const { attachment } = JSON.parse(await answer.text());
+    await askHost(writer, "sendMessage", "frost-alerts", `[attachment:${attachment.id}]`);
+    await reader.waitForSelector(`.msg .shot.file ::-p-text(${name})`);
+  },
+);
 
 test.each(Object.keys(replies))("an agent that was talked into %s does no harm", async (name) => {
   await askHost(writer, "sendMessage", "frost-alerts", `@almanac ${name}`);

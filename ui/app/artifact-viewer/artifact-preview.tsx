@@ -1,6 +1,7 @@
 import { LoadedImage, useLoaded } from "@core";
 import { lazy, Suspense, useEffect, useState } from "react";
 import { type ArtifactViewMode, ChannelMarkdown, PlainText, SandboxedPreviewFrame } from "../../agents";
+import { fileBehind } from "../root/is-animated";
 import { loadPreview } from "./artifact-content";
 import { ArtifactFailure } from "./artifact-failure";
 
@@ -44,8 +45,12 @@ function PictureOf({ file, title }: { file: Blob; title: string }) {
   const [address, setAddress] = useState<string>();
   useEffect(() => {
     const made = URL.createObjectURL(file);
+    fileBehind.set(made, file);
     setAddress(made);
-    return () => URL.revokeObjectURL(made);
+    return () => {
+      fileBehind.delete(made);
+      URL.revokeObjectURL(made);
+    };
   }, [file]);
-  return address && <LoadedImage src={address} alt={title} />;
+  return address && <LoadedImage src={address} alt={title} data-asked-for="" />;
 }

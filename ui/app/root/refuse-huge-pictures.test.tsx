@@ -1,36 +1,47 @@
+import { API_BASE } from "@core";
 import { fireEvent, render, screen } from "@testing-library/react";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { refuseHugePictures } from "./refuse-huge-pictures";
 
 interface Picture {
   name: string;
   megapixels: number;
+  from?: string;
   isAskedFor?: boolean;
 }
 
-function load({ name, megapixels }: Picture): boolean {
-  const picture = screen.getByAltText<HTMLImageElement>(name);
-  Object.defineProperties(picture, {
-    naturalWidth: { get: () => (picture.getAttribute("src") ? megapixels * 1000 : 0) },
-    naturalHeight: { value: 1000 },
-    complete: { value: true },
-  });
-  fireEvent.load(picture);
-  return picture.getAttribute("src") !== "";
-}
-
-it("draws only some huge pictures beside any number of usual ones, and another one when somebody opens it", () => {
+it("draws some huge pictures beside any number of usual ones, another one when somebody opens it, and less from elsewhere", async () => {
+  vi.stubGlobal("fetch", async () => new Response("a photo"));
   refuseHugePictures();
+  const from = "https://elsewhere.example";
   const pictures: Picture[] = [
     ...["1", "2", "3", "4", "5", "6"].map((name) => ({ name, megapixels: 130 })),
     { name: "usual", megapixels: 12 },
     { name: "opened", megapixels: 130, isAskedFor: true },
     { name: "bomb", megapixels: 900, isAskedFor: true },
+    { name: "photo", megapixels: 12, from },
+    { name: "second photo", megapixels: 12, from },
+    { name: "preview", megapixels: 2, from },
   ];
+  const onLoad = vi.fn();
   render(
-    pictures.map(({ name, isAskedFor }) => (
-      <img key={name} alt={name} src={`/${name}.png`} data-asked-for={isAskedFor ? "" : undefined} />
+    pictures.map(({ name, from = API_BASE, isAskedFor }) => (
+      <img
+        key={name}
+        alt={name}
+        src={`${from}/${name}.jpg`}
+        data-asked-for={isAskedFor ? "" : undefined}
+        onLoad={() => onLoad(name)}
+      />
     )),
   );
-  expect(pictures.filter(load).map(({ name }) => name)).toEqual(["1", "2", "3", "4", "usual", "opened"]);
+  for (const { name, megapixels } of pictures) {
+    const picture = screen.getByAltText<HTMLImageElement>(name);
+    Object.defineProperties(picture, { naturalWidth: { value: megapixels * 1000 }, naturalHeight: { value: 1000 } });
+    const before = onLoad.mock.calls.length;
+    fireEvent.load(picture);
+    await vi.waitFor(() => expect(onLoad.mock.calls.length > before || !picture.getAttribute("src")).toBe(true));
+  }
+  const drawn = ["1", "2", "3", "4", "usual", "opened", "photo", "preview"];
+  expect(onLoad.mock.calls.flat()).toEqual(drawn);
 });

@@ -1,28 +1,71 @@
-import { largePixelsOf } from "@core";
+import { LARGE_PICTURE } from "@core";
+import { isAnimated } from "./is-animated";
 
-/** More than any camera or screenshot has, and still drawn within a second or two. */
-const MOST_PIXELS = 150_000_000;
-/** Of all large ones that are on the page: some dozen of a good camera. */
-const MOST_TOGETHER = 600_000_000;
+/** As many pixels as a usual screen has. */
+const SCREEN = 1920 * 1080;
+
+/** In pixels: up to `free` a picture doesn't count; of the others one may have `alone`, and all on the page `together`. */
+const LIMITS = {
+  /** More than any camera or screenshot has, and still drawn within a second or two; some dozen of a good camera. */
+  still: { free: LARGE_PICTURE, alone: 150_000_000, together: 600_000_000 },
+  /** Drawn anew for each of its frames, and the window waits for it each time. */
+  animated: { free: 100_000, alone: 10_000_000, together: 10_000_000 },
+  /** It may be animated, but most are not: previews of links, now and then a photo. */
+  unknown: { free: SCREEN, alone: 13_000_000, together: 13_000_000 },
+};
+
+type Kind = keyof typeof LIMITS;
+
+async function kindOf(address: string): Promise<Kind> {
+  const answer = await isAnimated(address);
+  if (answer === null) return "unknown";
+  return answer ? "animated" : "still";
+}
 
 /**
  * A file of some kilobytes can hold a picture that takes gigabytes and half a minute to draw, during which the page stands
- * still; so can a message with dozens of large ones. What is too much counts as broken before it is drawn, wherever it
- * stands. One that its reader has asked for only has to fit by itself.
+ * still; so can a message with dozens of large ones, and an animated one does it over and again. What is too much counts as
+ * broken, wherever it stands. One that its reader has asked for only has to fit by itself.
  */
 export function refuseHugePictures(): void {
-  const accepted = new WeakSet<HTMLImageElement>();
-  const pixelsOfAccepted = () =>
-    [...document.images].reduce((sum, picture) => sum + (accepted.has(picture) ? largePixelsOf(picture) : 0), 0);
-  const check = ({ target }: Event) => {
-    if (!(target instanceof HTMLImageElement)) return;
-    const pixels = largePixelsOf(target);
-    if (pixels === 0) return;
-    accepted.delete(target);
-    const beside = "askedFor" in target.dataset ? 0 : pixelsOfAccepted();
-    if (pixels > MOST_PIXELS || pixels + beside > MOST_TOGETHER) target.src = "";
-    else accepted.add(target);
+  const accepted = new WeakMap<HTMLImageElement, { kind: Kind; pixels: number }>();
+  const pixelsOfAccepted = (kind: Kind) =>
+    [...document.images]
+      .map((picture) => accepted.get(picture))
+      .reduce((sum, other) => sum + (other?.kind === kind ? other.pixels : 0), 0);
+  const weighed = new WeakSet<Event>();
+  const readings = new Set<Promise<Kind>>();
+  const weigh = async (event: Event) => {
+    const { target: picture } = event;
+    if (!(picture instanceof HTMLImageElement) || weighed.has(event)) return;
+    accepted.delete(picture);
+    const pixels = picture.naturalWidth * picture.naturalHeight;
+    if (pixels <= LIMITS.animated.free) return;
+    // Nobody hears that a large one is there, and so it isn't drawn, before it is known to fit.
+    const isHeldBack = pixels > SCREEN;
+    if (isHeldBack) event.stopPropagation();
+    const { src } = picture;
+    const reading = kindOf(src);
+    readings.add(reading);
+    const kind = await reading;
+    readings.delete(reading);
+    // Drawing one holds up the reading of the next.
+    if (isHeldBack) await Promise.all(readings);
+    if (!picture.isConnected || picture.src !== src) return;
+    const { free, alone, together } = LIMITS[kind];
+    if (pixels > free) {
+      const beside = "askedFor" in picture.dataset ? 0 : pixelsOfAccepted(kind);
+      if (pixels > alone || pixels + beside > together) {
+        picture.src = "";
+        return;
+      }
+      accepted.set(picture, { kind, pixels });
+    }
+    if (!isHeldBack) return;
+    const load = new Event("load");
+    weighed.add(load);
+    picture.dispatchEvent(load);
   };
   // These events do not bubble.
-  document.addEventListener("load", check, { capture: true });
+  document.addEventListener("load", weigh, { capture: true });
 }

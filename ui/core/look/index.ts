@@ -30,7 +30,7 @@ export * from "./key-names";
 export { Labelled, type LabelledProps } from "./labelled";
 export * from "./link-button";
 export * from "./list-states";
-export { LoadedImage, largePixelsOf } from "./loaded-image";
+export { LARGE_PICTURE, LoadedImage } from "./loaded-image";
 export * from "./merge-class-names";
 export * from "./message-display";
 export * from "./message-times";

@@ -1,12 +1,7 @@
 import type { ComponentProps, SyntheticEvent } from "react";
 
-/** Of those below, the browser draws dozens without a halt. */
-const LARGE = 20_000_000;
-
-const pixelsOf = ({ naturalWidth, naturalHeight }: HTMLImageElement): number => naturalWidth * naturalHeight;
-
-/** In pixels; 0 for a picture that holds nobody up. */
-export const largePixelsOf = (picture: HTMLImageElement): number => (pixelsOf(picture) > LARGE ? pixelsOf(picture) : 0);
+/** In pixels. Of those below, the browser draws dozens without a halt. */
+export const LARGE_PICTURE = 20_000_000;
 
 const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
@@ -22,7 +17,7 @@ async function draw(picture: HTMLImageElement) {
 }
 
 function show({ currentTarget: picture }: SyntheticEvent<HTMLImageElement>) {
-  if (largePixelsOf(picture) > 0) turn = turn.then(() => draw(picture));
+  if (picture.naturalWidth * picture.naturalHeight > LARGE_PICTURE) turn = turn.then(() => draw(picture));
   else picture.style.opacity = "";
 }
 
