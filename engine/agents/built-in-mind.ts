@@ -44,7 +44,7 @@ async function answerAs(agent: Agent, heard: string, turn: Turn, stage: Stage): 
   }
   await stage.pause(900);
   const purpose = agent.description ? `I look after this: ${agent.description.toLowerCase()}.` : "I am listening.";
-  const read = (turn.files ?? [])
+  const read = (turn.files?.() ?? [])
     .map(({ name, text }) => `I read ${name} (${text.split("\n").length} lines). `)
     .join("");
   await say(stage, heard ? `${read}${purpose} What exactly do you want to know about ${quote(heard)}?` : purpose);

@@ -236,6 +236,11 @@ test("requests are decided once, a form makes a task, and sprints tell how far t
   expect(renamed.body.data).toMatchObject({ name: "Trouble", createsTask: true, fields: form.fields });
   const sent = await boards(jonas, "POST", `/forms/${form.id}/submissions`, { data: { station: "9" } });
   expect((await boards(jonas, "GET", `/tasks/${sent.body.data.taskId}`)).body.data.title).toBe("Trouble: 9");
+  const fields = ["a", "b"].map((id) => ({ id, label: id, type: "paragraph" }));
+  const long = (await boards(jonas, "POST", "/forms", { ...form, name: "Long", fields })).body.data;
+  const data = { a: "a".repeat(90_000), b: "b".repeat(90_000) };
+  const { taskId } = (await boards(jonas, "POST", `/forms/${long.id}/submissions`, { data })).body.data;
+  expect((await boards(jonas, "GET", `/tasks/${taskId}`)).body.data.description).toHaveLength(100_000);
 
   const active = (await boards(jonas, "GET", "/sprints")).body.data.at(-1);
   const metrics = (await boards(jonas, "GET", `/sprints/${active.id}/metrics`)).body.data;

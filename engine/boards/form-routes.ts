@@ -6,6 +6,7 @@ import { recordsOf } from "../core/records";
 import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
+import { longestDescription } from "./task";
 
 const field = z.object({
   id: z.string().min(1).max(100),
@@ -129,7 +130,12 @@ export function registerForms(api: Api, engine: Engine): void {
         const [first] = form.fields.filter(({ type }) => type === "text");
         const named = first && data[first.id];
         const title = `${form.name}${typeof named === "string" && named ? `: ${named}` : ""}`.slice(0, 300);
-        const fields = { title, description: asText(form, data), priority: form.defaultPriority ?? undefined };
+        const fields = {
+          title,
+          // What is beyond stands in the submission.
+          description: asText(form, data).slice(0, longestDescription),
+          priority: form.defaultPriority ?? undefined,
+        };
         submission.taskId = boards.create(fields, person, { labels: form.defaultLabels }).id;
       }
       submissions.putBounded(form.id, submission);

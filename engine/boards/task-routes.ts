@@ -7,14 +7,14 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
 import { membersOf } from "./members";
-import { type Board, longestTitle } from "./task";
+import { type Board, longestDescription, longestTitle } from "./task";
 import { boardRun, listedTasks, taskView } from "./task-view";
 
 const optionalId = z.string().max(64).nullable().optional();
 
 const fields = {
   title: nameUpTo(longestTitle),
-  description: z.string().max(100_000).optional(),
+  description: z.string().max(longestDescription).optional(),
   status: z.string().min(1).max(64).optional(),
   priority: z.enum(["low", "medium", "high", "urgent"]).nullable().optional(),
   storyPoints: z.number().min(0).nullable().optional(),

@@ -36,6 +36,9 @@ type Kept = Digest & { quotes?: Quoting };
 
 const digests = (store: Store) => recordsOf<Kept>(store, "digest");
 
+/** Older ones can't be looked at any more. */
+const mostKept = 100;
+
 const fillers = new Set(
   `about after again also because before being could every first from have here into just like more much need only other
    over same should some still than that their them then there these they thing this those through today tomorrow until
@@ -144,6 +147,11 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
   };
   store.write(() => {
     digests(store).put(channel.id, digest);
+    store.run(
+      `DELETE FROM records WHERE kind = 'digest' AND scope = :channelId AND id NOT IN (
+         SELECT id FROM records WHERE kind = 'digest' AND scope = :channelId ORDER BY position DESC, id DESC LIMIT ${mostKept})`,
+      { channelId: channel.id },
+    );
     hub.publish(channel.id, { type: "digest_generated", digest: withQuotes(store, digest) });
   });
 }
@@ -151,8 +159,7 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
 export function registerDigests(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug/digests", ({ person, params, query }) => {
     const channel = readableChannel(engine, person, params.slug);
-    const newest = digests(engine.store).list(channel.id).reverse();
-    const shown = newest.slice(0, query({ limit: limit(10, 100) }).limit);
-    return { digests: shown.map((digest) => withQuotes(engine.store, digest)) };
+    const newest = digests(engine.store).newest(channel.id, query({ limit: limit(10, mostKept) }).limit);
+    return { digests: newest.map((digest) => withQuotes(engine.store, digest)) };
   });
 }

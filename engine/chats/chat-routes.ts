@@ -12,7 +12,7 @@ import { uploads } from "../files/file-routes";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import { ChatReply } from "./chat-reply";
-import type { ChatTurn } from "./chats";
+import { type ChatTurn, withinReach } from "./chats";
 import type { Conversation } from "./conversations";
 import { judgeGoal } from "./goal";
 import { ownProject, projectContext } from "./projects";
@@ -48,6 +48,9 @@ const isNewName = (id: string): boolean => /^(conv_|open-|lib-)[\w-]{1,64}$/.tes
 
 /** How many files one message may bring: the agent reads all of them at once. */
 const mostFiles = 50;
+
+/** Turns of one person under way at once, also those that wait for an answer: each keeps what it was given. */
+const mostOpen = 100;
 
 /** How many other agents one message may bring in. */
 const mostNamed = 5;
@@ -129,6 +132,9 @@ export function registerChat(api: Api, engine: Engine): void {
     if (last?.role !== "user") throw new Refusal(400, "There is no message to answer.");
     const text = textOf(last);
     if (text.length > longestMessage) throw new Refusal(400, "This message is too long.");
+    const asked = engine.turns.questions.inConversation(body.conversationId ?? "");
+    if (chats.openFor(person.id) >= mostOpen && !readQuestionReply(text, asked))
+      throw new Refusal(429, "So many agents wait for you that no other can begin. Answer or stop one of them.");
     if ((body.attachments?.length ?? 0) > mostFiles) throw new Refusal(400, `A message can bring ${mostFiles} files.`);
     const place = body.conversationId ?? body.id ?? null;
     const claim = claimKey(engine.keys, call, person.id, [agent.id, place, last.id]);
@@ -138,6 +144,7 @@ export function registerChat(api: Api, engine: Engine): void {
         .send({ deduplicated: true, originalStatus: claim.applied.status });
     try {
       const conversation = conversationFor(person, agent, body);
+      const attachments = body.attachments ?? [];
       const project = conversation.project_id ? projectContext(engine.store, conversation.project_id) : null;
       const seen = body.view_context ? seenBy(engine, person, body.view_context) : [];
       conversations.keep(conversation.id, { id: last.id, role: "user", content: text });
@@ -146,15 +153,15 @@ export function registerChat(api: Api, engine: Engine): void {
         startedBy: person.id,
         conversation,
         occasion: { kind: "message", author: person.name, text },
-        history: [
+        history: withinReach([
           ...historyOf(body.messages.slice(0, -1), person, agent),
           // The page does not show these, so it does not send them.
           ...conversations
             .messages(conversation.id, 60, true)
             .filter(({ role }) => role === "tool")
             .map(({ content }) => ({ author: "Tool", text: content })),
-        ],
-        files: [...(project?.files ?? []), ...filesFor(person, body.attachments ?? [])],
+        ]),
+        files: () => [...(project?.files() ?? []), ...filesFor(person, attachments)],
         view: seen.join(", ") || undefined,
         instructions: project?.instructions,
         mode: body.agenticMode ?? undefined,

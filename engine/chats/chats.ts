@@ -24,6 +24,19 @@ export interface ChatTurn extends Omit<Turn, "occasion"> {
   isReadOnly: boolean;
 }
 
+/** In letters. No agent could take in more. */
+const longestHistory = 200_000;
+
+/** The newest part of what was said before. */
+export function withinReach(history: Turn["history"]): Turn["history"] {
+  let length = 0;
+  const tooFar = history.findLastIndex(({ text }) => {
+    length += text.length;
+    return length > longestHistory;
+  });
+  return history.slice(tooFar + 1);
+}
+
 class Stopped extends Error {}
 
 function failureText(failure: unknown): string {
@@ -151,6 +164,10 @@ export class Chats {
     await reply.ended;
   }
 
+  openFor(personId: string): number {
+    return [...this.stages].filter(({ run }) => run.origin.startedBy === personId).length;
+  }
+
   /** The person pressed Stop, or nobody could read the reply any more. */
   stop(reply: ChatReply): void {
     for (const stage of this.stages) if (stage.reply === reply && reply.isOpen) stage.run.stop(new Stopped());
@@ -184,9 +201,8 @@ export class Chats {
 
   private historyOf({ id }: Conversation, agent = "Agent"): Turn["history"] {
     const authors: Record<string, string> = { assistant: agent, tool: "Tool" };
-    return this.engine.conversations
-      .messages(id, 60, true)
-      .map(({ role, content }) => ({ author: authors[role] ?? "User", text: content }));
+    const said = this.engine.conversations.messages(id, 60, true);
+    return withinReach(said.map(({ role, content }) => ({ author: authors[role] ?? "User", text: content })));
   }
 
   /** Without a word the person would wait for a reply that never comes. */

@@ -41,10 +41,11 @@ export function projectContext(store: Store, id: string) {
     project && {
       instructions: project.instructions ?? undefined,
       model: project.settings?.model,
-      files: projectFiles(store)
-        .list(id)
-        .filter(({ enabled }) => enabled)
-        .map(({ name, content }) => ({ name, text: content })),
+      files: () =>
+        projectFiles(store)
+          .list(id)
+          .filter(({ enabled }) => enabled)
+          .map(({ name, content }) => ({ name, text: content })),
     }
   );
 }

@@ -3,7 +3,7 @@ import type { OpenQuestion } from "../agents/questions";
 import type { Api } from "../core/api";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
-import { channelTasks } from "../tools/task-routes";
+import { tasksInReview } from "../tools/task-routes";
 import { pendingProposals } from "./proposals";
 
 interface InboxItem {
@@ -66,22 +66,19 @@ export function registerInbox(api: Api, engine: Engine): void {
         ...{ origin: { trace_id: run_id }, allowed_actions: ["answer"] },
       }),
     ),
-    ...channelTasks(store)
-      .list()
-      .filter(({ status }) => status === "review")
-      .map(
-        (task): InboxItem => ({
-          id: task.id,
-          type: "review",
-          agent_id: task.assigned_type === "agent" ? task.assigned_to : null,
-          agent_name: task.assigned_type === "agent" ? task.assigned_name : null,
-          title: task.title,
-          question: task.result,
-          created_at: task.created_at,
-          origin: { channel_slug: channelSlug(task.channel_id) },
-          allowed_actions: ["accept"],
-        }),
-      ),
+    ...tasksInReview(store).map(
+      (task): InboxItem => ({
+        id: task.id,
+        type: "review",
+        agent_id: task.assigned_type === "agent" ? task.assigned_to : null,
+        agent_name: task.assigned_type === "agent" ? task.assigned_name : null,
+        title: task.title,
+        question: task.result,
+        created_at: task.created_at,
+        origin: { channel_slug: channelSlug(task.channel_id) },
+        allowed_actions: ["accept"],
+      }),
+    ),
     ...pendingProposals(store).map(
       (proposal): InboxItem => ({
         id: `inbox_${proposal.id}`,

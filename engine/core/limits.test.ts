@@ -222,8 +222,8 @@ test("a message takes only so many kinds of reactions, and of each as many as th
 test("a message reads only the files that it brings, and nobody else's", async () => {
   const minds: (string | undefined)[][] = [];
   const mind: AgentMind = {
-    async answer({ files = [] }, stage) {
-      minds.push(files.map(({ text }) => text));
+    async answer({ files }, stage) {
+      minds.push((files?.() ?? []).map(({ text }) => text));
       stage.write("Read.");
     },
   };
@@ -240,6 +240,26 @@ test("a message reads only the files that it brings, and nobody else's", async (
   read.mockRestore();
   expect(minds.flat()).toEqual(["mine"]);
   expect(parsed.filter((text) => text.includes('"another"'))).toEqual([]);
+});
+
+test("so many agents may wait for one person, with as much of what was said before as they can take in", async () => {
+  const histories: number[] = [];
+  const mind: AgentMind = {
+    async answer({ history }, stage) {
+      histories.push(history.reduce((sum, { text }) => sum + text.length, 0));
+      await stage.ask({ type: "confirm", title: "Shall I?" });
+    },
+  };
+  const ines = await signIn(await openSample({ mind }), "Ines");
+  const before = Array.from({ length: 3 }, (_, index) => userMessage(`b${index}`, "a".repeat(90_000)));
+  const ask = (place: number) =>
+    ines.chat("almanac", { conversationId: `conv_${place}`, messages: [...before, userMessage("m", "Go")] });
+  for (let place = 0; place < 100; place++) expect((await ask(place)).status).toBe(200);
+  expect(new Set(histories)).toEqual(new Set([180_000]));
+  expect((await ask(100)).status).toBe(429);
+  const answer = userMessage("n", '[ask_user response] For "Shall I?": confirmed');
+  expect((await ines.chat("almanac", { conversationId: "conv_7", messages: [answer] })).status).toBe(200);
+  expect((await ask(100)).status).toBe(200);
 });
 
 test("long frames soon end a socket, and a person has only so many", async () => {

@@ -12,7 +12,8 @@ export interface Records<T extends { id: string }> {
   /** Those of one scope, or all. */
   list(scope?: string): T[];
   count(scope: string): number;
-  /** The one that stands last in a scope, without reading the others. */
+  /** The ones that stand last in a scope, the very last first, without reading the others. */
+  newest(scope: string, most: number): T[];
   last(scope: string): T | undefined;
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
   put(scope: string, record: T, position?: string): void;
@@ -85,14 +86,16 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
             );
       return rows.map(parse);
     },
-    last(scope) {
-      const row = store.get<{ data: string }>(
-        "SELECT data FROM records WHERE kind = ? AND scope = ? ORDER BY position DESC, id DESC LIMIT 1",
+    newest(scope, most) {
+      const rows = store.all<{ data: string }>(
+        "SELECT data FROM records WHERE kind = ? AND scope = ? ORDER BY position DESC, id DESC LIMIT ?",
         kind,
         scope,
+        most,
       );
-      return row && parse(row);
+      return rows.map(parse);
     },
+    last: (scope) => records.newest(scope, 1)[0],
     count: (scope) =>
       store.get<{ held: number }>("SELECT count(*) AS held FROM records WHERE kind = ? AND scope = ?", kind, scope)
         ?.held ?? 0,

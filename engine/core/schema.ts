@@ -235,4 +235,10 @@ export const migrations: Record<number, string> = {
   16: `
   ALTER TABLE users ADD COLUMN has_common_password INTEGER;
   `,
+  // The second holds all that a list of files asks: in their own rows that stands behind the files themselves.
+  17: `
+  CREATE INDEX channel_tasks_by_status ON records (data ->> 'status', position, id) WHERE kind = 'channel_task';
+  DROP INDEX attachments_in_channel;
+  CREATE INDEX attachments_in_channel ON attachments (channel_id, created_at, id, file_name, file_type, file_size);
+  `,
 };

@@ -47,13 +47,13 @@ function wordsOf(occasion: Occasion): string {
 }
 
 /** All that a host needs which knows nothing of the conversation yet. */
-function promptFor({ occasion, history, files = [], view, instructions, memory }: Turn): string {
+function promptFor({ occasion, history, files, view, instructions, memory }: Turn): string {
   const before = history.map(({ author, text }) => `${author}: ${text}`).join("\n\n");
   return [
     instructions && `What holds here:\n${instructions}`,
     memory && `What is remembered here:\n${memory}`,
     before && `What was said before:\n\n${before}`,
-    ...files.map(({ name, text }) => `The file ${name}:\n${text}`),
+    ...(files?.() ?? []).map(({ name, text }) => `The file ${name}:\n${text}`),
     view && `They are looking at: ${view}`,
     wordsOf(occasion),
   ]

@@ -34,6 +34,15 @@ export interface ChannelTask {
 
 export const channelTasks = (store: Store) => recordsOf<ChannelTask>(store, "channel_task");
 
+/** The newest ones, of all channels. */
+export const tasksInReview = (store: Store): ChannelTask[] =>
+  store
+    .all<{ data: string }>(
+      `SELECT data FROM records WHERE kind = 'channel_task' AND data ->> 'status' = 'review'
+       ORDER BY position DESC, id DESC LIMIT 200`,
+    )
+    .map(({ data }) => JSON.parse(data));
+
 const endings: Partial<Record<ChannelTask["status"], ChannelEventName>> = {
   completed: "on_task_completed",
   failed: "on_task_failed",
