@@ -92,11 +92,25 @@ export async function inPage<Result>(window: ShellWindow, expression: string): P
   return result.value;
 }
 
+const KEY_CODES: { [key: string]: number } = {
+  Tab: 9,
+  Enter: 13,
+  Alt: 18,
+  Escape: 27,
+  ArrowLeft: 37,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Delete: 46,
+  F7: 118,
+  // Of a Russian keyboard's O, and of a Polish one's S.
+  щ: 79,
+  ś: 83,
+};
+
 /** A key or a click as a person makes it. */
 export async function press(window: ShellWindow | DevToolsSession, key: string, modifiers = 0): Promise<void> {
   const session = window instanceof DevToolsSession ? window : sessionOf(window);
-  const codes: { [key: string]: number } = { Enter: 13, Escape: 27, Tab: 9, Alt: 18, ArrowDown: 40, ArrowRight: 39 };
-  const event = { key, code: key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0), modifiers };
+  const event = { key, code: key, windowsVirtualKeyCode: KEY_CODES[key] ?? key.toUpperCase().charCodeAt(0), modifiers };
   await session.send("Input.dispatchKeyEvent", { type: "keyDown", text: key === "Enter" ? "\r" : undefined, ...event });
   await session.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
 }

@@ -34,6 +34,9 @@ const QUIET_NETWORK = {
   webrtc: { ip_handling_policy: "disable_non_proxied_udp" },
 };
 
+/** The browser's news of each saved file would lie over the page's corner. */
+const QUIET_DOWNLOADS = { download_bubble: { partial_view_enabled: false } };
+
 /** Where a window that has never stood anywhere opens, before it is moved to its place. */
 const CORNER = { x: 10, y: 10, width: 360, height: 480 };
 
@@ -54,7 +57,7 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
   };
   const browser = isRecord(preferences.browser) ? preferences.browser : {};
   const places = isRecord(browser.app_window_placement) ? browser.app_window_placement : {};
-  Object.assign(preferences, QUIET_NETWORK, { browser: { ...browser, app_window_placement: places } });
+  Object.assign(preferences, QUIET_NETWORK, QUIET_DOWNLOADS, { browser: { ...browser, app_window_placement: places } });
   const place = ({ x: left, y: top, width, height }: Rect) => ({
     left,
     top,

@@ -453,6 +453,44 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   expect(readdirSync(folder).sort()).toEqual(["image.png", "inner"]);
 });
 
+const [ALT, CTRL, SHIFT] = [1, 2, 8];
+test("no key opens a window of the browser's own, also where the page keeps its keys to itself", async () => {
+  await inPage(
+    window,
+    `field.focus(); field.onkeydown = (event) => event.stopPropagation();
+    addEventListener("keydown", (event) => setTimeout(() => { wasTaken = event.defaultPrevented }), true)`,
+  );
+  const isTaken = async ([key, modifiers]: [string, number]) => {
+    await inPage(window, "wasTaken = null");
+    await press(window, key, modifiers);
+    return eventually(async () => {
+      const taken = await inPage<boolean | null>(window, "wasTaken");
+      if (taken === null) throw new Error(`${key} did not come`);
+      return taken;
+    });
+  };
+  const browsers: [string, number][] = [
+    ["d", CTRL],
+    ["O", CTRL | SHIFT],
+    ["щ", CTRL | SHIFT],
+    ["Delete", CTRL | SHIFT],
+    ["P", ALT | SHIFT],
+    ["Escape", SHIFT],
+    ["F7", 0],
+  ];
+  for (const keys of browsers) expect([keys, await isTaken(keys)]).toEqual([keys, true]);
+  const fields: [string, number][] = [
+    ["ArrowLeft", CTRL | SHIFT],
+    ["Delete", CTRL],
+    ["ś", CTRL | ALT],
+    ["Escape", 0],
+  ];
+  for (const keys of fields) expect([keys, await isTaken(keys)]).toEqual([keys, false]);
+  await inPage(window, "field.onkeydown = null");
+  // The browser would show its own zoom for the one, and undoes that of the wheel with the other.
+  expect([await isTaken(["_", CTRL | SHIFT]), await isTaken(["0", CTRL])]).toEqual([true, false]);
+});
+
 test("the key that the menu shows beside Quit ends the client", async () => {
   const quitting = new Promise<void>((resolve) => desk.shell.app.on("before-quit", resolve));
   // The page may be gone before the key has been let go.

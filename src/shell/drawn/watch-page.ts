@@ -135,21 +135,36 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   on("dragover", refuseDrop);
   on("drop", refuseDrop);
 
-  const browserKeys = /^(ctrl\+(shift\+)?[nt]|ctrl\+[dhjlosu]|ctrl\+shift\+[abmow]|f1|f6)$/;
+  // The browser reads a letter by its place where the keyboard writes another script.
+  const keyOf = ({ key, keyCode }: PageEvent) =>
+    (keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : key).toLowerCase();
+  // What opens a page, a panel or a question of the browser's own. Heard first, since parts of the page and the shell's
+  // questions keep their keys to themselves.
+  const browserKeys =
+    /^(ctrl\+(shift\+)?[nt]|ctrl\+[dhjlosu]|ctrl\+shift\+([abmow]|delete)|alt\+shift\+p|shift\+escape|f[167])$/;
+  on(
+    "keydown",
+    (event) => {
+      const { ctrlKey, metaKey, altKey, shiftKey } = event;
+      const held = `${ctrlKey || metaKey ? "ctrl+" : ""}${altKey ? "alt+" : ""}${shiftKey ? "shift+" : ""}`;
+      if (event.isTrusted && browserKeys.test(held + keyOf(event))) event.preventDefault();
+    },
+    true,
+  );
   let isAltAlone = false;
   on("keydown", (event) => {
     isAltAlone = event.key === "Alt" && !event.ctrlKey && !event.shiftKey && !event.metaKey;
     if (!event.isTrusted || event.defaultPrevented) return;
     const hasCommand = event.ctrlKey || event.metaKey;
-    const key = event.key.toLowerCase();
-    if (browserKeys.test(`${hasCommand ? "ctrl+" : ""}${event.shiftKey ? "shift+" : ""}${key}`)) event.preventDefault();
-    const step = { "+": 1, "=": 1, "-": -1, "0": 0 }[key];
+    const key = keyOf(event);
+    const step = { "+": 1, "=": 1, "-": -1, _: -1, "0": 0 }[key];
     if (hasCommand && !event.shiftKey && !event.altKey && key === "q") {
       event.preventDefault();
       tell(["quit"]);
     }
     if (!hasCommand || (step !== 1 && step !== -1 && step !== 0)) return;
-    event.preventDefault();
+    // With the wheel the browser zooms by itself, and only this key of its own undoes that.
+    if (step) event.preventDefault();
     tell(["zoom", step]);
   });
   on("pointerdown", () => {
