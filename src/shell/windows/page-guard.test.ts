@@ -15,6 +15,11 @@ const refused: string[] = [];
 const popups: string[] = [];
 const bearers: { [path: string]: string | undefined } = {};
 const server = createServer((request, response) => {
+  if (request.url?.startsWith("/picture/")) {
+    const type = request.url.slice("/picture/".length);
+    response.writeHead(200, { "content-type": type }).end(type === "image/gif" ? DOT : picture);
+    return;
+  }
   if (request.method !== "OPTIONS") bearers[request.url ?? ""] = request.headers.authorization;
   response.writeHead(200, { "access-control-allow-origin": "*", "access-control-allow-headers": "authorization" });
   response.end("<title>foreign</title>");
@@ -135,6 +140,19 @@ test.each([
 });
 
 const picture = `<svg xmlns="http://www.w3.org/2000/svg"/>`;
+const DOT = Buffer.from("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64");
+
+test("shows pictures from elsewhere, but none that the page would have to draw shape by shape", async () => {
+  const outcomes = ["image/gif", "image/svg+xml"].map((type) =>
+    inPage(
+      window,
+      `new Promise((resolve, reject) => {
+        Object.assign(new Image(), { src: "${origin}/picture/${type}", onload: resolve, onerror: reject });
+      }).then(() => "shown", () => "broken")`,
+    ),
+  );
+  expect(await Promise.all(outcomes)).toEqual(["shown", "broken"]);
+});
 
 test.each([
   ["texts", "own.txt", "text", "fetch(url).then(resolve, reject)"],

@@ -14,7 +14,8 @@ const withoutFragment = (url: string) => url.split("#", 1)[0] ?? "";
 
 /**
  * Asks the policy before the page or one of its frames goes to another document, keeps the page from files that do not
- * come with it, and adds the bearer to the page's own requests below its address.
+ * come with it, and adds the bearer to the page's own requests below its address. The program's own pages load no SVG from
+ * elsewhere: one of a kilobyte can hold a million shapes, and the page stands still until all are drawn.
  */
 export class PageGuard {
   private main: DevToolsSession | null = null;
@@ -25,6 +26,7 @@ export class PageGuard {
     /** What the host itself has the page load; that needs no leave. */
     private readonly ownAddress: () => string,
     private bearer: PageBearer | null,
+    private readonly isOwnPage: boolean,
   ) {}
 
   /** The page's own session comes first. */
@@ -44,13 +46,20 @@ export class PageGuard {
       { urlPattern: "*", resourceType: "Document" },
       { urlPattern: "file:*" },
     ];
+    if (this.isOwnPage) guarded.push({ urlPattern: "http*", resourceType: "Image", requestStage: "Response" });
     if (!this.bearer) return guarded;
     return [...guarded, { urlPattern: `${this.bearer.baseUrl.replace(/[*?\\]/g, "\\$&")}/*` }];
   }
 
   private watch(session: DevToolsSession): void {
     session.on("Fetch.requestPaused", (event) => {
-      const { requestId, request, frameId, resourceType } = event;
+      const { requestId, request, frameId, resourceType, responseHeaders } = event;
+      if (responseHeaders) {
+        const isSvg = responseHeaders.some(({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value));
+        if (isSvg) letFail(session.send("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" }));
+        else letFail(session.send("Fetch.continueResponse", { requestId }));
+        return;
+      }
       const isMainFrame = frameId === this.mainFrameId;
       if (resourceType === "Document" && !this.allows(request.url + (request.urlFragment ?? ""), isMainFrame)) {
         letFail(session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }));

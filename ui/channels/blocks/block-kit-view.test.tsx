@@ -22,6 +22,12 @@ it("draws its small markup, and as plain text a link that must not open", () => 
   expect(container.textContent).toBe("bold a*b* good bad gone 2 * 3");
 });
 
+it("draws so many links of a text, and the rest as it was written", () => {
+  show({ type: "section", text: "<https://example.com/x|one> ".repeat(100) });
+  expect(screen.getAllByRole("link")).toHaveLength(50);
+  expect(screen.getByText(/<https:..example.com.x.one>/)).toBeTruthy();
+});
+
 it("opens a link to a task here, and copies a value", async () => {
   const { onTaskOpen, user } = show({
     type: "actions",
