@@ -5,6 +5,9 @@ export const fileBehind = new Map<string, Blob>();
 
 const LONGEST_READING = 5000;
 
+/** In bytes: dozens of photos and screenshots would take seconds to be read to their end. */
+const BEGINNING = 32_768;
+
 /** How pictures begin that may be animated, whatever they are called. */
 const BEGINNINGS = Object.entries({
   "image/gif": /^GIF8/,
@@ -20,30 +23,39 @@ function bytesOf(dataUrl: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-async function contentOf(address: string): Promise<ReadableStream<Uint8Array<ArrayBuffer>> | null> {
+/** All of a picture, or what the headers ask for; null where the page can't read it. */
+async function contentOf(address: string, headers?: HeadersInit): Promise<Blob | null> {
   const file = fileBehind.get(address);
-  if (file) return file.stream();
-  if (address.startsWith("data:")) return new Blob([bytesOf(address)]).stream();
+  if (file) return file;
+  if (address.startsWith("data:")) return new Blob([bytesOf(address)]);
   if (!address.startsWith(`${API_BASE}/`)) return null;
   // It has just been loaded, so this asks the browser's cache.
-  const answer = await fetch(address, { cache: "force-cache", signal: AbortSignal.timeout(LONGEST_READING) });
-  return answer.ok ? answer.body : null;
+  const signal = AbortSignal.timeout(LONGEST_READING);
+  const answer = await fetch(address, { cache: "force-cache", headers, signal });
+  return answer.ok ? answer.blob() : null;
+}
+
+/** A PNG says so before its first picture; null where that is further on. */
+function isAnimatedPng(beginning: DataView, text: string): boolean | null {
+  for (let place = 8; place + 8 <= text.length; place += 12 + beginning.getUint32(place)) {
+    const part = text.slice(place + 4, place + 8);
+    if (part === "acTL" || part === "IDAT") return part === "acTL";
+  }
+  return null;
 }
 
 async function readKind(address: string): Promise<boolean | null> {
-  const content = await contentOf(address);
-  if (!content) return null;
-  const [first, data] = content.tee();
-  const reader = first.getReader();
-  const { value } = await reader.read();
-  void reader.cancel();
-  const beginning = new TextDecoder("latin1").decode(value?.subarray(0, 12));
-  const type = BEGINNINGS.find(([, pattern]) => pattern.test(beginning))?.[0];
-  if (!type) {
-    void data.cancel();
-    return false;
-  }
-  const decoder = new ImageDecoder({ type, data });
+  const part = await contentOf(address, { Range: `bytes=0-${BEGINNING - 1}` });
+  if (!part) return null;
+  const beginning = await part.slice(0, BEGINNING).arrayBuffer();
+  const text = new TextDecoder("latin1").decode(beginning);
+  const type = BEGINNINGS.find(([, pattern]) => pattern.test(text))?.[0];
+  if (!type) return false;
+  const answer = type === "image/png" ? isAnimatedPng(new DataView(beginning), text) : null;
+  if (answer !== null) return answer;
+  const whole = part.size === BEGINNING ? await contentOf(address) : part;
+  if (!whole) return null;
+  const decoder = new ImageDecoder({ type, data: whole.stream() });
   try {
     await decoder.completed;
     await decoder.tracks.ready;

@@ -46,7 +46,7 @@ export function refuseHugePictures(): void {
     if (isHeldBack) event.stopPropagation();
     const { src } = picture;
     const reading = kindOf(src);
-    readings.add(reading);
+    if (isHeldBack) readings.add(reading);
     const kind = await reading;
     readings.delete(reading);
     // Drawing one holds up the reading of the next.
