@@ -45,6 +45,8 @@ interface CallOptions {
   minutes?: number;
 }
 
+const LONGEST_INPUT = 10_000;
+
 /** About how many tokens a text takes. */
 const tokensIn = (text: string): number => Math.ceil(text.length / 4);
 
@@ -95,7 +97,8 @@ export class LiveRun {
           task_id: taskId,
           flow_id: flowId,
           message_id: messageId,
-          input_text: input,
+          // Lists of runs bring it along. That of an automation ends with where it came from.
+          input_text: flowId ? input : input.slice(0, LONGEST_INPUT),
           created_at: now,
           last_activity_at: now,
           total_steps: 0,

@@ -145,3 +145,10 @@ it("takes nothing else that lies in the browser's storage: the last user's page 
   const { page } = await openPage();
   expect([page.userStorage().length, localStorage.length]).toEqual([0, 0]);
 });
+
+it("takes no switch of a page that was there before the sign-in", async () => {
+  const { page } = await openPage();
+  localStorage.setItem("qor.crewline.useProxy", "0");
+  await page.loginUser("ada", "secret");
+  expect([page.localStore.get("qor.crewline.useProxy"), localStorage.length]).toEqual([null, 0]);
+});

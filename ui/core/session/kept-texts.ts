@@ -89,6 +89,11 @@ function takeOver({ name, value }: KeptText): void {
 /** Set by hand, in the tools for developers. */
 const SWITCHES = ["qor.chat.richBlocks", "qor.models.physical", "qor.crewline.useProxy"];
 
+/** After a sign-in through the card, only the last user's page can have left them. */
+export function forgetSwitches(): void {
+  if (bridge()?.getKeptTexts) for (const name of SWITCHES) localStorage.removeItem(name);
+}
+
 /**
  * Nothing personal stays in the browser's storage, where anybody's page could read it. Of what lies there only the switches
  * become this user's: the last one's page may have left words that would go out in their name.

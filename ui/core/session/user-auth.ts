@@ -3,6 +3,7 @@ import { listenerSet } from "../listener-set";
 import { adminProxy } from "./admin-proxy";
 import { clearAuthVerified } from "./auth-verified";
 import { bridge } from "./bridge";
+import { forgetSwitches } from "./kept-texts";
 import { emptyWindowStore, openStorageOf } from "./page-storage";
 import { decodeTokenRole } from "./token-claims";
 
@@ -96,6 +97,7 @@ async function signIn(ask: (() => Promise<AuthResult>) | undefined): Promise<Aut
     if (result.success && result.token) {
       // A session that ended while the program was closed has left its user's things behind.
       clearUserAuth();
+      forgetSwitches();
       await hold(result);
       await adminProxy.followHost();
       signedIn.tell();
