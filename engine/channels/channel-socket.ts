@@ -13,8 +13,9 @@ import { runCommand } from "./channel-commands";
 import { type Connection, type Frame, send } from "./channel-hub";
 import type { Channel } from "./channels";
 
-const burst = 100;
-const refillPerSecond = 10;
+/** For all that one person sends, on however many sockets. */
+const burst = 200;
+const refillPerSecond = 20;
 /** A frame counts once, and once more for each so many bytes: long ones take longer. */
 const countedBytes = 16 * 1024;
 /** Who goes on after so many that were refused in a row is sent away. */
@@ -25,6 +26,12 @@ const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
 export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine): void {
   const tickets = new Tickets<{ channelId: string; userId: string; signIn: string }>(60);
   const oneByOne = new OneByOne();
+  const allowances = new Map<string, Allowance>();
+  const allowanceOf = (personId: string): Allowance => {
+    const known = allowances.get(personId) ?? new Allowance(burst, refillPerSecond);
+    allowances.set(personId, known);
+    return known;
+  };
 
   const memberOf = (channel: Channel | undefined, userId: string): Channel => {
     if (channel?.status !== "active") throw notFound("channel");
@@ -57,7 +64,8 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
           signIn: ticket.signIn,
           socket,
         };
-        attach(engine, oneByOne, connection, channel, person, since === null ? null : Number(since));
+        const limits = { oneByOne, allowance: allowanceOf(person.id) };
+        attach(engine, limits, connection, channel, person, since === null ? null : Number(since));
       };
     },
   });
@@ -65,7 +73,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
 
 function attach(
   engine: Engine,
-  oneByOne: OneByOne,
+  { oneByOne, allowance }: { oneByOne: OneByOne; allowance: Allowance },
   connection: Connection,
   channel: Channel,
   person: Person,
@@ -73,7 +81,6 @@ function attach(
 ): void {
   const { socket } = connection;
   const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
-  const allowance = new Allowance(burst, refillPerSecond);
   let ignored = 0;
   const putOff = (frame: Frame | null, retryAfterMs: number) =>
     send(connection, {

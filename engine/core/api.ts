@@ -132,7 +132,12 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
               }),
               params,
             });
-          return caller ? effort.count(caller.id, work) : work();
+          if (!caller) return work();
+          const answered = await effort.count(caller.id, work);
+          if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
+          // To write down a long list takes as long as to find it.
+          const text = effort.count(caller.id, () => JSON.stringify(answered));
+          return reply.type("application/json; charset=utf-8").send(text);
         },
       });
     };

@@ -15,6 +15,7 @@ export interface Records<T extends { id: string }> {
   /** The ones that stand last in a scope, the very last first, without reading the others. */
   newest(scope: string, most: number): T[];
   last(scope: string): T | undefined;
+  first(scope: string): T | undefined;
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
   put(scope: string, record: T, position?: string): void;
   /** Puts one that members write as long as they like: what a scope holds is read and sent at once, and has an end. */
@@ -96,6 +97,14 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
       return rows.map(parse);
     },
     last: (scope) => records.newest(scope, 1)[0],
+    first(scope) {
+      const row = store.get<{ data: string }>(
+        "SELECT data FROM records WHERE kind = ? AND scope = ? ORDER BY position, id LIMIT 1",
+        kind,
+        scope,
+      );
+      return row && parse(row);
+    },
     count: (scope) =>
       store.get<{ held: number }>("SELECT count(*) AS held FROM records WHERE kind = ? AND scope = ?", kind, scope)
         ?.held ?? 0,

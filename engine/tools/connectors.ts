@@ -74,6 +74,8 @@ interface Owed {
 }
 
 const keptDeliveries = 100;
+/** For each connector, while its host doesn't answer. */
+const mostOwed = 1000;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
 const arriving = { burst: 100, perSecond: 1 };
 
@@ -83,6 +85,8 @@ export class Connectors {
   readonly deliveries: Records<Delivery>;
   private readonly owed: Records<Owed>;
   private readonly arrivals = new Map<string, Allowance>();
+  /** Connectors whose host is being told of something. */
+  private readonly telling = new Set<string>();
 
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "connector");
@@ -174,22 +178,31 @@ export class Connectors {
 
   /** Tells what an earlier start of the engine has not got rid of. */
   resume(): void {
-    for (const owed of this.owed.list()) this.begin(owed);
+    for (const id of new Set(this.owed.list().map(({ connector_id }) => connector_id))) this.begin(id);
   }
 
-  private begin(owed: Owed): void {
-    this.settle(owed).catch((error: unknown) => {
-      if (!this.engine.closing.aborted) console.error("The outside was not told of an event:", error);
-    });
+  private begin(connectorId: string): void {
+    if (this.telling.has(connectorId)) return;
+    this.telling.add(connectorId);
+    this.tellAll(connectorId)
+      .catch((error: unknown) => {
+        if (!this.engine.closing.aborted) console.error("The outside was not told of an event:", error);
+      })
+      .finally(() => this.telling.delete(connectorId));
   }
 
-  private async settle({ id, connector_id, payload }: Owed): Promise<void> {
-    const connector = this.all.get(connector_id);
-    if (connector?.enabled && connector.config.type === "outbound_webhook") {
-      const tries = Math.min(5, Math.max(0, connector.config.retryCount)) + 1;
-      await this.deliver(connector, payload, tries);
+  /** One after the other: a host that never answers would else hold thousands of connections open. */
+  private async tellAll(connectorId: string): Promise<void> {
+    for (let owed = this.owed.first(connectorId); owed; owed = this.owed.first(connectorId)) {
+      const connector = this.all.get(connectorId);
+      if (connector?.enabled && connector.config.type === "outbound_webhook") {
+        const tries = Math.min(5, Math.max(0, connector.config.retryCount)) + 1;
+        await this.deliver(connector, owed.payload, tries);
+      }
+      // The store is closed by then, and the next start tells it.
+      if (this.engine.closing.aborted) return;
+      this.owed.remove(owed.id);
     }
-    if (!this.engine.closing.aborted) this.owed.remove(id);
   }
 
   /** Tells the outside of an event in a channel, in the background. */
@@ -201,9 +214,13 @@ export class Connectors {
       const { config, enabled } = connector;
       if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
       const payload = { event, channel: { id, slug, name }, data };
-      const owed: Owed = { id: newId("owed"), connector_id: connector.id, payload };
-      this.owed.put(connector.id, owed);
-      this.engine.store.after(() => this.begin(owed));
+      if (this.owed.count(connector.id) >= mostOwed) {
+        const error = "Too many events are waiting to be sent.";
+        this.note(connector, { status: "failed", direction: "outbound", method: "POST", error });
+        continue;
+      }
+      this.owed.put(connector.id, { id: newId("owed"), connector_id: connector.id, payload });
+      this.engine.store.after(() => this.begin(connector.id));
     }
   }
 

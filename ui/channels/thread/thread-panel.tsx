@@ -190,12 +190,7 @@ function OpenThread(props: ThreadPanelProps) {
       </div>
       <div ref={writing} className="thread-composer">
         {props.joinPrompt ?? (
-          <Composer
-            {...props.composer}
-            skin={skin}
-            draftKey={isNew ? threadDraftKey(slug, root.id) : undefined}
-            onSend={send}
-          />
+          <Composer {...props.composer} skin={skin} draftKey={threadDraftKey(slug, root.id)} onSend={send} />
         )}
         {isNew && alsoSendSupported && !props.joinPrompt && (
           <Checkbox className="also" checked={alsoSend} onChange={setAlsoSend}>
