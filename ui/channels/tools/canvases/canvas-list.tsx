@@ -12,7 +12,7 @@ import {
 import { FileText, Plus } from "lucide-react";
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import type { Skin } from "../../record";
-import { AddItem, Shelf, ShelfItem, ToolHead, ToolPage, useToolFocus } from "../frame";
+import { AddItem, Shelf, ShelfItem, ToolHead, ToolPage, useShownPart, useToolFocus } from "../frame";
 import { type Canvas, createCanvas, isGone, openCanvas } from "./canvas";
 import { draftedCanvases } from "./canvas-draft";
 import { type Actor, formatCanvasAge, LastEditor } from "./last-editor";
@@ -79,6 +79,9 @@ export function CanvasList({ channelSlug, skin, loaded, lastId, resolveActor, on
   const left = loaded.value
     ? draftedCanvases(channelSlug).filter(({ id }) => !canvases.some((one) => one.id === id))
     : [];
+  const { shown, end } = useShownPart(canvases.length);
+  // The one that was open stands there to take the focus.
+  const last = canvases.findIndex(({ id }) => id === lastId);
   const isNew = skin === "new";
   const creating = running("create");
   const row = (canvas: Canvas, isDeleted: boolean) => (
@@ -146,7 +149,8 @@ export function CanvasList({ channelSlug, skin, loaded, lastId, resolveActor, on
       >
         <Shelf>
           {left.map((canvas) => row(canvas, true))}
-          {canvases.map((canvas) => row(canvas, false))}
+          {canvases.slice(0, Math.max(shown, last + 1)).map((canvas) => row(canvas, false))}
+          {end}
         </Shelf>
       </ListStates>
     </ToolPage>

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { useShownPart } from "../frame";
 import type { ListItem } from "./record";
-import { useShownPart } from "./shown-part";
 import "./items-in-time.css";
 
 export interface UnplacedItemsProps {

@@ -16,7 +16,7 @@ import {
 } from "@core";
 import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { ToolPage, useChanges, useToolFocus } from "../frame";
+import { ToolPage, useChanges, useShownPart, useToolFocus } from "../frame";
 import { draftedMemory } from "./memory-draft";
 import {
   type ChannelMemoryEntry,
@@ -62,6 +62,13 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
     );
 
   const entries = loaded.value ?? [];
+  const { shown, end } = useShownPart(entries.length);
+  let left = shown;
+  const groups = groupMemory(entries).flatMap((group) => {
+    const part = group.entries.slice(0, left);
+    left -= part.length;
+    return part.length ? { ...group, part } : [];
+  });
   return (
     <ToolPage ref={region}>
       <header className="memory-head">
@@ -111,7 +118,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
         }
       >
         <div className="scroll memory">
-          {groupMemory(entries).map((group) => (
+          {groups.map((group) => (
             <section key={group.category.key}>
               <div className="rule">
                 <span className="mark" aria-hidden="true">
@@ -121,7 +128,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
                   {group.category.label} ({group.entries.length})
                 </h2>
               </div>
-              {group.entries.map((entry) => (
+              {group.part.map((entry) => (
                 <MemoryCard
                   key={entry.id}
                   entry={entry}
@@ -132,6 +139,7 @@ export function ChannelMemoryTab({ channelSlug: slug, changes = 0 }: ChannelMemo
               ))}
             </section>
           ))}
+          {end}
         </div>
       </ListStates>
     </ToolPage>

@@ -1,12 +1,12 @@
 import { Bones, EmptyState, ListStates, LoadedImage, safeImageUrl } from "@core";
 import { LayoutGrid } from "lucide-react";
 import { useState } from "react";
+import { useShownPart } from "../../frame";
 import { factColumns, ItemFacts } from "../board/item-facts";
 import { ByAgent } from "../cells";
 import { useListItems } from "../items";
 import type { ListViewProps } from "../list-view-props";
 import { isByAgent, isImageUrl, itemTitle, type ListItem, linkValueUrl } from "../record";
-import { useShownPart } from "../shown-part";
 import "./gallery.css";
 
 /** A list as cards with pictures. */

@@ -1,13 +1,13 @@
 import { Bones, countText, EmptyState, ListStates, mergeClassNames, Select } from "@core";
 import { ChartGantt } from "lucide-react";
 import { useMemo, useState } from "react";
+import { useShownPart } from "../../frame";
 import { ByAgent } from "../cells";
 import { ItemPin } from "../item-pin";
 import { useListItems } from "../items";
 import type { ListViewProps } from "../list-view-props";
 import { MissingDate } from "../missing-column";
 import { daysBetween, isByAgent, itemTitle, type ListColumn, startOfToday } from "../record";
-import { useShownPart } from "../shown-part";
 import { UnplacedItems } from "../unplaced-items";
 import { type GanttChart, ganttChart, ganttTicks } from "./gantt-chart";
 import "./gantt.css";
