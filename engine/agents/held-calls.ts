@@ -41,7 +41,7 @@ export class HeldCalls {
     const { flowRuns, runs, turns } = this.engine;
     if (this.approvals.waiting.settle(approval.id, outcome)) return;
     // It takes up by itself what it was about.
-    if (flowRuns.lasting().includes(trace_id)) return;
+    if (flowRuns.isLasting(trace_id)) return;
     runs.endSteps(trace_id, outcome.result, outcome.isError);
     if (!outcome.approved) turns.sessions.endLeft(trace_id, "", reportOn(tool_name, outcome));
     if (this.sendBack(approval, outcome)) return;

@@ -6,7 +6,7 @@ export function closeChannel(engine: Engine, channel: Channel): void {
   const { store, hub, turns, scheduledTasks, bridges } = engine;
   store.write(() => {
     turns.endWork({ channelId: channel.id });
-    scheduledTasks.pause("channel_deleted", ({ channel_id }) => channel_id === channel.id);
+    scheduledTasks.pause("channel_deleted", channel.id);
     // Their chats can be joined to another channel.
     bridges.rooms.clear(channel.id);
     store.run("UPDATE channels SET status = 'archived' WHERE id = ?", channel.id);

@@ -1,5 +1,4 @@
 import type { Engine } from "../engine";
-import type { ScheduledTask } from "../schedules/scheduled-task";
 import { logActivity } from "./activity-log";
 import type { Channel, NewMember } from "./channels";
 
@@ -27,8 +26,7 @@ export function leaveChannel(engine: Engine, channel: Channel, memberId: string)
     tellMembership(engine, channel, { id: memberId, name }, false);
     channels.removeMember(channel.id, memberId);
     // An agent that was taken out says nothing more there by itself.
-    const isTheirs = (task: ScheduledTask) => task.channel_id === channel.id && task.agent_id === memberId;
-    scheduledTasks.pause("agent_left_the_channel", isTheirs);
+    scheduledTasks.pause("agent_left_the_channel", channel.id, memberId);
     turns.endWork({ channelId: channel.id, agentId: memberId });
     hub.dismiss(channel.id, memberId);
     const person = people.byId(memberId);

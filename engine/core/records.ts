@@ -11,6 +11,8 @@ export interface Records<T extends { id: string }> {
   get(id: string, scope?: string): T | undefined;
   /** Those of one scope, or all. */
   list(scope?: string): T[];
+  /** Those that meet a condition, by the index of `schema.ts` that is made for it. */
+  find(index: string, condition: string, ...values: string[]): T[];
   count(scope: string): number;
   /** The ones that stand last in a scope, the very last first, without reading the others. */
   newest(scope: string, most: number): T[];
@@ -85,6 +87,13 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
               kind,
               scope,
             );
+      return rows.map(parse);
+    },
+    find(index, condition, ...values) {
+      const rows = store.all<{ data: string }>(
+        `SELECT data FROM records INDEXED BY ${index} WHERE kind = '${kind}' AND ${condition} ORDER BY position, id`,
+        ...values,
+      );
       return rows.map(parse);
     },
     newest(scope, most) {

@@ -241,4 +241,16 @@ export const migrations: Record<number, string> = {
   DROP INDEX attachments_in_channel;
   CREATE INDEX attachments_in_channel ON attachments (channel_id, created_at, id, file_name, file_type, file_size);
   `,
+  // Short ways to what is still to come, or goes on, among all that was ever planned.
+  18: `
+  CREATE INDEX appointments ON records (kind, data ->> 'next_run_at')
+    WHERE kind = 'scheduled_task' OR kind = 'mission_repeat' OR kind = 'flow_schedule' OR kind = 'duty_settings';
+  CREATE INDEX channels_scheduled_tasks ON records (data ->> 'channel_id', data ->> 'agent_id')
+    WHERE kind = 'scheduled_task' AND data ->> 'channel_id' IS NOT NULL
+      AND data ->> 'disabled_reason' IS NOT 'cancelled_by_user';
+  CREATE INDEX open_scheduled_runs ON records (id) WHERE kind = 'scheduled_run' AND data ->> 'status' <> 'ended';
+  CREATE INDEX hooks_for_silence ON records (id)
+    WHERE kind = 'hook' AND data ->> 'event' = 'on_idle' AND data ->> 'enabled';
+  CREATE INDEX waiting_missions ON records (id) WHERE kind = 'mission' AND data ->> '$.waits[0].id' IS NOT NULL;
+  `,
 };

@@ -47,7 +47,7 @@ export class MissionWork {
 
   /** Runs that stand still until somebody answers; they outlive a restart. */
   waitingRuns(): string[] {
-    return this.missions.open().flatMap(({ waits }) => waits.map(({ run_id }) => run_id));
+    return this.missions.waiting().flatMap(({ waits }) => waits.map(({ run_id }) => run_id));
   }
 
   private run(work: Promise<void>): void {
@@ -188,13 +188,13 @@ export class MissionWork {
   /** An approval leaves the mission wherever it was decided. */
   private hearDecision(event: ApprovalEvent): void {
     if (event.type !== "approval.decided") return;
-    for (const { id, waits } of this.missions.open())
+    for (const { id, waits } of this.missions.waiting())
       for (const wait of waits) if (wait.approval_id === event.data.id) this.missions.endWait(id, wait.id);
   }
 
   /** Goes on with a call that was decided after a restart. False when no mission had asked for it. */
   goOn({ id, trace_id, tool_name, tool_args }: Approval, outcome: ToolOutcome): boolean {
-    const mission = this.missions.holding(this.engine.runs.get(trace_id)?.task_id);
+    const mission = this.missions.holding(this.engine.runs.get(trace_id));
     const task = mission?.tasks.find(({ runs }) => runs.includes(trace_id));
     if (!mission || !task) return false;
     this.engine.runs.endSteps(trace_id, outcome.result, outcome.isError);

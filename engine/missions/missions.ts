@@ -5,6 +5,7 @@ import { type Records, recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
+import type { Run } from "../runs/run";
 import { unmetOf } from "./coverage";
 import { type Criterion, hasEnded, isDone, type Mission, type MissionTask, type Wait } from "./mission";
 import { type PlannedTask, planFor } from "./mission-plan";
@@ -72,16 +73,25 @@ export class Missions {
     return this.all.list().filter((mission) => !hasEnded(mission));
   }
 
-  /** The mission that a task of the boards belongs to. */
-  holding(taskId: string | undefined): Mission | undefined {
-    return taskId ? this.all.list().find(({ tasks }) => tasks.some(({ id }) => id === taskId)) : undefined;
+  /** Those in which something waits for somebody. */
+  waiting(): Mission[] {
+    return this.all.find("waiting_missions", "data ->> '$.waits[0].id' IS NOT NULL");
+  }
+
+  /** The mission that a run on a task works for. */
+  holding(run: Run | undefined): Mission | undefined {
+    return run?.task_id && run.started_by
+      ? this.ofOwner(run.started_by).find(({ tasks }) => tasks.some(({ id }) => id === run.task_id))
+      : undefined;
   }
 
   /** The mission that waits for the answer to a question on one of its tasks. */
   asking({ id, taskId }: { id: string; taskId: string }): { mission: Mission; wait: Wait } | undefined {
-    const mission = this.holding(taskId);
-    const wait = mission?.waits.find((open) => open.id === id);
-    return mission && wait && { mission, wait };
+    for (const mission of this.waiting()) {
+      const wait = mission.waits.find((open) => open.id === id && open.task_id === taskId);
+      if (wait) return { mission, wait };
+    }
+    return undefined;
   }
 
   /** Changes the mission as it is now, and lets its agents take up what follows. */

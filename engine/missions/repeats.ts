@@ -4,7 +4,7 @@ import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { nextTime, type Schedule } from "../schedules/schedule";
-import type { Appointment } from "../schedules/scheduler";
+import { type Appointment, appointmentsIn } from "../schedules/scheduler";
 import { isTimeZone } from "../schedules/zones";
 import { agentFor, defaultCapability } from "./mission-plan";
 import type { NewMission } from "./missions";
@@ -21,6 +21,8 @@ export interface Repeat extends Appointment {
 
 /** How many may be on for one person. */
 const most = 10;
+/** How many one person may have, paused and finished ones too. */
+const mostKept = 100;
 
 /** Lets people's missions begin by themselves. Those already begun stay whatever becomes of the repeat. */
 export class Repeats {
@@ -29,7 +31,7 @@ export class Repeats {
   constructor(private readonly engine: Engine) {
     this.all = recordsOf(engine.store, "mission_repeat");
     engine.scheduler.keep<Repeat>({
-      list: () => this.all.list(),
+      list: appointmentsIn(this.all),
       // One whose only time has passed ends by itself.
       save: (repeat) => this.save(repeat.enabled ? repeat : { ...repeat, disabled_reason: "completed" }),
       fire: async (repeat) => this.begin(repeat),
@@ -87,6 +89,8 @@ export class Repeats {
     if (!isTimeZone(schedule.timezone)) throw invalid("This time zone is not known.");
     if (nextTime(schedule, this.engine.scheduler.now()) === null) throw invalid("This time never comes.");
     this.refuseMore(owner.id);
+    if (this.all.count(owner.id) >= mostKept)
+      throw new Refusal(409, `You have ${mostKept} repeats. Delete one first.`, { code: "schedule_cap" });
     const fresh: Repeat = {
       ...schedule,
       id: newId("rpt"),

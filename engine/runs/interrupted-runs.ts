@@ -20,7 +20,7 @@ export function endInterruptedRuns(
       store.write(() => {
         runs.close(run.id, "canceled", "interrupted");
         // A mission takes its tasks up again by itself.
-        if (!missions.holding(run.task_id)) taskWork.tellOfInterrupted(run);
+        if (!missions.holding(run)) taskWork.tellOfInterrupted(run);
         chats.tellOfInterrupted(run);
       });
 }

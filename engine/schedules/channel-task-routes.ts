@@ -27,8 +27,7 @@ export function registerChannelScheduledTasks(api: Api, engine: Engine): void {
 
   api.user("GET /api/channels/:slug/scheduled-tasks", ({ person, params }) => {
     const { id } = readableChannel(engine, person, params.slug);
-    const isHere = (task: ScheduledTask) => task.scope === "channel" && task.channel_id === id && !isDeleted(task);
-    return { tasks: scheduledTasks.list().filter(isHere), features: { weekdays: true } };
+    return { tasks: scheduledTasks.inChannels("channel_id", id), features: { weekdays: true } };
   });
 
   api.user("GET /api/channels/:slug/schedulable-skills", ({ person, params }) => {
@@ -61,7 +60,7 @@ export function registerChannelScheduledTasks(api: Api, engine: Engine): void {
         throw new Refusal(400, "Say what the agent shall do, or choose a skill.");
       const fault = faultOf(schedule, scheduler.now());
       if (fault) throw new Refusal(400, fault);
-      changes.checkCap(person);
+      changes.checkCap(person.id);
       const days = new Set(wanted.schedule_kind === "daily" ? weekdays : []);
       const task = scheduler.plan<ScheduledTask>({
         ...{ id: newId("sched"), scope: "channel", mode: "agent", enabled: true, next_run_at: null, last_run_at: null },
@@ -74,8 +73,7 @@ export function registerChannelScheduledTasks(api: Api, engine: Engine): void {
         ...{ created_by: person.id, created_at: new Date(scheduler.now()).toISOString() },
         ...{ disabled_reason: null, last_error: null },
       });
-      store.write(() => scheduledTasks.save(task));
-      return { task };
+      return { task: changes.add(task) };
     }),
   );
 

@@ -8,9 +8,7 @@ import { notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
-import type { ScheduledTask } from "./scheduled-task";
-import type { Appointment } from "./scheduler";
-import { isDeleted } from "./task-changes";
+import { type Appointment, appointmentsIn } from "./scheduler";
 
 /** Whether and when an agent tells a person once a day what it did by itself. */
 interface DutySettings extends Appointment {
@@ -63,7 +61,7 @@ export function registerDutyReports(api: Api, engine: Engine): void {
       ...fields,
       reported: settings.reported.includes(fields.id),
     });
-    const own = scheduledTasks.list().filter((task) => task.created_by === userId && task.agent_id === agentId);
+    const own = scheduledTasks.ofOwner(userId).filter((task) => task.agent_id === agentId);
     const runs = own.flatMap((task) =>
       scheduledTasks.runs(task.id).flatMap((run) => {
         const isOver = run.outcome === "failed" || run.outcome === "succeeded";
@@ -130,7 +128,7 @@ export function registerDutyReports(api: Api, engine: Engine): void {
   };
 
   scheduler.keep<DutySettings>({
-    list: () => all.list(),
+    list: appointmentsIn(all),
     save: (settings) => all.put(settings.user_id, settings),
     async fire(settings) {
       const report = reportFor(settings);
@@ -180,8 +178,6 @@ export function registerDutyReports(api: Api, engine: Engine): void {
   api.admin("GET /api/admin/agent-routines/:agent", ({ params }) => {
     const agent = agents.find(params.agent);
     if (!agent) throw notFound("agent");
-    const isRoutine = (task: ScheduledTask) =>
-      task.agent_id === agent.id && task.scope === "channel" && !isDeleted(task);
-    return { routines: scheduledTasks.list().filter(isRoutine) };
+    return { routines: scheduledTasks.inChannels("agent_id", agent.id) };
   });
 }

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { Store } from "../core/store";
 import type { RunningEngine } from "../index";
 import { expireApprovals, openSample, signIn, type TestClient, temporaryFolder } from "../test-client";
 
@@ -109,6 +110,47 @@ test("three failures in a row switch a task off until it is resumed", async () =
   expect(await taskOf(jonas, task.id)).toMatchObject({ enabled: false, disabled_reason: "failure_streak" });
   const { body } = await jonas.put(`${tasks}/${task.id}`, { enabled: true });
   expect(body.task).toMatchObject({ enabled: true, disabled_reason: null, next_run_at: expect.any(String) });
+});
+
+test("while nothing is due, nothing is read of what was ever planned", async () => {
+  const [engine, jonas] = await open();
+  const boss = await signIn(engine, "Maximiliane");
+  await schedule(jonas, { instructions: "forecast", schedule: "every hour" });
+  await jonas.put("/api/user/agents/dispatch/duty-report/settings", { enabled: true });
+  const { flow } = (await boss.post("/api/admin/agents/almanac/flows", { name: "Frost" })).body;
+  const daily = { schedule_kind: "daily", schedule_value: "09:00" };
+  expect((await boss.post(`/api/admin/flows/${flow.id}/schedules`, daily)).status).toBe(200);
+  const { home } = (await jonas.post("/api/user/agents/almanac/home-conversation")).body;
+  const wish = { goal: "Read the north slope", conversation_id: home.conversation_id, client_request_id: "a" };
+  const repeat = await jonas.post("/api/user/mission-schedules", { ...wish, ...daily, timezone: "UTC" });
+  expect(repeat.status).toBe(200);
+
+  const reading = vi.spyOn(Store.prototype, "all");
+  await engine.passTime(0);
+  const read = JSON.stringify(reading.mock.results.map(({ value }) => value));
+  reading.mockRestore();
+  expect(read).not.toContain("next_run_at");
+});
+
+test("a person keeps a hundred tasks, and the history of as many that are over", async () => {
+  const [, jonas] = await open();
+  const path = "/api/channels/firmware/scheduled-tasks";
+  const wanted = { agent_id: "agt_almanac", prompt: "forecast", schedule_kind: "interval", schedule_value: "60" };
+  const add = async () => (await jonas.post(path, wanted)).body;
+  const ids: string[] = [];
+  for (;;) {
+    const { task, error } = await add();
+    if (!task) {
+      expect(error).toBe("You have 100 tasks. Delete one first.");
+      break;
+    }
+    ids.push(task.id);
+    await jonas.put(`${tasks}/${task.id}`, { enabled: false });
+  }
+  for (const id of ids) await jonas.send("DELETE", `${tasks}/${id}`);
+  for (let more = 0; more < 20; more++) await jonas.send("DELETE", `${tasks}/${(await add()).task.id}`);
+  const kept = (await jonas.get(tasks)).body.tasks.map(({ id }: { id: string }) => id);
+  expect([kept.includes(ids[0]), kept.includes(ids.at(-1))]).toEqual([false, true]);
 });
 
 test("what was missed while the engine was off happens once", async () => {

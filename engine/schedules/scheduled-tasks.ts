@@ -10,6 +10,7 @@ import type { Agent } from "../people/agents";
 import { hasEnded, type Run, type RunStep } from "../runs/run";
 import { skillLibrary } from "../tools/skill-library";
 import { isOpen, type ScheduledRun, type ScheduledTask, scheduledRuns, scheduledTasks } from "./scheduled-task";
+import { appointmentsIn } from "./scheduler";
 import { TaskGrants } from "./task-grants";
 
 /** So many failures one after the other switch a task off. */
@@ -32,7 +33,7 @@ export class ScheduledTasks {
     this.work = new QuietWork(engine);
     this.grants = new TaskGrants(engine.store);
     engine.scheduler.keep<ScheduledTask>({
-      list: () => this.tasks.list(),
+      list: appointmentsIn(this.tasks),
       save: (task) => this.save(task),
       fire: (task, scheduledFor) => this.begin(task, scheduledFor, "schedule").settled,
     });
@@ -42,8 +43,15 @@ export class ScheduledTasks {
     return this.tasks.get(id);
   }
 
-  list(): ScheduledTask[] {
-    return this.tasks.list();
+  /** Deleted ones too. */
+  ofOwner(userId: string): ScheduledTask[] {
+    return this.tasks.list(userId);
+  }
+
+  /** Those of channels that belong to one channel or agent, without deleted ones. */
+  inChannels(by: "channel_id" | "agent_id", id: string): ScheduledTask[] {
+    const isKept = "data ->> 'channel_id' IS NOT NULL AND data ->> 'disabled_reason' IS NOT 'cancelled_by_user'";
+    return this.tasks.find("channels_scheduled_tasks", `${isKept} AND data ->> '${by}' = ?`, id);
   }
 
   save(task: ScheduledTask): void {
@@ -56,15 +64,28 @@ export class ScheduledTasks {
     });
   }
 
-  /** Switches tasks off until somebody wants them again, and says why. */
-  pause(disabled_reason: ScheduledTask["disabled_reason"], isMeant: (task: ScheduledTask) => boolean): void {
-    for (const task of this.list())
-      if (task.enabled && isMeant(task)) this.save({ ...task, enabled: false, next_run_at: null, disabled_reason });
+  /** Removes a task with its history. */
+  forget(id: string): void {
+    this.tasks.remove(id);
+    this.allRuns.clear(id);
+    this.grants.clear(id);
+  }
+
+  /** Switches off a channel's tasks, or those of one agent there, until somebody wants them again, and says why. */
+  pause(disabled_reason: ScheduledTask["disabled_reason"], channelId: string, agentId?: string): void {
+    for (const task of this.inChannels("channel_id", channelId))
+      if (task.enabled && (agentId === undefined || task.agent_id === agentId))
+        this.save({ ...task, enabled: false, next_run_at: null, disabled_reason });
   }
 
   /** Newest first. */
   runs(taskId: string): ScheduledRun[] {
     return this.allRuns.list(taskId).reverse();
+  }
+
+  /** Everybody's that still go on, or wait for a person. */
+  private openRuns(): ScheduledRun[] {
+    return this.allRuns.find("open_scheduled_runs", "data ->> 'status' <> 'ended'");
   }
 
   private now(): string {
@@ -167,7 +188,7 @@ export class ScheduledTasks {
 
   /** Goes on with a run for which a call had to wait when the engine was stopped. False when it was for none. */
   goOn({ trace_id, tool_name: toolName, channel_id }: Approval, agent: Agent, outcome: ToolOutcome): boolean {
-    const run = channel_id ? undefined : this.allRuns.list().find((known) => known.trace_id === trace_id);
+    const run = channel_id ? undefined : this.openRuns().find((known) => known.trace_id === trace_id);
     const task = run && this.get(run.task_id);
     if (!task) return false;
     this.workAlone(task, agent, { kind: "decision", toolName, outcome }, trace_id);
@@ -263,7 +284,7 @@ export class ScheduledTasks {
 
   /** Ends what an earlier start left behind; runs that wait for a person can still go on. */
   endInterrupted(): void {
-    for (const run of this.allRuns.list().filter(isOpen)) {
+    for (const run of this.openRuns()) {
       const trace = this.engine.runs.get(run.trace_id ?? "");
       if (trace && !hasEnded(trace)) this.follow(run);
       else this.end(run, trace ?? null, "The engine was stopped before it began.");

@@ -1,4 +1,5 @@
 import { elapsed } from "../core/clock";
+import type { Records } from "../core/records";
 import type { Store } from "../core/store";
 import { latestTime, nextTime, type Schedule } from "./schedule";
 
@@ -12,7 +13,8 @@ export interface Appointment extends Schedule {
 
 /** What a family lets happen by itself, such as scheduled tasks or repeating missions. */
 export interface Timetable<T extends Appointment> {
-  list(): T[];
+  /** Those that are on, at least all whose next time comes by then. Asked every other second. */
+  list(until: string): T[];
   save(appointment: T): void;
   /**
    * Its time has come. Called in the write that moves the appointment on, so that nothing happens twice when the engine
@@ -20,6 +22,15 @@ export interface Timetable<T extends Appointment> {
    */
   fire(appointment: T, scheduledFor: string): Promise<unknown>;
 }
+
+/** The `list` of a timetable that is kept as records: what is off, or comes later, costs nothing. */
+export const appointmentsIn =
+  <T extends Appointment>(records: Records<T>) =>
+  (until: string): T[] =>
+    records.find("appointments", "data ->> 'next_run_at' <= ?", until);
+
+/** After all times that are written with four digits for the year. */
+const everything = "9999";
 
 /** The time of day on a clock that only counts up. It changes when the time of day is set. */
 const startOfCount = () => Date.now() - elapsed();
@@ -30,7 +41,7 @@ const isoOf = (time: number | null) => (time === null ? null : new Date(time).to
 export class Scheduler {
   private readonly checks: ((now: number) => void)[] = [];
   private readonly corrections: ((now: number) => void)[] = [];
-  private readonly lists: (() => Appointment[])[] = [];
+  private readonly lists: ((until: string) => Appointment[])[] = [];
   private readonly running = new Set<Promise<unknown>>();
   private readonly moves: ((ms: number) => void)[] = [];
   private countedFrom = startOfCount();
@@ -62,13 +73,13 @@ export class Scheduler {
   }
 
   keep<T extends Appointment>(timetable: Timetable<T>): void {
-    this.lists.push(() => timetable.list());
+    this.lists.push((until) => timetable.list(until));
     this.corrections.push((now) => {
-      for (const appointment of timetable.list())
+      for (const appointment of timetable.list(everything))
         if (isAstray(appointment, now)) timetable.save(this.plan(appointment));
     });
     this.checks.push((now) => {
-      for (const appointment of timetable.list().filter((one) => isDue(one, now)))
+      for (const appointment of timetable.list(new Date(now).toISOString()).filter((one) => isDue(one, now)))
         try {
           this.fire(timetable, appointment, now);
         } catch (error) {
@@ -123,7 +134,7 @@ export class Scheduler {
     const end = this.now() + ms;
     const before = new Set(this.running);
     for (;;) {
-      const times = this.lists.flatMap((list) => list()).filter((one) => isDue(one, end));
+      const times = this.lists.flatMap((list) => list(new Date(end).toISOString())).filter((one) => isDue(one, end));
       const next = Math.min(...times.map(({ next_run_at }) => Date.parse(next_run_at ?? "")));
       if (next > end) break;
       this.ahead += Math.max(0, next - this.now());

@@ -8,10 +8,20 @@ import { isOpen, type ScheduledRun, type ScheduledTask } from "./scheduled-task"
 /** Tasks of one person that may be switched on at a time. */
 const mostActive = 25;
 
+/** Of one person, paused ones too. */
+const mostKept = 100;
+/** Of one person, that are deleted or have had their only time: their history stays for a while. */
+const mostOver = 100;
+
 const longestInterval = 366 * 24 * 60;
 
 const deletedReason = "cancelled_by_user";
 export const isDeleted = ({ disabled_reason }: ScheduledTask): boolean => disabled_reason === deletedReason;
+
+const lastActive = ({ last_run_at, created_at }: ScheduledTask): string => last_run_at ?? created_at;
+
+const isOver = (task: ScheduledTask): boolean =>
+  isDeleted(task) || (task.schedule_kind === "once" && task.last_run_at !== null && !task.enabled);
 
 export type TaskChange = Partial<
   Pick<ScheduledTask, "enabled" | "prompt" | "schedule_kind" | "schedule_value" | "timezone">
@@ -35,13 +45,27 @@ export function faultOf(
 export class TaskChanges {
   constructor(private readonly engine: Engine) {}
 
-  own({ id }: Pick<Person, "id">): ScheduledTask[] {
-    return this.engine.scheduledTasks.list().filter((task) => task.created_by === id);
+  /** Refuses one more that is on, and a new one also when too many rest. */
+  checkCap(ownerId: string, isNew = true): void {
+    const tasks = this.engine.scheduledTasks.ofOwner(ownerId).filter((task) => !isOver(task));
+    const refusal = (message: string) => new Refusal(409, message, { code: "active_cap" });
+    if (tasks.filter(({ enabled }) => enabled).length >= mostActive)
+      throw refusal(`You have ${mostActive} active tasks. Pause or delete one first.`);
+    if (isNew && tasks.length >= mostKept) throw refusal(`You have ${mostKept} tasks. Delete one first.`);
   }
 
-  checkCap(owner: Pick<Person, "id">): void {
-    if (this.own(owner).filter(({ enabled }) => enabled).length >= mostActive)
-      throw new Refusal(409, `You have ${mostActive} active tasks. Pause or delete one first.`, { code: "active_cap" });
+  /** Keeps a new one. Of those that are over, the ones that did nothing for longest make room. */
+  add(task: ScheduledTask): ScheduledTask {
+    const { store, scheduledTasks } = this.engine;
+    store.write(() => {
+      const over = scheduledTasks
+        .ofOwner(task.created_by)
+        .filter(isOver)
+        .sort((one, other) => lastActive(one).localeCompare(lastActive(other)));
+      for (const { id } of over.slice(0, -mostOver)) scheduledTasks.forget(id);
+      scheduledTasks.save(task);
+    });
+    return task;
   }
 
   /** Its owner, the admins of its channel and those of the workspace may change it. */
@@ -85,7 +109,7 @@ export class TaskChanges {
     if (fault) throw new Refusal(400, fault);
     if (task.mode === "notify" && kind !== "once") throw new Refusal(400, "A reminder is one-off.");
     if (changed.enabled && !task.enabled) {
-      this.checkCap({ id: task.created_by });
+      this.checkCap(task.created_by, false);
       Object.assign(changed, { disabled_reason: null, last_error: null });
     }
     const isPlanned = isMoved || changed.enabled !== task.enabled;

@@ -77,6 +77,10 @@ export class TaskGrants {
     return true;
   }
 
+  clear(taskId: string): void {
+    this.all.clear(taskId);
+  }
+
   revokeAll(taskId: string): void {
     for (const { id } of this.list(taskId)) this.revoke(taskId, id);
   }

@@ -14,6 +14,8 @@ import { faultOf, TaskChanges } from "./task-changes";
 import { isTimeZone } from "./zones";
 
 const previewMinutes = 15;
+/** Of one person, besides the newest. */
+const mostPreviews = 20;
 
 /** What a person has seen and may agree to. */
 interface Preview {
@@ -46,10 +48,10 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
     }
   };
 
-  api.user("GET /api/user/scheduled-tasks", ({ person }) => ({ tasks: changes.own(person).reverse() }));
+  api.user("GET /api/user/scheduled-tasks", ({ person }) => ({ tasks: scheduledTasks.ofOwner(person.id).reverse() }));
 
   api.user("GET /api/user/scheduled-tasks/runs", ({ person, query }) => {
-    const runs = changes.own(person).flatMap(({ id }) => scheduledTasks.runs(id));
+    const runs = scheduledTasks.ofOwner(person.id).flatMap(({ id }) => scheduledTasks.runs(id));
     const newest = runs.sort((one, other) => other.scheduled_for.localeCompare(one.scheduled_for));
     return { runs: newest.slice(0, query({ limit: limit(50, 200) }).limit) };
   });
@@ -71,7 +73,7 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
     if (!agent) throw new Refusal(400, "Choose an agent first.", { code: "agent_required" });
     engine.access.admitted(person, agent);
     const channel = wanted.scope === "personal" ? null : channelFor(person, wanted.scope.channelSlug);
-    changes.checkCap(person);
+    changes.checkCap(person.id);
     const now = scheduler.now();
     const schedule = readSchedule(wanted.schedule, wanted.timezone, now);
     if (!schedule) throw new Refusal(400, notUnderstood);
@@ -87,7 +89,8 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
     };
     const preview: Preview = { id: newId("spre"), owner: person.id, expires_at: now + previewMinutes * 60_000, task };
     store.write(() => {
-      for (const old of previews.list(person.id)) if (old.expires_at < now) previews.remove(old.id);
+      for (const [index, old] of previews.list(person.id).reverse().entries())
+        if (old.expires_at < now || index >= mostPreviews) previews.remove(old.id);
       previews.put(person.id, preview);
     });
     const next = nextTime(schedule, now);
@@ -113,11 +116,11 @@ export function registerScheduledTasks(api: Api, engine: Engine): void {
       throw new Refusal(410, "This preview expired.", { code: "preview_expired" });
     if (nextTime(known.task, scheduler.now()) === null)
       throw new Refusal(409, "The time of this preview has passed.", { code: "preview_superseded" });
-    changes.checkCap(person);
+    changes.checkCap(person.id);
     const created_at = new Date(scheduler.now()).toISOString();
     const task = scheduler.plan<ScheduledTask>({ ...known.task, id: newId("sched"), next_run_at: null, created_at });
     store.write(() => {
-      scheduledTasks.save(task);
+      changes.add(task);
       previews.put(person.id, { ...known, made: task.id });
     });
     return { task };

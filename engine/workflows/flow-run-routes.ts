@@ -54,7 +54,7 @@ export function registerFlowRuns(api: Api, engine: Engine): void {
     const fault = schedule.enabled ? faultOf(schedule, scheduler.now()) : null;
     if (fault) throw new Refusal(400, fault);
     const planned = scheduler.plan(schedule);
-    schedules.put(schedule.flow_id, planned);
+    schedules.putBounded(schedule.flow_id, planned);
     return { schedule: shown(planned) };
   };
 

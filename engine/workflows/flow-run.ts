@@ -76,6 +76,10 @@ export class KeptRuns {
     return this.runs.list().flatMap(({ id, is_durable }) => (is_durable ? id : []));
   }
 
+  isLasting(id: string): boolean {
+    return this.runs.get(id)?.is_durable === true;
+  }
+
   list(): FlowRun[] {
     return this.runs.list().flatMap((run) => {
       const kept = this.bodies.get(run.id);

@@ -51,6 +51,10 @@ export class FlowRuns {
     return this.records.lasting();
   }
 
+  isLasting(id: string): boolean {
+    return this.records.isLasting(id);
+  }
+
   /** Begins a run; `ended` gives its record and what its last step left. */
   begin({ flow, input, startedBy = null, source = null, isDurable, runId }: Start) {
     if (flow.status !== "active") throw new Refusal(409, "This workflow is not active. Activate it first.");

@@ -1,6 +1,6 @@
 import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
-import type { Appointment } from "../schedules/scheduler";
+import { type Appointment, appointmentsIn } from "../schedules/scheduler";
 
 /** A time at which a workflow runs by itself. */
 export interface FlowSchedule extends Appointment {
@@ -20,7 +20,7 @@ export function keepFlowSchedules(engine: Engine): void {
     return flow?.status === "active" && engine.agents.findUsable(flow.agent_id) ? flow : undefined;
   };
   engine.scheduler.keep<FlowSchedule>({
-    list: () => schedules.list(),
+    list: appointmentsIn(schedules),
     save(schedule) {
       // An hour that passed without a run was none.
       const last_run_at = runnable(schedule) ? schedule.last_run_at : (schedules.get(schedule.id)?.last_run_at ?? null);

@@ -122,13 +122,12 @@ export class Hooks {
   /** When each channel will have been quiet for long enough. What workflows say there breaks no silence. */
   private silences(): Silence[] {
     const { store } = this.engine;
-    return store
-      .all<{ data: string }>("SELECT data FROM records WHERE kind = 'hook' AND data ->> 'event' = 'on_idle'")
-      .map(({ data }): Silence => {
-        const hook: Hook = JSON.parse(data);
+    return this.all
+      .find("hooks_for_silence", "data ->> 'event' = 'on_idle' AND data ->> 'enabled'")
+      .map((hook): Silence => {
         const last = store.get<{ at: string }>(
           `SELECT created_at AS at FROM messages WHERE channel_id = ? AND metadata ->> 'automation' IS NULL
-           ORDER BY created_at DESC LIMIT 1`,
+         ORDER BY created_at DESC LIMIT 1`,
           hook.channel_id,
         )?.at;
         const since = last && last > hook.created_at ? last : hook.created_at;
@@ -136,7 +135,7 @@ export class Hooks {
         const at = new Date(Date.parse(since) + minutes * 60_000).toISOString();
         return {
           ...{ id: hook.id, hook, since, schedule_kind: "once", schedule_value: at, timezone: "UTC" },
-          ...{ enabled: hook.enabled && hook.idle_since !== since, next_run_at: at, last_run_at: null },
+          ...{ enabled: hook.idle_since !== since, next_run_at: at, last_run_at: null },
         };
       });
   }
