@@ -22,6 +22,7 @@ import { Permissions } from "./permissions";
 import { postReply, unfinished } from "./post-reply";
 import { Questions } from "./questions";
 import { TurnClock } from "./turn-clock";
+import { mostOpen, tooManyOpen, withinReach } from "./turn-limits";
 
 /** What a turn follows from: a message that it answers, or the run that it is part of. */
 interface Beginning {
@@ -73,27 +74,33 @@ export class AgentTurns {
   hear(channel: Channel, message: Message): void {
     for (const agent of agentsCalledBy(this.engine, channel, message)) {
       const isGuest = !this.engine.channels.member(channel.id, agent.id);
-      this.start(
-        {
-          channel,
-          agent,
-          parentId: message.parent_id ?? (isGuest ? message.id : null),
-          startedBy: message.author_type === "user" ? message.author_id : null,
-        },
-        { kind: "message", author: message.author_name, text: message.content },
-        { cause: message.id },
-      );
+      const place = {
+        channel,
+        agent,
+        parentId: message.parent_id ?? (isGuest ? message.id : null),
+        startedBy: message.author_type === "user" ? message.author_id : null,
+      };
+      this.startFor(place, { kind: "message", author: message.author_name, text: message.content }, message.id);
     }
   }
 
   /** Sends an agent to a message that nobody wrote to it. */
   call(channel: Channel, agent: Agent, message: Message, text: string, author = message.author_name): void {
     const { id, parent_id } = message;
-    this.start(
+    this.startFor(
       { channel, agent, parentId: parent_id ?? id, startedBy: null },
       { kind: "message", author, text },
-      { cause: id },
+      id,
     );
+  }
+
+  /** What comes from outside counts for its channel. */
+  private startFor(place: Place, occasion: Occasion, cause: string): void {
+    const isSame = (other: Place) =>
+      place.startedBy ? other.startedBy === place.startedBy : !other.startedBy && other.channel.id === place.channel.id;
+    const open = [...this.stages, ...this.queued].filter((turn) => isSame(turn.place)).length;
+    if (open < mostOpen) void this.start(place, occasion, { cause });
+    else postReply(this.engine, { ...place, text: tooManyOpen, metadata: unfinished });
   }
 
   /** Sends an agent to work in a channel at an hour that somebody set. The run gets the given id. */
@@ -219,7 +226,7 @@ export class AgentTurns {
     const { channel, agent, parentId } = stage.place;
     this.stages.add(stage);
     stage.begin();
-    const history = this.history(channel, parentId, cause);
+    const history = withinReach(this.history(channel, parentId, cause));
     let failure: unknown;
     try {
       const briefing = channelBriefing(this.engine.store, channel);

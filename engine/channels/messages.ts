@@ -43,13 +43,16 @@ export function messageById(store: Store, id: string): Message | undefined {
 
 /** In bytes. Only hundreds of the longest texts come to so much. */
 const longestTogether = 20_000_000;
+const bytesOfFile = 400;
 
 /** The newest of these messages, oldest first: as many as are asked for, and fit into one answer. */
 const newestOf = (these: string) =>
   `SELECT * FROM messages WHERE n IN (
      SELECT n FROM (
        SELECT n, sum(bytes) OVER (ORDER BY created_at DESC, n DESC) AS size FROM (
-         SELECT n, created_at, octet_length(content) AS bytes FROM messages WHERE ${these}
+         SELECT n, created_at, octet_length(content)
+           + ${bytesOfFile} * (SELECT count(*) FROM message_files WHERE message_id = messages.id) AS bytes
+         FROM messages WHERE ${these}
          ORDER BY created_at DESC, n DESC LIMIT ?
        )
      ) WHERE size <= ${longestTogether}
@@ -158,7 +161,8 @@ export function messageRows(store: Store, messages: Message[], personId: string)
   const known = (sql: string, ...values: string[]) =>
     new Set(store.all<{ message_id: string }>(sql, JSON.stringify(ids), ...values).map((row) => row.message_id));
   const reactions = reactionsOf(store, ids);
-  const files = filesOf(store, ids);
+  const files = new Map<string, Omit<MessageFile, "message_id">[]>(ids.map((id) => [id, []]));
+  for (const { message_id, ...file } of filesOf(store, ids)) files.get(message_id)?.push(file);
   const pinned = known("SELECT message_id FROM pins WHERE message_id IN (SELECT value FROM json_each(?))");
   const saved = known(
     "SELECT message_id FROM bookmarks WHERE message_id IN (SELECT value FROM json_each(?)) AND user_id = ?",
@@ -195,7 +199,7 @@ export function messageRows(store: Store, messages: Message[], personId: string)
       is_pinned: pinned.has(message.id),
       is_bookmarked: saved.has(message.id),
       edited_at: message.edited_at,
-      attachments: files.filter((file) => file.message_id === message.id).map(({ message_id: _, ...file }) => file),
+      attachments: files.get(message.id) ?? [],
       reactions: reactions.get(message.id) ?? [],
       metadata: metadataOf(message),
     };

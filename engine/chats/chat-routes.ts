@@ -1,6 +1,7 @@
 import type { FastifyReply } from "fastify";
 import { z } from "zod";
 import type { Turn } from "../agents/agent-mind";
+import { mostOpen, tooManyOpen, withinReach } from "../agents/turn-limits";
 import { longestMessage } from "../channels/post-message";
 import type { Api, PersonCall } from "../core/api";
 import { openEventStream } from "../core/event-stream";
@@ -12,7 +13,7 @@ import { uploads } from "../files/file-routes";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
 import { ChatReply } from "./chat-reply";
-import { type ChatTurn, withinReach } from "./chats";
+import type { ChatTurn } from "./chats";
 import type { Conversation } from "./conversations";
 import { judgeGoal } from "./goal";
 import { ownProject, projectContext } from "./projects";
@@ -48,9 +49,6 @@ const isNewName = (id: string): boolean => /^(conv_|open-|lib-)[\w-]{1,64}$/.tes
 
 /** How many files one message may bring: the agent reads all of them at once. */
 const mostFiles = 50;
-
-/** Turns of one person under way at once, also those that wait for an answer: each keeps what it was given. */
-const mostOpen = 100;
 
 /** How many other agents one message may bring in. */
 const mostNamed = 5;
@@ -133,8 +131,7 @@ export function registerChat(api: Api, engine: Engine): void {
     const text = textOf(last);
     if (text.length > longestMessage) throw new Refusal(400, "This message is too long.");
     const asked = engine.turns.questions.inConversation(body.conversationId ?? "");
-    if (chats.openFor(person.id) >= mostOpen && !readQuestionReply(text, asked))
-      throw new Refusal(429, "So many agents wait for you that no other can begin. Answer or stop one of them.");
+    if (chats.openFor(person.id) >= mostOpen && !readQuestionReply(text, asked)) throw new Refusal(429, tooManyOpen);
     if ((body.attachments?.length ?? 0) > mostFiles) throw new Refusal(400, `A message can bring ${mostFiles} files.`);
     const place = body.conversationId ?? body.id ?? null;
     const claim = claimKey(engine.keys, call, person.id, [agent.id, place, last.id]);

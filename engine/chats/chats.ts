@@ -4,6 +4,7 @@ import type { Approval } from "../agents/approvals";
 import { LiveRun } from "../agents/live-run";
 import type { OpenQuestion } from "../agents/questions";
 import { reportOn } from "../agents/report";
+import { withinReach } from "../agents/turn-limits";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
@@ -22,19 +23,6 @@ export interface ChatTurn extends Omit<Turn, "occasion"> {
   /** The reply that this one is to replace. */
   inPlaceOf?: string;
   isReadOnly: boolean;
-}
-
-/** In letters. No agent could take in more. */
-const longestHistory = 200_000;
-
-/** The newest part of what was said before. */
-export function withinReach(history: Turn["history"]): Turn["history"] {
-  let length = 0;
-  const tooFar = history.findLastIndex(({ text }) => {
-    length += text.length;
-    return length > longestHistory;
-  });
-  return history.slice(tooFar + 1);
 }
 
 class Stopped extends Error {}

@@ -242,7 +242,9 @@ test("a message reads only the files that it brings, and nobody else's", async (
   expect(parsed.filter((text) => text.includes('"another"'))).toEqual([]);
 });
 
-test("so many agents may wait for one person, with as much of what was said before as they can take in", async () => {
+test("so many agents may wait for one person, with as much of what was said before as they can take in", {
+  timeout: 30_000,
+}, async () => {
   const histories: number[] = [];
   const mind: AgentMind = {
     async answer({ history }, stage) {
@@ -260,6 +262,10 @@ test("so many agents may wait for one person, with as much of what was said befo
   const answer = userMessage("n", '[ask_user response] For "Shall I?": confirmed');
   expect((await ines.chat("almanac", { conversationId: "conv_7", messages: [answer] })).status).toBe(200);
   expect((await ask(100)).status).toBe(200);
+
+  const socket = await ines.socket("frost-alerts");
+  for (let turn = 0; turn <= 100; turn++) socket.send({ type: "message", content: "@almanac and here?" });
+  await vi.waitFor(() => expect(JSON.stringify(socket.frames)).toContain("So many agents wait for you"), 10_000);
 });
 
 test("long frames soon end a socket, and a person has only so many", async () => {

@@ -14,6 +14,8 @@ export interface Records<T extends { id: string }> {
   /** Those that meet a condition, by the index of `schema.ts` that is made for it. */
   find(index: string, condition: string, ...values: string[]): T[];
   count(scope: string): number;
+  /** In bytes. */
+  size(scope: string): number;
   /** The ones that stand last in a scope, the very last first, without reading the others. */
   newest(scope: string, most: number): T[];
   last(scope: string): T | undefined;
@@ -29,8 +31,10 @@ export interface Records<T extends { id: string }> {
 
 /** Bytes that a scope of such records can hold. */
 const mostInScope = 32 * 1024 * 1024;
-/** Shorter ones fill nothing in a lifetime, and adding up takes longer than writing them. */
+/** Of shorter ones only the number counts: adding up their bytes takes longer than writing them. */
 const countedFrom = 1000;
+const mostRecords = 20_000;
+const full = () => new Refusal(413, "There is no room for more here until something is deleted.");
 
 /** To read a value takes as long as a hundred letters: a record may hold some, and more where they say something. */
 const fewValues = 250;
@@ -64,12 +68,6 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
       kind,
       scope,
     )?.position;
-  const sizeOf = (scope: string) =>
-    store.get<{ bytes: number | null }>(
-      "SELECT sum(octet_length(data)) AS bytes FROM records WHERE kind = ? AND scope = ?",
-      kind,
-      scope,
-    )?.bytes ?? 0;
   const records: Records<T> = {
     get(id, scope) {
       const row = store.get<{ data: string }>(
@@ -117,6 +115,12 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
     count: (scope) =>
       store.get<{ held: number }>("SELECT count(*) AS held FROM records WHERE kind = ? AND scope = ?", kind, scope)
         ?.held ?? 0,
+    size: (scope) =>
+      store.get<{ bytes: number | null }>(
+        "SELECT sum(octet_length(data)) AS bytes FROM records WHERE kind = ? AND scope = ?",
+        kind,
+        scope,
+      )?.bytes ?? 0,
     put(scope, record, position) {
       store.run(
         `INSERT INTO records (kind, id, scope, position, data) VALUES (:kind, :id, :scope, :place, :data)
@@ -134,14 +138,16 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
     putBounded: (scope, record) =>
       store.write(() => {
         const text = JSON.stringify(record);
-        if (text.length < countedFrom) return records.put(scope, record);
+        if (text.length < countedFrom) {
+          if (records.count(scope) >= mostRecords && !records.get(record.id)) throw full();
+          return records.put(scope, record);
+        }
         if (holdsTooMany(text, fewValues + text.length / lettersOfValue))
           throw new Refusal(413, "This holds too many single values.");
-        const before = sizeOf(scope);
+        const before = records.size(scope);
         records.put(scope, record);
-        const after = sizeOf(scope);
-        if (after > before && after > mostInScope)
-          throw new Refusal(413, "There is no room for more here until something is deleted.");
+        const after = records.size(scope);
+        if (after > before && after > mostInScope) throw full();
       }),
     remove: (id) => store.run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id) > 0,
     clear: (scope, most = -1) =>

@@ -76,6 +76,7 @@ interface Owed {
 const keptDeliveries = 100;
 /** For each connector, while its host doesn't answer. */
 const mostOwed = 1000;
+const longestOwed = 5_000_000;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
 const arriving = { burst: 100, perSecond: 1 };
 
@@ -178,7 +179,9 @@ export class Connectors {
 
   /** Tells what an earlier start of the engine has not got rid of. */
   resume(): void {
-    for (const id of new Set(this.owed.list().map(({ connector_id }) => connector_id))) this.begin(id);
+    // What is owed may be far more than the memory holds.
+    const owing = "SELECT DISTINCT scope AS id FROM records WHERE kind = 'connector_owed'";
+    for (const { id } of this.engine.store.all<{ id: string }>(owing)) this.begin(id);
   }
 
   private begin(connectorId: string): void {
@@ -214,7 +217,7 @@ export class Connectors {
       const { config, enabled } = connector;
       if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
       const payload = { event, channel: { id, slug, name }, data };
-      if (this.owed.count(connector.id) >= mostOwed) {
+      if (this.owed.count(connector.id) >= mostOwed || this.owed.size(connector.id) > longestOwed) {
         const error = "Too many events are waiting to be sent.";
         this.note(connector, { status: "failed", direction: "outbound", method: "POST", error });
         continue;

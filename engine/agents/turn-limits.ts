@@ -1,0 +1,19 @@
+import type { Turn } from "./agent-mind";
+
+/** Turns of one person under way at once, also those that wait for an answer: each keeps what it was given. */
+export const mostOpen = 100;
+
+export const tooManyOpen = "So many agents wait for you that no other can begin. Answer or stop one of them.";
+
+/** In letters. No agent could take in more. */
+const longestHistory = 200_000;
+
+/** The newest part of what was said before. */
+export function withinReach(history: Turn["history"]): Turn["history"] {
+  let length = 0;
+  const tooFar = history.findLastIndex(({ text }) => {
+    length += text.length;
+    return length > longestHistory;
+  });
+  return history.slice(tooFar + 1);
+}
