@@ -1,10 +1,11 @@
 import { cutText, mergeClassNames } from "@core";
-import { memo, useMemo, useState } from "react";
+import { Activity, memo, useMemo, useState } from "react";
 import { type Artifact, ArtifactCard } from "../artifacts";
-import { type BlockAction, RichBlockView } from "../rich-blocks";
+import { type BlockAction, RichBlockView, type RichBlockViewProps } from "../rich-blocks";
+import { blockCost } from "./cost/block-cost";
 import { LongText, mostAtFirst } from "./long-text";
 import { costOf, type MarkdownPiece, markdownPieces } from "./markdown-pieces";
-import { MarkdownPieces } from "./markdown-pieces-view";
+import { MarkdownPieces, WhenNear } from "./markdown-pieces-view";
 import { MarkdownText } from "./markdown-text";
 import { type MessageContext, MessageTextContext } from "./message-context";
 import { keepUnchanged, type MessageSegment, readMessage } from "./read-message";
@@ -13,7 +14,7 @@ export interface ChannelMarkdownProps extends Omit<MessageContext, "artifacts"> 
   content: string;
   className?: string;
   onBlockAction?: BlockAction;
-  /** Only so many characters of the text are drawn, beside all cards. */
+  /** Only so many characters of the text are drawn, with the blocks that begin there and all artifacts. */
   most?: number;
   /** What the texts above it in its list cost, as `useSpentBefore` tells. */
   spent?: number;
@@ -42,15 +43,50 @@ function useReadText(content: string): ReadText {
   }, [latest, content]);
 }
 
-/** The pieces of each segment that is text, as far as the first `most` characters go. */
-function piecesOf(segments: readonly MessageSegment[], most: number): MarkdownPiece[][] {
+interface MessagePart {
+  segment: MessageSegment;
+  /** Of a text. */
+  pieces: MarkdownPiece[];
+  /** As a share of what a text may cost at once. */
+  cost: number;
+  /** It stands behind what is drawn. */
+  isCut: boolean;
+}
+
+/** The parts of a message, of which the first `most` characters are drawn. */
+function messageParts(segments: readonly MessageSegment[], most: number): MessagePart[] {
   let left = most;
   return segments.map((segment) => {
-    if (segment.kind !== "text") return [];
+    const part = { segment, pieces: [], cost: 0, isCut: left <= 0 };
+    if (part.isCut || segment.kind === "artifact") return part;
+    if (segment.kind === "block") {
+      left -= segment.block.source?.length ?? 0;
+      return { ...part, cost: blockCost(segment.block) };
+    }
     const text = cutText(segment.text, left);
     left -= text.length;
-    return markdownPieces(text);
+    const pieces = markdownPieces(text);
+    return { ...part, pieces, cost: costOf(pieces) };
   });
+}
+
+interface BlockPlaceProps extends RichBlockViewProps {
+  isCut: boolean;
+  isSoon: boolean;
+}
+
+/** A block that was drawn keeps what its user has filled in, also while its text is folded again. */
+function BlockPlace({ isCut, isSoon, ...props }: BlockPlaceProps) {
+  const [isDrawn, setDrawn] = useState(!isCut);
+  if (!isCut && !isDrawn) setDrawn(true);
+  if (!isDrawn) return null;
+  return (
+    <Activity mode={isCut ? "hidden" : "visible"}>
+      <WhenNear text={props.block.source ?? ""} isSoon={isSoon}>
+        {() => <RichBlockView {...props} />}
+      </WhenNear>
+    </Activity>
+  );
 }
 
 /** The text of a message: Markdown, with what agents and people may put into it. */
@@ -72,13 +108,13 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
     [artifacts, knownChannelSlugs, onOpenArtifact, onTaskOpen],
   );
 
-  const texts = piecesOf(segments, most);
-  let cost = spent;
-  const draw = (segment: MessageSegment, place: number) => {
+  // What stands drawn is not taken back when more comes around it.
+  const [spentAtFirst] = useState(spent);
+  let cost = spentAtFirst;
+  const draw = ({ segment, pieces, cost: own, isCut }: MessagePart, place: number) => {
+    const before = cost;
+    cost += own;
     if (segment.kind === "text") {
-      const pieces = texts[place] ?? [];
-      const before = cost;
-      cost += costOf(pieces);
       return (
         <MarkdownPieces key={place} pieces={pieces} spent={before}>
           {({ cost: _, ...piece }, index) => <MarkdownText key={index} {...piece} />}
@@ -86,15 +122,15 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
       );
     }
     if (segment.kind === "block") {
-      const { block } = segment;
-      return <RichBlockView key={place} block={block} onAction={onBlockAction} hideSaveOverlay={hideSaveOverlay} />;
+      const view = { block: segment.block, onAction: onBlockAction, hideSaveOverlay };
+      return <BlockPlace key={place} {...view} isCut={isCut} isSoon={cost <= 1} />;
     }
     const { artifact } = segment;
     return <ArtifactCard key={place} artifact={artifact} onOpen={() => onOpenArtifact?.(artifact)} />;
   };
   return (
     <MessageTextContext value={context}>
-      <div className={mergeClassNames("text", className)}>{segments.map(draw)}</div>
+      <div className={mergeClassNames("text", className)}>{messageParts(segments, most).map(draw)}</div>
     </MessageTextContext>
   );
 });
@@ -109,7 +145,8 @@ function spentBefore<Said extends { content: string }>(list: readonly Said[]): R
   return new Map(
     list.map((said) => {
       const before = spent;
-      spent += costOf(piecesOf(readMessage(said.content), mostAtFirst(said.content)).flat());
+      // What comes later has to wait, however much more there is.
+      if (spent <= 1) spent += costOf(messageParts(readMessage(said.content), mostAtFirst(said.content)));
       return [said, before];
     }),
   );

@@ -1,6 +1,6 @@
-import { act, render, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { ChannelMarkdown } from "./channel-markdown";
+import { ChannelMarkdown, FoldedMarkdown } from "./channel-markdown";
 import { TypedText } from "./typed-text";
 
 const watched = new Map<Element, (isIntersecting: boolean) => void>();
@@ -35,6 +35,27 @@ it("counts the texts between the cards of one message together", () => {
   render(<ChannelMarkdown content={longText.replaceAll("## Chapter", `${card}## Chapter`)} />);
   expect(heading("Chapter 2")).not.toBeNull();
   expect(heading("Chapter 30")).toBeNull();
+});
+
+it("draws of many blocks what shows, the rest as it comes near, and keeps what somebody has filled in", async () => {
+  const form = (name: string) => `[block:form][input placeholder="${name}"]${"[select ]".repeat(49)}[/block]\n`;
+  const names = Array.from({ length: 20 }, (_, index) => `Station ${index + 1}`);
+  const { container } = render(<FoldedMarkdown content={names.map(form).join("")} />);
+  const fieldOf = (name: string) => container.querySelector(`[placeholder="${name}"]`);
+  const drawn = () => names.filter(fieldOf);
+  const toggle = () => fireEvent.click(screen.getByText(/^Show/));
+  expect(drawn().length).toBeLessThan(10);
+  toggle();
+  expect(drawn().length).toBeGreaterThan(10);
+  expect(drawn().length).toBeLessThan(18);
+  const last = [...watched].find(([place]) => place.textContent?.includes("Station 20"));
+  await act(async () => last?.[1](true));
+  expect(fieldOf("Station 19")).toBeNull();
+
+  fireEvent.change(fieldOf("Station 20") ?? container, { target: { value: "frost" } });
+  toggle();
+  toggle();
+  expect(fieldOf("Station 20")).toHaveProperty("value", "frost");
 });
 
 it("marks the names in typed words when they come near, however much stands above them", async () => {

@@ -1,5 +1,5 @@
 import { useIsNear } from "@core";
-import { type ReactNode, useRef } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import type { MarkdownPiece } from "./markdown-pieces";
 import { PlainText } from "./plain-text";
 
@@ -33,16 +33,27 @@ export function MarkdownPieces({ pieces, spent = 0, children: draw }: MarkdownPi
     <>
       {soon.map(draw)}
       {late.map(({ from, pieces }) => (
-        <LatePieces key={`from ${from}`} text={pieces.map(({ text }) => text).join("")}>
+        <WhenNear key={`from ${from}`} text={pieces.map(({ text }) => text).join("")}>
           {() => pieces.map((piece, index) => draw(piece, from + index))}
-        </LatePieces>
+        </WhenNear>
       ))}
     </>
   );
 }
 
-function LatePieces({ text, children: draw }: { text: string; children: () => ReactNode }) {
+export interface WhenNearProps {
+  /** Stands there until then. */
+  text: string;
+  /** It need not wait. */
+  isSoon?: boolean;
+  children: () => ReactNode;
+}
+
+/** Draws something once it comes near. From then on it stays, with what its user does in it. */
+export function WhenNear({ text, isSoon = false, children: draw }: WhenNearProps) {
   const place = useRef<HTMLParagraphElement>(null);
   const isNear = useIsNear(place, NEAR);
-  return isNear ? draw() : <PlainText ref={place} text={text} />;
+  const [isDrawn, setDrawn] = useState(isSoon);
+  if (isSoon && !isDrawn) setDrawn(true);
+  return isDrawn || isNear ? draw() : <PlainText ref={place} text={text} />;
 }

@@ -13,7 +13,7 @@ export interface MarkdownPiece {
   cost: number;
 }
 
-export const costOf = (pieces: readonly MarkdownPiece[]): number => pieces.reduce((sum, { cost }) => sum + cost, 0);
+export const costOf = (parts: readonly { cost: number }[]): number => parts.reduce((sum, { cost }) => sum + cost, 0);
 
 const MIN_PIECE = 400;
 const MAX_LENGTH = 200_000;

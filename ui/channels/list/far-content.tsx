@@ -27,7 +27,7 @@ export function FarContent({ needed, children }: FarContentProps) {
         const entry = entries.at(-1);
         if (!entry) return;
         if (entry.isIntersecting) startTransition(() => setHeight(null));
-        else if (entry.boundingClientRect.height > 0 && !element.querySelector("textarea, input, :focus")) {
+        else if (entry.boundingClientRect.height > 0 && !element.querySelector("textarea, input, select, :focus")) {
           setHeight(entry.boundingClientRect.height);
         }
       },

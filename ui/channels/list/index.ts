@@ -8,5 +8,6 @@ export type { MessageRowHandlers } from "./row-handlers";
 export * from "./streaming-agent";
 export * from "./typing-line";
 export { type JumpRequest, useJump } from "./use-jump";
+export { useLateMessages } from "./use-late-messages";
 export * from "./use-row-focus";
 export * from "./use-stable-callback";

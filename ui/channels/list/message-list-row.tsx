@@ -34,6 +34,8 @@ export interface MessageListRowProps {
   readers?: string;
   readerCount?: number;
   highlighted: boolean;
+  /** What it says waits until it comes near. */
+  isLate?: boolean;
 }
 
 /** A message with all that is drawn for it; found by its id when somebody jumps to it. */
@@ -67,6 +69,7 @@ export const MessageListRow = memo(function MessageListRow(props: MessageListRow
         isGrouped={grouped}
         {...common}
         {...handlers}
+        isLate={props.isLate}
         onOpenThread={isBroadcast ? openRoot : onOpenThread}
       />
       {readers && (

@@ -71,6 +71,22 @@ it("shows what agents and people do in the channel, and leaves what belongs to t
   expect(screen.queryByText("Texting growers")).toBeNull();
 });
 
+it("draws at once the last of many messages that are full of blocks or references, and keeps what it drew", () => {
+  const full = (index: number) =>
+    message(`m${index}`, {
+      content: `[block:form][input placeholder="${index}"]${"[select ]".repeat(49)}[/block]${"@ines ".repeat(400)}`,
+    });
+  const messages = Array.from({ length: 20 }, (_, index) => full(index));
+  const { rerender, container } = show({ messages: [message("old"), ...messages] });
+  const isDrawn = (index: number) => container.querySelector(`[placeholder="${index}"]`) !== null;
+  screen.getByText("Text of old");
+  const first = messages.findIndex((_, index) => isDrawn(index));
+  expect(first).toBeGreaterThan(5);
+  expect(first).toBeLessThan(15);
+  rerender(listOf({ messages: [message("old"), ...messages, full(20)] }));
+  expect([first, 19, 20].map(isDrawn)).toEqual([true, true, true]);
+});
+
 it("counts a reply as seen, which adds no row", () => {
   const onSeen = vi.fn();
   const { rerender } = show({ messages: [message("m1")], onSeen });

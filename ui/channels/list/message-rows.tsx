@@ -7,6 +7,7 @@ import { chunkMessages, type MessageChunk } from "./message-chunks";
 import { dayLabel, isGrouped, type ReadReceipt, readReceipt, startsDay } from "./message-layout";
 import { MessageListRow, type MessageRowContext } from "./message-list-row";
 import { MissingMessages } from "./missing-messages";
+import { useLateMessages } from "./use-late-messages";
 
 const MINUTE_MS = 60_000;
 
@@ -40,6 +41,7 @@ interface ChunkRowsProps extends SharedRowsProps {
   /** Messages can be made tasks of. */
   hasTasks: boolean;
   minute: number;
+  late?: ReadonlySet<ChannelMessage>;
 }
 
 const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
@@ -63,6 +65,7 @@ const ChunkRows = memo(function ChunkRows(props: ChunkRowsProps) {
         readers={readers?.join(", ")}
         readerCount={readers?.length}
         highlighted={message.id === props.highlightedId}
+        isLate={props.late?.has(message)}
       />
     );
     return (
@@ -98,6 +101,8 @@ export const MessageRows = memo(function MessageRows(props: MessageRowsProps) {
     return (reply: ChannelMessage) => (isBroadcastReply(reply) ? byId.get(reply.parentId ?? "") : undefined);
   }, [messages]);
 
+  const late = useLateMessages(messages);
+
   return chunks.map((chunk) => {
     const ifHere = (id: string | undefined) => (chunk.messages.some((message) => message.id === id) ? id : undefined);
     return (
@@ -115,6 +120,7 @@ export const MessageRows = memo(function MessageRows(props: MessageRowsProps) {
         findRoot={skin === "new" && chunk.messages.some(isBroadcastReply) ? findRoot : undefined}
         hasTasks={isCrewlineConfigured()}
         minute={minute}
+        late={chunk.messages.some((message) => late.has(message)) ? late : undefined}
       />
     );
   });

@@ -12,11 +12,12 @@ export interface MessageContentProps extends Pick<MessageRowHandlers, "onBlockAc
   blocks: MessageBlock[] | null;
   knownChannelSlugs?: ReadonlySet<string>;
   onTaskOpen?: OpenTask;
+  isLate?: boolean;
 }
 
 /** What a message says. It is drawn again only when that changes. */
 export const MessageContent = memo(function MessageContent(props: MessageContentProps) {
-  const { message, blocks, knownChannelSlugs, onTaskOpen, onOpenArtifact, onBlockAction } = props;
+  const { message, blocks, knownChannelSlugs, onTaskOpen, onOpenArtifact, onBlockAction, isLate } = props;
   const { id, authorId, authorType, content } = message;
   const runBlockAction = useCallback(
     (action: string, values: Record<string, unknown>) =>
@@ -34,6 +35,7 @@ export const MessageContent = memo(function MessageContent(props: MessageContent
       onTaskOpen={onTaskOpen}
       onOpenArtifact={onOpenArtifact}
       onBlockAction={onBlockAction && runBlockAction}
+      spent={isLate ? 1 : 0}
     />
   );
 });

@@ -16,4 +16,6 @@ export interface MessageRowProps extends MessageRowHandlers {
   onlineUserIds?: ReadonlySet<string>;
   /** Only these become links where a text names a channel. */
   knownChannelSlugs?: ReadonlySet<string>;
+  /** What it says waits until it comes near. */
+  isLate?: boolean;
 }

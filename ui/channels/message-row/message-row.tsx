@@ -113,6 +113,7 @@ function RowBody({ props, blocks, state }: AuthoredRowProps & { state: MessageRo
           onTaskOpen={canCreateTask ? showTask : undefined}
           onOpenArtifact={props.onOpenArtifact}
           onBlockAction={props.onBlockAction}
+          isLate={props.isLate}
         />
       )}
       {isGrouped && hasMarks(message) && (

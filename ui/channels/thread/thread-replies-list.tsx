@@ -1,6 +1,6 @@
 import { Bones, EmptyState, FailedState, mergeClassNames, useNow } from "@core";
 import { memo } from "react";
-import { dayLabel, type MessageRowContext, MissingMessages, startsDay } from "../list";
+import { dayLabel, type MessageRowContext, MissingMessages, startsDay, useLateMessages } from "../list";
 import { MessageRow } from "../message-row";
 import { type ChannelMessage, rowKeyOf } from "../record";
 import { replyCountText } from "./thread-replies";
@@ -27,6 +27,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
   const { handlers, members: _members, ...common } = context;
   // "Today" is another day after midnight.
   const now = useNow(60_000);
+  const late = useLateMessages(replies);
   return (
     <>
       <div className="rule">
@@ -59,6 +60,7 @@ export const ThreadRepliesList = memo(function ThreadRepliesList(props: ThreadRe
             isGrouped={false}
             {...common}
             {...handlers}
+            isLate={late.has(reply)}
           />
         </div>
       ))}

@@ -4,7 +4,7 @@ import { count, ParagraphEffort } from "./paragraph-effort";
 
 /** In marks that the parser goes over again. */
 const MAX_EFFORT = 2000 ** 2;
-const MAX_PARTS = 10_000;
+export const MAX_PARTS = 10_000;
 /**
  * Letters and pictures that the own font lacks: the browser looks for another one wherever some begin. The unseen signs that
  * turn the direction of writing cost as much, each by itself.
