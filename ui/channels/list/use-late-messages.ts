@@ -7,7 +7,14 @@ const OBJECTS = /\[(?:card|button|input|select|option|row)\s|[@#]\w|TASK-|artifa
 /** A message with fewer costs little, even where all are like it. */
 const MANY_OBJECTS = 50;
 
-const holdsMany = ({ content }: ChannelMessage) => (content.match(OBJECTS)?.length ?? 0) > MANY_OBJECTS;
+/** With each new message all others are asked again. */
+const known = new WeakMap<ChannelMessage, boolean>();
+
+function holdsMany(message: ChannelMessage): boolean {
+  const answer = known.get(message) ?? (message.content.match(OBJECTS)?.length ?? 0) > MANY_OBJECTS;
+  known.set(message, answer);
+  return answer;
+}
 
 /**
  * The messages that wait until they come near, in a list that opens at its end: so many things stand in those below them as
