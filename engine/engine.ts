@@ -20,6 +20,7 @@ import { Figures } from "./console/figures";
 import { Chores } from "./core/chores";
 import type { EventStream } from "./core/event-stream";
 import { Effort } from "./core/limits/effort";
+import { Sending } from "./core/limits/sending";
 import { OpenLines } from "./core/open-lines";
 import { RequestKeys } from "./core/request-keys";
 import { SealedTexts } from "./core/sealed-texts";
@@ -56,6 +57,7 @@ export class Engine {
   readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
+  readonly sending = new Sending();
   readonly guesses = new Guesses();
   readonly toolSignIns = new ToolSignIns();
   readonly agents: Agents;

@@ -5,6 +5,7 @@ import { latestMessages } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { searchChannel } from "../channels/search";
 import { type Api, bearerOf, parse } from "../core/api";
+import { unitsIn } from "../core/limits/sending";
 import { serveTools, ToolFailure } from "../core/mcp-server";
 import { hashOfKey } from "../core/passwords";
 import { Refusal, signedOut } from "../core/refusal";
@@ -60,6 +61,10 @@ const workspaceTools: Record<string, WorkspaceTool> = {
     writes: true,
     run(engine, person, args) {
       const wanted = parse({ channel, text: z.string(), thread: z.string().optional() }, args);
+      const units = unitsIn(wanted.text.length);
+      if (engine.sending.waitOf(person.id, units))
+        throw new Refusal(429, "That was too much at once. Send the rest later.");
+      engine.sending.take(person.id, units);
       const { id } = postMessage(engine, {
         channel: joinedChannel(engine, person, wanted.channel),
         author: { id: person.id, type: "user", name: person.name },

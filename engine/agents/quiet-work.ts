@@ -92,8 +92,14 @@ export class QuietWork {
   private readonly floor = new Floor();
   private readonly runs = new Set<LiveRun>();
   private readonly running = new Set<Promise<void>>();
+  /** Those that wait for their turn too. */
+  private readonly errands = new Set<Errand>();
 
   constructor(private readonly engine: Engine) {}
+
+  openFor(personId: string): number {
+    return [...this.errands].filter(({ origin }) => origin.startedBy === personId).length;
+  }
 
   isUnderWay(test: (origin: Origin) => boolean): boolean {
     return [...this.runs].some(({ origin }) => test(origin));
@@ -104,7 +110,11 @@ export class QuietWork {
       if (!this.engine.closing.aborted) console.error(`The work of ${errand.origin.agent.slug} failed:`, error);
     });
     this.running.add(work);
-    work.finally(() => this.running.delete(work));
+    this.errands.add(errand);
+    work.finally(() => {
+      this.running.delete(work);
+      this.errands.delete(errand);
+    });
   }
 
   private async work({ origin, occasion, runId, key, stageFor, keep, onEnd }: Errand): Promise<void> {

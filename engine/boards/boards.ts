@@ -36,6 +36,9 @@ export type TaskFields = Partial<
 /** One letter more than lists show: they say when there is more to read. */
 const longestBeginning = longestListed + 1;
 
+/** How far back people can look at what they were told, and at what became of a task. */
+const mostTold = 1000;
+
 /** What else than notifications can tell of. */
 export type BoardEvent = "create" | "status" | "comment";
 
@@ -207,7 +210,7 @@ export class Boards {
   }
 
   historyOf(task: Task): HistoryEvent[] {
-    return this.history.list(task.id).reverse();
+    return this.history.newest(task.id, mostTold);
   }
 
   requestReview(id: string, reviewRequest: ReviewRequest, by: Actor): Task {
@@ -267,6 +270,7 @@ export class Boards {
         createdAt: new Date(Math.max(Date.now(), before + 1 || 0)).toISOString(),
         metadata,
       });
+      this.notifications.keepNewest(userId, mostTold);
     }
   }
 

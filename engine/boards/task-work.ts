@@ -1,6 +1,7 @@
 import type { Occasion, ToolOutcome } from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import { QuietWork } from "../agents/quiet-work";
+import { mostOpen, tooManyOpen } from "../agents/turn-limits";
 import type { Engine } from "../engine";
 import type { Agent } from "../people/agents";
 import type { Person } from "../people/people";
@@ -35,6 +36,10 @@ export class TaskWork {
           task,
           `**@${agent.name}** couldn't complete this: it is switched off. Nothing is running on this task.`,
         );
+        continue;
+      }
+      if (this.work.openFor(person.id) >= mostOpen) {
+        this.say(task, `**@${agent.name}** couldn't complete this: ${tooManyOpen}`);
         continue;
       }
       const isBusy = this.work.isUnderWay((origin) => origin.taskId === task.id && origin.agent.id === agent.id);

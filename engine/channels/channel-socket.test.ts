@@ -109,8 +109,8 @@ test("a message is stored once per key, and a key that failed stays free", async
   socket.send(message("something else", "key-1"));
   expect(await socket.next("error")).toMatchObject({ code: "idempotency_conflict", clientRequestId: "key-1" });
   // Whoever opens the channel would wait for all of them.
-  socket.send(message("[attachment:att_1]".repeat(501)));
-  expect(await socket.next("error")).toMatchObject({ error: "A message takes up to 500 files." });
+  socket.send(message("[attachment:att_1]".repeat(101)));
+  expect(await socket.next("error")).toMatchObject({ error: "A message takes up to 100 files." });
 
   socket.send({ ...message("lost", "key-2"), parentId: "cmsg_gone" });
   expect(await socket.next("command_ack")).toMatchObject({ applied: false, clientRequestId: "key-2" });

@@ -3,6 +3,7 @@ import { type Api, bearerOf } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
 import { holdsTooMany, mostValues } from "../core/limits/most-values";
 import { OneByOne } from "../core/limits/one-by-one";
+import { unitsIn } from "../core/limits/sending";
 import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
@@ -13,11 +14,8 @@ import { runCommand } from "./channel-commands";
 import { type Connection, type Frame, send } from "./channel-hub";
 import type { Channel } from "./channels";
 
-/** For all that one person sends, on however many sockets. */
-const burst = 200;
-const refillPerSecond = 20;
-/** A frame counts once, and once more for each so many bytes: long ones take longer. */
-const countedBytes = 16 * 1024;
+const burst = 100;
+const refillPerSecond = 10;
 /** Who goes on after so many that were refused in a row is sent away. */
 const mostIgnored = 1000;
 
@@ -26,12 +24,6 @@ const anyFrame: z.ZodType<Frame> = z.looseObject({ type: z.string() });
 export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine): void {
   const tickets = new Tickets<{ channelId: string; userId: string; signIn: string }>(60);
   const oneByOne = new OneByOne();
-  const allowances = new Map<string, Allowance>();
-  const allowanceOf = (personId: string): Allowance => {
-    const known = allowances.get(personId) ?? new Allowance(burst, refillPerSecond);
-    allowances.set(personId, known);
-    return known;
-  };
 
   const memberOf = (channel: Channel | undefined, userId: string): Channel => {
     if (channel?.status !== "active") throw notFound("channel");
@@ -64,8 +56,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
           signIn: ticket.signIn,
           socket,
         };
-        const limits = { oneByOne, allowance: allowanceOf(person.id) };
-        attach(engine, limits, connection, channel, person, since === null ? null : Number(since));
+        attach(engine, oneByOne, connection, channel, person, since === null ? null : Number(since));
       };
     },
   });
@@ -73,7 +64,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
 
 function attach(
   engine: Engine,
-  { oneByOne, allowance }: { oneByOne: OneByOne; allowance: Allowance },
+  oneByOne: OneByOne,
   connection: Connection,
   channel: Channel,
   person: Person,
@@ -81,6 +72,8 @@ function attach(
 ): void {
   const { socket } = connection;
   const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
+  const { sending } = engine;
+  const allowance = new Allowance(burst, refillPerSecond);
   let ignored = 0;
   const putOff = (frame: Frame | null, retryAfterMs: number) =>
     send(connection, {
@@ -92,11 +85,16 @@ function attach(
   socket.on("message", async (data: Buffer) => {
     // Whoever is sent away may go on for a while.
     if (socket.readyState !== socket.OPEN) return;
-    const cost = 1 + Math.floor(data.length / countedBytes);
-    const retryAfterMs = Math.max(engine.effort.waitOf(person.id), allowance.wait());
+    const units = unitsIn(data.length);
+    const cost = 1 + units;
+    const waits = [engine.effort.waitOf(person.id), sending.waitOf(person.id, units), allowance.wait()];
+    const retryAfterMs = Math.max(...waits);
     ignored = retryAfterMs ? ignored + cost : 0;
     if (ignored > mostIgnored) return socket.close(4029, "too many frames");
-    if (!retryAfterMs) allowance.take(cost);
+    if (!retryAfterMs) {
+      allowance.take(cost);
+      sending.take(person.id, units);
+    }
     // Somebody has a socket in each of their channels, and could send something long on all of them in one moment.
     socket.pause();
     await oneByOne.next(person.id);

@@ -147,11 +147,7 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
   };
   store.write(() => {
     digests(store).put(channel.id, digest);
-    store.run(
-      `DELETE FROM records WHERE kind = 'digest' AND scope = :channelId AND id NOT IN (
-         SELECT id FROM records WHERE kind = 'digest' AND scope = :channelId ORDER BY position DESC, id DESC LIMIT ${mostKept})`,
-      { channelId: channel.id },
-    );
+    digests(store).keepNewest(channel.id, mostKept);
     hub.publish(channel.id, { type: "digest_generated", digest: withQuotes(store, digest) });
   });
 }

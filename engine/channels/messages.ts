@@ -41,26 +41,17 @@ export function messageById(store: Store, id: string): Message | undefined {
   return store.get<Message>("SELECT * FROM messages WHERE id = ?", id);
 }
 
-/** In bytes. Only hundreds of the longest texts come to so much. */
-const longestTogether = 20_000_000;
-const bytesOfFile = 400;
-
-/** The newest of these messages, oldest first: as many as are asked for, and fit into one answer. */
-const newestOf = (these: string) =>
-  `SELECT * FROM messages WHERE n IN (
-     SELECT n FROM (
-       SELECT n, sum(bytes) OVER (ORDER BY created_at DESC, n DESC) AS size FROM (
-         SELECT n, created_at, octet_length(content)
-           + ${bytesOfFile} * (SELECT count(*) FROM message_files WHERE message_id = messages.id) AS bytes
-         FROM messages WHERE ${these}
-         ORDER BY created_at DESC, n DESC LIMIT ?
-       )
-     ) WHERE size <= ${longestTogether}
-   ) ORDER BY created_at, n`;
-
-/** Of a channel's main list. */
-export const latestMessages = (store: Store, channelId: string, count: number): Message[] =>
-  store.all<Message>(newestOf("channel_id = ? AND (parent_id IS NULL OR broadcast = 1)"), channelId, count);
+/** The newest messages of a channel's main list, oldest first. */
+export function latestMessages(store: Store, channelId: string, count: number): Message[] {
+  return store
+    .all<Message>(
+      `SELECT * FROM messages WHERE channel_id = ? AND (parent_id IS NULL OR broadcast = 1)
+       ORDER BY created_at DESC, n DESC LIMIT ?`,
+      channelId,
+      count,
+    )
+    .reverse();
+}
 
 /**
  * The main list, or that of a thread, around a message, oldest first: half of it stands before the message, which is the first
@@ -97,9 +88,12 @@ export function messagesAround(
   ];
 }
 
-/** Of a thread: the pages ask for one page only, and the end of a talk matters most. */
-export const repliesOf = (store: Store, rootId: string, count: number): Message[] =>
-  store.all<Message>(newestOf("parent_id = ?"), rootId, count);
+/** The newest replies of a thread, oldest first: the pages ask for one page only, and the end of a talk matters most. */
+export function repliesOf(store: Store, rootId: string, count: number): Message[] {
+  return store
+    .all<Message>("SELECT * FROM messages WHERE parent_id = ? ORDER BY created_at DESC, n DESC LIMIT ?", rootId, count)
+    .reverse();
+}
 
 /** In the order in which each emoji was first given. */
 export function reactionsOf(store: Store, messageIds: string[]): Map<string, Reaction[]> {

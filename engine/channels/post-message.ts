@@ -44,7 +44,7 @@ export function mentionedMembers(content: string, members: Member[]): Member[] {
 
 const filesIn = (content: string) => [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
 /** All readers are sent the names of all of them with each look at the channel. */
-const mostFiles = 500;
+const mostFiles = 100;
 
 /** What no reader's window could show. */
 export function refuseTooMuch(content: string): void {

@@ -1,7 +1,7 @@
 import type { FastifyReply } from "fastify";
 import { z } from "zod";
 import type { Turn } from "../agents/agent-mind";
-import { mostOpen, tooManyOpen, withinReach } from "../agents/turn-limits";
+import { tooManyOpen, withinReach } from "../agents/turn-limits";
 import { longestMessage } from "../channels/post-message";
 import type { Api, PersonCall } from "../core/api";
 import { openEventStream } from "../core/event-stream";
@@ -131,7 +131,7 @@ export function registerChat(api: Api, engine: Engine): void {
     const text = textOf(last);
     if (text.length > longestMessage) throw new Refusal(400, "This message is too long.");
     const asked = engine.turns.questions.inConversation(body.conversationId ?? "");
-    if (chats.openFor(person.id) >= mostOpen && !readQuestionReply(text, asked)) throw new Refusal(429, tooManyOpen);
+    if (!readQuestionReply(text, asked) && !chats.makeRoomFor(person.id)) throw new Refusal(429, tooManyOpen);
     if ((body.attachments?.length ?? 0) > mostFiles) throw new Refusal(400, `A message can bring ${mostFiles} files.`);
     const place = body.conversationId ?? body.id ?? null;
     const claim = claimKey(engine.keys, call, person.id, [agent.id, place, last.id]);

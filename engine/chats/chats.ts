@@ -4,7 +4,7 @@ import type { Approval } from "../agents/approvals";
 import { LiveRun } from "../agents/live-run";
 import type { OpenQuestion } from "../agents/questions";
 import { reportOn } from "../agents/report";
-import { withinReach } from "../agents/turn-limits";
+import { mostOpen, withinReach } from "../agents/turn-limits";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
 import type { Engine } from "../engine";
@@ -152,8 +152,19 @@ export class Chats {
     await reply.ended;
   }
 
-  openFor(personId: string): number {
-    return [...this.stages].filter(({ run }) => run.origin.startedBy === personId).length;
+  /**
+   * False when too many agents are at work for this person. Of questions that were left aside the oldest makes room: it is
+   * answered later as after a restart.
+   */
+  makeRoomFor(personId: string): boolean {
+    const isTheirs = ({ run }: ChatStage) => run.origin.startedBy === personId;
+    if ([...this.stages].filter(isTheirs).length < mostOpen) return true;
+    const [left] = [...this.waiting].filter(([, stage]) => isTheirs(stage));
+    if (!left) return false;
+    const [questionId, stage] = left;
+    this.waiting.delete(questionId);
+    stage.run.stop(new Stopped());
+    return true;
   }
 
   /** The person pressed Stop, or nobody could read the reply any more. */

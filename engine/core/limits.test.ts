@@ -256,16 +256,19 @@ test("so many agents may wait for one person, with as much of what was said befo
   const before = Array.from({ length: 3 }, (_, index) => userMessage(`b${index}`, "a".repeat(90_000)));
   const ask = (place: number) =>
     ines.chat("almanac", { conversationId: `conv_${place}`, messages: [...before, userMessage("m", "Go")] });
-  for (let place = 0; place < 100; place++) expect((await ask(place)).status).toBe(200);
+  // The first question makes room for the last, and can be answered all the same.
+  for (let place = 0; place <= 100; place++) expect((await ask(place)).status).toBe(200);
   expect(new Set(histories)).toEqual(new Set([180_000]));
-  expect((await ask(100)).status).toBe(429);
   const answer = userMessage("n", '[ask_user response] For "Shall I?": confirmed');
-  expect((await ines.chat("almanac", { conversationId: "conv_7", messages: [answer] })).status).toBe(200);
-  expect((await ask(100)).status).toBe(200);
+  expect((await ines.chat("almanac", { conversationId: "conv_0", messages: [answer] })).status).toBe(200);
 
-  const socket = await ines.socket("frost-alerts");
-  for (let turn = 0; turn <= 100; turn++) socket.send({ type: "message", content: "@almanac and here?" });
-  await vi.waitFor(() => expect(JSON.stringify(socket.frames)).toContain("So many agents wait for you"), 10_000);
+  const [first, second] = [await ines.socket("frost-alerts"), await ines.socket("frost-alerts")];
+  for (const socket of [first, second])
+    for (let turn = 0; turn < 60; turn++) socket.send({ type: "message", content: "@almanac and here?" });
+  await vi.waitFor(
+    () => expect(JSON.stringify([first.frames, second.frames])).toContain("So many agents wait for you"),
+    10_000,
+  );
 });
 
 test("long frames soon end a socket, and a person has only so many", async () => {

@@ -18,6 +18,8 @@ export interface Records<T extends { id: string }> {
   size(scope: string): number;
   /** The ones that stand last in a scope, the very last first, without reading the others. */
   newest(scope: string, most: number): T[];
+  /** Removes the ones before those. */
+  keepNewest(scope: string, most: number): void;
   last(scope: string): T | undefined;
   first(scope: string): T | undefined;
   /** Adds or replaces. Without a position a known record keeps its place and a new one comes last. */
@@ -102,6 +104,13 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         most,
       );
       return rows.map(parse);
+    },
+    keepNewest(scope, most) {
+      store.run(
+        `DELETE FROM records WHERE kind = :kind AND id IN (
+           SELECT id FROM records WHERE kind = :kind AND scope = :scope ORDER BY position DESC, id DESC LIMIT -1 OFFSET :most)`,
+        { kind, scope, most },
+      );
     },
     last: (scope) => records.newest(scope, 1)[0],
     first(scope) {

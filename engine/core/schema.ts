@@ -253,4 +253,9 @@ export const migrations: Record<number, string> = {
     WHERE kind = 'hook' AND data ->> 'event' = 'on_idle' AND data ->> 'enabled';
   CREATE INDEX waiting_missions ON records (id) WHERE kind = 'mission' AND data ->> '$.waits[0].id' IS NOT NULL;
   `,
+  // Anybody may bring agents from outside into channels, and there may be thousands.
+  20: `
+  CREATE INDEX agents_here ON agents (position, id) WHERE record ->> 'llm_loop' IS NOT 'webhook';
+  CREATE INDEX external_agents_by_token ON records (data ->> 'reply_token_hash') WHERE kind = 'external_agent';
+  `,
 };

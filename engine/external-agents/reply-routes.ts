@@ -64,7 +64,11 @@ export function registerReplies(api: Api, engine: Engine): void {
 
   api.program("POST /external-agents/mcp", ({ request, reply }) => {
     const tokenHash = hashOfKey(bearerOf(request));
-    const external = externalAgents.all.list().find(({ reply_token_hash }) => reply_token_hash === tokenHash);
+    const [external] = externalAgents.all.find(
+      "external_agents_by_token",
+      "data ->> 'reply_token_hash' = ?",
+      tokenHash,
+    );
     if (!external) throw refuse("invalid_token");
     externalAgents.change(external.id, { connector_seen_at: new Date().toISOString() });
     return serveTools(request, reply, "tamberlyn-external-agents", toolsOf(external));

@@ -102,8 +102,12 @@ export class Agents {
 
   /** Without those that run outside: nobody can chat with them or give them tasks. */
   all(): Agent[] {
-    const agents = this.store.all<Row>("SELECT record FROM agents ORDER BY position, id").map(read);
-    return agents.filter(({ llm_loop }) => llm_loop !== "webhook");
+    return this.store
+      .all<Row>(
+        `SELECT record FROM agents INDEXED BY agents_here WHERE record ->> 'llm_loop' IS NOT 'webhook'
+         ORDER BY position, id`,
+      )
+      .map(read);
   }
 
   /** Those that people can talk to. */

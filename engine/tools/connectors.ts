@@ -122,8 +122,7 @@ export class Connectors {
     const isGood = delivery.status === "success";
     this.engine.store.write(() => {
       this.deliveries.put(connector.id, { id: newId("dlv"), created_at, ...delivery });
-      const old = this.deliveries.list(connector.id).slice(0, -keptDeliveries);
-      for (const { id } of old) this.deliveries.remove(id);
+      this.deliveries.keepNewest(connector.id, keptDeliveries);
       this.all.put(connector.channel_id, {
         ...current,
         success_count: current.success_count + (isGood ? 1 : 0),
