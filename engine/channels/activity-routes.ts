@@ -4,6 +4,7 @@ import { limit, offset } from "../core/paging";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { readableChannel } from "./channel-access";
+import { everybody } from "./messages";
 
 interface Row {
   id: string;
@@ -20,7 +21,7 @@ interface Row {
   subject_type: string | null;
   parent_id: string | null;
   summary: string;
-  mentioned: string;
+  mentions_reader: number | null;
   followers: string;
   created_at: string;
 }
@@ -28,9 +29,10 @@ interface Row {
 /** Nobody reads on for so long, and to count or skip more would take seconds. */
 const mostListed = 10_000;
 
-/** What each tab of the personal list holds. */
+/** What each tab of the personal list holds. Whoever joined later was not among everybody. */
 const tabs = {
-  mentions: "(a.mentioned <> '[]' AND instr(a.mentioned, json_quote(:me)))",
+  mentions: `(a.mentioned <> '[]' AND (instr(a.mentioned, json_quote(:me))
+    OR (a.mentioned = '["${everybody.id}"]' AND m.joined_at <= a.created_at)))`,
   threads: `a.activity_type IN ('message_sent', 'agent_responded')
     AND a.parent_id IN (SELECT root_id FROM thread_follows WHERE user_id = :me AND following = 1)`,
   dms: "c.type = 'dm'",
@@ -72,23 +74,28 @@ export function registerActivity(api: Api, engine: Engine): void {
   const list = (
     source: Source,
     where: string,
-    values: Values,
+    values: Values & { me: string },
     { limit, offset }: { limit: number; offset: number },
   ) => {
     const total = count(source, where, values);
     const page = { offset: Math.min(offset, total), limit: Math.max(0, Math.min(limit, total - offset)) };
     const rows = store.all<Row>(
-      `SELECT a.*, c.slug AS channel_slug, c.type AS channel_type, coalesce(
+      `SELECT a.*, ${tabs.mentions} AS mentions_reader, c.slug AS channel_slug, c.type AS channel_type, coalesce(
            (SELECT u.name FROM members p JOIN users u ON u.id = p.member_id
             WHERE c.type = 'dm' AND p.channel_id = c.id AND p.member_id <> :me), c.name) AS channel_name,
          (SELECT json_group_array(user_id) FROM thread_follows f
           WHERE f.root_id = coalesce(a.parent_id, a.subject_id) AND f.following = 1) AS followers
        FROM (${newest(source, where, total)}) page
        CROSS JOIN activities a ON a.n = page.n CROSS JOIN channels c ON c.id = a.channel_id
+       LEFT JOIN members m ON m.channel_id = c.id AND m.member_id = :me
        ORDER BY a.created_at DESC, a.n DESC`,
       { ...values, ...page },
     );
-    return { activities: rows.map(activityOf), total, hasMore: page.offset + rows.length < total };
+    return {
+      activities: rows.map((row) => activityOf(row, values.me)),
+      total,
+      hasMore: page.offset + rows.length < total,
+    };
   };
 
   api.user("GET /api/channels/me/activity", ({ person, query }) => {
@@ -166,8 +173,9 @@ export function registerActivity(api: Api, engine: Engine): void {
   });
 }
 
-const activityOf = ({ mentioned, followers, ...row }: Row) => {
-  const mentionedIds: string[] = JSON.parse(mentioned);
+/** Of those whom it mentions it names its reader alone: they may be thousands. */
+const activityOf = ({ mentions_reader, followers, ...row }: Row, readerId: string) => {
+  const mentionedIds = mentions_reader ? [readerId] : [];
   const participants: string[] = JSON.parse(followers);
   return {
     id: row.id,

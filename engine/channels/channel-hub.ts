@@ -2,6 +2,7 @@ import type { WebSocket } from "ws";
 import { NO_LONGER_MEMBER } from "../../src/shared/close-reasons";
 import { mostUnsent, sendTo } from "../core/sockets";
 import type { Store } from "../core/store";
+import { everybody } from "./messages";
 
 export interface Frame {
   type: string;
@@ -33,6 +34,16 @@ const mostSockets = 10;
 export const send = ({ socket }: Connection, frame: Frame | string): void =>
   sendTo(socket, typeof frame === "string" ? frame : JSON.stringify(frame));
 
+const toEverybody = `"mentions":["${everybody.id}"]`;
+
+/** Gives each reader of a frame the text for them: in a message to everybody they find their own id. */
+function copiesOf(text: string): (reader: Connection) => string {
+  const start = text.indexOf(toEverybody);
+  if (start < 0) return () => text;
+  const [before, after] = [text.slice(0, start), text.slice(start + toEverybody.length)];
+  return ({ userId }) => `${before}"mentions":["${userId}"]${after}`;
+}
+
 /** The open sockets of all channels, and the numbered stream of each. */
 export class ChannelHub {
   private readonly connections = new Map<string, Set<Connection>>();
@@ -59,7 +70,8 @@ export class ChannelHub {
       this.store.run("INSERT INTO frames (channel_id, seq, frame) VALUES (?, ?, ?)", channelId, streamSeq, text);
       if (streamSeq % 100 === 0) this.forgetOld(channelId, streamSeq);
       this.store.after(() => {
-        for (const connection of this.inChannel(channelId)) send(connection, text);
+        const copyFor = copiesOf(text);
+        for (const connection of this.inChannel(channelId)) send(connection, copyFor(connection));
       });
     });
   }
@@ -197,7 +209,7 @@ export class ChannelHub {
         connection.channelId,
         since,
       );
-      for (const { frame } of missed) send(connection, `${frame.slice(0, -1)},"replayed":true}`);
+      for (const { frame } of missed) send(connection, `${copiesOf(frame)(connection).slice(0, -1)},"replayed":true}`);
       send(connection, { type: "replay_complete", streamSeq, since, count: missed.length });
     } else {
       const reason = since > streamSeq ? "cursor_ahead" : "cursor_too_old";

@@ -7,7 +7,7 @@ import { logActivity } from "./activity-log";
 import { refuseClosed } from "./channel-access";
 import type { Channel } from "./channels";
 import { excerpt, messageById, reactionsOf, threadsOf } from "./messages";
-import { attachFiles, mentionedMembers, refuseTooMuch } from "./post-message";
+import { attachFiles, mentionsOf, refuseTooMuch } from "./post-message";
 
 export function editMessage(
   engine: Engine,
@@ -23,13 +23,13 @@ export function editMessage(
   refuseClosed(engine, channel);
   if (!content.trim()) throw new Refusal(400, "A message needs some text.");
   refuseTooMuch(content);
-  const mentions = mentionedMembers(content, engine.channels.members(channel.id));
+  const mentions = mentionsOf(engine, channel.id, content);
   const editedAt = new Date().toISOString();
   store.write(() => {
     store.run(
       "UPDATE messages SET content = ?, mentions = ?, edited_at = ? WHERE id = ?",
       content,
-      JSON.stringify(mentions.map(({ member_id, slug }) => ({ id: member_id, slug }))),
+      JSON.stringify(mentions),
       editedAt,
       messageId,
     );
@@ -47,7 +47,7 @@ export function editMessage(
     );
     store.run(
       "UPDATE activities SET mentioned = ? WHERE subject_id = ? AND activity_type = 'message_sent'",
-      JSON.stringify(mentions.map(({ member_id }) => member_id)),
+      JSON.stringify(mentions.map(({ id }) => id)),
       messageId,
     );
     attachFiles(engine, channel.id, messageId, person.id, content);

@@ -17,6 +17,14 @@ export interface Message {
   edited_at: string | null;
 }
 
+export interface Mention {
+  id: string;
+  slug: string;
+}
+
+/** Stands for all members: their own ids would be thousands in each message, and in all that tells of it. */
+export const everybody: Mention = { id: "everybody", slug: "everyone" };
+
 export interface Reaction {
   emoji: string;
   count: number;
@@ -174,6 +182,20 @@ export function messageRows(store: Store, messages: Message[], personId: string)
       )
       .map(({ id, key }) => [id, key]),
   );
+  // Whoever joined later was not among everybody.
+  const ownSlugs = new Map(
+    store
+      .all<{ id: string; slug: string }>(
+        `SELECT e.id, u.slug FROM messages e
+         JOIN members m ON m.channel_id = e.channel_id AND m.joined_at <= e.created_at JOIN users u ON u.id = m.member_id
+         WHERE e.id IN (SELECT value FROM json_each(?)) AND u.id = ?`,
+        JSON.stringify(ids),
+        personId,
+      )
+      .map(({ id, slug }) => [id, slug]),
+  );
+  const slugsIn = (message: Message) =>
+    mentionedIn(message).flatMap(({ id, slug }) => (id === everybody.id ? (ownSlugs.get(message.id) ?? []) : slug));
   return messages.map((message) => {
     const thread = threadOf(message.id);
     return {
@@ -183,7 +205,7 @@ export function messageRows(store: Store, messages: Message[], personId: string)
       author_type: message.author_type,
       author_name: message.author_name,
       content: message.content,
-      mentions: JSON.stringify(mentionedIn(message).map(({ slug }) => ({ slug }))),
+      mentions: JSON.stringify(slugsIn(message).map((slug) => ({ slug }))),
       created_at: message.created_at,
       parent_id: message.parent_id,
       broadcast: message.broadcast === 1,
@@ -203,8 +225,7 @@ export function messageRows(store: Store, messages: Message[], personId: string)
 export const metadataOf = (message: Pick<Message, "metadata">): Record<string, unknown> | null =>
   message.metadata ? JSON.parse(message.metadata) : null;
 
-export const mentionedIn = (message: Pick<Message, "mentions">): { id: string; slug: string }[] =>
-  JSON.parse(message.mentions);
+export const mentionedIn = (message: Pick<Message, "mentions">): Mention[] => JSON.parse(message.mentions);
 
 const blockEnd = "[/block]";
 

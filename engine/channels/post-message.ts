@@ -5,8 +5,8 @@ import type { Engine } from "../engine";
 import { type Author, logActivity } from "./activity-log";
 import { refuseClosed } from "./channel-access";
 import { automationUnderWay } from "./channel-events";
-import type { Channel, Member } from "./channels";
-import { excerpt, filesOf, type Message, messageById, metadataOf } from "./messages";
+import type { Channel } from "./channels";
+import { everybody, excerpt, filesOf, type Mention, type Message, messageById, metadataOf } from "./messages";
 
 export interface NewMessage {
   id?: string;
@@ -27,19 +27,27 @@ export interface NewMessage {
 }
 
 export const longestMessage = LONGEST_MESSAGE;
-const everybody = new Set(["channel", "here", "everyone"]);
+const namesOfEverybody = ["channel", "here", "everyone"];
+/** By their own names. They are looked through for each reader who asks what is new. */
+const mostMentioned = 200;
 
 /** The handles that stand behind an "@" in a text. */
 export const mentionedNames = (content: string): Set<string> =>
   new Set([...content.matchAll(/(?<![\p{L}\p{N}_@-])@([\p{L}\p{N}_-]+)/gu)].map(([, name = ""]) => name.toLowerCase()));
 
-export function mentionedMembers(content: string, members: Member[]): Member[] {
+/** The members whom a text mentions. */
+export function mentionsOf(engine: Engine, channelId: string, content: string): Mention[] {
+  if (!content.includes("@")) return [];
   const names = mentionedNames(content);
-  if ([...names].some((name) => everybody.has(name))) return members;
+  if (namesOfEverybody.some((name) => names.has(name))) return [everybody];
   const text = content.toLowerCase();
   // Handles come from names, and some names hold more than letters: "sean-o'brien".
   const isOdd = (slug: string) => /[^\p{L}\p{N}_-]/u.test(slug);
-  return members.filter(({ slug }) => names.has(slug) || (isOdd(slug) && text.includes(`@${slug}`)));
+  return engine.channels
+    .members(channelId)
+    .filter(({ slug }) => names.has(slug) || (isOdd(slug) && text.includes(`@${slug}`)))
+    .slice(0, mostMentioned)
+    .map(({ member_id, slug }) => ({ id: member_id, slug }));
 }
 
 const filesIn = (content: string) => [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
@@ -71,10 +79,8 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
     const automation = automationUnderWay();
     const metadata = automation ? { ...message.metadata, automation } : message.metadata;
     const createdAt = message.createdAt ?? timeAfter(channel.last_message_at);
-    const canMention = !message.mentionsNobody && message.content.includes("@");
-    const members = canMention ? engine.channels.members(channel.id) : [];
-    const mentioned = mentionedMembers(message.content, members);
-    const mentionedIds = mentioned.map((member) => member.member_id);
+    const mentions = message.mentionsNobody ? [] : mentionsOf(engine, channel.id, message.content);
+    const mentionedIds = mentions.map((mention) => mention.id);
     store.run(
       `INSERT INTO messages (id, channel_id, author_id, author_type, author_name, content, mentions, created_at,
          parent_id, broadcast, metadata)
@@ -85,7 +91,7 @@ export function postMessage(engine: Engine, message: NewMessage): Message {
       message.author.type,
       message.author.name,
       message.content,
-      JSON.stringify(mentioned.map(({ member_id, slug }) => ({ id: member_id, slug }))),
+      JSON.stringify(mentions),
       createdAt,
       root?.id ?? null,
       root && message.broadcast ? 1 : 0,

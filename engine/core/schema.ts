@@ -253,6 +253,16 @@ export const migrations: Record<number, string> = {
     WHERE kind = 'hook' AND data ->> 'event' = 'on_idle' AND data ->> 'enabled';
   CREATE INDEX waiting_missions ON records (id) WHERE kind = 'mission' AND data ->> '$.waits[0].id' IS NOT NULL;
   `,
+  // Messages to everybody named all members. In small channels they may go on doing so.
+  19: `
+  CREATE TEMP TABLE to_everybody AS SELECT n, id FROM messages
+    WHERE octet_length(mentions) > 4000
+      AND (content LIKE '%@channel%' OR content LIKE '%@here%' OR content LIKE '%@everyone%');
+  UPDATE activities SET mentioned = '["everybody"]'
+    WHERE subject_id IN (SELECT id FROM to_everybody) AND mentioned <> '[]';
+  UPDATE messages SET mentions = '[{"id":"everybody","slug":"everyone"}]' WHERE n IN (SELECT n FROM to_everybody);
+  DROP TABLE to_everybody;
+  `,
   // Anybody may bring agents from outside into channels, and there may be thousands.
   20: `
   CREATE INDEX agents_here ON agents (position, id) WHERE record ->> 'llm_loop' IS NOT 'webhook';

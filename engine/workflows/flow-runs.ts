@@ -3,7 +3,7 @@ import { LiveRun } from "../agents/live-run";
 import { Waiting } from "../agents/waiting";
 import { whyClosed } from "../channels/channel-access";
 import { asAutomation, type ChannelEvent } from "../channels/channel-events";
-import { type Message, mentionedIn, messageById, metadataOf } from "../channels/messages";
+import { everybody, type Message, mentionedIn, messageById, metadataOf } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { newId } from "../core/ids";
 import { Refusal } from "../core/refusal";
@@ -208,7 +208,10 @@ export class FlowRuns {
   /** An agent that failed at its task has not answered, and neither has a person who sends it to work once more. */
   private isAnswer(reply: Message, { is_for_agents = false }: StepState): boolean {
     if (reply.author_type === "agent") return is_for_agents && !metadataOf(reply)?.is_unfinished;
-    return !is_for_agents || !mentionedIn(reply).some(({ id }) => this.engine.agents.find(id));
+    const { agents, channels } = this.engine;
+    const isAgent = (id: string) =>
+      id === everybody.id ? channels.members(reply.channel_id, "agent").length > 0 : agents.find(id);
+    return !is_for_agents || !mentionedIn(reply).some(({ id }) => isAgent(id));
   }
 
   private take(run: FlowRun, step: StepState, value: string): void {
