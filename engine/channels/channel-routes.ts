@@ -14,6 +14,9 @@ import { deletionOfChannels } from "./delete-channel";
 import { tellPersonOfMembership } from "./membership";
 
 const flag = z.enum(["1", "true"]).optional().catch(undefined);
+/** By one person, and still there: public ones stand in everybody's sidebar. */
+const mostMade = 1000;
+
 const isOpenChannel = "c.status = 'active' AND c.type = 'channel' AND c.is_private = 0";
 
 export function registerChannels(api: Api, engine: Engine): void {
@@ -76,6 +79,12 @@ export function registerChannels(api: Api, engine: Engine): void {
         description: z.string().max(250).nullish(),
         is_private: z.boolean().default(false),
       });
+      const made = store.get<{ count: number }>(
+        "SELECT count(*) AS count FROM channels WHERE created_by = ? AND status = 'active' AND type <> 'dm'",
+        person.id,
+      );
+      if (made && made.count >= mostMade)
+        throw new Refusal(409, `You have made ${mostMade} channels. Delete one of them first.`);
       return store.write(() => {
         const channel = channels.create({
           name: wanted.name,

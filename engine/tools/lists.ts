@@ -48,7 +48,7 @@ export class Lists {
       views: [],
     };
     this.engine.store.write(() => {
-      this.lists.put(channelId, list);
+      this.lists.putBounded(channelId, list);
       this.tell(list, "list_created", by);
     });
     return list;

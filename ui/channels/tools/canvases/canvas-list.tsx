@@ -79,9 +79,8 @@ export function CanvasList({ channelSlug, skin, loaded, lastId, resolveActor, on
   const left = loaded.value
     ? draftedCanvases(channelSlug).filter(({ id }) => !canvases.some((one) => one.id === id))
     : [];
-  const { shown, end } = useShownPart(canvases.length);
   // The one that was open stands there to take the focus.
-  const last = canvases.findIndex(({ id }) => id === lastId);
+  const { shown, end } = useShownPart(canvases.length, canvases.findIndex(({ id }) => id === lastId) + 1);
   const isNew = skin === "new";
   const creating = running("create");
   const row = (canvas: Canvas, isDeleted: boolean) => (
@@ -149,7 +148,7 @@ export function CanvasList({ channelSlug, skin, loaded, lastId, resolveActor, on
       >
         <Shelf>
           {left.map((canvas) => row(canvas, true))}
-          {canvases.slice(0, Math.max(shown, last + 1)).map((canvas) => row(canvas, false))}
+          {canvases.slice(0, shown).map((canvas) => row(canvas, false))}
           {end}
         </Shelf>
       </ListStates>

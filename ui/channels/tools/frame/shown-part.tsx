@@ -4,9 +4,10 @@ import { useEffect, useRef, useState } from "react";
 /** So many cost nothing. */
 const SHOWN_AT_ONCE = 200;
 
-/** How much of a long list is drawn. `end` stands after it: more comes when somebody scrolls there. */
-export function useShownPart(count: number) {
-  const [shown, setShown] = useState(SHOWN_AT_ONCE);
+/** How much of a long list is drawn, but at least so much. `end` stands after it: more comes when somebody scrolls there. */
+export function useShownPart(count: number, least = 0) {
+  const [scrolled, setShown] = useState(SHOWN_AT_ONCE);
+  const shown = Math.max(scrolled, least);
   const showMore = () => setShown(shown + SHOWN_AT_ONCE);
   return { shown, end: count > shown && <PartEnd key={shown} hidden={count - shown} onReached={showMore} /> };
 }

@@ -1,6 +1,6 @@
 import { Banner, Button, Clamp, EmptyState, ListStates, type Loaded, takeLostFocus } from "@core";
 import { List, Plus } from "lucide-react";
-import { Shelf, ShelfItem, ToolHead, ToolPage, useToolFocus } from "../../frame";
+import { Shelf, ShelfItem, ToolHead, ToolPage, useShownPart, useToolFocus } from "../../frame";
 import type { ChannelList } from "../record";
 
 export interface ListsHomeProps {
@@ -16,6 +16,7 @@ export interface ListsHomeProps {
 /** The lists of a channel. */
 export function ListsHome({ loaded, error, lastId, onOpen, onCreate }: ListsHomeProps) {
   const lists = loaded.value ?? [];
+  const { shown, end } = useShownPart(lists.length, lists.findIndex(({ id }) => id === lastId) + 1);
   const page = useToolFocus();
   return (
     <ToolPage ref={page}>
@@ -35,7 +36,7 @@ export function ListsHome({ loaded, error, lastId, onOpen, onCreate }: ListsHome
         }
       >
         <Shelf>
-          {lists.map((list) => (
+          {lists.slice(0, shown).map((list) => (
             <ShelfItem
               key={list.id}
               ref={list.id === lastId ? takeLostFocus : undefined}
@@ -52,6 +53,7 @@ export function ListsHome({ loaded, error, lastId, onOpen, onCreate }: ListsHome
               {list.description && <Clamp>{list.description}</Clamp>}
             </ShelfItem>
           ))}
+          {end}
         </Shelf>
       </ListStates>
     </ToolPage>
