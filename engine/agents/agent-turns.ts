@@ -128,8 +128,8 @@ export class AgentTurns {
     if (this.engine.flowRuns.stopRun(runId)) return;
     // It may have waited for a person since before the engine was restarted: nobody has to answer any more.
     this.engine.store.write(() => {
-      for (const { id, trace_id } of this.approvals.pending())
-        if (trace_id === runId) this.approvals.decide(id, "cancelled", null);
+      for (const { id, status } of this.approvals.ofRun(runId))
+        if (status === "pending") this.approvals.decide(id, "cancelled", null);
       for (const question of this.questions.list())
         if (question.traceId === runId) this.questions.close(question, { kind: "skipped" }, "System");
       this.engine.runs.close(runId, "canceled", "user_cancelled");
