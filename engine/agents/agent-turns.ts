@@ -22,7 +22,7 @@ import { Permissions } from "./permissions";
 import { postReply, unfinished } from "./post-reply";
 import { Questions } from "./questions";
 import { TurnClock } from "./turn-clock";
-import { mostOpen, tooManyOpen, withinReach } from "./turn-limits";
+import { mostOpenInChannels, tooManyOpen, withinReach } from "./turn-limits";
 
 /** What a turn follows from: a message that it answers, or the run that it is part of. */
 interface Beginning {
@@ -99,7 +99,7 @@ export class AgentTurns {
     const isSame = (other: Place) =>
       place.startedBy ? other.startedBy === place.startedBy : !other.startedBy && other.channel.id === place.channel.id;
     const open = [...this.stages, ...this.queued].filter((turn) => isSame(turn.place)).length;
-    if (open < mostOpen) void this.start(place, occasion, { cause });
+    if (open < mostOpenInChannels) void this.start(place, occasion, { cause });
     else postReply(this.engine, { ...place, text: tooManyOpen, metadata: unfinished });
   }
 

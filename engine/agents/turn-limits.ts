@@ -2,6 +2,8 @@ import type { Turn } from "./agent-mind";
 
 /** Turns of one person under way at once, also those that wait for an answer: each keeps what it was given. */
 export const mostOpen = 100;
+/** In channels, where nothing makes room for the next while a question is left aside. */
+export const mostOpenInChannels = 500;
 
 export const tooManyOpen = "So many agents wait for you that no other can begin. Answer or stop one of them.";
 

@@ -1,4 +1,4 @@
-import { LONGEST_MESSAGE } from "../../src/shared/message-length";
+import { LONGEST_MESSAGE, MOST_FILES } from "../../src/shared/message-length";
 import { newId } from "../core/ids";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -51,13 +51,11 @@ export function mentionsOf(engine: Engine, channelId: string, content: string): 
 }
 
 const filesIn = (content: string) => [...content.matchAll(/\[attachment:(att_[\w-]+)\]/g)].map(([, id = ""]) => id);
-/** All readers are sent the names of all of them with each look at the channel. */
-const mostFiles = 100;
 
 /** What no reader's window could show. */
 export function refuseTooMuch(content: string): void {
   if (content.length > longestMessage) throw new Refusal(400, "This message is too long.");
-  if (filesIn(content).length > mostFiles) throw new Refusal(400, `A message takes up to ${mostFiles} files.`);
+  if (filesIn(content).length > MOST_FILES) throw new Refusal(400, `A message takes up to ${MOST_FILES} files.`);
 }
 
 /** Stores a message with all that follows from it, and tells the channel. */

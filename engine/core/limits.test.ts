@@ -262,12 +262,12 @@ test("so many agents may wait for one person, with as much of what was said befo
   const answer = userMessage("n", '[ask_user response] For "Shall I?": confirmed');
   expect((await ines.chat("almanac", { conversationId: "conv_0", messages: [answer] })).status).toBe(200);
 
-  const [first, second] = [await ines.socket("frost-alerts"), await ines.socket("frost-alerts")];
-  for (const socket of [first, second])
-    for (let turn = 0; turn < 60; turn++) socket.send({ type: "message", content: "@almanac and here?" });
+  const sockets = await Promise.all(Array.from({ length: 6 }, () => ines.socket("frost-alerts")));
+  for (const socket of sockets)
+    for (let turn = 0; turn < 90; turn++) socket.send({ type: "message", content: "@almanac and here?" });
   await vi.waitFor(
-    () => expect(JSON.stringify([first.frames, second.frames])).toContain("So many agents wait for you"),
-    10_000,
+    () => expect(sockets[0]?.frames.some(({ content }) => /^So many agents wait/.test(String(content)))).toBe(true),
+    20_000,
   );
 });
 

@@ -7,7 +7,11 @@ export const timeToSend = (sent: unknown): number => Math.floor(JSON.stringify(s
 /** What a picture adds to the text when it is uploaded. */
 const PICTURE_REFERENCE = `\n[attachment:att_${"0".repeat(32)}]`;
 
+/** All readers are sent the names of all of them with each look at the channel. */
+export const MOST_FILES = 100;
+
 export function tooLongWords(text: string, pictures = 0): string | null {
+  if (pictures > MOST_FILES) return `A message takes up to ${MOST_FILES} files.`;
   const length = text.length + pictures * PICTURE_REFERENCE.length;
   return length > LONGEST_MESSAGE
     ? `This message is too long: ${length.toLocaleString("en")} characters, and ${LONGEST_MESSAGE.toLocaleString("en")} are the most.`

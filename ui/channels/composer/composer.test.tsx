@@ -86,11 +86,11 @@ describe("what is typed", () => {
   });
 
   it.each([
-    [100_001, [], "100,001"],
+    [100_001, [], "This message is too long: 100,001 characters"],
     // With what stands for the picture in the text that is sent.
-    [99_990, [picture("a.png")], "100,040"],
+    [99_990, [picture("a.png")], "This message is too long: 100,040 characters"],
   ])(
-    "stays in the box, and its author hears at once, when %i letters and %j are too long",
+    "stays in the box, and its author hears at once, when %i letters and %j are too much",
     async (letters, files, told) => {
       loadImages();
       const { onSend, user } = open();
@@ -100,11 +100,23 @@ describe("what is typed", () => {
       const text = "中".repeat(letters);
       fireEvent.change(box(), { target: { value: text } });
       fireEvent.keyDown(box(), { key: "Enter" });
-      expect(await screen.findByText(new RegExp(`This message is too long: ${told} characters`))).toBeTruthy();
+      expect(await screen.findByText(new RegExp(told))).toBeTruthy();
       expect(onSend).not.toHaveBeenCalled();
       expect(box().value === text).toBe(true);
     },
   );
+
+  it("stays in the box when it has too many pictures", async () => {
+    loadImages();
+    const { onSend, user } = open({ draftKey: undefined });
+    render(<ToastHost />);
+    const files = Array.from({ length: 101 }, (_, index) => picture(`${index}.png`));
+    await user.upload(document.querySelector<HTMLInputElement>("input[type=file]")!, files);
+    await waitFor(() => expect(attached()).toHaveLength(101));
+    fireEvent.keyDown(box(), { key: "Enter" });
+    expect(await screen.findByText("A message takes up to 100 files.")).toBeTruthy();
+    expect([onSend.mock.calls, attached().length]).toEqual([[], 101]);
+  });
 
   it("loses no key of those that waited while the window hung", () => {
     open();

@@ -35,6 +35,13 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
     scrollNear(list, list.scrollTop + row.getBoundingClientRect().top - list.getBoundingClientRect().top);
     row.scrollIntoView({ block: "center", behavior: "smooth" });
     setHighlighted(request);
+    // What came near on the way may have taken another height.
+    const finish = () => {
+      const [shown, place] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
+      if (place.bottom < shown.top || place.top > shown.bottom) row.scrollIntoView({ block: "center" });
+    };
+    list.addEventListener("scrollend", finish, { once: true });
+    return () => list.removeEventListener("scrollend", finish);
   }, [request]);
 
   useEffect(() => {
