@@ -55,7 +55,7 @@ export function registerConversations(api: Api, engine: Engine): void {
   });
 
   api.anyCaller("GET /api/conversations/:id/messages", ({ person, params, query }) => {
-    const wanted = query({ limit: limit(200, 1000), order: z.string().optional() });
+    const wanted = query({ limit: limit(200, 200), order: z.string().optional() });
     const { id } = readable(person, params.id);
     return { messages: conversations.messages(id, wanted.limit, wanted.order === "desc") };
   });

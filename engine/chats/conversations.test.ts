@@ -11,8 +11,6 @@ test("a long text is searched for as fast as a word, however much has been writt
   const conversations = new Conversations(store, new Chores(store, AbortSignal.abort()));
   const { id } = conversations.create({ userId: "usr_1", agentId: "agt_1" });
   conversations.keep(id, { id: "m1", role: "user", content: "a".repeat(20_000_000) });
-  conversations.keep(id, { id: "m2", role: "assistant", content: "That is long." });
-  expect(conversations.messages(id, 60, true).map((message) => message.id)).toEqual(["m2"]);
   const started = workedMs();
   const find = (text: string) => conversations.list("agt_1", { userId: "usr_1", text }).length;
   // Only the beginning of a long text is compared.

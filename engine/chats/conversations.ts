@@ -41,15 +41,12 @@ export interface NewConversation {
 }
 
 const LONGEST_SEARCH = 100;
-/** In bytes, of the messages that are read together. */
-const LONGEST_LIST = 20_000_000;
 
 const withCount = `SELECT c.*, (SELECT count(*) FROM conversation_messages m WHERE m.conversation_id = c.id)
   AS message_count FROM conversations c`;
 
 const stored = `SELECT id, role, content, created_at, thinking_text, tool_calls, token_count_input, token_count_output,
   latency_ms FROM conversation_messages`;
-const sizeOf = (column: string) => `coalesce(octet_length(${column}), 0)`;
 
 /** What people and agents say to each other outside channels. */
 export class Conversations {
@@ -146,16 +143,12 @@ export class Conversations {
     );
   }
 
-  /** Always oldest first: the newest ones up to the limit, or the first ones; fewer where the texts are very long. */
+  /** Always oldest first: the newest ones up to the limit, or the first ones. */
   messages(id: string, limit: number, isNewest: boolean): StoredMessage[] {
-    const order = isNewest ? "DESC" : "ASC";
+    // Sorted by their numbers alone: whole rows would be carried along.
     return this.store.all<StoredMessage>(
       `${stored} WHERE n IN (
-         SELECT n FROM (
-           SELECT n, sum(${sizeOf("content")} + ${sizeOf("thinking_text")} + ${sizeOf("tool_calls")}) OVER (ORDER BY n ${order}) AS size
-           FROM conversation_messages
-           WHERE n IN (SELECT n FROM conversation_messages WHERE conversation_id = ? ORDER BY n ${order} LIMIT ?)
-         ) WHERE size <= ${LONGEST_LIST}
+         SELECT n FROM conversation_messages WHERE conversation_id = ? ORDER BY n ${isNewest ? "DESC" : "ASC"} LIMIT ?
        ) ORDER BY n`,
       id,
       limit,
