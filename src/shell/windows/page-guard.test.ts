@@ -143,15 +143,18 @@ const picture = `<svg xmlns="http://www.w3.org/2000/svg"/>`;
 const DOT = Buffer.from("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7", "base64");
 
 test("shows pictures from elsewhere, but none that the page would have to draw shape by shape", async () => {
-  const outcomes = ["image/gif", "image/svg+xml"].map((type) =>
+  const { address: silent, end } = await foreignHost();
+  const addresses = [`${origin}/picture/image/gif`, `${origin}/picture/image/svg+xml`, `${silent}a.png`];
+  const outcomes = addresses.map((address) =>
     inPage(
       window,
       `new Promise((resolve, reject) => {
-        Object.assign(new Image(), { src: "${origin}/picture/${type}", onload: resolve, onerror: reject });
+        Object.assign(new Image(), { src: "${address}", onload: resolve, onerror: reject });
       }).then(() => "shown", () => "broken")`,
     ),
   );
-  expect(await Promise.all(outcomes)).toEqual(["shown", "broken"]);
+  expect(await Promise.all(outcomes)).toEqual(["shown", "broken", "broken"]);
+  end();
 });
 
 test.each([

@@ -36,12 +36,14 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
     row.scrollIntoView({ block: "center", behavior: "smooth" });
     setHighlighted(request);
     // What came near on the way may have taken another height.
-    const finish = () => {
+    const check = () => {
       const [shown, place] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
       if (place.bottom < shown.top || place.top > shown.bottom) row.scrollIntoView({ block: "center" });
+      else stop();
     };
-    list.addEventListener("scrollend", finish, { once: true });
-    return () => list.removeEventListener("scrollend", finish);
+    const stop = () => list.removeEventListener("scrollend", check);
+    list.addEventListener("scrollend", check);
+    return stop;
   }, [request]);
 
   useEffect(() => {
