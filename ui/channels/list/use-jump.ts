@@ -2,6 +2,7 @@ import { scrollNear } from "@core";
 import { type RefObject, useEffect, useRef, useState } from "react";
 
 export const JUMP_HIGHLIGHT_MS = 2_200;
+const SETTLES_IN_MS = 150;
 
 export interface JumpRequest {
   id: string;
@@ -35,14 +36,22 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
     scrollNear(list, list.scrollTop + row.getBoundingClientRect().top - list.getBoundingClientRect().top);
     row.scrollIntoView({ block: "center", behavior: "smooth" });
     setHighlighted(request);
-    // What came near on the way may have taken another height.
-    const check = () => {
-      const [shown, place] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
-      if (place.bottom < shown.top || place.top > shown.bottom) row.scrollIntoView({ block: "center" });
-      else stop();
+    // What came near on the way takes another height: the message is brought to the middle until all stands still.
+    let timer: ReturnType<typeof setTimeout>;
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(settle, SETTLES_IN_MS);
     };
-    const stop = () => list.removeEventListener("scrollend", check);
-    list.addEventListener("scrollend", check);
+    const settle = () => {
+      const before = list.scrollTop;
+      row.scrollIntoView({ block: "center" });
+      if (Math.abs(list.scrollTop - before) < 1) stop();
+    };
+    const stop = () => {
+      clearTimeout(timer);
+      list.removeEventListener("scrollend", wait);
+    };
+    list.addEventListener("scrollend", wait);
     return stop;
   }, [request]);
 
