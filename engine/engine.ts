@@ -20,7 +20,7 @@ import { Figures } from "./console/figures";
 import { Chores } from "./core/chores";
 import type { EventStream } from "./core/event-stream";
 import { Effort } from "./core/limits/effort";
-import { Sending } from "./core/limits/sending";
+import { PersonAllowances } from "./core/limits/person-allowances";
 import { OpenLines } from "./core/open-lines";
 import { RequestKeys } from "./core/request-keys";
 import { SealedTexts } from "./core/sealed-texts";
@@ -57,7 +57,13 @@ export class Engine {
   readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
-  readonly sending = new Sending();
+  /** Long texts: some fifty of the longest messages at once, and two a second from then on. */
+  readonly sending = new PersonAllowances(300, 12);
+  /**
+   * Whatever somebody makes or changes, by whichever way. People never get there; a program that never stops would fill
+   * any list within a minute, and everybody who looks at it would wait.
+   */
+  readonly changes = new PersonAllowances(2000, 5);
   readonly guesses = new Guesses();
   readonly toolSignIns = new ToolSignIns();
   readonly agents: Agents;

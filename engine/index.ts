@@ -74,7 +74,7 @@ export async function startEngine(options: EngineOptions): Promise<RunningEngine
     const app = createApp();
     forgetWhatGoes(app, engine.keys);
     const sockets = new Sockets();
-    registerFamilies(createApi(app, engine.tokens, engine.people, engine.effort), sockets, engine);
+    registerFamilies(createApi(app, engine), sockets, engine);
     await app.ready();
 
     const http = await listen(app, sockets.upgrade, options.port ?? 0);

@@ -5,7 +5,7 @@ import { latestMessages } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
 import { searchChannel } from "../channels/search";
 import { type Api, bearerOf, parse } from "../core/api";
-import { unitsIn } from "../core/limits/sending";
+import { unitsIn } from "../core/limits/person-allowances";
 import { serveTools, ToolFailure } from "../core/mcp-server";
 import { hashOfKey } from "../core/passwords";
 import { Refusal, signedOut } from "../core/refusal";
@@ -62,9 +62,12 @@ const workspaceTools: Record<string, WorkspaceTool> = {
     run(engine, person, args) {
       const wanted = parse({ channel, text: z.string(), thread: z.string().optional() }, args);
       const units = unitsIn(wanted.text.length);
-      if (engine.sending.waitOf(person.id, units))
+      // Apart from what the client changes, so that a tool that never stops does not lock its owner out of it.
+      const worker = `tools of ${person.id}`;
+      if (engine.sending.waitOf(person.id, units) || engine.changes.waitOf(worker))
         throw new Refusal(429, "That was too much at once. Send the rest later.");
       engine.sending.take(person.id, units);
+      engine.changes.take(worker);
       const { id } = postMessage(engine, {
         channel: joinedChannel(engine, person, wanted.channel),
         author: { id: person.id, type: "user", name: person.name },

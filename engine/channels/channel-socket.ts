@@ -3,7 +3,7 @@ import { type Api, bearerOf } from "../core/api";
 import { Allowance } from "../core/limits/allowance";
 import { holdsTooMany, mostValues } from "../core/limits/most-values";
 import { OneByOne } from "../core/limits/one-by-one";
-import { unitsIn } from "../core/limits/sending";
+import { unitsIn } from "../core/limits/person-allowances";
 import { comeBack } from "../core/open-lines";
 import { notAllowed, notFound, Refusal } from "../core/refusal";
 import type { Sockets } from "../core/sockets";
@@ -72,7 +72,7 @@ function attach(
 ): void {
   const { socket } = connection;
   const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
-  const { sending } = engine;
+  const { changes, sending } = engine;
   const allowance = new Allowance(burst, refillPerSecond);
   let ignored = 0;
   const putOff = (frame: Frame | null, retryAfterMs: number) =>
@@ -87,13 +87,19 @@ function attach(
     if (socket.readyState !== socket.OPEN) return;
     const units = unitsIn(data.length);
     const cost = 1 + units;
-    const waits = [engine.effort.waitOf(person.id), sending.waitOf(person.id, units), allowance.wait()];
+    const waits = [
+      engine.effort.waitOf(person.id),
+      sending.waitOf(person.id, units),
+      changes.waitOf(person.id),
+      allowance.wait(),
+    ];
     const retryAfterMs = Math.max(...waits);
     ignored = retryAfterMs ? ignored + cost : 0;
     if (ignored > mostIgnored) return socket.close(4029, "too many frames");
     if (!retryAfterMs) {
       allowance.take(cost);
       sending.take(person.id, units);
+      changes.take(person.id);
     }
     // Somebody has a socket in each of their channels, and could send something long on all of them in one moment.
     socket.pause();

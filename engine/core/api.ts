@@ -4,6 +4,7 @@ import type { People, Person } from "../people/people";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import type { Effort } from "./limits/effort";
 import { OneByOne } from "./limits/one-by-one";
+import type { PersonAllowances } from "./limits/person-allowances";
 import { notAllowed, Refusal, signedOut } from "./refusal";
 import { largestBody } from "./server";
 import { isExpired, type Tokens } from "./tokens";
@@ -85,7 +86,14 @@ function callerOf(request: FastifyRequest, tokens: Tokens, people: People): Pers
   return person;
 }
 
-export function createApi(app: FastifyInstance, tokens: Tokens, people: People, effort: Effort): Api {
+interface Callers {
+  tokens: Tokens;
+  people: People;
+  effort: Effort;
+  changes: PersonAllowances;
+}
+
+export function createApi(app: FastifyInstance, { tokens, people, effort, changes }: Callers): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
   const room = new BodyRoom();
   const line = new BodyRoom();
@@ -98,6 +106,8 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
   ): Route<Kind> {
     return (route, answer) => {
       const [method = "", url = ""] = route.split(" ");
+      // Whoever comes back online asks for a ticket for each of their channels.
+      const changesSomething = method !== "GET" && !url.endsWith("-ticket");
       app.route({
         method,
         url,
@@ -120,6 +130,10 @@ export function createApi(app: FastifyInstance, tokens: Tokens, people: People, 
           // Nobody reads it any more. What was to be changed is changed all the same.
           if (method === "GET" && request.raw.socket.destroyed) return reply.hijack();
           if (caller) effort.refuseBusy(caller.id);
+          if (caller && changesSomething) {
+            if (changes.waitOf(caller.id)) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
+            changes.take(caller.id);
+          }
           const params = z.record(z.string(), z.string()).parse(request.params);
           const work = () =>
             answer({

@@ -5,6 +5,7 @@ import { workedMs } from "../../src/shared/worked-ms";
 import type { AgentMind } from "../agents/agent-mind";
 import { judgeGoal } from "../chats/goal";
 import { openEngine, openSample, signIn, TestClient, userMessage } from "../test-client";
+import { PersonAllowances } from "./limits/person-allowances";
 
 const mebibyte = 1024 * 1024;
 
@@ -318,4 +319,28 @@ test("nobody is locked out when the time of day is set back", async () => {
   } finally {
     clock.mockRestore();
   }
+});
+
+test("whoever changes thousands of things at once waits, by whatever door, and goes on reading", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const cy = await signIn(engine, "Cy");
+  const socket = await bo.socket("lab");
+  const { take } = PersonAllowances.prototype;
+  const takeMore = vi.spyOn(PersonAllowances.prototype, "take").mockImplementation(function (
+    this: PersonAllowances,
+    person,
+    units = 1,
+  ) {
+    take.call(this, person, units * 1000);
+  });
+  onTestFinished(() => takeMore.mockRestore());
+  const change = (client: TestClient) => client.post("/api/channels/me/activity/mark-read");
+  const statuses = [await change(bo), await change(bo), await change(bo), await change(bo)].map(({ status }) => status);
+  expect(statuses.slice(0, 2)).toEqual([200, 200]);
+  expect(statuses.at(-1)).toBe(429);
+  socket.send({ type: "message", content: "One more" });
+  expect(await socket.next("error")).toMatchObject({ code: "rate_limited" });
+  expect((await bo.get("/api/channels")).status).toBe(200);
+  expect((await cy.post("/api/channels/me/activity/mark-read")).status).toBe(200);
 });
