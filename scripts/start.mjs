@@ -10,6 +10,8 @@ import { whenStarterEnds } from "./starter.mjs";
 
 const isDev = process.argv.includes("--dev");
 const hasStandIn = process.argv.includes("--claude-stand-in");
+/** Started by a link: whoever opened that is gone at once, and the client's end is the end. */
+const isAlone = process.argv.includes("--alone");
 
 const children = [];
 let ending = false;
@@ -21,7 +23,7 @@ function end(code = 0) {
 }
 const stopAll = (code) => (children.length ? end() : process.exit(code));
 // Watched from the first moment: who it was can't be told any more once they have ended, and building takes a while.
-const starters = whenStarterEnds(() => stopAll());
+const starters = isAlone ? [] : whenStarterEnds(() => stopAll());
 process.on("SIGINT", () => stopAll(130));
 process.on("SIGTERM", () => stopAll(143));
 
@@ -103,7 +105,7 @@ if (isHeadless) {
 
 const client = startProgram(
   "host",
-  process.argv.slice(2).filter((arg) => !["--dev", "--claude-stand-in"].includes(arg)),
+  process.argv.slice(2).filter((arg) => !["--dev", "--claude-stand-in", "--alone"].includes(arg)),
   env,
 );
 client.child.on("exit", (code) => {

@@ -226,7 +226,7 @@ export class AgentTurns {
     const { channel, agent, parentId } = stage.place;
     this.stages.add(stage);
     stage.begin();
-    const history = withinReach(this.history(channel, parentId, cause));
+    const history = this.history(channel, parentId, cause);
     let failure: unknown;
     try {
       const briefing = channelBriefing(this.engine.store, channel);
@@ -258,7 +258,7 @@ export class AgentTurns {
       if (!channels.byId(channel.id)) return;
       const isUnfinished = isStopped || failure !== undefined;
       const metadata = isUnfinished ? { ...stage.metadata(), ...unfinished } : stage.metadata();
-      const messageId = postReply(this.engine, { channel, agent, parentId, text: stage.text, metadata });
+      const messageId = postReply(this.engine, { ...stage.place, text: stage.text, metadata });
       this.open.end(run.id);
       hub.publish(channel.id, {
         type: "agent_complete",
@@ -274,13 +274,15 @@ export class AgentTurns {
 
   private history(channel: Channel, parentId: string | null, cause?: string) {
     const place = parentId ? "(parent_id = :place OR id = :place)" : "channel_id = :place AND parent_id IS NULL";
-    return this.engine.store
+    const said = this.engine.store
       .all<Message>(`SELECT * FROM messages WHERE ${place} AND id IS NOT :cause ORDER BY created_at DESC LIMIT 30`, {
         place: parentId ?? channel.id,
         cause: cause ?? null,
       })
       .reverse()
       .map((message) => ({ author: message.author_name, text: message.content }));
+    // Here, as whoever waits for an answer keeps all that they have ever held.
+    return withinReach(said);
   }
 
   stop(channel: Channel, agentSlug: string, parentId: string | null, person: Person): void {

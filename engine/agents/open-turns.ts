@@ -54,7 +54,8 @@ export class OpenTurns {
     const isOver = !run || hasEnded(run);
     const words = isOver ? `${text}${text && "\n\n"}I could not finish this: the engine was stopped.` : text;
     const metadata = isOver ? unfinished : undefined;
-    const messageId = agent && postReply(this.engine, { channel, agent, parentId, text: words, metadata });
+    const startedBy = run?.started_by ?? null;
+    const messageId = agent && postReply(this.engine, { channel, agent, parentId, startedBy, text: words, metadata });
     const startedAt = this.clock.now();
     hub.publish(channelId, {
       type: "agent_complete",

@@ -35,6 +35,8 @@ const mostNotes = 200;
 const days = 24 * 60 * 60_000;
 
 const teamNotes = (store: Store) => recordsOf<TeamNote>(store, "team_note");
+/** Of one agent. What nobody has agreed to among so many newer ones, nobody looks for. */
+const keptProposals = 500;
 const proposalsIn = (store: Store) => recordsOf<Proposal>(store, "team_note_proposal");
 
 export const teamNoteTools: Record<string, Tool> = {
@@ -47,7 +49,9 @@ export const teamNoteTools: Record<string, Tool> = {
         ...{ category: categories.catch("fact").parse(category), content: String(content).slice(0, 1000) },
         expires_at: new Date(Date.now() + 7 * days).toISOString(),
       };
-      proposalsIn(store).put(agent.id, proposal);
+      const proposals = proposalsIn(store);
+      proposals.put(agent.id, proposal);
+      proposals.keepNewest(agent.id, keptProposals);
       const { id: proposal_id, status, expires_at } = proposal;
       const told = { content: proposal.content, category: proposal.category, status, expires_at };
       return { ok: true, kind: "team_note_proposal", proposal_id, ...told };

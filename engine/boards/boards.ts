@@ -34,6 +34,8 @@ export type TaskFields = Partial<
 >;
 
 /** One letter more than lists show: they say when there is more to read. */
+/** As the index has it. */
+const numberOfTask = "CAST(substr(data ->> 'taskKey', 6) AS INTEGER)";
 const longestBeginning = longestListed + 1;
 
 /** How far back people can look at what they were told, and at what became of a task. */
@@ -68,8 +70,9 @@ export class Boards {
 
   /** By its id or its key, in any letter case. */
   task(idOrKey: string): Task | undefined {
-    const task = /^TASK-\d+$/i.test(idOrKey)
-      ? this.tasks.list().find(({ taskKey }) => taskKey === idOrKey.toUpperCase())
+    const [, number] = /^TASK-(\d+)$/i.exec(idOrKey) ?? [];
+    const task = number
+      ? this.tasks.find("board_tasks_by_number", `${numberOfTask} = CAST(? AS INTEGER)`, number)[0]
       : this.tasks.get(idOrKey);
     const ending = task && this.endings.get(task.id);
     return ending ? { ...task, description: task.description + ending.text } : task;
@@ -104,8 +107,7 @@ export class Boards {
 
   private nextKey(): string {
     const last = this.engine.store.get<{ number: number | null }>(
-      `SELECT max(CAST(substr(json_extract(data, '$.taskKey'), 6) AS INTEGER)) AS number
-       FROM records WHERE kind = 'board_task'`,
+      `SELECT max(${numberOfTask}) AS number FROM records WHERE kind = 'board_task'`,
     );
     return `TASK-${(last?.number ?? 0) + 1}`;
   }

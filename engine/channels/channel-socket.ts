@@ -86,7 +86,7 @@ function attach(
     // Whoever is sent away may go on for a while.
     if (socket.readyState !== socket.OPEN) return;
     const units = unitsIn(data.length);
-    const cost = 1 + units;
+    const cost = 1 + Math.floor(units / 4);
     const waits = [
       engine.effort.waitOf(person.id),
       sending.waitOf(person.id, units),

@@ -186,8 +186,10 @@ export function messageRows(store: Store, messages: Message[], personId: string)
   const ownSlugs = new Map(
     store
       .all<{ id: string; slug: string }>(
+        // In this order: the other way round it would go through all messages of the person's channels.
         `SELECT e.id, u.slug FROM messages e
-         JOIN members m ON m.channel_id = e.channel_id AND m.joined_at <= e.created_at JOIN users u ON u.id = m.member_id
+         CROSS JOIN members m ON m.channel_id = e.channel_id AND m.joined_at <= e.created_at
+         CROSS JOIN users u ON u.id = m.member_id
          WHERE e.id IN (SELECT value FROM json_each(?)) AND u.id = ?`,
         JSON.stringify(ids),
         personId,

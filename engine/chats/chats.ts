@@ -2,6 +2,7 @@ import { messageOf } from "../../src/shared/message-of";
 import type { Answer, Occasion, ToolOutcome, Turn } from "../agents/agent-mind";
 import type { Approval } from "../agents/approvals";
 import { LiveRun } from "../agents/live-run";
+import { fitting } from "../agents/post-reply";
 import type { OpenQuestion } from "../agents/questions";
 import { reportOn } from "../agents/report";
 import { mostOpen, withinReach } from "../agents/turn-limits";
@@ -109,7 +110,7 @@ export class Chats {
     // Somebody who went on without the reply finds no error of it on the page.
     const isLate = !reply.isOpen && failure instanceof HostFailure;
     if (isLate) reply.text += `I could not finish this: ${failure.message}`;
-    const content = reply.text.trim() ? reply.text : fallback;
+    const content = fitting(this.engine, turn.startedBy, reply.text.trim() ? reply.text : fallback);
     if (turn.conversation && content && conversations.get(turn.conversation.id)) {
       const { id } = turn.conversation;
       store.write(() => {

@@ -268,4 +268,8 @@ export const migrations: Record<number, string> = {
   CREATE INDEX agents_here ON agents (position, id) WHERE record ->> 'llm_loop' IS NOT 'webhook';
   CREATE INDEX external_agents_by_token ON records (data ->> 'reply_token_hash') WHERE kind = 'external_agent';
   `,
+  // Each key of a task that stands in a message is asked for by everybody who reads it.
+  21: `
+  CREATE INDEX board_tasks_by_number ON records (CAST(substr(data ->> 'taskKey', 6) AS INTEGER)) WHERE kind = 'board_task';
+  `,
 };

@@ -6,6 +6,7 @@ import { nameUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { hashOfKey, sameText } from "../core/passwords";
 import { notFound, Refusal, signedOut } from "../core/refusal";
+import { sentText } from "../core/server";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import type { Connector, ConnectorConfig } from "./connectors";
@@ -24,6 +25,7 @@ const headers = z
   .default({});
 /** Each message of a channel looks through all of them. */
 const mostConnectors = 100;
+const longestConfig = 25_000;
 
 const config = z.discriminatedUnion("type", [
   z.object({
@@ -72,7 +74,8 @@ const sealCredential = ({ sealed }: Engine, config: ConnectorConfig): ConnectorC
 const webhookPath = ({ channel_id, id }: Connector) => `/api/channels/webhook/${channel_id}/${id}`;
 
 /** What every member may see: no token, no secret and no credential. */
-function shown({ config: { type, ...settings }, token_hash: _, secret: _secret, enabled, ...connector }: Connector) {
+function shown({ config: { type, ...settings }, enabled, ...stored }: Connector) {
+  const { token_hash: _token, secret: _secret, created_by: _maker, ...connector } = stored;
   const { authValue: _value, ...open } = { authValue: undefined, ...settings };
   return { ...connector, type, config: JSON.stringify(open), enabled: enabled ? 1 : 0 };
 }
@@ -103,6 +106,8 @@ export function registerConnectors(api: Api, engine: Engine): void {
     });
     if (connectors.all.count(channel.id) >= mostConnectors)
       throw new Refusal(400, `A channel can have ${mostConnectors} connectors.`);
+    if (JSON.stringify(wanted.config).length > longestConfig)
+      throw new Refusal(400, "These settings are too long. Take shorter headers or a shorter template.");
     refuseNoAddress(wanted.config);
     refuseNoHeader(wanted.config);
     const token = wanted.config.type === "inbound_webhook" ? newSecret() : null;
@@ -110,6 +115,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     const connector: Connector = {
       id: newId("cnr"),
       channel_id: channel.id,
+      created_by: person.id,
       name: wanted.name,
       config: sealCredential(engine, wanted.config),
       enabled: true,
@@ -185,7 +191,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     const channel = channels.byId(params.channel);
     if (!channel) throw notFound("channel");
     if (!connector.enabled) return {};
-    connectors.refuseFlood(connector);
+    connectors.refuseFlood(connector, channel, sentText(request).length);
     try {
       connectors.receive(connector, channel, z.looseObject({}).catch({}).parse(request.body));
     } catch (error) {

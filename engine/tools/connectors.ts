@@ -8,6 +8,7 @@ import { postMessage } from "../channels/post-message";
 import { sectionsOf } from "../channels/sections-of";
 import { newId } from "../core/ids";
 import { Allowance } from "../core/limits/allowance";
+import { unitsIn } from "../core/limits/person-allowances";
 import { type Records, recordsOf } from "../core/records";
 import { Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
@@ -43,6 +44,8 @@ export type ConnectorConfig =
 export interface Connector {
   id: string;
   channel_id: string;
+  /** Unknown of older ones. */
+  created_by?: string;
   name: string;
   config: ConnectorConfig;
   enabled: boolean;
@@ -132,12 +135,18 @@ export class Connectors {
     });
   }
 
-  /** Whoever knows its address could else keep the whole engine busy. */
-  refuseFlood({ id }: Connector): void {
+  /** Whoever knows its address could else keep the whole engine busy, and whoever makes hundreds fill it. */
+  refuseFlood({ id, created_by }: Connector, channel: Channel, length: number): void {
+    const { changes, sending } = this.engine;
+    const maker = `webhooks of ${created_by ?? channel.created_by}`;
+    const units = unitsIn(length);
     const allowance = this.arrivals.get(id) ?? new Allowance(arriving.burst, arriving.perSecond);
     this.arrivals.set(id, allowance);
-    if (allowance.wait()) throw new Refusal(429, "That was too much at once. Send the rest later.");
+    if (allowance.wait() || changes.waitOf(maker) || sending.waitOf(maker, units))
+      throw new Refusal(429, "That was too much at once. Send the rest later.");
     allowance.take();
+    changes.take(maker);
+    sending.take(maker, units);
   }
 
   /** Posts what arrived from outside. Whoever it mentions, only the connector's own agents start. */

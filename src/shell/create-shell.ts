@@ -72,8 +72,9 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
   const keychain = createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore());
   const appParts: AppParts = {
     browserVersion: () => browser.version,
+    // One without a window could show nothing of what a link leads to.
     registerScheme: (scheme, program) =>
-      registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png"), notice),
+      !settings.isHeadless && registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png"), notice),
     async ready() {
       // The first window is already in the system's colours.
       await Promise.all([keychain.unlock(), Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)])]);

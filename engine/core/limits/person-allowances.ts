@@ -1,6 +1,6 @@
 import { Allowance } from "./allowance";
 
-const unit = 16 * 1024;
+const unit = 4 * 1024;
 
 /** So many units are in a text. What people usually write holds none. */
 export const unitsIn = (bytes: number): number => Math.floor(bytes / unit);

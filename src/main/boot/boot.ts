@@ -30,6 +30,7 @@ import { createPopover } from "../windows/tray-popover";
 import { getBootMetrics } from "./boot-metrics";
 import { createPhase2, type Phase2 } from "./boot-sequencer";
 import { resolveCanaryProfile } from "./canary-profile";
+import { startWithEngine } from "./cold-link";
 import { runIpcSelfCheck } from "./ipc-selfcheck";
 import { endAllAtQuit, endsAtQuit } from "./lifetimes";
 import { isStoreOpen, openStoreAtBoot } from "./open-store";
@@ -79,6 +80,11 @@ export async function boot(): Promise<void> {
   // A second launch ends here: above all it must not rewrite the shortcut of the instance that runs.
   if (!(await app.requestSingleInstanceLock())) {
     log.info("[qor-desktop] Another instance is running. Quitting.");
+    app.quit();
+    return;
+  }
+
+  if (startWithEngine(app)) {
     app.quit();
     return;
   }

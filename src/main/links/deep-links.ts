@@ -32,22 +32,24 @@ export function setupDeepLinks(
   app.on("open-url", (url) => handleDeepLink(url, getMainWindow));
   // On Windows and Linux a click on a link starts the program a second time; this one gets its command line.
   app.on("second-instance", (argv) => {
-    const url = argv.find(isDeepLink);
+    const url = deepLinkIn(argv);
     if (url) handleDeepLink(url, getMainWindow);
     const window = liveMainWindow(getMainWindow);
     if (window) bringForward(window);
   });
 
   // The link that started the program, unless another has come since: no page listens yet.
-  pendingUrl ??= app.takeEarlyOpenUrl() ?? process.argv.find(isDeepLink) ?? null;
+  pendingUrl ??= app.takeEarlyOpenUrl() ?? deepLinkIn(process.argv) ?? null;
 }
 
 /** Keeps the link of a launch that comes while this one still starts, which can take as long as a key ring stays locked. */
 export function holdEarlyLink(argv: string[]): void {
-  if (!getMainWindowRef) pendingUrl = argv.find(isDeepLink) ?? pendingUrl;
+  if (!getMainWindowRef) pendingUrl = deepLinkIn(argv) ?? pendingUrl;
 }
 
-const isDeepLink = (argument: string) => argument.startsWith(`${SCHEME}://`);
+/** The link that a launch brings along. */
+export const deepLinkIn = (argv: string[]): string | undefined =>
+  argv.find((argument) => argument.startsWith(`${SCHEME}://`));
 
 function registerScheme(app: DeepLinkApp): void {
   if (app.isPackaged) {

@@ -12,12 +12,15 @@ function run(program: string, args: string[]): boolean {
   return spawnSync(program, args, options).status === 0;
 }
 
-/** As desktop entries want an argument: quoted, with some signs escaped twice. */
-const quoteForEntry = (text: string) =>
-  `"${text
-    .replace(/[\\"`$]/g, "\\$&")
-    .replaceAll("\\", "\\\\")
-    .replaceAll("%", "%%")}"`;
+/**
+ * As desktop entries want an argument: quoted where it has to be, with some signs escaped twice. On desktops that it doesn't
+ * know `xdg-open` takes quotation marks for a part of the program's name.
+ */
+function quoteForEntry(text: string): string {
+  const plain = text.replaceAll("%", "%%");
+  if (/^[\w@%+=:,./-]+$/.test(text)) return plain;
+  return `"${plain.replace(/[\\"`$]/g, "\\$&").replaceAll("\\", "\\\\")}"`;
+}
 
 function onLinux(scheme: string, program: string[], icon: string): boolean {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "applications");

@@ -36,10 +36,12 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
     scrollNear(list, list.scrollTop + row.getBoundingClientRect().top - list.getBoundingClientRect().top);
     row.scrollIntoView({ block: "center", behavior: "smooth" });
     setHighlighted(request);
-    // What came near on the way takes another height: the message is brought to the middle until all stands still.
+    // What came near on the way takes another height: the message is brought to the middle until all stands still. Where
+    // nothing has to scroll, that is at once.
     let timer: ReturnType<typeof setTimeout>;
+    const hold = () => clearTimeout(timer);
     const wait = () => {
-      clearTimeout(timer);
+      hold();
       timer = setTimeout(settle, SETTLES_IN_MS);
     };
     const settle = () => {
@@ -48,10 +50,17 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
       if (Math.abs(list.scrollTop - before) < 1) stop();
     };
     const stop = () => {
-      clearTimeout(timer);
-      list.removeEventListener("scrollend", wait);
+      hold();
+      listening.abort();
     };
-    list.addEventListener("scrollend", wait);
+    const listening = new AbortController();
+    const on = (event: string, react: () => void) =>
+      list.addEventListener(event, react, { signal: listening.signal, passive: true });
+    on("scroll", hold);
+    on("scrollend", wait);
+    // From here on the reader leads.
+    for (const event of ["wheel", "pointerdown", "keydown"]) on(event, stop);
+    wait();
     return stop;
   }, [request]);
 

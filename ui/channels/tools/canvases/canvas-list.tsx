@@ -7,12 +7,13 @@ import {
   ListStates,
   type Loaded,
   takeLostFocus,
+  useShownPart,
   useWrites,
 } from "@core";
 import { FileText, Plus } from "lucide-react";
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import type { Skin } from "../../record";
-import { AddItem, Shelf, ShelfItem, ToolHead, ToolPage, useShownPart, useToolFocus } from "../frame";
+import { AddItem, Shelf, ShelfItem, ToolHead, ToolPage, useToolFocus } from "../frame";
 import { type Canvas, createCanvas, isGone, openCanvas } from "./canvas";
 import { draftedCanvases } from "./canvas-draft";
 import { type Actor, formatCanvasAge, LastEditor } from "./last-editor";

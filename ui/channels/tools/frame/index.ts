@@ -2,7 +2,6 @@
 export { mergeContents } from "./merge-contents";
 export type { Merged, TextKeeper, Writing } from "./save-text";
 export { AddItem, Shelf, ShelfItem, type ShelfItemProps } from "./shelf";
-export { useShownPart } from "./shown-part";
 export { ToolHead, type ToolHeadProps, ToolPage } from "./tool-page";
 export { useChanges } from "./use-changes";
 export { type TextDraft, useSavedText } from "./use-saved-text";

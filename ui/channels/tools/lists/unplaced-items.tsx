@@ -1,5 +1,5 @@
+import { useShownPart } from "@core";
 import type { ReactNode } from "react";
-import { useShownPart } from "../frame";
 import type { ListItem } from "./record";
 import "./items-in-time.css";
 

@@ -12,11 +12,12 @@ import {
   Tooltip,
   timeText,
   useLoaded,
+  useShownPart,
   useWrites,
 } from "@core";
 import { Brain, Clock, Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { ToolPage, useChanges, useShownPart, useToolFocus } from "../frame";
+import { ToolPage, useChanges, useToolFocus } from "../frame";
 import { draftedMemory } from "./memory-draft";
 import {
   type ChannelMemoryEntry,

@@ -1,4 +1,4 @@
-import { type FocusHeir, useKeptFocus, useLatest } from "@core";
+import { type FocusHeir, useKeptFocus, useLatest, useShownPart } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { useMemo, useState } from "react";
 import { CardDrag } from "../../../channels";
@@ -58,6 +58,10 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
     );
   };
 
+  // Whatever people write as a status may have a lane of its own.
+  const least = lanes.findLastIndex(({ tasks: held }) => held.some(({ id }) => id === movedId || id === openId)) + 1;
+  const { shown, end } = useShownPart(lanes.length, least);
+
   return (
     <CardDrag
       card="task"
@@ -69,7 +73,7 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
       carried={carried}
     >
       <div ref={region} className="lanes scroll">
-        {lanes.map((lane) => (
+        {lanes.slice(0, shown).map((lane) => (
           <KanbanLane
             key={lane.key}
             {...{ lane, skin, openId, movedId }}
@@ -77,6 +81,7 @@ export function CrewlineKanban(props: CrewlineKanbanProps) {
             onAddTask={onAddTask && stable.onAddTask}
           />
         ))}
+        {end}
       </div>
     </CardDrag>
   );

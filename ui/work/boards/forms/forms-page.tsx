@@ -9,6 +9,7 @@ import {
   StatTile,
   StatTiles,
   useLatest,
+  useShownPart,
 } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ClipboardList, Globe, Inbox, Plus } from "lucide-react";
@@ -117,6 +118,7 @@ export function FormsPage(_: { skin?: UiMode }) {
     void loaded.reload();
   };
 
+  const { shown, end } = useShownPart(forms.length);
   return (
     <>
       <BoardFrame
@@ -153,7 +155,7 @@ export function FormsPage(_: { skin?: UiMode }) {
               />
             </StatTiles>
             <ul className="form-list">
-              {forms.map((form) => (
+              {forms.slice(0, shown).map((form) => (
                 <FormCard
                   key={form.id}
                   form={form}
@@ -165,6 +167,7 @@ export function FormsPage(_: { skin?: UiMode }) {
                 />
               ))}
             </ul>
+            {end}
           </ListStates>
         </div>
       </BoardFrame>

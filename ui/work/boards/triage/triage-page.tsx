@@ -9,6 +9,7 @@ import {
   Tabs,
   takeLostFocus,
   useLatest,
+  useShownPart,
 } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ChartColumn, Inbox, Plus } from "lucide-react";
@@ -60,6 +61,7 @@ export function TriagePage(_: { skin?: UiMode }) {
   const all = items.value ?? [];
   const { holds } = TRIAGE_TABS.find(({ value }) => value === tab) ?? TRIAGE_TABS[0];
   const shown = all.filter(holds);
+  const part = useShownPart(shown.length);
 
   const replace = (id: string, update: (item: CrewlineTriageItem) => CrewlineTriageItem) =>
     items.change((rows) => rows.map((row) => (row.id === id ? update(row) : row)));
@@ -144,7 +146,7 @@ export function TriagePage(_: { skin?: UiMode }) {
             bones={<Bones label="Loading triage…" />}
           >
             <ul className="triage-list">
-              {shown.map((item) => (
+              {shown.slice(0, part.shown).map((item) => (
                 <TriageItemCard
                   key={item.id}
                   item={item}
@@ -154,6 +156,7 @@ export function TriagePage(_: { skin?: UiMode }) {
                 />
               ))}
             </ul>
+            {part.end}
           </ListStates>
         </div>
       </BoardFrame>

@@ -1,4 +1,4 @@
-import { useWrites } from "@core";
+import { useShownPart, useWrites } from "@core";
 import { Fragment, useEffect, useRef, useState } from "react";
 import { useSpentBefore } from "../../../agents";
 import { type CrewlineComment, deleteCrewlineComment, editCrewlineComment } from "../../../crewline";
@@ -27,6 +27,12 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
     posted.current?.previousElementSibling?.scrollIntoView?.({ block: "nearest" });
   }, [postedId]);
   const top = list.filter(({ parentId }) => parentId === null);
+
+  const rows = top.flatMap((comment, at): { comment: CrewlineComment; at?: number }[] => [
+    { comment, at },
+    ...list.filter(({ parentId }) => parentId === comment.id).map((reply) => ({ comment: reply })),
+  ]);
+  const { shown, end } = useShownPart(rows.length, rows.findIndex(({ comment }) => comment.id === postedId) + 1);
 
   const save = () => {
     if (!edited) return;
@@ -84,10 +90,10 @@ export function TaskCommentList({ comments, sending, readOnly = false }: TaskCom
       </Fragment>
     );
   };
-  return top.map((comment, at) => (
-    <Fragment key={comment.id}>
-      {row(comment, at)}
-      {list.filter(({ parentId }) => parentId === comment.id).map((reply) => row(reply))}
-    </Fragment>
-  ));
+  return (
+    <>
+      {rows.slice(0, shown).map(({ comment, at }) => row(comment, at))}
+      {end}
+    </>
+  );
 }

@@ -1,7 +1,6 @@
-import { Bones, EmptyState, ListStates, LoadedImage, safeImageUrl } from "@core";
+import { Bones, EmptyState, ListStates, LoadedImage, safeImageUrl, useShownPart } from "@core";
 import { LayoutGrid } from "lucide-react";
 import { useState } from "react";
-import { useShownPart } from "../../frame";
 import { factColumns, ItemFacts } from "../board/item-facts";
 import { ByAgent } from "../cells";
 import { useListItems } from "../items";

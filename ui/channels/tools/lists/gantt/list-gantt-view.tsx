@@ -1,7 +1,6 @@
-import { Bones, countText, EmptyState, ListStates, mergeClassNames, Select } from "@core";
+import { Bones, countText, EmptyState, ListStates, mergeClassNames, Select, useShownPart } from "@core";
 import { ChartGantt } from "lucide-react";
 import { useMemo, useState } from "react";
-import { useShownPart } from "../../frame";
 import { ByAgent } from "../cells";
 import { ItemPin } from "../item-pin";
 import { useListItems } from "../items";

@@ -1,6 +1,6 @@
-import { Banner, Button, Clamp, EmptyState, ListStates, type Loaded, takeLostFocus } from "@core";
+import { Banner, Button, Clamp, EmptyState, ListStates, type Loaded, takeLostFocus, useShownPart } from "@core";
 import { List, Plus } from "lucide-react";
-import { Shelf, ShelfItem, ToolHead, ToolPage, useShownPart, useToolFocus } from "../../frame";
+import { Shelf, ShelfItem, ToolHead, ToolPage, useToolFocus } from "../../frame";
 import type { ChannelList } from "../record";
 
 export interface ListsHomeProps {

@@ -1,5 +1,6 @@
-import { Button, useLatest } from "@core";
 import { useEffect, useRef, useState } from "react";
+import { Button } from "../look";
+import { useLatest } from "../use-latest";
 
 /** So many cost nothing. */
 const SHOWN_AT_ONCE = 200;
