@@ -57,8 +57,8 @@ export class Engine {
   readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
-  /** Long texts: some fifty of the longest messages at once, and one each two seconds from then on. */
-  readonly sending = new PersonAllowances(1200, 12);
+  /** Long texts: some fifty of the longest messages at once, and one each three seconds from then on. */
+  readonly sending = new PersonAllowances(1200, 8);
   /**
    * Whatever somebody makes or changes, by whichever way. People never get there; a program that never stops would fill
    * any list within a minute, and everybody who looks at it would wait.

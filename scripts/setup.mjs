@@ -46,8 +46,10 @@ export async function unlessDone(isDone, work) {
 export async function ensurePackages() {
   if (Number(process.versions.node.split(".")[0]) < 20)
     stop(`Tamberlyn needs Node.js 20 or later; this is ${process.version}.`);
+  // Native packages are made for one line of versions of Node.js.
   const lock = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
+    .update(process.versions.modules)
     .digest("hex");
   const stamp = join(root, "node_modules", ".tamberlyn-lock");
   await unlessDone(
@@ -63,10 +65,13 @@ async function installPackages(stamp, lock) {
   const headers = existsSync(join(prefix, "include", "node", "node.h")) ? { npm_config_nodedir: prefix } : {};
   // What is there already stays: only a fresh folder is filled anew.
   const verb = existsSync(join(root, "node_modules")) ? "install" : "ci";
-  const code = await run("npm", [verb, "--no-audit", "--no-fund", "--loglevel=error"], {
-    env: { ...headers, ...process.env },
-  });
-  if (code !== 0) stop("The packages could not be installed; npm says why above.");
+  const options = { env: { ...headers, ...process.env } };
+  const quiet = ["--no-audit", "--no-fund", "--loglevel=error"];
+  // The program is built here, whatever the machine usually leaves out.
+  const code = await run("npm", [verb, "--include=dev", ...quiet], options);
+  // What is there already may have been made for another version of Node.js.
+  const hasFailed = code !== 0 || (verb === "install" && (await run("npm", ["rebuild", ...quiet], options)) !== 0);
+  if (hasFailed) stop("The packages could not be installed; npm says why above.");
   writeFileSync(stamp, lock);
 }
 

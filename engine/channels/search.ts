@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { Api } from "../core/api";
+import { elapsed } from "../core/clock";
 import { limit, readCursor, writeCursor } from "../core/paging";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
@@ -21,6 +22,8 @@ const mostWords = 12;
 const mostWeighed = 3;
 /** Of the messages that hold a common word only the newest are weighed: the best ones of years would stop the engine. */
 const mostLookedAt = 200_000;
+/** In milliseconds: long texts that say the same words again and again take far longer. What is not weighed comes last. */
+const longestWeighing = 1000;
 
 function wordsOf(query: string): string[] {
   const words = query
@@ -99,7 +102,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
     // The newest are looked at first: among equals they win, and each later one would push another out again.
     const hits = isWeighed
       ? `SELECT * FROM (
-           SELECT rowid AS n, bm25(message_texts) AS rank FROM message_texts ${matches} ORDER BY rowid DESC LIMIT ${mostLookedAt})
+           SELECT rowid AS n, iif(in_time(:until), bm25(message_texts), 0) AS rank FROM message_texts ${matches} ORDER BY rowid DESC LIMIT ${mostLookedAt})
          WHERE :rank IS NULL OR rank > :rank OR (rank = :rank AND n < :n)
          ORDER BY rank, n DESC LIMIT :candidates`
       : `SELECT rowid AS n, 0 AS rank FROM message_texts ${matches} AND rowid < coalesce(:n, 9e15)
@@ -118,6 +121,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
         {
           me: person.id,
           terms,
+          until: elapsed() + longestWeighing,
           channel: wanted.channel ?? null,
           writers,
           readsFew: readsFew ? 1 : 0,

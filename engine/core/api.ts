@@ -149,8 +149,8 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (!caller) return work();
           const answered = await effort.count(caller.id, work);
           if (reply.sent || answered === reply || typeof answered !== "object" || answered === null) return answered;
-          // To write down a long list takes as long as to find it.
-          const text = effort.count(caller.id, () => JSON.stringify(answered));
+          // To write down a long list takes as long as to find it, and its letters have to become bytes.
+          const text = effort.count(caller.id, () => Buffer.from(JSON.stringify(answered)));
           return reply.type("application/json; charset=utf-8").send(text);
         },
       });

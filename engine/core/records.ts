@@ -32,7 +32,7 @@ export interface Records<T extends { id: string }> {
 }
 
 /** Bytes that a scope of such records can hold. */
-const mostInScope = 32 * 1024 * 1024;
+const mostInScope = 16 * 1024 * 1024;
 /** Of shorter ones only the number counts: adding up their bytes takes longer than writing them. */
 const countedFrom = 1000;
 const mostRecords = 20_000;

@@ -85,7 +85,9 @@ export function createLimitedApp(mostUnderWay = usuallyUnderWay): FastifyInstanc
   });
 
   app.addHook("onSend", async (request, reply, payload) => {
-    if (typeof payload !== "string" || payload.length < longText) return payload;
+    const isText = typeof payload === "string" || /json/.test(String(reply.getHeader("content-type")));
+    if (!isText || !(typeof payload === "string" || Buffer.isBuffer(payload)) || payload.length < longText)
+      return payload;
     reply.header("Vary", "Accept-Encoding");
     if (!takesGzip.test(request.headers["accept-encoding"] ?? "")) return payload;
     const compressed = await compress(payload, { level: constants.Z_BEST_SPEED });

@@ -3,6 +3,7 @@ import { uptime } from "node:os";
 import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
 import { diskTrouble } from "../../src/shared/disk-trouble";
+import { elapsed } from "./clock";
 import { migrations } from "./schema";
 
 type Value = string | number | bigint | Buffer | null;
@@ -46,6 +47,8 @@ export class Store {
       this.db.pragma("journal_mode = WAL");
       this.db.pragma("synchronous = NORMAL");
       this.db.pragma("foreign_keys = ON");
+      // With it a statement can leave out costly work that nobody should wait for.
+      this.db.function("in_time", { deterministic: false }, (until) => (elapsed() < Number(until) ? 1 : 0));
       this.migrate();
     } catch (error) {
       this.db.close();

@@ -73,6 +73,11 @@ export class Missions {
     return this.all.list().filter((mission) => !hasEnded(mission));
   }
 
+  /** The tasks of all that there ever were. */
+  taskIds(): Set<string> {
+    return new Set(this.all.list().flatMap(({ tasks }) => tasks.map(({ id }) => id)));
+  }
+
   /** Those in which something waits for somebody. */
   waiting(): Mission[] {
     return this.all.find("waiting_missions", "data ->> '$.waits[0].id' IS NOT NULL");

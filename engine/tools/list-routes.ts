@@ -15,7 +15,9 @@ const columnTypes = z.enum([
   ...(["text", "number", "date", "select", "multi_select", "user", "checkbox", "link", "rating", "ai"] as const),
 ]);
 const name = nameUpTo(200);
-const values = z.record(z.string().max(64), z.unknown());
+/** What a column can hold. Records of many names take far longer to read than their letters tell. */
+const cell = z.union([z.string(), z.number(), z.boolean(), z.null(), z.array(z.union([z.string(), z.number()]))]);
+const values = z.record(z.string().max(64), cell);
 
 /** The options of a column arrive as a JSON text and are answered as they are. */
 const options = z
@@ -165,7 +167,7 @@ export function registerLists(api: Api, engine: Engine): void {
     const { before, ...changes } = call.body({
       fieldValues: values.optional(),
       completed: z.boolean().optional(),
-      before: values.default({}),
+      before: z.record(z.string(), z.unknown()).default({}),
     });
     const list = changeable(call);
     const stored = lists.items.get(call.params.id, list.id)?.fieldValues ?? {};

@@ -363,7 +363,7 @@ test("nobody can write so much into a list that it stops whoever opens it", asyn
   const { id } = (await bo.get(path)).body.columns[0];
   const put = async (value: unknown) => (await bo.post(`${path}/items`, { fieldValues: { [id]: value } })).status;
   const add = (length: number) => put("x".repeat(length));
-  expect([await add(1_000_000), await put(Array(20_000).fill({}))]).toEqual([413, 413]);
+  expect([await add(1_000_000), await put(Array(20_000).fill(0)), await put({ a: 1 })]).toEqual([413, 413, 400]);
   let status = 200;
   for (let count = 0; status === 200 && count < 400; count++) status = await add(99_000);
   expect(status).toBe(413);

@@ -1,4 +1,4 @@
-import { Bones, Button, EmptyState, Icon, ListStates } from "@core";
+import { Bones, Button, EmptyState, Icon, ListStates, useShownPart } from "@core";
 import { Pin } from "lucide-react";
 import { useSpentBefore } from "../../agents";
 import { PinnedMessageBody } from "../pins/pinned-message-body";
@@ -23,6 +23,7 @@ export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps)
   const loaded = useChannelCollection(slug, "pins", version);
   const pins = loaded.value ?? [];
   const spent = useSpentBefore(loaded.value);
+  const { shown, end } = useShownPart(pins.length);
   const unpin = async (messageId: string) => {
     await onUnpin?.(messageId);
     // Also after a refusal: somebody else may have unpinned it.
@@ -41,7 +42,7 @@ export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps)
           </EmptyState>
         }
       >
-        {pins.map((pin) => (
+        {pins.slice(0, shown).map((pin) => (
           <article key={pin.id} className="item">
             <span className="mark">
               <Icon icon={Pin} />
@@ -71,6 +72,7 @@ export function PinsTab({ slug, version, onJump, onUnpin, onAsk }: PinsTabProps)
             </div>
           </article>
         ))}
+        {end}
       </ListStates>
     </div>
   );
