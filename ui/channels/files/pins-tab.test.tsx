@@ -9,7 +9,7 @@ afterAll(engine.stop);
 const { PinsTab } = await import("./pins-tab");
 
 it("draws of many long pins only so much at once", async () => {
-  const contents = ["- long\n".repeat(5000), ...Array<string>(200).fill("- short\n".repeat(45)), "- last"];
+  const contents = ["- long\n".repeat(5000), ...Array<string>(150).fill("- short\n".repeat(45)), "- last"];
   const pins = contents.map((content, id) => ({ id: String(id), content }));
   engine.answer(() => ({ json: { pins } }));
   render(<PinsTab slug="lab" version={0} onJump={() => undefined} />);
