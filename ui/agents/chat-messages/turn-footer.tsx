@@ -16,18 +16,18 @@ export interface TurnFooterProps {
 }
 
 /**
- * Below a reply that has failed: why, and another try. What the agent still waits for stands there too, also when the
- * conversation was closed meanwhile.
+ * Below a reply that has failed: why, and another try. What the agent still waits for stands below the last one, also when
+ * the conversation was closed or went on meanwhile.
  */
 export function TurnFooter({ message, isLast }: TurnFooterProps) {
-  const { status, id, key, stored } = message;
+  const { status, id, key } = message;
   const thread = useChatThread();
   const { id: agentId, name } = useContext(ChatAgentContext);
   const error = status.type === "failed" ? status.error : null;
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
   const isCutOff = error === CUT_OFF && isLast;
-  const waiting = useWaitingAgent(id, (error !== null || stored === true) && isLast, isCutOff);
+  const waiting = useWaitingAgent(id, status.type !== "running" && isLast, isCutOff);
   const { isHeld, heldAt, hasCards, now, cards } = waiting;
   useLateReply((host?.pollForReply === true && isLast) || isCutOff, isCutOff && isHeld);
   // It must not begin once more.
