@@ -126,7 +126,8 @@ export function recordsOf<T extends { id: string }>(store: Store, kind: string):
         ?.held ?? 0,
     size: (scope) =>
       store.get<{ bytes: number | null }>(
-        "SELECT sum(octet_length(data)) AS bytes FROM records WHERE kind = ? AND scope = ?",
+        // By itself it would read all scopes of this kind.
+        "SELECT sum(octet_length(data)) AS bytes FROM records INDEXED BY records_by_scope WHERE kind = ? AND scope = ?",
         kind,
         scope,
       )?.bytes ?? 0,
