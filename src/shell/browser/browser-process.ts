@@ -27,6 +27,8 @@ export interface BrowserOptions extends BrowserSettings {
 export interface OpenedPage {
   session: DevToolsSession;
   targetId: string;
+  /** Of the empty page that it begins with. */
+  url: string;
   /** "closed" by its user or by us; "lost" with the whole browser. */
   ended: Promise<"closed" | "lost">;
 }
@@ -75,7 +77,7 @@ export class BrowserProcess {
   /** Null when the browser that was asked has ended instead. */
   private async tryToOpen(window: FirstWindow): Promise<OpenedPage | null> {
     const key = this.headStart?.key ?? randomUUID();
-    const url = placeholderUrl(window, key);
+    const url = placeholderUrl(window, key, this.options.profile);
     let give: (page: OpenedPage | null) => void = () => {};
     const opened = new Promise<OpenedPage | null>((resolve) => {
       give = resolve;
@@ -83,16 +85,13 @@ export class BrowserProcess {
     const timer = setTimeout(give, START_TIMEOUT_MS, null);
     this.expected.set(key, give);
     try {
-      if (this.options.isHeadless) {
-        const { root } = await this.start(window, []);
+      const flag = `--app=${url}`;
+      const isRunning = this.running !== null;
+      const { root } = await this.start(window, [flag]);
+      if (isRunning && this.options.isHeadless) {
         const { width, height, x: left, y: top } = window.bounds;
         await root.send("Target.createTarget", { url, newWindow: true, width, height, left, top });
-      } else {
-        const flag = `--app=${url}`;
-        const isRunning = this.running !== null;
-        await this.start(window, [flag]);
-        if (isRunning) this.handOver(flag, () => give(null));
-      }
+      } else if (isRunning) this.handOver(flag, () => give(null));
       return await opened;
     } finally {
       clearTimeout(timer);
@@ -200,7 +199,7 @@ export class BrowserProcess {
     if (open) {
       this.expected.delete(key);
       const ended = new Promise<"closed" | "lost">((resolve) => this.endings.set(event.sessionId, resolve));
-      open({ session, targetId, ended });
+      open({ session, targetId, url, ended });
       return;
     }
     // Other tools that hold the debugging port may open pages for themselves.
@@ -218,7 +217,7 @@ export class BrowserProcess {
 
   /** Starts the browser without a window, which only one without a display can do. Gives its own session. */
   async wake(): Promise<DevToolsSession> {
-    return (await this.start({ kind: "view", backgroundColor: "#000000", bounds: {} }, [])).root;
+    return (await this.start({ kind: "view", backgroundColor: "#000000", bounds: {} }, ["--no-startup-window"])).root;
   }
 
   /** The browser goes on with its file, which nobody finds any more. Some systems hold on to it until its end. */

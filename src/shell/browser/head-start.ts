@@ -38,7 +38,7 @@ export function startAhead(settings: BrowserSettings): HeadStart | null {
   try {
     const look = readLook(JSON.parse(readFileSync(fileOf(settings), "utf8")));
     const key = randomUUID();
-    const started = startBrowser(settings, look, settings.isHeadless ? [] : [`--app=${placeholderUrl(look, key)}`]);
+    const started = startBrowser(settings, look, [`--app=${placeholderUrl(look, key, settings.profile)}`]);
     started.child.on("error", () => {});
     return { ...started, look, key };
   } catch {

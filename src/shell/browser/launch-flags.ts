@@ -99,7 +99,7 @@ export function launchFlags(options: LaunchOptions): string[] {
     ...AWAKE,
     ...KEYLESS,
     ...sandboxFlags(),
-    ...(isHeadless ? ["--headless=new", "--no-startup-window", "--hide-scrollbars", "--mute-audio"] : []),
+    ...(isHeadless ? ["--headless=new", "--hide-scrollbars", "--mute-audio"] : []),
   ];
 }
 

@@ -13,7 +13,7 @@ import { join } from "node:path";
 import { isRecord, type UnknownRecord } from "../../shared/is-record";
 import { anyRecord, number, orElse } from "../../shared/readers";
 import type { Rect } from "../types";
-import { type Placeholder, windowName } from "./placeholder";
+import { type Placeholder, windowNames } from "./placeholder";
 
 /** What no flag turns off. */
 const FIRST = {
@@ -65,11 +65,13 @@ export function writePreferences(profile: string, { kind, bounds }: FirstWindow,
     bottom: top + height,
     maximized: false,
   });
-  places[windowName("popover")] ??= place(CORNER);
-  const last = places[windowName(kind)];
+  const [popover] = windowNames("popover", profile);
+  places[popover] ??= place(CORNER);
+  const [name, otherName] = windowNames(kind, profile);
+  const last = places[name] ?? places[otherName];
   const { left, top } = isRecord(last) ? last : {};
   const corner = { x: orElse(number, CORNER.x)(left), y: orElse(number, CORNER.y)(top) };
-  places[windowName(kind)] = place({ ...CORNER, ...corner, ...bounds });
+  places[name] = place({ ...CORNER, ...corner, ...bounds });
   mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
   // Whole or not at all: on a full disk the old ones stay.
   writeFileSync(`${path}.new`, JSON.stringify(preferences));

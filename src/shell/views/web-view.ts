@@ -82,8 +82,9 @@ export class WebView implements ShellView {
   private async openPage(): Promise<LivePage> {
     const { backgroundColor = "#ffffff", policy, css } = this.options;
     const bounds = { x: 0, y: 0, ...FIRST_SIZE };
-    const { session, targetId, ended } = await this.around.browser.openPage({ kind: "view", backgroundColor, bounds });
-    const guard = new PageGuard(targetId, policy, () => this.page.address(), null, false);
+    const opened = await this.around.browser.openPage({ kind: "view", backgroundColor, bounds });
+    const { session, targetId, ended } = opened;
+    const guard = new PageGuard(opened, policy, () => this.page.address(), null, false);
     const hasBridge = this.options.bridge === true;
     const look = { hasBridge, pageConstants: this.around.pageConstants, backgroundColor };
     const allowsWorker = (url: string) => (hasBridge ? guard.mayRead(url) : !url.startsWith("file:"));

@@ -148,7 +148,7 @@ export class DesktopWindow implements ShellWindow {
     if (this.isGone) return frame.close();
     // The browser opens a further window where the last one of its kind stood.
     frame.setBounds(this.place);
-    const guard = new PageGuard(targetId, policy, () => this.page.address(), this.around.bearerFor(this), hasBridge);
+    const guard = new PageGuard(page, policy, () => this.page.address(), this.around.bearerFor(this), hasBridge);
     const refusedSchemes = INLINE_DOCUMENTS.filter((url) => !policy.allowNavigation({ url, isMainFrame: false }));
     const world = new ShellWorld(session, targetId, refusedSchemes);
     const allowsWorker = (url: string) => guard.mayRead(url);

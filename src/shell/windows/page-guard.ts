@@ -1,6 +1,7 @@
 import { dirname, isAbsolute, relative, sep } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Protocol } from "puppeteer-core";
+import type { OpenedPage } from "../browser/browser-process";
 import type { DevToolsSession } from "../browser/devtools";
 import { letFail, type SessionSetup } from "../browser/live-page";
 import type { PagePolicy } from "../types";
@@ -21,7 +22,8 @@ export class PageGuard {
   private main: DevToolsSession | null = null;
 
   constructor(
-    private readonly mainFrameId: string,
+    /** A page's main frame has the target's own id. */
+    private readonly page: Pick<OpenedPage, "targetId" | "url">,
     private readonly policy: PagePolicy,
     /** What the host itself has the page load; that needs no leave. */
     private readonly ownAddress: () => string,
@@ -60,7 +62,7 @@ export class PageGuard {
         else letFail(session.send("Fetch.continueResponse", { requestId }));
         return;
       }
-      const isMainFrame = frameId === this.mainFrameId;
+      const isMainFrame = frameId === this.page.targetId;
       if (resourceType === "Document" && !this.allows(request.url + (request.urlFragment ?? ""), isMainFrame)) {
         letFail(session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }));
         if (isMainFrame) this.policy.onNavigationRefused?.(request.url + (request.urlFragment ?? ""));
@@ -76,8 +78,8 @@ export class PageGuard {
   }
 
   private allows(url: string, isMainFrame: boolean): boolean {
-    const isOwn = isMainFrame && withoutFragment(url) === withoutFragment(this.ownAddress());
-    return isOwn || this.policy.allowNavigation({ url, isMainFrame });
+    const isOwn = [this.ownAddress(), this.page.url].some((own) => withoutFragment(url) === withoutFragment(own));
+    return (isMainFrame && isOwn) || this.policy.allowNavigation({ url, isMainFrame });
   }
 
   /** The browser lets pages that are files read every file of their user; those that come with the page are enough. */
