@@ -65,7 +65,8 @@ test("a request becomes a task, is carried over the board, and is still there af
   await page.keyboard.press("Escape");
 
   await page.reload();
-  await page.locator('.rail [aria-label^="Crewline"]').click();
+  await page.waitForSelector("[role=tab][aria-selected=true]::-p-text(Forms)");
+  await openTab("Board");
   await seesText(page, "Station 22 is silent again");
   expect(await tasksIn("Review")).toContain("TASK-231");
 });

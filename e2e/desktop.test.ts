@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "puppeteer-core";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type RunningEngine, startEngine } from "../engine";
-import { type Client, forget, signIn, startClient } from "./client";
+import { type Client, forget, seesText, signIn, startClient } from "./client";
 import { pressDrawn, seesMenu } from "./drawn";
 import { PlayedDesktop } from "./played-desktop";
 import { CHANNEL_BOX, messageWith, openChannel, write } from "./together-window";
@@ -114,8 +114,11 @@ describe.runIf(hasDesktop)("on a desktop", () => {
 
   test("a page that starts anew on another screen looks at no channel any more", async () => {
     await Promise.all([openChannel(adas.page, "harvest"), openChannel(bens.page, "harvest")]);
-    await adas.page.reload();
-    await adas.page.waitForSelector(".sidebar .row");
+    await adas.page.evaluate(() => {
+      window.history.replaceState(null, "", "#/files");
+      window.location.reload();
+    });
+    await seesText(adas.page, "No files yet");
     await write(bens.page, "Hail at noon");
     await desktop.seesNotification("Ben Oduya in #harvest", "Hail at noon");
   });

@@ -6,6 +6,7 @@ import { type RunningEngine, startEngine } from "../engine";
 import { builtInMind } from "../engine/agents/built-in-mind";
 import { Engine } from "../engine/engine";
 import { type Client, forget, seesText, signIn, startClient } from "./client";
+import { pressDrawn } from "./drawn";
 
 /** Two pages, each filled with black. */
 const DOCUMENT = `%PDF-1.4
@@ -121,6 +122,7 @@ test("a document's pages are drawn; one that cannot be drawn says so and can sti
   const saved = page.waitForResponse((answer) => answer.url().endsWith("/art_damaged/content"));
   await page.click('[aria-label="Download"]');
   expect((await saved).status()).toBe(200);
+  await pressDrawn(page, "button", "Cancel");
   await page.waitForSelector("[role=alert]");
 });
 

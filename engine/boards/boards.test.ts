@@ -329,6 +329,20 @@ test("an agent lays its plan before people, and does it step by step once they a
   expect(new Set(steps)).toEqual(new Set(["completed"]));
 });
 
+test("who follows a task reads its comments as they are now, and none that was deleted", async () => {
+  const engine = await openSample();
+  const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];
+  const { id } = (await boards(jonas, "POST", "/tasks", { title: "Oil the hinges" })).body.data;
+  await boards(ines, "POST", `/tasks/${id}/watchers`, {});
+  const comment = (await boards(jonas, "POST", `/comments/task/${id}`, { content: "Otto is ill" })).body.data;
+  const told = async () => (await boards(ines, "GET", "/notifications?unread=true")).body.data[0].message;
+  expect(await told()).toBe("Jonas Ekdahl: Otto is ill");
+  await boards(jonas, "PUT", `/comments/${comment.id}`, { content: "Otto is away" });
+  expect(await told()).toBe("Jonas Ekdahl: Otto is away");
+  await boards(jonas, "DELETE", `/comments/${comment.id}`);
+  expect(await told()).toBe("Jonas Ekdahl wrote a comment.");
+});
+
 test("a notification is never dated before the last one: pages would take it for old", async () => {
   const engine = await openSample();
   const [jonas, ines] = [await signIn(engine, "Jonas"), await signIn(engine, "Ines")];

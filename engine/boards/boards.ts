@@ -203,7 +203,7 @@ export class Boards {
       else this.comments.putBounded(task.id, stored);
       const by = comment.authorId ? { id: comment.authorId, name: comment.authorName } : null;
       if (!createdAt) {
-        this.notify(task, by, "comment", `${comment.authorName}: ${comment.content.slice(0, 200)}`);
+        this.notify(task, by, "comment", `${comment.authorName} wrote a comment.`, { commentId: stored.id });
         this.tellOfChange(task);
         this.hear(task, "comment", `${comment.authorName}: ${comment.content.slice(0, 500)}`);
       }

@@ -4,7 +4,7 @@ import { notAllowed, notFound } from "../core/refusal";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { boardRoutes, WithMeta } from "./board-api";
-import type { Comment } from "./task";
+import type { Comment, Notification } from "./task";
 
 const content = z.string().trim().min(1).max(50_000);
 
@@ -36,6 +36,11 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
     return shown(comment);
   });
 
+  const told = (note: Notification): Notification => {
+    const comment = boards.comments.get(note.metadata.commentId ?? "");
+    return comment ? { ...note, message: `${comment.authorName}: ${comment.content.slice(0, 200)}` } : note;
+  };
+
   const own = (person: Person, id: string) => {
     const comment = boards.comments.get(id);
     if (!comment) throw notFound("comment");
@@ -63,7 +68,7 @@ export function registerTaskTalk(api: Api, engine: Engine): void {
     const wanted = query({ unread: z.string().optional(), limit: z.coerce.number().int().min(1).max(200).catch(50) });
     const all = boards.notifications.list(person.id).reverse();
     const unread = all.filter(({ isRead }) => !isRead);
-    return new WithMeta((wanted.unread === "true" ? unread : all).slice(0, wanted.limit), {
+    return new WithMeta((wanted.unread === "true" ? unread : all).slice(0, wanted.limit).map(told), {
       unreadCount: unread.length,
     });
   });

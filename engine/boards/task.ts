@@ -78,7 +78,8 @@ export interface Notification {
   taskId: string;
   isRead: boolean;
   createdAt: string;
-  metadata: { to?: string };
+  /** `commentId`: its words stand in the comment, so that none outlive it. */
+  metadata: { to?: string; commentId?: string };
 }
 
 export const isClosed = (status: TaskStatus): boolean => status === "done" || status === "cancelled";

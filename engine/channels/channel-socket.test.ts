@@ -91,6 +91,29 @@ test("whoever comes later hears nothing of what was deleted, or stood in a messa
   expect(JSON.stringify(left)).not.toContain("We agreed");
 });
 
+test("a digest names no word that only deleted messages held", async () => {
+  const engine = await openEngine();
+  const bo = await signIn(engine, "Bo");
+  const socket = await bo.socket("lab");
+  const ids: unknown[] = [];
+  for (const text of ["Layoffs at the station", "No word of layoffs", "The station is silent"]) {
+    socket.send(message(text));
+    ids.push((await socket.next("message")).id);
+  }
+  socket.send({ type: "generate_digest", hours: 1 });
+  await socket.next("digest_generated");
+  const topics = async () => JSON.parse((await bo.get("/api/channels/lab/digests")).body.digests[0].topics);
+  expect(await topics()).toEqual([
+    { word: "layoffs", count: 2 },
+    { word: "station", count: 2 },
+  ]);
+  for (const messageId of ids.slice(0, 2)) {
+    socket.send({ type: "message_delete", messageId });
+    await socket.next("message_deleted");
+  }
+  expect(await topics()).toEqual([{ word: "station", count: 2 }]);
+});
+
 test("a message is stored once per key, and a key that failed stays free", async () => {
   const dataDir = temporaryFolder();
   const first = await openEngine({ dataDir });

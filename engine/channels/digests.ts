@@ -29,6 +29,14 @@ interface Quoting {
   first?: string | undefined;
   highlights: string[];
   decisions: string[];
+  topics?: Topic[];
+}
+
+interface Topic {
+  word: string;
+  count: number;
+  /** The last ones that hold the word. */
+  messages: string[];
 }
 
 /** Those from before hold their words themselves. */
@@ -54,21 +62,30 @@ interface Read extends Pick<Message, "id" | "author_name" | "content"> {
   weight: number;
 }
 
+/** A topic stays as long as one of these still holds its word. */
+const mostOfTopic = 5;
+
+const wordsIn = (content: string) =>
+  new Set(
+    excerpt(content, longestRead)
+      .toLowerCase()
+      .match(/\p{L}{4,}/gu),
+  );
+
 /** Words that come up in several messages. */
-function topicsOf(messages: Read[]): { word: string; count: number }[] {
-  const counts = new Map<string, number>();
-  for (const { content } of messages)
-    for (const word of new Set(
-      excerpt(content, longestRead)
-        .toLowerCase()
-        .match(/\p{L}{4,}/gu) ?? [],
-    ))
-      if (!fillers.has(word)) counts.set(word, (counts.get(word) ?? 0) + 1);
-  return [...counts]
-    .filter(([, count]) => count > 1)
-    .sort(([one, a], [other, b]) => b - a || one.localeCompare(other))
+function topicsOf(messages: Read[]): Topic[] {
+  const holders = new Map<string, string[]>();
+  for (const { id, content } of messages)
+    for (const word of wordsIn(content)) {
+      const known = holders.get(word);
+      if (known) known.push(id);
+      else if (!fillers.has(word)) holders.set(word, [id]);
+    }
+  return [...holders]
+    .filter(([, ids]) => ids.length > 1)
+    .sort(([one, a], [other, b]) => b.length - a.length || one.localeCompare(other))
     .slice(0, 8)
-    .map(([word, count]) => ({ word, count }));
+    .map(([word, ids]) => ({ word, count: ids.length, messages: ids.slice(-mostOfTopic) }));
 }
 
 const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? "" : "s"}`;
@@ -83,11 +100,16 @@ function withQuotes(store: Store, { quotes, ...digest }: Kept): Digest {
   const tell = (ids: string[]) =>
     JSON.stringify(ids.flatMap(find).map(({ author_name, content }) => `${author_name}: ${excerpt(content, 160)}`));
   const [first] = [quotes.first ?? []].flat().flatMap(find);
+  const isSaid = ({ word, messages }: Topic) =>
+    messages.some((id) => [find(id)].flat().some(({ content }) => wordsIn(content).has(word)));
   return {
     ...digest,
     summary: digest.summary + (first ? ` Most talked about: “${excerpt(first.content, 120)}”` : ""),
     highlights: tell(quotes.highlights),
     decisions: tell(quotes.decisions),
+    topics: quotes.topics
+      ? JSON.stringify(quotes.topics.filter(isSaid).map(({ word, count }) => ({ word, count })))
+      : digest.topics,
   };
 }
 
@@ -142,8 +164,13 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
     tasks_created: tasks?.created ?? 0,
     highlights: "[]",
     decisions: "[]",
-    topics: JSON.stringify(topicsOf(messages)),
-    quotes: { first: first?.id, highlights: idsOf(highlights), decisions: idsOf(decisions.slice(-5)) },
+    topics: "[]",
+    quotes: {
+      first: first?.id,
+      highlights: idsOf(highlights),
+      decisions: idsOf(decisions.slice(-5)),
+      topics: topicsOf(messages),
+    },
   };
   store.write(() => {
     digests(store).put(channel.id, digest);

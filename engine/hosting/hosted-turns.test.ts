@@ -126,6 +126,17 @@ test("a new launch ends the one before and takes over its turn", async () => {
   expect((await new TestClient(engine.url).post("/api/harness/agents/agt_stockroom/turns/next")).status).toBe(401);
 });
 
+test("a turn that was lost on the line is taken up again at once, and given up when it is lost once more", async () => {
+  const engine = await openSample();
+  const { ada, host } = await openHost(engine);
+  await host.ask("/turns/next");
+  const replying = ada.chat("stockroom", "Are you there?");
+  const { id } = await host.next();
+  expect((await host.next()).id).toBe(id);
+  expect((await host.ask("/turns/next")).body).toEqual({ turn: null });
+  expect(failureIn(String((await replying).events.at(-1)?.errorText))).toMatchObject({ reason: "queue_lapsed" });
+});
+
 test("the machine of somebody who is no administrator any more hears and does nothing", async () => {
   const engine = await openSample();
   const { ada, host } = await openHost(engine);

@@ -9,8 +9,8 @@ import type { Person } from "../people/people";
 import { HostFailure } from "./host-failure";
 import { Launches } from "./launches";
 
-/** A turn may take two attempts of five minutes each. */
-const claimMs = 15 * 60_000;
+/** A machine says nothing while it works, and gives up after five minutes. Before, it may look in vain for its session. */
+const claimMs = 7 * 60_000;
 const queueMs = 15 * 60_000;
 const longestPrompt = 200_000;
 
@@ -127,6 +127,8 @@ export class HostedTurns implements AgentMind {
   /** The next turn for the machine that asks. */
   claim(agentId: string): HostedTurn | null {
     this.launches.hear(agentId, "hosting");
+    // It takes one at a time: what it had was lost on the line, before it came there or when it came back.
+    for (const turn of this.claimed(agentId)) this.takeBack(turn);
     const next = [...this.turns.values()].find(({ agent, claimedAt }) => agent.id === agentId && claimedAt === null);
     if (!next) return null;
     next.claimedAt = elapsed();
@@ -189,11 +191,15 @@ export class HostedTurns implements AgentMind {
         if (isGone) turn.settle(new HostFailure("dedicated_host_offline", claims ? "lost_mid_turn" : "went_offline"));
         else if ((isOverdue && stage.leave) || now - queuedAt > queueMs)
           turn.settle(new HostFailure("dedicated_host_no_reply", "not_picked_up"));
-      } else if (now - claimedAt > claimMs) {
-        if (claims > 1) turn.settle(new HostFailure("dedicated_host_failed", "queue_lapsed"));
-        else turn.claimedAt = null;
-      } else if (isOverdue) stage.leave?.(new HostFailure("dedicated_host_no_reply", "still_running"));
+      } else if (now - claimedAt > claimMs) this.takeBack(turn);
+      else if (isOverdue) stage.leave?.(new HostFailure("dedicated_host_no_reply", "still_running"));
     }
+  }
+
+  /** Lets a turn be claimed once more. */
+  private takeBack(turn: HostedTurn): void {
+    if (turn.claims > 1) turn.settle(new HostFailure("dedicated_host_failed", "queue_lapsed"));
+    else turn.claimedAt = null;
   }
 
   async close(): Promise<void> {

@@ -49,15 +49,23 @@ test("copies texts, and the picture under the pointer", async () => {
   await eventually(async () => expect(await inPage(window, types)).toEqual(["image/png"]));
 });
 
+const save = (url: string) => window.page.downloadUrl(url);
+
 test.each([
-  ["a picture that only the page has", "own.png", () => inPage<string>(window, "picture.src")],
+  ["a picture that only the page has", "own.png", async () => save(await inPage<string>(window, "picture.src"))],
   [
     "a picture from the network",
     "fetched.png",
-    async () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/a%2Fb.png`,
+    () => save(`http://127.0.0.1:${(server.address() as AddressInfo).port}/a%2Fb.png`),
   ],
-])("saves %s where its user says", async (_name, file, url) => {
-  window.page.downloadUrl(await url());
+  [
+    "what the page hands over",
+    "given.png",
+    () =>
+      inPage(window, `Object.assign(document.createElement("a"), { href: picture.src, download: "a.png" }).click()`),
+  ],
+])("saves %s where its user says", async (_name, file, begin) => {
+  await begin();
   await eventually(async () => expect(await inPage(window, `!!document.querySelector("tamberlyn-panel")`)).toBe(true));
   await press(window, "a", 2);
   await sessionOf(window).send("Input.insertText", { text: file });

@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { diskTrouble } from "../shared/disk-trouble";
@@ -70,12 +71,15 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     pixelRatio: () => Math.max(1, ...[...windows].map((window) => window.pixelRatio)),
   });
   const keychain = createKeychain(settings.keyringFile ? fileKeyStore(settings.keyringFile) : systemKeyStore());
+  const aside = join(settings.userData, "downloads");
   const appParts: AppParts = {
     browserVersion: () => browser.version,
     // One without a window could show nothing of what a link leads to.
     registerScheme: (scheme, program) =>
       !settings.isHeadless && registerScheme(scheme, program, join(options.appRoot, "assets", "icon.png"), notice),
     async ready() {
+      // Nobody asks any more about what was there when the program last ended.
+      letFail(rm(aside, { recursive: true, force: true }));
       // The first window is already in the system's colours.
       await Promise.all([keychain.unlock(), Promise.race([readSystemTheme(), delay(THEME_PATIENCE_MS)])]);
     },
@@ -104,7 +108,7 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
   );
   const menus = new PageMenus(panels, () => app.quit());
   const services = desktopServices();
-  const copies = new PageCopies({ windows, panels, menus, downloads: () => app.folder("downloads"), notice });
+  const copies = new PageCopies({ windows, panels, menus, downloads: () => app.folder("downloads"), aside, notice });
 
   function desktopServices(): DesktopServices {
     const { isHeadless, desktopBus } = settings;
@@ -152,7 +156,8 @@ export function createShell(options: ShellOptions, begun: Begun = NOTHING_BEGUN)
     answer: (window, request) => void answer({ page: window.page, window }, request),
     async prepare(window, live, world) {
       menus.adopt(window, world);
-      await theme.adopt(live);
+      const taking = browser.session().then((root) => root && copies.takeDownloads(root));
+      await Promise.all([theme.adopt(live), taking]);
     },
     bearerFor: (window) => (window.kind === "main" ? bearer : null),
     saveDownload: (window, url) => copies.save(window, url),

@@ -1,6 +1,8 @@
-import { writeFile } from "node:fs/promises";
+import { copyFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { messageOf } from "../shared/message-of";
+import type { DevToolsSession } from "./browser/devtools";
+import { allowDownloads, takeDownloads } from "./browser/downloads";
 import { askSavePath } from "./drawn/file-dialogs";
 import type { Panels } from "./drawn/panels";
 import { writePicture, writeText } from "./drawn/write-clipboard";
@@ -16,6 +18,8 @@ export interface PageCopiesParts {
   panels: Panels;
   menus: PageMenus;
   downloads: () => string;
+  /** Where files lie until their user has said where they belong. */
+  aside: string;
   notice: (sentence: string) => void;
 }
 
@@ -24,16 +28,44 @@ export class PageCopies {
   constructor(private readonly parts: PageCopiesParts) {}
 
   async save(window: DesktopWindow, url: string): Promise<void> {
-    if (!window.opened) return;
-    const { panels, downloads } = this.parts;
-    try {
-      const { bytes, mimeType } = await readResource(window.opened.live, url);
-      const proposed = join(downloads(), proposedName(url, mimeType));
-      const path = await panels.converse(window, (ask) => askSavePath(ask, proposed, []));
+    const { opened } = window;
+    if (!opened) return;
+    await this.tellFailure(window, async () => {
+      const { bytes, mimeType } = await readResource(opened.live, url);
+      const path = await this.askWhere(window, proposedName(url, mimeType));
       if (path) await writeFile(path, bytes);
+    });
+  }
+
+  /**
+   * Asks where to put what pages hand over. While the browser asked, it would take no closing of the window without a
+   * question of its own. `root` is its own session.
+   */
+  async takeDownloads(root: DevToolsSession): Promise<void> {
+    const { aside, windows } = this.parts;
+    await takeDownloads(root, aside, async (file, name) => {
+      const window = windows.front();
+      await this.tellFailure(window, async () => {
+        if (!file) throw new Error(`${name} could not be loaded.`);
+        const path = await this.askWhere(window, name);
+        if (path) await copyFile(file, path);
+      });
+      if (file) await rm(file, { force: true });
+      allowDownloads(root);
+    });
+  }
+
+  private askWhere(window: DesktopWindow | null, name: string): Promise<string | null> {
+    const { panels, downloads } = this.parts;
+    return panels.converse(window, (ask) => askSavePath(ask, join(downloads(), name), []));
+  }
+
+  private async tellFailure(window: DesktopWindow | null, save: () => Promise<void>): Promise<void> {
+    try {
+      await save();
     } catch (error) {
       const words = { title: "Save as", message: "The file was not saved.", detail: messageOf(error) };
-      await panels.messageBox({ type: "error", buttons: ["OK"], ...words }, window);
+      await this.parts.panels.messageBox({ type: "error", buttons: ["OK"], ...words }, window);
     }
   }
 

@@ -16,7 +16,7 @@ import { ChatPage } from "./root/routes";
 import { applyStoredTheme, themeModeMirror } from "./root/stored-theme";
 import { IS_POPOVER_WINDOW, WINDOW_KIND } from "./root/window-kind";
 import { WindowTree } from "./root/window-tree";
-import { followCrash } from "./shell/model/crash-trace";
+import { followPage } from "./shell/model/page-trace";
 
 /** By then the first screen stands, unless the machine is slow: and then it has no quiet moments. */
 const SETTLED_MS = 1000;
@@ -33,7 +33,7 @@ const root = document.getElementById("root");
 if (!root) throw new Error("The page has no root element");
 const tree = createRoot(root);
 if (WINDOW_KIND === "main") {
-  followCrash();
+  followPage();
   // The redirect from the bare address would otherwise take the place of the link that the program was started with.
   if (/^#?\/?$/.test(window.location.hash)) window.location.replace("#/chat");
   markFirstPaint();

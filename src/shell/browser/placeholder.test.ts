@@ -24,7 +24,7 @@ test("a window opens where it stood under its other name", () => {
   const [name, otherName] = windowNames("main", profile);
   mkdirSync(join(profile, "Default"), { recursive: true });
   writeFileSync(path, JSON.stringify({ browser: { app_window_placement: { [otherName]: { left: 300, top: 200 } } } }));
-  writePreferences(profile, { kind: "main", backgroundColor: "#ffffff", bounds: { width: 800, height: 600 } }, true);
+  writePreferences(profile, { kind: "main", backgroundColor: "#ffffff", bounds: { width: 800, height: 600 } });
   const { browser } = JSON.parse(readFileSync(path, "utf8"));
   expect(browser.app_window_placement[name]).toMatchObject({ left: 300, top: 200, right: 1100, bottom: 800 });
 });

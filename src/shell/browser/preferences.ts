@@ -48,13 +48,9 @@ export interface FirstWindow extends Placeholder {
  * The browser keeps the file itself while it runs. It opens each window where the last one of its name stood, so the place
  * of the first one is written down beforehand, and nobody sees it jump.
  */
-export function writePreferences(profile: string, { kind, bounds }: FirstWindow, asksWhereToSave: boolean): void {
+export function writePreferences(profile: string, { kind, bounds }: FirstWindow): void {
   const path = join(profile, "Default", "Preferences");
-  const preferences = readPreferences(path) ?? {
-    ...FIRST,
-    // Where nobody can be asked, nobody expects files in the own folder either.
-    download: asksWhereToSave ? { prompt_for_download: true } : { default_directory: join(profile, "Downloads") },
-  };
+  const preferences = readPreferences(path) ?? { ...FIRST };
   const browser = isRecord(preferences.browser) ? preferences.browser : {};
   const places = isRecord(browser.app_window_placement) ? browser.app_window_placement : {};
   Object.assign(preferences, QUIET_NETWORK, QUIET_DOWNLOADS, { browser: { ...browser, app_window_placement: places } });

@@ -25,12 +25,12 @@ export function pathOf({ browserPath }: Pick<BrowserSettings, "browserPath">): s
 }
 
 /** A browser that has run before may start without it, so what went wrong is only told if it does not. */
-export function prepareProfile({ profile, isHeadless }: BrowserSettings, window: FirstWindow): unknown {
+export function prepareProfile({ profile }: BrowserSettings, window: FirstWindow): unknown {
   forgetOtherComputer(profile);
   try {
     forgetTypedTexts(profile);
     forgetPlaces(profile);
-    writePreferences(profile, window, !isHeadless);
+    writePreferences(profile, window);
     return null;
   } catch (error) {
     return error;

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { setTimeout as delay } from "node:timers/promises";
 import type { BrowserProcess } from "../browser/browser-process";
 import type { DevToolsSession } from "../browser/devtools";
+import { allowDownloads, putBeside, takeDownloads } from "../browser/downloads";
 import { type BridgeRequest, LivePage, letFail, type SessionSetup } from "../browser/live-page";
 import type { PageWorld } from "../drawn/page-world";
 import { Emitter } from "../emitter";
@@ -11,7 +12,6 @@ import { DesktopPage } from "../windows/desktop-page";
 import type { DesktopWindow } from "../windows/desktop-window";
 import { PageGuard } from "../windows/page-guard";
 import { netErrorCode } from "./net-errors";
-import { allowDownloads, takeDownloads } from "./tool-downloads";
 import { copiedText, cursorFor, type Point, passOn, type ViewInput } from "./view-input";
 import { drawLayer, openLayer, placeLayer, pointOnLayer, removeLayer } from "./view-layer";
 
@@ -106,7 +106,7 @@ export class WebView implements ShellView {
     this.startScriptId = null;
     await Promise.all([
       root?.send("Browser.grantPermissions", { permissions: [] }),
-      root && takeDownloads(root, this.around.downloads()),
+      root && takeDownloads(root, this.around.downloads(), putBeside),
       session.send("Network.enable"),
       session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       this.writeStartScript(session),

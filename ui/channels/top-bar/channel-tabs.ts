@@ -40,6 +40,7 @@ const TABS = [
 ] as const satisfies readonly (readonly [string, string, LucideIcon, TabPlace])[];
 
 export type ChannelTabKey = (typeof TABS)[number][0];
+export const CHANNEL_TAB_KEYS = TABS.map(([key]) => key);
 export type TabBadges = Partial<Record<ChannelTabKey, number>>;
 
 export interface ChannelTab {

@@ -16,6 +16,7 @@ export * from "./open-in-page";
 export { localStore, windowStore } from "./page-storage";
 export * from "./per-user";
 export * from "./record-of";
+export * from "./reloaded-state";
 export { requestAsAdmin } from "./request-as-admin";
 export { requestFingerprint } from "./request-fingerprint";
 export { type JsonRequest, RequestError, requestJson, statusText, wasAnswered } from "./request-json";

@@ -59,6 +59,19 @@ export function pushWatchEvent(notice: TaskNotice): void {
   store([{ ...notice, id, read: false }, ...known].slice(0, WATCH_EVENT_LIMIT));
 }
 
+/** What was told of may have other words by now: a comment was changed, or deleted. */
+export function retellWatchEvents(notices: readonly TaskNotice[]): void {
+  const snippets = new Map(notices.map(({ notifId, snippet }) => [notifId, snippet]));
+  const retell = (event: CrewlineWatchEvent) => {
+    const { notifId, snippet } = event;
+    const isOld = notifId && snippets.has(notifId) && snippets.get(notifId) !== snippet;
+    return isOld ? { ...event, snippet: snippets.get(notifId) } : event;
+  };
+  const known = listWatchEvents();
+  const next = known.map(retell);
+  if (next.some((event, at) => event !== known[at])) store(next);
+}
+
 /** Gives those that the board itself has to mark, too. */
 function markRead(isMeant: (event: CrewlineWatchEvent) => boolean): string[] {
   const unread = listWatchEvents().filter((event) => !event.read && isMeant(event));

@@ -10,11 +10,11 @@ vi.stubGlobal("qorEngineUrl", engine.url);
 afterAll(() => engine.stop());
 const host = installFakeHost();
 const { ToastHost } = await import("../../../core/look");
-const { clearUserAuth } = await import("../../../core/session");
+const { clearUserAuth, logoutUser } = await import("../../../core/session");
 const { makeHandoffId } = await import("../../../core/stores");
 const { setOpenChannel } = await import("../../../channels/realtime/channel-on-screen");
 const { rememberConversation } = await import("./agent-conversations");
-const { followCrash } = await import("./crash-trace");
+const { followPage } = await import("./page-trace");
 const { useShellHistory } = await import("./use-shell-history");
 const { useShellModel } = await import("./use-shell-model");
 
@@ -115,7 +115,8 @@ it("is where it was, with the way back, after another screen has taken its place
 it.each([
   ["crashed after a while", 60_000, "lab", "#/files"],
   ["crashed at once, as what it showed may do each time", 5_000, "Ossen", "#/"],
-  ["was loaded anew", 60_000, "Ossen", "#/files"],
+  ["was loaded anew", 5_000, "lab", "#/files"],
+  ["was loaded anew by a sign-out", 5_000, "Ossen", "#/files"],
 ])("a page that %s: after %i ms it begins with %s, at %s", async (how, ms, place, address) => {
   const now = vi.spyOn(Date, "now");
   const endPage = () => window.dispatchEvent(new Event("pagehide"));
@@ -126,19 +127,39 @@ it.each([
   const begin = () => {
     // Nothing but the window's storage and its address outlives a page.
     clearUserAuth();
-    followCrash();
+    followPage();
     return openShell();
   };
   const before = begin();
   act(() => lab && before.current.shell.openChannel(lab));
   before.close();
   window.location.hash = "#/files";
-  if (how === "was loaded anew") endPage();
+  if (how.endsWith("sign-out")) await logoutUser();
+  if (how.startsWith("was loaded anew")) endPage();
 
   now.mockReturnValue(Date.now() + ms);
   const after = begin();
   await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
   await waitFor(() => expect([shown(after), window.location.hash]).toEqual([place, address]));
+});
+
+it("comes back to a channel that nobody could find at first, once there is a connection", async () => {
+  const endPage = () => window.dispatchEvent(new Event("pagehide"));
+  onTestFinished(() => void endPage());
+  followPage();
+  const before = openShell();
+  act(() => lab && before.current.shell.openChannel(lab));
+  before.close();
+  endPage();
+  clearUserAuth();
+  engine.answer(() => ({ status: 503 }));
+  followPage();
+  const after = openShell();
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  expect(shown(after)).toBe("Ossen");
+  engine.answer(() => ({ json: { channels: CHANNELS } }));
+  act(() => after.current.lists.channels.reload());
+  await waitFor(() => expect(shown(after)).toBe("lab"));
 });
 
 it.each(["{", '{"since": 1, "shown": {"view": {}}}', '{"since": 1, "shown": {"view": "channels", "channelSlug": {}}}'])(
@@ -147,7 +168,7 @@ it.each(["{", '{"since": 1, "shown": {"view": {}}}', '{"since": 1, "shown": {"vi
     onTestFinished(() => void window.dispatchEvent(new Event("pagehide")));
     sessionStorage.setItem("qor:running", left);
     clearUserAuth();
-    followCrash();
+    followPage();
     const shell = openShell();
     await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
     expect(shown(shell)).toBe("Ossen");

@@ -7,7 +7,7 @@ import { useEmbeddedViews } from "./use-embedded-views";
 import type { AwaitedListStatus } from "./use-list-status";
 import { useMembershipNews } from "./use-membership-news";
 import { usePlaceToReturnTo } from "./use-place-to-return-to";
-import { useReturnAfterCrash } from "./use-return-after-crash";
+import { useReturnAfterReload } from "./use-return-after-reload";
 import { useShellHandOffs } from "./use-shell-hand-offs";
 import { isOssenShown, useShellSelection } from "./use-shell-selection";
 import { useUnlistedPlaces } from "./use-unlisted-places";
@@ -28,7 +28,7 @@ export interface ShellProps {
 
 /** What a shell knows and can do. */
 export function useShellModel(props: ShellProps, skin: Skin) {
-  const { agents, activeAgent, onAgentSelect, onChannelRead, channelUnreads } = props;
+  const { agents, activeAgent, agentList, onAgentSelect, onChannelRead, channelUnreads } = props;
   const lists = useChannelLists();
   useUnlistedPlaces(channelUnreads, lists);
   const channels = lists.channels.rows;
@@ -44,7 +44,7 @@ export function useShellModel(props: ShellProps, skin: Skin) {
   useShellHandOffs({ shell, agents, ossen, lists, skin });
   const lookAgainAt = useMembershipNews(shell, lists);
   usePlaceToReturnTo(shell, agents, activeAgent, lookAgainAt);
-  useReturnAfterCrash(shell, activeAgent);
+  useReturnAfterReload(shell, activeAgent, channels !== null && !agentList.isAwaited && !agentList.failed);
   const [isOssenLive, setOssenLive] = useState(false);
 
   return {

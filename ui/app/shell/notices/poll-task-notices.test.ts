@@ -51,6 +51,16 @@ it("announces what comes after the first poll, each once", async () => {
   ]);
 });
 
+it("keeps no words of a comment that was deleted", async () => {
+  const poll = newPoll();
+  engine.answer([{ json: { data: [] } }, { json: { data: [notification("1", 1, { message: "Otto is ill" })] } }]);
+  await poll();
+  await poll();
+  engine.answer([{ json: { data: [notification("1", 1, { message: "Jonas wrote a comment." })] } }]);
+  await poll();
+  expect(listWatchEvents()).toMatchObject([{ id: "n:1", snippet: "Mast — Jonas wrote a comment." }]);
+});
+
 it("takes an empty first answer for the baseline, and so announces the first notification ever", async () => {
   const poll = newPoll();
   engine.answer([{ json: { data: [] } }, { json: { data: [notification("1", 1)] } }]);

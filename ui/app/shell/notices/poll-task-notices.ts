@@ -16,6 +16,7 @@ import {
   notificationToWatchEvent,
   pushWatchEvent,
   refusedWith,
+  retellWatchEvents,
   type TaskNotice,
   updateWatchedTask,
 } from "../../../crewline";
@@ -53,6 +54,7 @@ export function createTaskNoticePoll(isStopped: () => boolean): () => Promise<vo
 }
 
 function announceNew(notices: TaskNotice[], handled: Set<string>): void {
+  retellWatchEvents(notices);
   const mark = Number(localStore.get(NOTIFICATION_MARK_KEY)) || 0;
   const newest = Math.max(mark, 1, ...notices.map(({ ts }) => ts));
   if (newest > mark) localStore.set(NOTIFICATION_MARK_KEY, String(newest));

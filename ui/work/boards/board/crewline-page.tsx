@@ -1,4 +1,4 @@
-import { Bones, Button, Icon, IconButton, ListStates, Menu, Segmented, useMenuButton } from "@core";
+import { Bones, Button, Icon, IconButton, ListStates, Menu, Segmented, useMenuButton, useReloadedState } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ChevronDown, Info, Plus, SquareKanban } from "lucide-react";
 import { useState } from "react";
@@ -21,9 +21,11 @@ const VIEWS = [
   { value: "table", label: "Table" },
 ] as const;
 
+const readView = (kept: string | null) => (kept === "table" ? kept : "board");
+
 /** The boards of the workspace, one at a time, as lanes or as a table. */
 export function CrewlinePage({ skin = "classic" }: { skin?: UiMode }) {
-  const [view, setView] = useState<"board" | "table">("board");
+  const [view, setView] = useReloadedState("qor:crewlineView", readView);
   const [dialog, setDialog] = useState<Dialog>(null);
   const isWriting = dialog?.kind === "new" || dialog?.kind === "edit";
   const board = useBoard(isWriting);

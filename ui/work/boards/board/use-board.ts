@@ -1,4 +1,4 @@
-import { failureText, useLatest } from "@core";
+import { failureText, useLatest, useReloadedState } from "@core";
 import { useMemo, useState } from "react";
 import {
   type CrewlineBoardColumn,
@@ -27,7 +27,7 @@ export function useBoard(isWriting: boolean) {
   // What was loaded is worth nothing once the service answers for somebody else.
   const { warning } = page;
   const boards = useBoardLoad(page, { warning }, listCrewlineBoards, { failure: "Failed to load boards" });
-  const [chosenId, chooseBoard] = useState<string>();
+  const [chosenId, chooseBoard] = useReloadedState("qor:crewlineBoard", (kept) => kept ?? undefined);
   const boardId = (boards.value?.find(({ id }) => id === chosenId) ?? boards.value?.[0])?.id ?? null;
 
   const choice = boards.value ? { boardId, warning } : null;

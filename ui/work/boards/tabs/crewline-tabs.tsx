@@ -1,7 +1,7 @@
-import { mergeClassNames, TabPanel, Tabs, usePlaceTaker } from "@core";
+import { mergeClassNames, TabPanel, Tabs, usePlaceTaker, useReloadedState } from "@core";
 import type { UiMode } from "@shared/bridge";
 import { ClipboardList, Gauge, Inbox, type LucideIcon, SquareKanban, Timer, UserCheck } from "lucide-react";
-import { type ComponentType, useId, useState } from "react";
+import { type ComponentType, useId } from "react";
 import { CrewlinePage } from "../board/crewline-page";
 import { FormsPage } from "../forms/forms-page";
 import { MyTasksPage } from "../my-tasks/my-tasks-page";
@@ -30,10 +30,12 @@ export const CREWLINE_TABS: Readonly<Record<CrewlineTab, TabRecord>> = {
 
 const KEYS: readonly CrewlineTab[] = ["board", "my", "triage", "workload", "sprints", "forms"];
 
+const readTab = (kept: string | null) => KEYS.find((key) => key === kept) ?? "board";
+
 /** The task boards as the shells show them: one page at a time, below a bar. */
 export function CrewlineTabs({ skin = "classic" }: { skin?: UiMode }) {
   const id = useId();
-  const [active, setActive] = useState<CrewlineTab>("board");
+  const [active, setActive] = useReloadedState("qor:crewlineTab", readTab);
   const { Page } = CREWLINE_TABS[active];
   // A task is shown on the board. The word of it waits until that is there.
   const toBoard = () => {

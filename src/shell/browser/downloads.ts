@@ -1,9 +1,9 @@
 import { rename, rm, writeFile } from "node:fs/promises";
-import { basename, join, parse } from "node:path";
-import type { DevToolsSession } from "../browser/devtools";
-import { letFail } from "../browser/live-page";
+import { basename, dirname, join, parse } from "node:path";
+import type { DevToolsSession } from "./devtools";
+import { letFail } from "./live-page";
 
-/** What a partition's tools may hand over before their user does something there again. */
+/** What pages may hand over before their user does something there again. */
 const MOST_AT_ONCE = 30;
 /** How many came since then, by the browser's own session. */
 const counts = new WeakMap<DevToolsSession, number>();
@@ -13,10 +13,14 @@ export function allowDownloads(root: DevToolsSession): void {
 }
 
 /**
- * Puts what a partition's tools hand to their user beside what lies in the folder. Under the name that a page gives it,
- * the browser would write over a file of its user's without a word. `root` is the browser's own session.
+ * Takes what pages hand to their user: `keep` gets each file once it is whole, or null when it could not be had, and the
+ * name that the page gives it. `root` is the browser's own session.
  */
-export async function takeDownloads(root: DevToolsSession, folder: string): Promise<void> {
+export async function takeDownloads(
+  root: DevToolsSession,
+  folder: string,
+  keep: (file: string | null, name: string) => Promise<void>,
+): Promise<void> {
   if (counts.has(root)) return;
   counts.set(root, 0);
   const names = new Map<string, string>();
@@ -30,17 +34,20 @@ export async function takeDownloads(root: DevToolsSession, folder: string): Prom
     if (state === "inProgress") return;
     const name = names.get(guid);
     names.delete(guid);
-    if (state !== "completed") return;
+    const file = state === "completed" ? join(folder, guid) : null;
+    if (name !== undefined) letFail(keep(file, basename(name.replaceAll("\\", "/")) || "download"));
     // A small one is whole before it can be called off.
-    if (name === undefined) letFail(rm(join(folder, guid), { force: true }));
-    else letFail(nameFreely(folder, guid, basename(name.replaceAll("\\", "/")) || "download"));
+    else if (file) letFail(rm(file, { force: true }));
   });
   // Until they are whole, files are named by their ids.
   const behavior = { behavior: "allowAndName", downloadPath: folder, eventsEnabled: true } as const;
   await root.send("Browser.setDownloadBehavior", behavior);
 }
 
-async function nameFreely(folder: string, from: string, wanted: string): Promise<void> {
+/** Under the name that a page gives it, it could take the place of a file of its user's. */
+export async function putBeside(file: string | null, wanted: string): Promise<void> {
+  if (!file) return;
+  const folder = dirname(file);
   const { name, ext } = parse(wanted);
   for (let number = 0; ; number++) {
     const path = join(folder, number ? `${name} (${number})${ext}` : wanted);
@@ -51,6 +58,6 @@ async function nameFreely(folder: string, from: string, wanted: string): Promise
       if (error instanceof Error && "code" in error && error.code === "EEXIST") continue;
       throw error;
     }
-    return rename(join(folder, from), path);
+    return rename(file, path);
   }
 }
