@@ -1,9 +1,9 @@
 // What a fresh clone lacks, brought in by Node.js alone: nothing here may need a package.
 import { spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { fileURLToPath } from "node:url";
+import { fileURLToPath, pathToFileURL } from "node:url";
 import { takeTurn as takeTurnIn } from "./turn.mjs";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
@@ -46,11 +46,11 @@ export async function unlessDone(isDone, work) {
 export async function ensurePackages() {
   if (Number(process.versions.node.split(".")[0]) < 20)
     stop(`Tamberlyn needs Node.js 20 or later; this is ${process.version}.`);
-  // Native packages are made for one line of versions of Node.js.
-  const lock = createHash("sha256")
+  const digest = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
-    .update(process.versions.modules)
     .digest("hex");
+  // Native packages are made for one line of versions of Node.js.
+  const lock = `${digest} ${process.versions.modules}`;
   const stamp = join(root, "node_modules", ".tamberlyn-lock");
   await unlessDone(
     () => existsSync(stamp) && readFileSync(stamp, "utf8") === lock,
@@ -69,10 +69,23 @@ async function installPackages(stamp, lock) {
   const quiet = ["--no-audit", "--no-fund", "--loglevel=error"];
   // The program is built here, whatever the machine usually leaves out.
   const code = await run("npm", [verb, "--include=dev", ...quiet], options);
-  // What is there already may have been made for another version of Node.js.
-  const hasFailed = code !== 0 || (verb === "install" && (await run("npm", ["rebuild", ...quiet], options)) !== 0);
-  if (hasFailed) stop("The packages could not be installed; npm says why above.");
+  if (code !== 0 || !(await ensureDatabase(quiet, options)))
+    stop("The packages could not be installed; npm says why above.");
   writeFileSync(stamp, lock);
+}
+
+/** What is there already may have been made for another version of Node.js. */
+async function ensureDatabase(quiet, options) {
+  const folder = join(root, "node_modules", "better-sqlite3");
+  const { default: Database } = await import(pathToFileURL(join(folder, "lib", "index.js")).href);
+  try {
+    new Database(":memory:").close();
+    return true;
+  } catch {
+    // Programs that still run keep the old file; written over, it would end them.
+    rmSync(join(folder, "build"), { recursive: true, force: true });
+    return (await run("npm", ["rebuild", "better-sqlite3", ...quiet], options)) === 0;
+  }
 }
 
 /** Gives the browser's path. Needs the built programs, since the shell knows where browsers live. */

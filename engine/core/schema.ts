@@ -272,4 +272,12 @@ export const migrations: Record<number, string> = {
   21: `
   CREATE INDEX board_tasks_by_number ON records (CAST(substr(data ->> 'taskKey', 6) AS INTEGER)) WHERE kind = 'board_task';
   `,
+  // With the beginnings of words: to put together all words that begin alike takes seconds where there are long texts.
+  22: `
+  DROP TABLE message_texts;
+  CREATE VIRTUAL TABLE message_texts USING fts5 (
+    content, content = 'messages', content_rowid = 'n', tokenize = "unicode61 remove_diacritics 2", prefix = '1 2 3'
+  );
+  INSERT INTO message_texts (message_texts) VALUES ('rebuild');
+  `,
 };

@@ -1,4 +1,5 @@
 import { messageOf } from "../../src/shared/message-of";
+import { fitting } from "../agents/post-reply";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
 import { postMessage } from "../channels/post-message";
@@ -231,12 +232,13 @@ export class Deliveries {
     if (run.answer_hash === answerHash) return { run_id: run.id, status: run.status };
     const channel = this.engine.channels.byId(run.channel_id);
     if (!isOpen(run) || !channel) throw refuse("run_closed");
+    const wantedBy = messageById(this.engine.store, run.message_id ?? "")?.author_id ?? null;
     return this.engine.store.write(() => {
       if ("text" in reply)
         postMessage(this.engine, {
           channel,
           author: { id: agent.id, type: "agent", name: this.nameOf(agent).name },
-          content: withoutCards(reply.text),
+          content: fitting(this.engine, wantedBy, withoutCards(reply.text)),
           parentId: run.thread_id,
           metadata: { external_agent_run: run.id },
           mentionsNobody: true,

@@ -6,7 +6,6 @@ import { nameUpTo } from "../core/names";
 import { limit } from "../core/paging";
 import { hashOfKey, sameText } from "../core/passwords";
 import { notFound, Refusal, signedOut } from "../core/refusal";
-import { sentText } from "../core/server";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import type { Connector, ConnectorConfig } from "./connectors";
@@ -191,7 +190,7 @@ export function registerConnectors(api: Api, engine: Engine): void {
     const channel = channels.byId(params.channel);
     if (!channel) throw notFound("channel");
     if (!connector.enabled) return {};
-    connectors.refuseFlood(connector, channel, sentText(request).length);
+    connectors.refuseFlood(connector, channel);
     try {
       connectors.receive(connector, channel, z.looseObject({}).catch({}).parse(request.body));
     } catch (error) {

@@ -83,6 +83,9 @@ const longestOwed = 5_000_000;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
 const arriving = { burst: 100, perSecond: 1 };
 
+/** Under which its allowances are counted, apart from those of the person. */
+const makerOf = ({ created_by }: Connector, channel: Channel) => `webhooks of ${created_by ?? channel.created_by}`;
+
 /** What joins a channel to the outside. */
 export class Connectors {
   readonly all: Records<Connector>;
@@ -136,17 +139,15 @@ export class Connectors {
   }
 
   /** Whoever knows its address could else keep the whole engine busy, and whoever makes hundreds fill it. */
-  refuseFlood({ id, created_by }: Connector, channel: Channel, length: number): void {
+  refuseFlood(connector: Connector, channel: Channel): void {
     const { changes, sending } = this.engine;
-    const maker = `webhooks of ${created_by ?? channel.created_by}`;
-    const units = unitsIn(length);
-    const allowance = this.arrivals.get(id) ?? new Allowance(arriving.burst, arriving.perSecond);
-    this.arrivals.set(id, allowance);
-    if (allowance.wait() || changes.waitOf(maker) || sending.waitOf(maker, units))
+    const maker = makerOf(connector, channel);
+    const allowance = this.arrivals.get(connector.id) ?? new Allowance(arriving.burst, arriving.perSecond);
+    this.arrivals.set(connector.id, allowance);
+    if (allowance.wait() || changes.waitOf(maker) || sending.waitOf(maker))
       throw new Refusal(429, "That was too much at once. Send the rest later.");
     allowance.take();
     changes.take(maker);
-    sending.take(maker, units);
   }
 
   /** Posts what arrived from outside. Whoever it mentions, only the connector's own agents start. */
@@ -164,7 +165,9 @@ export class Connectors {
     const source = typeof body.source === "string" ? body.source : connector.name;
     const template = config.messageTemplate || "**{{source}}**: {{body.message}}";
     const text = fillTemplate(template, { source, body }).slice(0, longestText);
-    const { store, agents, turns } = this.engine;
+    const { store, agents, turns, sending } = this.engine;
+    // As it is posted: a template may make much of little.
+    sending.take(makerOf(connector, channel), unitsIn(text.length));
     return store.write(() => {
       const author = { id: connector.id, type: "system", name: config.authorName } as const;
       const metadata = { source: "webhook", event, blocks: blocks ?? sectionsOf(text) };

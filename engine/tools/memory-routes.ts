@@ -5,7 +5,7 @@ import type { Channel } from "../channels/channels";
 import type { Api } from "../core/api";
 import { newId } from "../core/ids";
 import { type Records, recordsOf } from "../core/records";
-import { notFound } from "../core/refusal";
+import { notFound, Refusal } from "../core/refusal";
 import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { channelSettings } from "./configuration";
@@ -25,9 +25,18 @@ export interface MemoryEntry {
   updated_by_type: "user" | "agent";
 }
 
+/** An agent that is asked for something reads all of them. */
+const mostEntries = 500;
+
 export const memoryRecords = (store: Store): Records<MemoryEntry> => recordsOf(store, "channel_memory");
 
 export type NewMemory = Pick<MemoryEntry, "category" | "key" | "content" | "importance">;
+
+/** What is remembered under the same name. */
+export const entryFor = (store: Store, { id }: Channel, wanted: Pick<MemoryEntry, "category" | "key">) =>
+  memoryRecords(store)
+    .list(id)
+    .find(({ category, key }) => category === wanted.category && key === wanted.key);
 
 /** Their words don't outlive them, neither in the activity lists nor for whoever joins later. */
 function forget({ store, hub }: Engine, channel: Channel, entries: MemoryEntry[]): void {
@@ -41,7 +50,7 @@ function forget({ store, hub }: Engine, channel: Channel, entries: MemoryEntry[]
 export function saveMemory(engine: Engine, channel: Channel, wanted: NewMemory, actor: Author): MemoryEntry {
   const { store, hub } = engine;
   const memory = memoryRecords(store);
-  const known = memory.list(channel.id).find(({ category, key }) => category === wanted.category && key === wanted.key);
+  const known = entryFor(store, channel, wanted);
   const entry: MemoryEntry = {
     id: known?.id ?? newId("mem"),
     expires_at: known?.expires_at ?? null,
@@ -98,6 +107,8 @@ export function registerMemory(api: Api, engine: Engine): void {
       content: z.string().trim().min(1).max(10_000),
       importance: z.number().int().min(1).max(10).default(5),
     });
+    if (memory.count(channel.id) >= mostEntries && !entryFor(store, channel, wanted))
+      throw new Refusal(413, "This channel remembers so much that there is no room for more. Delete something first.");
     const entry = saveMemory(engine, channel, wanted, { id: person.id, type: "user", name: person.name });
     return { entry };
   });

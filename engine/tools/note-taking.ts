@@ -5,7 +5,7 @@ import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
 import type { Engine } from "../engine";
 import { channelSettings, currentConfig, saveConfig } from "./configuration";
-import { memoryRecords, type NewMemory, pruneMemory, saveMemory } from "./memory-routes";
+import { entryFor, memoryRecords, type NewMemory, pruneMemory, saveMemory } from "./memory-routes";
 
 const kinds: { when: RegExp; category: NewMemory["category"]; importance: number }[] = [
   {
@@ -79,16 +79,14 @@ export function takeNotes(engine: Engine, channel: Channel, event: ChannelEvent)
 }
 
 /** What people wrote down themselves is never written over by what agents overhear. */
-function mayNote(engine: Engine, channel: Channel, { category, key }: NewMemory, most: number): boolean {
-  const known = memoryRecords(engine.store)
-    .list(channel.id)
-    .find((entry) => entry.category === category && entry.key === key);
+function mayNote(engine: Engine, channel: Channel, note: NewMemory, most: number): boolean {
+  const known = entryFor(engine.store, channel, note);
   return known ? known.updated_by_type !== "user" : hasRoom(engine, channel, most);
 }
 
 /** Nor is it pushed out. */
 function hasRoom(engine: Engine, channel: Channel, most: number): boolean {
-  const isFull = () => memoryRecords(engine.store).list(channel.id).length >= most;
+  const isFull = () => memoryRecords(engine.store).count(channel.id) >= most;
   if (isFull()) pruneMemory(engine, channel);
   return !isFull();
 }

@@ -40,10 +40,23 @@ export interface MailFolder {
   folder: Folder;
 }
 
+/** The host takes answers up to a certain size, so of long letters only the newest come. */
+async function askForMails(folder: MailFolder): Promise<Record<string, unknown>> {
+  const ask = (limit: number) => askMailbox({ path: "/messages", query: { ...folder, limit } });
+  for (const limit of [200, 50]) {
+    try {
+      return await ask(limit);
+    } catch (error) {
+      if (!(error instanceof MailError && error.code === "bad-upstream")) throw error;
+    }
+  }
+  return ask(10);
+}
+
 const wordsOf = (value: unknown) => sanitizeText(value, 320);
 
 export const MAILS = sharedQuery("mails", async ({ address, folder }: MailFolder) => {
-  const { messages } = await askMailbox({ path: "/messages", query: { address, folder, limit: 200 } });
+  const { messages } = await askForMails({ address, folder });
   return listOf(messages).flatMap((entry): Mail[] => {
     const { id, from, to, subject, text, receivedAt, isRead } = recordOf(entry);
     const known = textOf(id);
