@@ -74,7 +74,7 @@ async function installPackages(stamp, lock) {
   writeFileSync(stamp, lock);
 }
 
-/** What is there already may have been made for another version of Node.js. */
+/** It may have been made for another version of Node.js, or not at all where no package may run scripts. */
 async function ensureDatabase(quiet, options) {
   const folder = join(root, "node_modules", "better-sqlite3");
   const { default: Database } = await import(pathToFileURL(join(folder, "lib", "index.js")).href);
@@ -84,7 +84,7 @@ async function ensureDatabase(quiet, options) {
   } catch {
     // Programs that still run keep the old file; written over, it would end them.
     rmSync(join(folder, "build"), { recursive: true, force: true });
-    return (await run("npm", ["rebuild", "better-sqlite3", ...quiet], options)) === 0;
+    return (await run("npm", ["rebuild", "better-sqlite3", "--ignore-scripts=false", ...quiet], options)) === 0;
   }
 }
 

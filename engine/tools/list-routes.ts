@@ -15,8 +15,16 @@ const columnTypes = z.enum([
   ...(["text", "number", "date", "select", "multi_select", "user", "checkbox", "link", "rating", "ai"] as const),
 ]);
 const name = nameUpTo(200);
-/** What a column can hold. Records of many names take far longer to read than their letters tell. */
-const cell = z.union([z.string(), z.number(), z.boolean(), z.null(), z.array(z.union([z.string(), z.number()]))]);
+const single = z.union([z.string(), z.number(), z.boolean(), z.null()]);
+/**
+ * What a column can hold: links and what an agent has written are small records. Those of many names take far longer to read
+ * than their letters tell.
+ */
+const cell = z.union([
+  single,
+  z.array(z.union([z.string(), z.number()])),
+  z.record(z.string().max(64), single).refine((held) => Object.keys(held).length <= 10),
+]);
 const values = z.record(z.string().max(64), cell);
 
 /** The options of a column arrive as a JSON text and are answered as they are. */

@@ -355,6 +355,19 @@ test("a task on which an agent worked when the engine was stopped has failed, an
   expect(session).toMatchObject({ title: "Compare all", status: "failed", error: "The engine was restarted." });
 });
 
+test("an item takes what each type of column holds, and no record of many names", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  const { list } = (await bo.post("/api/channels/lab/lists", { name: "Notes" })).body;
+  const path = `/api/channels/lab/lists/${list.id}`;
+  const { id } = (await bo.get(path)).body.columns[0];
+  const put = (value: unknown) => bo.post(`${path}/items`, { fieldValues: { [id]: value } });
+  const written = { result: "Dry", status: "done", ranAt: 1, ms: 20, estTokens: 3, model: null };
+  const held = ["text", 4.5, true, null, ["one", "two"], { url: "https://test.example", label: "Here" }, written];
+  for (const value of held) expect((await put(value)).body.item?.fieldValues[id] ?? null).toEqual(value);
+  const many = Object.fromEntries(Array.from({ length: 1000 }, (_, at) => [`name ${at}`, 1]));
+  expect((await put(many)).status).toBe(400);
+});
+
 test("nobody can write so much into a list that it stops whoever opens it", async () => {
   const engine = await openEngine();
   const [bo, cy] = [await signIn(engine, "Bo"), await signIn(engine, "Cy")];
@@ -363,7 +376,7 @@ test("nobody can write so much into a list that it stops whoever opens it", asyn
   const { id } = (await bo.get(path)).body.columns[0];
   const put = async (value: unknown) => (await bo.post(`${path}/items`, { fieldValues: { [id]: value } })).status;
   const add = (length: number) => put("x".repeat(length));
-  expect([await add(1_000_000), await put(Array(20_000).fill(0)), await put({ a: 1 })]).toEqual([413, 413, 400]);
+  expect([await add(1_000_000), await put(Array(20_000).fill(0))]).toEqual([413, 413]);
   let status = 200;
   for (let count = 0; status === 200 && count < 400; count++) status = await add(99_000);
   expect(status).toBe(413);
