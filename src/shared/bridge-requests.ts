@@ -297,8 +297,12 @@ export const BRIDGE_REQUESTS = {
     ],
     { ok: false, queued: false },
   ),
-  /** Those of the signed-in user in one channel, in the order of writing. */
-  getUnsentMessages: ask<(slug: string) => UnsentMessage[]>("qor:get-unsent-messages", [id], []),
+  /** Those of the signed-in user in one channel, in the order of writing. `shown` come without their pictures, which may be large. */
+  getUnsentMessages: ask<(slug: string, shown?: string[]) => UnsentMessage[]>(
+    "qor:get-unsent-messages",
+    [id, optional(list(text()))],
+    [],
+  ),
   /** Its author was told that it was not sent: it waits until they send it again. */
   holdMessage: ask<(slug: string, clientRequestId: string) => OkOrError>("qor:hold-message", [id, id], UNREADABLE),
   discardMessage: ask<(slug: string, clientRequestId: string) => OkOrError>(

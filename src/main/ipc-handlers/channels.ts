@@ -66,7 +66,7 @@ export function registerChannelsIpc(registry: HandlerRegistry, getMainWindow: Ge
     const { sent, queued } = sendToChannel(slug, frame, pictures);
     return { ok: sent, queued };
   });
-  answer("getUnsentMessages", (_event, slug) => unsentMessages(slug));
+  answer("getUnsentMessages", (_event, slug, shown) => unsentMessages(slug, shown));
   answer("holdMessage", take(holdMessage));
   answer("discardMessage", take(discardMessage));
   answer("leaveChannel", take(disconnectChannel));

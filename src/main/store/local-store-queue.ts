@@ -67,16 +67,17 @@ export function queueMessage(
   keepAnyway(keep);
 }
 
-/** In the order of writing, which the clock need not have followed. */
-export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
+/** In the order of writing, which the clock need not have followed. `shown` come without their pictures. */
+export function getOfflineQueue(slug?: string | null, shown: readonly string[] = []): OfflineQueueRow[] {
   return getDb()
-    .prepare<{ slug: string | null; user: string | null }, StoredRow>(
-      `SELECT id, channel_slug, content, parent_id, created_at, also_send, pictures, refused, channel_id, unanswered
+    .prepare<{ slug: string | null; user: string | null; shown: string }, StoredRow>(
+      `SELECT id, channel_slug, content, parent_id, created_at, also_send, refused, channel_id, unanswered,
+         iif(id IN (SELECT value FROM json_each(@shown)), NULL, pictures) AS pictures
        FROM offline_queue
        WHERE (user_id IS NULL OR user_id = @user) AND (@slug IS NULL OR channel_slug = @slug)
        ORDER BY rowid`,
     )
-    .all({ slug: slug || null, user: storedUserId() })
+    .all({ slug: slug || null, user: storedUserId(), shown: JSON.stringify(shown) })
     .flatMap(({ also_send, refused, unanswered, ...row }) => {
       const content = decrypted(row.content);
       // Written under another key ring: nobody here can read it.
@@ -97,13 +98,22 @@ export function getOfflineQueue(slug?: string | null): OfflineQueueRow[] {
     });
 }
 
+/** Of all channels in which something waits. */
+export const slugsOfQueue = (): string[] =>
+  getDb()
+    .prepare<[string | null], string>(
+      "SELECT DISTINCT channel_slug FROM offline_queue WHERE user_id IS NULL OR user_id = ?",
+    )
+    .pluck()
+    .all(storedUserId());
+
 /** False for what was written in a deleted channel whose slug another one has now. */
 export const isMeantFor = (channelId: string, { channel_id }: OfflineQueueRow): boolean =>
   !channel_id || channel_id === channelId;
 
 /** `channelId` is that of the channel which has the slug now, where one is known. */
-export const getUnsentMessages = (slug: string, channelId?: string): UnsentMessage[] =>
-  getOfflineQueue(slug).map((row) => ({
+export const getUnsentMessages = (slug: string, channelId?: string, shown?: readonly string[]): UnsentMessage[] =>
+  getOfflineQueue(slug, shown).map((row) => ({
     clientRequestId: row.id,
     content: row.content,
     parentId: row.parent_id,

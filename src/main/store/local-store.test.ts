@@ -153,6 +153,14 @@ it("keeps what each user has written from the next one, and unreadable on the di
   expect(readFileSync(join(folder, "qor-desktop.db")).includes("Ada's")).toBe(false);
 });
 
+it("gives pictures, which may be large, only to those who don't show them yet", () => {
+  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "data:,a", width: 1, height: 1 };
+  open();
+  for (const id of ["shown", "new"]) store.queueMessage(id, "lab", "Look", null, { pictures: [picture] });
+  const pictures = store.getUnsentMessages("lab", undefined, ["shown"]).map((message) => message.pictures);
+  expect(pictures).toEqual([[], [picture]]);
+});
+
 it.each([
   ["all day", false],
   ["until after the page had opened", true],

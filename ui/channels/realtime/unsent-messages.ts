@@ -24,6 +24,8 @@ export const attachmentOf = ({ content, ...file }: MessagePicture): MessageAttac
 export const pictureOf = ({ id, width, height, ...file }: MessageAttachment): MessagePicture[] =>
   id.startsWith("data:") ? [{ ...file, content: id, width: width ?? 0, height: height ?? 0 }] : [];
 
+const statusOf = ({ refused }: UnsentMessage) => (refused ? ("failed" as const) : ("sending" as const));
+
 const rowOf = (author: MessageAuthor, unsent: UnsentMessage): ChannelMessage => ({
   id: OPTIMISTIC_ID_PREFIX + unsent.clientRequestId,
   authorId: author.id,
@@ -36,7 +38,7 @@ const rowOf = (author: MessageAuthor, unsent: UnsentMessage): ChannelMessage => 
   replyCount: 0,
   attachments: unsent.pictures.map(attachmentOf),
   clientRequestId: unsent.clientRequestId,
-  sendStatus: unsent.refused ? "failed" : "sending",
+  sendStatus: statusOf(unsent),
   ...(unsent.alsoSendToChannel && { alsoSend: true }),
 });
 
@@ -49,13 +51,14 @@ export async function withKeptMessages(
   author: MessageAuthor,
   shown: readonly ChannelMessage[],
 ): Promise<((messages: ChannelMessage[]) => ChannelMessage[]) | null> {
+  const keyOf = ({ clientRequestId = "" }: ChannelMessage) => clientRequestId;
+  const rows = new Map(shown.filter(isUnsent).map((row) => [keyOf(row), row]));
   const answer = await bridge()
-    ?.getUnsentMessages?.(slug)
+    ?.getUnsentMessages?.(slug, [...rows.keys()])
     .catch(() => null);
   if (!answer) return null;
   const unsent = answer.filter(({ clientRequestId }) => !isDiscarded(clientRequestId));
   const kept = new Map(unsent.map((message) => [message.clientRequestId, message]));
-  const keyOf = ({ clientRequestId = "" }: ChannelMessage) => clientRequestId;
   const wasSending = new Set(shown.filter(({ sendStatus }) => sendStatus === "sending").map(keyOf));
   return (messages) => {
     const known = new Set(messages.map(keyOf));
@@ -63,14 +66,17 @@ export async function withKeptMessages(
       if (!isUnsent(row)) return row;
       const message = kept.get(keyOf(row));
       if (message?.isChannelGone) return [];
-      if (message) return { ...row, sendStatus: message.refused ? ("failed" as const) : ("sending" as const) };
+      if (message) return { ...row, sendStatus: statusOf(message) };
       return row.sendStatus === "sending" && wasSending.has(keyOf(row)) ? [] : row;
     });
     return [
       ...settled,
       ...unsent
         .filter(({ clientRequestId, isChannelGone }) => !isChannelGone && !known.has(clientRequestId))
-        .map((message) => rowOf(author, message)),
+        .map((message) => {
+          const row = rows.get(message.clientRequestId);
+          return row ? { ...row, sendStatus: statusOf(message) } : rowOf(author, message);
+        }),
     ];
   };
 }

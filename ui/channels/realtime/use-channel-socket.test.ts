@@ -15,13 +15,16 @@ const sendMessage = vi.fn(async (..._: unknown[]): Promise<SendResult> => ({ ok:
 const sendWsEvent = vi.fn(async (_slug: string, _frame: ChannelCommand) => ({ ok: true as const, sent: true }));
 /** What the host keeps. */
 let unsent: UnsentMessage[] = [];
+const getUnsentMessages = vi.fn(async (_slug: string, shown: string[] = []) =>
+  unsent.map((one) => (shown.includes(one.clientRequestId) ? { ...one, pictures: [] } : one)),
+);
 const discardMessage = vi.fn(async () => ({ ok: true as const }));
 const refreshToken = vi.fn(async () => ({ ok: true, invalid: false }));
 const host = installFakeHost({
   sendMessage,
   sendWsEvent,
   refreshToken,
-  getUnsentMessages: async () => unsent,
+  getUnsentMessages,
   discardMessage,
   getConnectionStates: async () => ({ general: "connected" }),
   refreshChannels: async () => ({ ok: true }),
@@ -401,6 +404,22 @@ it("finds a channel again as it was left: what is not sent, what an agent has wr
   expect(result.current.pendingPermissions.size).toBe(1);
   frame("command_ack", ack(sending));
   expect(openChannel().rows()).toEqual([["_opt_", "failed"]]);
+});
+
+it("has the host hand over a waiting picture once, however often the line breaks", async () => {
+  const picture = { fileName: "a.png", fileType: "image/png", fileSize: 1, content: "data:,a", width: 1, height: 1 };
+  unsent = [keptByHost("k-1", { pictures: [picture] })];
+  const channel = openChannel();
+  await channel.wait(0);
+  getUnsentMessages.mockClear();
+  await channel.connection(false);
+  await channel.connection(true, true);
+  channel.frame("replay_complete");
+  await channel.wait(0);
+  const answers = await Promise.all(getUnsentMessages.mock.results.map(({ value }) => value));
+  expect(answers.length).toBeGreaterThan(0);
+  expect(answers.flat().flatMap(({ pictures }) => pictures)).toEqual([]);
+  expect(channel.result.current.messages).toMatchObject([{ attachments: [{ id: "data:,a" }] }]);
 });
 
 it("shows refused pictures as not sent when whoever sent them is gone, and else leaves them to them", async () => {

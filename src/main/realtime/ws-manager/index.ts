@@ -61,9 +61,9 @@ export function createWsManager(clock: Clock = systemClock) {
     setAuthRefreshHandler: (refresh: (() => Promise<RefreshResult>) | null) => pool.tickets.setRefreshHandler(refresh),
     sendToChannel: (slug: string, command: ChannelCommand, pictures?: MessagePicture[]) =>
       pool.sendToChannel(slug, command, pictures),
-    unsentMessages(slug: string) {
+    unsentMessages(slug: string, shown?: string[]) {
       const { channelId, replay } = pool.entries.get(slug) ?? {};
-      return getUnsentMessages(slug, channelId).map((message) =>
+      return getUnsentMessages(slug, channelId, shown).map((message) =>
         replay?.hasGivenUp(message.clientRequestId) ? { ...message, refused: true } : message,
       );
     },
