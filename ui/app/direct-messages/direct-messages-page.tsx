@@ -7,6 +7,7 @@ import {
   mergeClassNames,
   moveSelectionByKey,
   SearchField,
+  ShownPart,
   Switch,
   takeLostFocus,
   useLatest,
@@ -144,18 +145,20 @@ export function DirectMessagesPage({ dms, unreads, userId, onOpen, renderChat }:
               aria-activedescendant={highlighted && dmRowId(highlighted.id)}
               onKeyDown={onListKey}
             >
-              {rows.map((dm) => (
-                <DmRow
-                  key={dm.id}
-                  dm={dm}
-                  unread={unreads[dm.slug] ?? 0}
-                  selected={dm.id === selectedId}
-                  highlighted={dm.id === highlightedId}
-                  preview={previews.get(dm.slug)}
-                  today={today}
-                  open={openLatest}
-                />
-              ))}
+              <ShownPart of={rows} least={highlighted && rows.indexOf(highlighted) + 1}>
+                {(dm) => (
+                  <DmRow
+                    key={dm.id}
+                    dm={dm}
+                    unread={unreads[dm.slug] ?? 0}
+                    selected={dm.id === selectedId}
+                    highlighted={dm.id === highlightedId}
+                    preview={previews.get(dm.slug)}
+                    today={today}
+                    open={openLatest}
+                  />
+                )}
+              </ShownPart>
             </div>
           </section>
         )}

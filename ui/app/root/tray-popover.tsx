@@ -1,4 +1,4 @@
-import { Avatar, bridge, Count, Icon, mergeClassNames, ProductMark, Skin, textOf, useNewest } from "@core";
+import { Avatar, bridge, Count, Icon, mergeClassNames, ProductMark, ShownPart, Skin, textOf, useNewest } from "@core";
 import type { ChannelListEntry, UnreadCounts } from "@shared/bridge";
 import { Hash, MousePointerClick } from "lucide-react";
 import { useEffect, useState } from "react";
@@ -88,9 +88,9 @@ export function TrayPopover() {
       </header>
       <div className="tray-list scroll">
         {channels?.length === 0 && <p className="tray-row">No channels</p>}
-        {channels?.map((channel) => (
-          <ChannelRow key={channel.slug} channel={channel} unread={unread[channel.slug] ?? 0} />
-        ))}
+        <ShownPart of={channels ?? []}>
+          {(channel) => <ChannelRow key={channel.slug} channel={channel} unread={unread[channel.slug] ?? 0} />}
+        </ShownPart>
       </div>
       <footer className="tray-foot">
         <Icon icon={MousePointerClick} size="sm" className="mark" />

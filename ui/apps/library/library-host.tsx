@@ -11,6 +11,7 @@ import {
   ScreenHead,
   SearchField,
   Select,
+  ShownPart,
   SkinnedHost,
   setFeatureFlag,
   Tabs,
@@ -150,20 +151,22 @@ function Capabilities({ kind, onKind }: { kind: string | null; onKind: (kind: st
         }
       >
         <ul aria-label="Agents and apps">
-          {found.map(({ key, kind, name, about, icon, open }) => (
-            <li key={key}>
-              <Row
-                icon={icon}
-                label={
-                  <>
-                    <span className="strong">{name}</span> <span className="meta">{about}</span>
-                  </>
-                }
-                trailing={<span className="meta">{kind}</span>}
-                onClick={open}
-              />
-            </li>
-          ))}
+          <ShownPart of={found} inList>
+            {({ key, kind, name, about, icon, open }) => (
+              <li key={key}>
+                <Row
+                  icon={icon}
+                  label={
+                    <>
+                      <span className="strong">{name}</span> <span className="meta">{about}</span>
+                    </>
+                  }
+                  trailing={<span className="meta">{kind}</span>}
+                  onClick={open}
+                />
+              </li>
+            )}
+          </ShownPart>
         </ul>
       </ListStates>
     </>

@@ -1,4 +1,4 @@
-import { Button, canActAsAdmin, EmptyState, ListStates, Row, useLoaded } from "@core";
+import { Button, canActAsAdmin, EmptyState, ListStates, Row, ShownPart, useLoaded } from "@core";
 import { useNavigate } from "react-router";
 import { openApp } from "../open-app";
 import { appIcon } from "../registry/app-icons";
@@ -12,19 +12,22 @@ export function StoreView() {
   return (
     <ListStates loaded={loaded} isEmpty={apps.length === 0} empty={<EmptyState>No apps available</EmptyState>}>
       <ul aria-label="Store">
-        {apps.map((known) => (
-          <li key={known.app.id}>
-            <Row
-              icon={appIcon(known.app.rail[0]?.icon)}
-              label={
-                <>
-                  <span className="strong">{known.app.name}</span> <span className="meta">{known.app.description}</span>
-                </>
-              }
-              trailing={<StoreAction {...known} />}
-            />
-          </li>
-        ))}
+        <ShownPart of={apps} inList>
+          {(known) => (
+            <li key={known.app.id}>
+              <Row
+                icon={appIcon(known.app.rail[0]?.icon)}
+                label={
+                  <>
+                    <span className="strong">{known.app.name}</span>{" "}
+                    <span className="meta">{known.app.description}</span>
+                  </>
+                }
+                trailing={<StoreAction {...known} />}
+              />
+            </li>
+          )}
+        </ShownPart>
       </ul>
     </ListStates>
   );

@@ -8,6 +8,7 @@ import {
   invalidate,
   ListStates,
   Segmented,
+  ShownPart,
   TextArea,
   useLoaded,
   useWrites,
@@ -79,17 +80,19 @@ export function SubmissionsList() {
         empty={<EmptyState>{filter === "all" ? "No submissions." : `No ${filter} submissions.`}</EmptyState>}
       >
         <ul aria-label="Submissions">
-          {submissions.map((submission) => (
-            <SubmissionCard
-              key={submission.id}
-              submission={submission}
-              isOpen={submission.id === openId}
-              isBusy={running(submission.id)}
-              onToggle={() => setOpenId(submission.id === openId ? null : submission.id)}
-              onApprove={() => void write(submission.id, () => approveSubmission(submission), reload)}
-              onReject={() => setRejecting(submission)}
-            />
-          ))}
+          <ShownPart of={submissions} inList>
+            {(submission) => (
+              <SubmissionCard
+                key={submission.id}
+                submission={submission}
+                isOpen={submission.id === openId}
+                isBusy={running(submission.id)}
+                onToggle={() => setOpenId(submission.id === openId ? null : submission.id)}
+                onApprove={() => void write(submission.id, () => approveSubmission(submission), reload)}
+                onReject={() => setRejecting(submission)}
+              />
+            )}
+          </ShownPart>
         </ul>
       </ListStates>
       {rejecting && <RejectDialog submission={rejecting} onDone={reload} onClose={() => setRejecting(null)} />}

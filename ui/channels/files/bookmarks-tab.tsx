@@ -1,4 +1,4 @@
-import { Bones, Button, EmptyState, Icon, ListStates } from "@core";
+import { Bones, Button, EmptyState, Icon, ListStates, ShownPart } from "@core";
 import { Bookmark } from "lucide-react";
 import { type AskAbout, AskAgentButton, askItem } from "./ask-agent-button";
 import { type ChannelBookmark, useChannelCollection } from "./channel-collection";
@@ -41,36 +41,38 @@ export function BookmarksTab({ slug, onJump, onRemove, onAsk }: BookmarksTabProp
           </EmptyState>
         }
       >
-        {bookmarks.map((bookmark) => {
-          const { id, content, author_name } = bookmark;
-          const title = messageTitleLine(content);
-          return (
-            <article key={id} className="item">
-              <span className="mark">
-                <Icon icon={Bookmark} />
-              </span>
-              <div className="item-body">
-                <div className="item-title">{title}</div>
-                <div className="collection-acts">
-                  <span className="meta grow cut">{factsOf(bookmark)}</span>
-                  <Button kind="quiet" small onClick={() => onJump(id)}>
-                    Jump to message
-                  </Button>
-                  <AskAgentButton
-                    label="Ask an agent about this bookmarked message"
-                    item={askItem("bookmark", title, author_name)}
-                    onAsk={onAsk}
-                  />
-                  {onRemove && (
-                    <Button kind="quiet" small onClick={() => void remove(id)}>
-                      Remove
+        <ShownPart of={bookmarks}>
+          {(bookmark) => {
+            const { id, content, author_name } = bookmark;
+            const title = messageTitleLine(content);
+            return (
+              <article key={id} className="item">
+                <span className="mark">
+                  <Icon icon={Bookmark} />
+                </span>
+                <div className="item-body">
+                  <div className="item-title">{title}</div>
+                  <div className="collection-acts">
+                    <span className="meta grow cut">{factsOf(bookmark)}</span>
+                    <Button kind="quiet" small onClick={() => onJump(id)}>
+                      Jump to message
                     </Button>
-                  )}
+                    <AskAgentButton
+                      label="Ask an agent about this bookmarked message"
+                      item={askItem("bookmark", title, author_name)}
+                      onAsk={onAsk}
+                    />
+                    {onRemove && (
+                      <Button kind="quiet" small onClick={() => void remove(id)}>
+                        Remove
+                      </Button>
+                    )}
+                  </div>
                 </div>
-              </div>
-            </article>
-          );
-        })}
+              </article>
+            );
+          }}
+        </ShownPart>
       </ListStates>
     </div>
   );

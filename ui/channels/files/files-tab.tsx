@@ -1,4 +1,4 @@
-import { Bones, EmptyState, ListStates, SearchField, Segmented, Select } from "@core";
+import { Bones, EmptyState, ListStates, SearchField, Segmented, Select, ShownPart } from "@core";
 import { Folder, SearchX } from "lucide-react";
 import { useMemo, useState } from "react";
 import type { ChannelMessage } from "../record";
@@ -65,18 +65,12 @@ export function FilesTab({ slug, messages, onAsk }: FilesTabProps) {
           <section>
             <h2 className="rule">Photos and videos</h2>
             <div className="media-grid">
-              {media.map((file) => (
-                <MediaTile key={file.id} file={file} onAsk={onAsk} />
-              ))}
+              <ShownPart of={media}>{(file) => <MediaTile key={file.id} file={file} onAsk={onAsk} />}</ShownPart>
             </div>
           </section>
         )}
-        {files.map((file) => (
-          <FileRow key={file.id} file={file} onAsk={onAsk} />
-        ))}
-        {shownLinks.map((link) => (
-          <LinkRow key={link.url} link={link} onAsk={onAsk} />
-        ))}
+        <ShownPart of={files}>{(file) => <FileRow key={file.id} file={file} onAsk={onAsk} />}</ShownPart>
+        <ShownPart of={shownLinks}>{(link) => <LinkRow key={link.url} link={link} onAsk={onAsk} />}</ShownPart>
       </ListStates>
     </div>
   );

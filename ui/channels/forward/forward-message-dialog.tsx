@@ -11,6 +11,7 @@ import {
   moveSelectionByKey,
   Row,
   SearchField,
+  ShownPart,
   TextArea,
   useLoaded,
   useWrites,
@@ -106,16 +107,18 @@ export function ForwardMessageDialog(props: ForwardMessageDialogProps) {
       </DialogLine>
       <div ref={list} className="scroll forward-list">
         {!destinations && <Bones />}
-        {found.map((destination) => (
-          <Row
-            key={destination.slug}
-            mark={<DestinationMark destination={destination} />}
-            label={destination.name}
-            trailing={destination.isDm && <span className="meta">DM</span>}
-            active={destination === chosen}
-            onClick={() => setChosenSlug(destination.slug)}
-          />
-        ))}
+        <ShownPart of={found} least={chosen && found.indexOf(chosen) + 1}>
+          {(destination) => (
+            <Row
+              key={destination.slug}
+              mark={<DestinationMark destination={destination} />}
+              label={destination.name}
+              trailing={destination.isDm && <span className="meta">DM</span>}
+              active={destination === chosen}
+              onClick={() => setChosenSlug(destination.slug)}
+            />
+          )}
+        </ShownPart>
         {destinations && found.length === 0 && <p className="dialog-words meta">No destinations found</p>}
       </div>
       <DialogError>{writes.error}</DialogError>

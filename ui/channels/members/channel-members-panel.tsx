@@ -1,4 +1,4 @@
-import { askConfirm, Banner, Button, mergeClassNames, useKeptFocus } from "@core";
+import { askConfirm, Banner, Button, mergeClassNames, ShownPart, useKeptFocus } from "@core";
 import { UserPlus } from "lucide-react";
 import { useState } from "react";
 import type { ChannelMember } from "../record";
@@ -83,35 +83,39 @@ export function ChannelMembersPanel(props: ChannelMembersPanelProps) {
       {canManage && <JoinRequests channelSlug={channelSlug} writes={writes} onApproved={() => void reload()} />}
       <section>
         <h3 className="rule">Agents ({agents.length})</h3>
-        {agents.map((member) => {
-          const { key, ...row } = common(member);
-          const outside = external.bySlug.get(member.slug);
-          return (
-            <div key={key} className={outside && "member-outside"}>
-              <AgentRow
-                {...row}
-                isWorking={workingAgentSlugs.has(member.slug)}
-                isWaiting={waitingAgentSlugs.has(member.slug)}
-                isRevoked={outside && isRevoked(outside)}
-                // One that lives outside hears mentions only.
-                onCycleMode={canManage && !outside ? () => void cycleMode(member) : undefined}
-              />
-              {outside && (
-                <ExternalAgentLine
-                  row={outside}
-                  onRevoke={canManage ? () => external.revoke(outside.agentId) : undefined}
+        <ShownPart of={agents}>
+          {(member) => {
+            const { key, ...row } = common(member);
+            const outside = external.bySlug.get(member.slug);
+            return (
+              <div key={key} className={outside && "member-outside"}>
+                <AgentRow
+                  {...row}
+                  isWorking={workingAgentSlugs.has(member.slug)}
+                  isWaiting={waitingAgentSlugs.has(member.slug)}
+                  isRevoked={outside && isRevoked(outside)}
+                  // One that lives outside hears mentions only.
+                  onCycleMode={canManage && !outside ? () => void cycleMode(member) : undefined}
                 />
-              )}
-            </div>
-          );
-        })}
+                {outside && (
+                  <ExternalAgentLine
+                    row={outside}
+                    onRevoke={canManage ? () => external.revoke(outside.agentId) : undefined}
+                  />
+                )}
+              </div>
+            );
+          }}
+        </ShownPart>
       </section>
       <section>
         <h3 className="rule">Users ({users.length})</h3>
-        {users.map((member) => {
-          const { key, ...row } = common(member);
-          return <UserRow key={key} {...row} isOnline={onlineUserIds.has(member.member_id)} />;
-        })}
+        <ShownPart of={users}>
+          {(member) => {
+            const { key, ...row } = common(member);
+            return <UserRow key={key} {...row} isOnline={onlineUserIds.has(member.member_id)} />;
+          }}
+        </ShownPart>
       </section>
       {isAdding && (
         <AddMembersModal

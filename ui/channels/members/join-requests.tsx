@@ -1,4 +1,14 @@
-import { Avatar, Button, invalidate, requestJson, safePath, sharedQuery, useLoaded, type Writes } from "@core";
+import {
+  Avatar,
+  Button,
+  invalidate,
+  requestJson,
+  ShownPart,
+  safePath,
+  sharedQuery,
+  useLoaded,
+  type Writes,
+} from "@core";
 import { z } from "zod";
 import { formatShortDate } from "../files/engine-dates";
 
@@ -57,28 +67,30 @@ export function JoinRequests({ channelSlug, writes, onApproved }: JoinRequestsPr
     <section>
       <h3 className="rule">Pending Join Requests{requests.length > 0 && ` (${requests.length})`}</h3>
       {requests.length === 0 && <p className="members-none meta">No pending requests</p>}
-      {requests.map((request) => (
-        <div key={request.id} className="item">
-          <span className="mark">
-            <Avatar size="sm" id={request.id} name={request.user_name} />
-          </span>
-          <div className="item-body">
-            <div className="item-line">
-              <span className="item-title strong">{request.user_name}</span>
-              <time className="meta">{formatShortDate(request.created_at)}</time>
-            </div>
-            {request.user_email && <div className="meta cut">{request.user_email}</div>}
-            <div className="acts">
-              <Button small disabled={writes.running(request.id)} onClick={() => decide(request, "approve")}>
-                Approve
-              </Button>
-              <Button small disabled={writes.running(request.id)} onClick={() => decide(request, "reject")}>
-                Reject
-              </Button>
+      <ShownPart of={requests}>
+        {(request) => (
+          <div key={request.id} className="item">
+            <span className="mark">
+              <Avatar size="sm" id={request.id} name={request.user_name} />
+            </span>
+            <div className="item-body">
+              <div className="item-line">
+                <span className="item-title strong">{request.user_name}</span>
+                <time className="meta">{formatShortDate(request.created_at)}</time>
+              </div>
+              {request.user_email && <div className="meta cut">{request.user_email}</div>}
+              <div className="acts">
+                <Button small disabled={writes.running(request.id)} onClick={() => decide(request, "approve")}>
+                  Approve
+                </Button>
+                <Button small disabled={writes.running(request.id)} onClick={() => decide(request, "reject")}>
+                  Reject
+                </Button>
+              </div>
             </div>
           </div>
-        </div>
-      ))}
+        )}
+      </ShownPart>
     </section>
   );
 }

@@ -1,4 +1,4 @@
-import { Bones, EmptyState, Icon, ListStates, LoadedImage } from "@core";
+import { Bones, EmptyState, Icon, ListStates, LoadedImage, ShownPart } from "@core";
 import { Bookmark, FileText, Folder, type LucideIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { useSpentBefore } from "../../agents";
@@ -49,17 +49,19 @@ export function ClassicPins({ slug, version }: { slug: string; version: number }
           </EmptyState>
         }
       >
-        {pins.map((pin) => (
-          <Card
-            key={pin.id}
-            icon={Pin}
-            author={pin.author_name}
-            date={pin.created_at}
-            note={`Pinned by ${pin.pinned_by_name}`}
-          >
-            <PinnedMessageBody pin={pin} spent={spent.get(pin)} />
-          </Card>
-        ))}
+        <ShownPart of={pins}>
+          {(pin) => (
+            <Card
+              key={pin.id}
+              icon={Pin}
+              author={pin.author_name}
+              date={pin.created_at}
+              note={`Pinned by ${pin.pinned_by_name}`}
+            >
+              <PinnedMessageBody pin={pin} spent={spent.get(pin)} />
+            </Card>
+          )}
+        </ShownPart>
       </ListStates>
     </Frame>
   );
@@ -81,21 +83,23 @@ export function ClassicBookmarks({ slug }: { slug: string }) {
           </EmptyState>
         }
       >
-        {bookmarks.map((bookmark) => (
-          <Card
-            key={bookmark.id}
-            icon={Bookmark}
-            author={bookmark.author_name}
-            date={bookmark.created_at}
-            note={`Bookmarked ${formatShortDate(bookmark.bookmarked_at)}`}
-          >
-            <SaidText
-              content={bookmark.content}
-              isAgent={bookmark.author_type === "agent"}
-              spent={spent.get(bookmark)}
-            />
-          </Card>
-        ))}
+        <ShownPart of={bookmarks}>
+          {(bookmark) => (
+            <Card
+              key={bookmark.id}
+              icon={Bookmark}
+              author={bookmark.author_name}
+              date={bookmark.created_at}
+              note={`Bookmarked ${formatShortDate(bookmark.bookmarked_at)}`}
+            >
+              <SaidText
+                content={bookmark.content}
+                isAgent={bookmark.author_type === "agent"}
+                spent={spent.get(bookmark)}
+              />
+            </Card>
+          )}
+        </ShownPart>
       </ListStates>
     </Frame>
   );
@@ -116,24 +120,26 @@ export function ClassicFiles({ slug, messages }: { slug: string; messages: reado
         }
       >
         <div className="media-grid">
-          {files.map((file) => {
-            const address = attachmentUrl(file.id);
-            return (
-              <div key={file.id} className="media-tile">
-                <a href={address} target="_blank" rel="noopener noreferrer">
-                  {isPictureType(file.file_type) ? (
-                    <LoadedImage src={address} alt="" loading="lazy" />
-                  ) : (
-                    <span className="media-sign">
-                      <Icon icon={FileText} size="lg" />
-                    </span>
-                  )}
-                  <span className="cut strong">{fileDisplayName(file)}</span>
-                  <span className="cut">{`${((file.file_size ?? 0) / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
-                </a>
-              </div>
-            );
-          })}
+          <ShownPart of={files}>
+            {(file) => {
+              const address = attachmentUrl(file.id);
+              return (
+                <div key={file.id} className="media-tile">
+                  <a href={address} target="_blank" rel="noopener noreferrer">
+                    {isPictureType(file.file_type) ? (
+                      <LoadedImage src={address} alt="" loading="lazy" />
+                    ) : (
+                      <span className="media-sign">
+                        <Icon icon={FileText} size="lg" />
+                      </span>
+                    )}
+                    <span className="cut strong">{fileDisplayName(file)}</span>
+                    <span className="cut">{`${((file.file_size ?? 0) / 1024).toFixed(0)}KB · ${file.uploader_name}`}</span>
+                  </a>
+                </div>
+              );
+            }}
+          </ShownPart>
         </div>
       </ListStates>
     </Frame>

@@ -12,6 +12,7 @@ import {
   LOCAL_DATE_TIME,
   SearchField,
   Segmented,
+  ShownPart,
   timeText,
   useLoaded,
   useWrites,
@@ -228,20 +229,22 @@ function OpenRequests({ requests, onDecided }: OpenRequestsProps) {
         <Icon icon={ShieldAlert} className="tone-attention" />
         Access requests ({requests.length})
       </h3>
-      {requests.map((request) => (
-        <div key={request.id} className="acts">
-          <span className="grow">
-            <b className="strong">{request.user_name || request.user_email}</b>
-            {request.note && ` — ${request.note}`}
-          </span>
-          <Button small busy={running(request.id)} onClick={() => decide(request, "approve")}>
-            Approve
-          </Button>
-          <Button small kind="quiet" disabled={running(request.id)} onClick={() => decide(request, "deny")}>
-            Deny
-          </Button>
-        </div>
-      ))}
+      <ShownPart of={requests}>
+        {(request) => (
+          <div key={request.id} className="acts">
+            <span className="grow">
+              <b className="strong">{request.user_name || request.user_email}</b>
+              {request.note && ` — ${request.note}`}
+            </span>
+            <Button small busy={running(request.id)} onClick={() => decide(request, "approve")}>
+              Approve
+            </Button>
+            <Button small kind="quiet" disabled={running(request.id)} onClick={() => decide(request, "deny")}>
+              Deny
+            </Button>
+          </div>
+        )}
+      </ShownPart>
       {error && <FieldNote error>{error}</FieldNote>}
       <p className="meta">Approve adds them to the allowlist (kept on Save).</p>
     </section>

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../look";
+import { ShownPart } from "./shown-part";
 
 export interface CheckListProps<T extends { id: string }> {
   label: string;
@@ -45,16 +46,18 @@ export function CheckList<T extends { id: string }>({ label, items, chosen, onCh
   };
   return (
     <ul className="check-list scroll" aria-label={label}>
-      {items.map((item) => (
-        <li key={item.id}>
-          <label className={mergeClassNames("check-list-row", chosen.has(item.id) && "active")}>
-            <span className="check">
-              <input type="checkbox" checked={chosen.has(item.id)} onChange={() => toggle(item.id)} />
-            </span>
-            {children(item)}
-          </label>
-        </li>
-      ))}
+      <ShownPart of={items} inList>
+        {(item) => (
+          <li key={item.id}>
+            <label className={mergeClassNames("check-list-row", chosen.has(item.id) && "active")}>
+              <span className="check">
+                <input type="checkbox" checked={chosen.has(item.id)} onChange={() => toggle(item.id)} />
+              </span>
+              {children(item)}
+            </label>
+          </li>
+        )}
+      </ShownPart>
     </ul>
   );
 }

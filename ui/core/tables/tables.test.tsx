@@ -3,7 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { Button } from "../look";
-import { sortRows, Table, type TableColumn, withAllToggled } from ".";
+import { ShownPart, sortRows, Table, type TableColumn, withAllToggled } from ".";
 
 interface Station {
   id: string;
@@ -120,4 +120,26 @@ it("ticks and unticks what is listed, and leaves what is not", () => {
   const all = withAllToggled(items, new Set(["a", "hidden"]));
   expect([...all].sort()).toEqual(["a", "b", "hidden"]);
   expect([...withAllToggled(items, all)]).toEqual(["hidden"]);
+});
+
+it("draws of a long list what was scrolled to, and whatever has to be there", async () => {
+  const all = Array.from({ length: 1000 }, (_, place) => place);
+  const rows = (least?: number) => (
+    <ul>
+      <ShownPart of={all} least={least} inList>
+        {(place) => <li key={place}>{place}</li>}
+      </ShownPart>
+    </ul>
+  );
+  const drawn = () => screen.getAllByText(/^\d+$/).length;
+  const { rerender } = render(rows());
+  const seen = [drawn()];
+  rerender(rows(300));
+  seen.push(drawn());
+  await userEvent.click(screen.getByRole("button", { name: "+700 more" }));
+  seen.push(drawn());
+  rerender(rows(1000));
+  seen.push(drawn());
+  expect(seen).toEqual([200, 300, 500, 1000]);
+  expect(screen.queryByRole("button")).toBeNull();
 });

@@ -1,4 +1,4 @@
-import { Chip, Field, FieldNote } from "@core";
+import { Chip, Field, FieldNote, ShownPart } from "@core";
 import type { ChannelListEntry } from "@shared/bridge";
 import { Fragment } from "react";
 import { DND_WEEKDAYS, hasDay, toggleDay } from "./dnd-schedule";
@@ -99,24 +99,26 @@ function Channels({ settings: { channels, rows }, setChannelFlag }: Settings) {
     <>
       <h3 className="pref-caption">Channels</h3>
       {channels.length === 0 && <p className="pref faint">No channels yet.</p>}
-      {channels.map((channel) => (
-        <div key={channel.slug} className="pref pair">
-          <span className="pref-text cut" title={channel.name}>
-            {channel["type"] !== "dm" && "# "}
-            {channel.name}
-          </span>
-          {CHANNEL_SWITCHES.map(({ flag, text, nameOf }) => (
-            <span key={flag} className="pref-switch">
-              <span className="meta">{text}</span>
-              <PreferenceSwitch
-                label={nameOf(channel.name)}
-                checked={isOn(channel, flag)}
-                onChange={(on) => setChannelFlag(channel, flag, on)}
-              />
+      <ShownPart of={channels}>
+        {(channel) => (
+          <div key={channel.slug} className="pref pair">
+            <span className="pref-text cut" title={channel.name}>
+              {channel["type"] !== "dm" && "# "}
+              {channel.name}
             </span>
-          ))}
-        </div>
-      ))}
+            {CHANNEL_SWITCHES.map(({ flag, text, nameOf }) => (
+              <span key={flag} className="pref-switch">
+                <span className="meta">{text}</span>
+                <PreferenceSwitch
+                  label={nameOf(channel.name)}
+                  checked={isOn(channel, flag)}
+                  onChange={(on) => setChannelFlag(channel, flag, on)}
+                />
+              </span>
+            ))}
+          </div>
+        )}
+      </ShownPart>
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { Button } from "@core";
+import { Button, ShownPart } from "@core";
 import { useState } from "react";
 import type { CrewlineRun } from "../../../crewline";
 import { RunWithAgentHost } from "../dispatch/run-with-agent-host";
@@ -59,9 +59,11 @@ export function TaskRunList(props: TaskRunListProps) {
       )}
       {Boolean(runs?.length) && (
         <ul className="task-runs">
-          {runs?.map((run) => (
-            <RunCard key={run.id} run={latest(run)} prLinks={prLinks} now={now} onOpen={() => setOpenId(run.id)} />
-          ))}
+          <ShownPart of={runs ?? []} inList>
+            {(run) => (
+              <RunCard key={run.id} run={latest(run)} prLinks={prLinks} now={now} onOpen={() => setOpenId(run.id)} />
+            )}
+          </ShownPart>
         </ul>
       )}
     </div>

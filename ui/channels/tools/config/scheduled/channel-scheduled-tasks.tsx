@@ -5,6 +5,7 @@ import {
   getUserData,
   isUserAdmin,
   ListStates,
+  ShownPart,
   useKeptFocus,
   useLoaded,
   useWrites,
@@ -115,20 +116,22 @@ export function ChannelScheduledTasks({ channelSlug: slug, members, changes = 0 
           empty={<p className="config-note meta">No scheduled tasks yet.</p>}
         >
           <ul>
-            {tasks.map((task) => (
-              <ChannelTaskRow
-                key={task.id}
-                channelSlug={slug}
-                task={task}
-                agentName={nameOf(task)}
-                what={task.skill_id ? `Runs skill: ${skillName(task.skill_id)}` : (task.prompt ?? "")}
-                offset={device.offset}
-                canEdit={canEditScheduledTask(task, viewer, members)}
-                isBusy={running(task.id)}
-                onSwitch={() => switchTask(task)}
-                onDelete={() => void remove(task)}
-              />
-            ))}
+            <ShownPart of={tasks} inList>
+              {(task) => (
+                <ChannelTaskRow
+                  key={task.id}
+                  channelSlug={slug}
+                  task={task}
+                  agentName={nameOf(task)}
+                  what={task.skill_id ? `Runs skill: ${skillName(task.skill_id)}` : (task.prompt ?? "")}
+                  offset={device.offset}
+                  canEdit={canEditScheduledTask(task, viewer, members)}
+                  isBusy={running(task.id)}
+                  onSwitch={() => switchTask(task)}
+                  onDelete={() => void remove(task)}
+                />
+              )}
+            </ShownPart>
           </ul>
         </ListStates>
       </div>
