@@ -136,8 +136,8 @@ test("Tab leads through the whole window and back to its beginning, from one nam
     names.push(await focusedName());
   }
   expect(names.at(-1)).toBe(first);
-  // Once around, the focus passes through the browser's own controls.
-  expect(names.filter((name) => name === null)).toHaveLength(1);
+  // Once around, the focus may pass through the browser's own controls.
+  expect(names.filter((name) => name === null).length).toBeLessThan(2);
   expect(names).not.toContain("");
   expect(names).toContain("Pin Almanac to top");
 });

@@ -5,6 +5,7 @@ import { tooManyOpen, withinReach } from "../agents/turn-limits";
 import { longestMessage } from "../channels/post-message";
 import type { Api, PersonCall } from "../core/api";
 import { openEventStream } from "../core/event-stream";
+import { unitsIn } from "../core/limits/person-allowances";
 import { claimKey } from "../core/once";
 import { notFound, Refusal } from "../core/refusal";
 import { crossOriginHeaders } from "../core/server";
@@ -130,6 +131,9 @@ export function registerChat(api: Api, engine: Engine): void {
     if (last?.role !== "user") throw new Refusal(400, "There is no message to answer.");
     const text = textOf(last);
     if (text.length > longestMessage) throw new Refusal(400, "This message is too long.");
+    const units = unitsIn(text.length);
+    if (engine.sending.waitOf(person.id, units))
+      throw new Refusal(429, "That was too much at once. Send the rest later.");
     const asked = engine.turns.questions.inConversation(body.conversationId ?? "");
     if (!readQuestionReply(text, asked) && !chats.makeRoomFor(person.id)) throw new Refusal(429, tooManyOpen);
     if ((body.attachments?.length ?? 0) > mostFiles) throw new Refusal(400, `A message can bring ${mostFiles} files.`);
@@ -139,6 +143,7 @@ export function registerChat(api: Api, engine: Engine): void {
       return reply
         .header("Idempotent-Replayed", "true")
         .send({ deduplicated: true, originalStatus: claim.applied.status });
+    engine.sending.take(person.id, units);
     try {
       const conversation = conversationFor(person, agent, body);
       const attachments = body.attachments ?? [];

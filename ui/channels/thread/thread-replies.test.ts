@@ -37,23 +37,23 @@ it("lays what came live over the replies of the page", () => {
 });
 
 it("knows whether replies are missing, whatever was loaded before", () => {
-  const thread = Array.from({ length: 1300 }, (_, index) => reply(`r${index}`, 0));
-  const newest = (count: number) => thread.slice(0, count).slice(-500);
-  const around = (at: number) => thread.slice(Math.max(0, at - 250), at + 250);
+  const thread = Array.from({ length: 260 }, (_, index) => reply(`r${index}`, 0));
+  const newest = (count: number) => thread.slice(0, count).slice(-100);
+  const around = (at: number) => thread.slice(Math.max(0, at - 50), at + 50);
   const placeOf = ({ replies, reachesStart }: ReturnType<typeof withNewestReplies>) => {
     // Without one missing between them.
     expect(replies).toEqual(thread.slice(thread.findIndex(({ id }) => id === replies[0]?.id)).slice(0, replies.length));
     return [replies[0]?.id, replies.at(-1)?.id, reachesStart];
   };
-  const few = withNewestReplies({ replies: [], reachesStart: true }, newest(100));
-  expect(placeOf(few)).toEqual(["r0", "r99", true]);
-  expect(placeOf(withNewestReplies(few, newest(550)))).toEqual(["r0", "r549", true]);
+  const few = withNewestReplies({ replies: [], reachesStart: true }, newest(20));
+  expect(placeOf(few)).toEqual(["r0", "r19", true]);
+  expect(placeOf(withNewestReplies(few, newest(110)))).toEqual(["r0", "r109", true]);
   // More came while the line was broken than one page holds.
-  const many = withNewestReplies(few, newest(900));
-  expect(placeOf(many)).toEqual(["r400", "r899", false]);
-  const more = withEarlierReplies(many, around(400), "r400");
-  expect(placeOf(more)).toEqual(["r150", "r899", false]);
-  expect(placeOf(withEarlierReplies(more, around(400), "r400"))).toEqual(["r150", "r899", false]);
-  expect(placeOf(withNewestReplies(more, newest(1000)))).toEqual(["r150", "r999", false]);
-  expect(placeOf(withEarlierReplies(more, around(150), "r150"))).toEqual(["r0", "r899", true]);
+  const many = withNewestReplies(few, newest(180));
+  expect(placeOf(many)).toEqual(["r80", "r179", false]);
+  const more = withEarlierReplies(many, around(80), "r80");
+  expect(placeOf(more)).toEqual(["r30", "r179", false]);
+  expect(placeOf(withEarlierReplies(more, around(80), "r80"))).toEqual(["r30", "r179", false]);
+  expect(placeOf(withNewestReplies(more, newest(200)))).toEqual(["r30", "r199", false]);
+  expect(placeOf(withEarlierReplies(more, around(30), "r30"))).toEqual(["r0", "r179", true]);
 });

@@ -47,7 +47,7 @@ export interface LoadedReplies {
   reachesStart: boolean;
 }
 
-export const REPLIES_PAGE = 500;
+export const REPLIES_PAGE = 100;
 
 /** What is loaded once the newest page has come again; what it doesn't join is given up, or a hole would pass for the whole. */
 export function withNewestReplies({ replies, reachesStart }: LoadedReplies, page: ChannelMessage[]): LoadedReplies {
