@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { BRIDGE_SUBSCRIPTIONS } from "../shared/bridge-channels";
 import { BRIDGE_REQUESTS } from "../shared/bridge-requests";
-import { eventually, inPage, sessionOf, startTestShell, type TestShell } from "./test-shell";
+import { eventually, inPage, startTestShell, type TestShell } from "./test-shell";
 import type { ShellWindow } from "./types";
 
 let desk: TestShell;
@@ -126,19 +126,14 @@ test("shapes what some members pass on", async () => {
   await eventually(async () => expect(await inPage(window, "heard")).toEqual([["general", null], [{}], ["r1"]]));
 });
 
-test("hears what the page warns of with its place, and has the browser note no more than that", async () => {
+test("hears what the page warns of with its place", async () => {
   const heard = vi.fn();
-  const stops = [
-    window.on("console", heard),
-    sessionOf(window).on("Runtime.consoleAPICalled", ({ stackTrace }) => heard(stackTrace?.callFrames.length)),
-  ];
+  const stop = window.on("console", heard);
   const script = "\nconst warn = () => console.warn('low');\nwarn();\n//# sourceURL=deep.js";
   await inPage(
     window,
     `document.head.append(Object.assign(document.createElement("script"), { text: ${JSON.stringify(script)} }))`,
   );
-  await eventually(() => expect(heard).toHaveBeenCalledTimes(2));
-  expect(heard).toHaveBeenCalledWith({ level: 2, message: "low", line: 2, source: "deep.js" });
-  expect(heard).toHaveBeenCalledWith(1);
-  for (const stop of stops) stop();
+  await eventually(() => expect(heard).toHaveBeenCalledWith({ level: 2, message: "low", line: 2, source: "deep.js" }));
+  stop();
 });

@@ -82,6 +82,9 @@ export function launchFlags(options: LaunchOptions): string[] {
     "--allow-file-access-from-files",
     // No switch turns the cache off; where it cannot write, the browser goes on without.
     ...(hasDiskCache ? [] : [`--disk-cache-dir=${devNull}`]),
+    // It otherwise notes only later where in a file each step of the code stands, and while a page is watched it reads the
+    // whole file once more for that as soon as code makes an `Error`, as React does when it loads.
+    "--js-flags=--no-enable-lazy-source-positions",
     // Each sandboxed frame has a process of its own, so that one that never rests holds up no other.
     "--enable-features=IsolateSandboxedIframes:grouping/per-document",
     // Nothing could watch which files such a worker reads.

@@ -219,14 +219,10 @@ export class LivePage {
       const child = [...this.sessions].find((known) => known.id === sessionId);
       if (child) this.sessions.delete(child);
     });
-    const isWatched = session.send("Runtime.enable");
-    // Nobody here reads more of it than the place of a message, and for each further line the browser would read the code of
-    // a whole file again whenever the page makes an `Error`: some 20 ms of every start.
-    letFail(session.send("Runtime.setMaxCallStackSizeToCapture", { size: 1 }));
     await Promise.all([
       this.holdChildren(session),
       session.send("Page.enable"),
-      isWatched,
+      session.send("Runtime.enable"),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         source: WITHOUT_DIRECT_CONNECTIONS,
         // A frame with a process of its own has its document by now.

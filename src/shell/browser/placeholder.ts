@@ -2,7 +2,8 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 
-const MARK = "-tamberlyn-page-";
+/** Stands in the address of each first page. */
+export const MARK = "-tamberlyn-page-";
 const PAGE = "<title>Tamberlyn</title><script>document.bgColor=location.hash.slice(1,7)</script>";
 const FILE = "Tamberlyn.html";
 

@@ -120,7 +120,7 @@ export interface PageSelection {
 
 export interface PageWorld {
   readonly top: unknown;
-  readonly location: { readonly protocol: string };
+  readonly location: { readonly protocol: string; readonly hash: string };
   stop(): void;
   readonly document: {
     readonly activeElement: PageElement | null;

@@ -1,5 +1,6 @@
 import type { DevToolsSession } from "../browser/devtools";
 import { letFail, type SessionSetup } from "../browser/live-page";
+import { MARK } from "../browser/placeholder";
 import { Emitter } from "../emitter";
 import type { PageWorld } from "./page-world";
 import { type FromPage, reportWindow, type WindowReport, watchPage } from "./watch-page";
@@ -50,7 +51,8 @@ export class ShellWorld {
       if (message[0] === "window") letFail(this.reportWindow());
       else this.events.emit("message", { message, frameId });
     });
-    const source = `(${watchPage})(globalThis, ${JSON.stringify(BINDING)}, ${JSON.stringify(this.refusedSchemes)})`;
+    const args = [BINDING, this.refusedSchemes, MARK].map((arg) => JSON.stringify(arg));
+    const source = `(${watchPage})(globalThis, ${args.join(", ")})`;
     return Promise.all([
       session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName: WORLD, runImmediately: true }),

@@ -19,9 +19,14 @@ export type FromPage =
  * Runs in every frame before its own scripts, as text, so it may use nothing from outside itself. It tells the shell what
  * the browser has no event for, and keeps the browser's own menus, tabs and windows away.
  */
-export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSchemes: string[]): void {
+export function watchPage(
+  page: PageWorld,
+  binding: `tell${string}`,
+  refusedSchemes: string[],
+  firstPageMark: string,
+): void {
   const isTop = page.top === page;
-  const { protocol } = page.location;
+  const { protocol, hash } = page.location;
   // Nothing of the document has been read yet, so nothing of it runs. A window's own first page is a data address.
   if (refusedSchemes.includes(protocol) && !(isTop && protocol === "data:")) {
     page.stop();
@@ -45,7 +50,8 @@ export function watchPage(page: PageWorld, binding: `tell${string}`, refusedSche
   on("visibilitychange", () => tell(["window"]));
   if (isTop) tell(["window"]);
   // The browser then asks the shell before it closes the window. A window's first pages hold nothing to keep.
-  if (isTop && protocol !== "data:" && protocol !== "about:") on("beforeunload", (event) => event.preventDefault());
+  const isFirst = protocol === "about:" || hash.includes(firstPageMark);
+  if (isTop && !isFirst) on("beforeunload", (event) => event.preventDefault());
 
   // Before any script of the page, which could keep it back. Clicks belong to the press that they follow, also the one that a
   // label passes on; only a program that reads the screen to its user makes one without.
