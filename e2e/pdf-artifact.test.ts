@@ -7,6 +7,10 @@ import { builtInMind } from "../engine/agents/built-in-mind";
 import { Engine } from "../engine/engine";
 import { type Client, forget, seesText, signIn, startClient } from "./client";
 import { pressDrawn } from "./drawn";
+import { eventually } from "./stage";
+
+/** Would keep the painting of all windows busy for half a minute where there is no graphics card. */
+const BLURRED = '<p style="position: absolute; inset: 0; backdrop-filter: blur(30px)">Fog</p>'.repeat(300);
 
 /** Two pages, each filled with black. */
 const DOCUMENT = `%PDF-1.4
@@ -124,6 +128,27 @@ test("a document's pages are drawn; one that cannot be drawn says so and can sti
   expect((await saved).status()).toBe(200);
   await pressDrawn(page, "button", "Cancel");
   await page.waitForSelector("[role=alert]");
+});
+
+test("a preview keeps some blurred layers, but not so many that no window is painted meanwhile", async () => {
+  const { page } = client;
+  await page.evaluate((doc) => {
+    const preview = Object.assign(document.createElement("iframe"), { src: "./sandbox-frame.html" });
+    preview.onload = () => preview.contentWindow?.postMessage({ type: "qor-sandbox-doc", doc }, "*");
+    preview.setAttribute("sandbox", "allow-scripts");
+    document.body.append(preview);
+  }, BLURRED);
+  const blurred = async () => {
+    for (const frame of page.frames()) {
+      const all = await frame.$$eval("p", (layers) => layers.map((layer) => getComputedStyle(layer).backdropFilter));
+      if (all.length === 300) return all.filter((filter) => filter !== "none").length;
+    }
+    throw new Error("no preview");
+  };
+  const kept = await eventually(blurred);
+  expect(kept).toBeGreaterThan(0);
+  expect(kept).toBeLessThan(50);
+  await page.$eval("body > iframe", (preview) => preview.remove());
 });
 
 test("what is copied from a long line is the line as it was written", async () => {
