@@ -78,7 +78,13 @@ if (!process.env.QOR_ENGINE_URL) {
     endTurn();
     console.log("Tamberlyn runs already; its window comes to the front.");
   }
-  engineEnvironment = clientEnvironment(home, engine);
+  try {
+    engineEnvironment = clientEnvironment(home, engine);
+  } catch (error) {
+    console.error(explain(error));
+    end();
+    process.exit(1);
+  }
 }
 
 const env = {

@@ -52,7 +52,11 @@ export function registerAppSubmissions(api: Api, { store }: Engine): void {
 
   api.admin("GET /api/admin/app-submissions", ({ query }) => {
     const { status } = query({ status: z.string().optional() });
-    const all = submissions.list();
+    const all = store
+      .all<{ data: string }>(
+        `SELECT json_remove(data, '$.manifest') AS data FROM records WHERE kind = 'app_submission' ORDER BY position, id`,
+      )
+      .map(({ data }): Submission => JSON.parse(data));
     const byStatus: Record<string, number> = {};
     for (const submission of all) byStatus[submission.status] = (byStatus[submission.status] ?? 0) + 1;
     return {

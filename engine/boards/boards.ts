@@ -33,9 +33,9 @@ export type TaskFields = Partial<
   >
 >;
 
-/** One letter more than lists show: they say when there is more to read. */
 /** As the index has it. */
 const numberOfTask = "CAST(substr(data ->> 'taskKey', 6) AS INTEGER)";
+/** One letter more than lists show: they say when there is more to read. */
 const longestBeginning = longestListed + 1;
 
 /** How far back people can look at what they were told, and at what became of a task. */

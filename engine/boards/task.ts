@@ -24,7 +24,7 @@ export interface ReviewRequest {
 
 export const longestTitle = 300;
 /** Of a description in a list. */
-export const longestListed = 2000;
+export const longestListed = 500;
 export const longestDescription = 100_000;
 
 export interface Task {

@@ -83,6 +83,8 @@ const longestOwed = 5_000_000;
 /** What one connector may bring in at once, and how much a second from then on: people are to read it. */
 const arriving = { burst: 100, perSecond: 1 };
 
+const lengthOf = (payload: object): number => JSON.stringify(payload).length;
+
 /** Under which its allowances are counted, apart from those of the person. */
 const makerOf = ({ created_by }: Connector, channel: Channel) => `webhooks of ${created_by ?? channel.created_by}`;
 
@@ -91,6 +93,8 @@ export class Connectors {
   readonly all: Records<Connector>;
   readonly deliveries: Records<Delivery>;
   private readonly owed: Records<Owed>;
+  /** How long all is together that each connector has still to tell: adding it up at each message would take seconds. */
+  private readonly lengthOwed = new Map<string, number>();
   private readonly arrivals = new Map<string, Allowance>();
   /** Connectors whose host is being told of something. */
   private readonly telling = new Set<string>();
@@ -192,7 +196,10 @@ export class Connectors {
   resume(): void {
     // What is owed may be far more than the memory holds.
     const owing = "SELECT DISTINCT scope AS id FROM records WHERE kind = 'connector_owed'";
-    for (const { id } of this.engine.store.all<{ id: string }>(owing)) this.begin(id);
+    for (const { id } of this.engine.store.all<{ id: string }>(owing)) {
+      this.lengthOwed.set(id, this.owed.size(id));
+      this.begin(id);
+    }
   }
 
   private begin(connectorId: string): void {
@@ -216,7 +223,13 @@ export class Connectors {
       // The store is closed by then, and the next start tells it.
       if (this.engine.closing.aborted) return;
       this.owed.remove(owed.id);
+      this.addOwed(connectorId, -lengthOf(owed.payload));
     }
+    this.lengthOwed.delete(connectorId);
+  }
+
+  private addOwed(connectorId: string, length: number): void {
+    this.lengthOwed.set(connectorId, (this.lengthOwed.get(connectorId) ?? 0) + length);
   }
 
   /** Tells the outside of an event in a channel, in the background. */
@@ -224,16 +237,18 @@ export class Connectors {
     // What came in through a connector is no news to the outside.
     if (by === "system") return;
     const { id, slug, name } = channel;
+    const payload = { event, channel: { id, slug, name }, data };
+    const length = lengthOf(payload);
     for (const connector of this.all.list(channel.id)) {
       const { config, enabled } = connector;
       if (!enabled || config.type !== "outbound_webhook" || !config.events.includes(event)) continue;
-      const payload = { event, channel: { id, slug, name }, data };
-      if (this.owed.count(connector.id) >= mostOwed || this.owed.size(connector.id) > longestOwed) {
+      if (this.owed.count(connector.id) >= mostOwed || (this.lengthOwed.get(connector.id) ?? 0) > longestOwed) {
         const error = "Too many events are waiting to be sent.";
         this.note(connector, { status: "failed", direction: "outbound", method: "POST", error });
         continue;
       }
       this.owed.put(connector.id, { id: newId("owed"), connector_id: connector.id, payload });
+      this.addOwed(connector.id, length);
       this.engine.store.after(() => this.begin(connector.id));
     }
   }

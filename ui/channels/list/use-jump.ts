@@ -54,12 +54,14 @@ export function useJump({ scroller, request, onJump, onUnresolved }: JumpOptions
       listening.abort();
     };
     const listening = new AbortController();
-    const on = (event: string, react: () => void) =>
-      list.addEventListener(event, react, { signal: listening.signal, passive: true });
-    on("scroll", hold);
-    on("scrollend", wait);
-    // From here on the reader leads.
-    for (const event of ["wheel", "pointerdown", "keydown"]) on(event, stop);
+    const on = (place: EventTarget, event: string, react: () => void) =>
+      place.addEventListener(event, react, { signal: listening.signal, passive: true });
+    on(list, "scroll", hold);
+    on(list, "scrollend", wait);
+    // From here on the reader leads. What they write stands at the end.
+    on(list, "wheel", stop);
+    on(list, "pointerdown", stop);
+    on(document, "keydown", stop);
     wait();
     return stop;
   }, [request]);
