@@ -6,7 +6,7 @@ import { recordsOf } from "../core/records";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { boardRoutes } from "./board-api";
-import { longestListed, type Task } from "./task";
+import type { Task } from "./task";
 
 const sources = ["manual", "github", "slack", "email", "api", "integration"] as const;
 const priorities = ["low", "medium", "high", "urgent"] as const;
@@ -37,6 +37,8 @@ export interface TriageItem {
 export const triageOf = ({ store }: Engine) => recordsOf<TriageItem>(store, "board_triage");
 
 /** Everybody who looks at the requests gets all of them. */
+/** Of a description. People decide by the list what becomes of a request. */
+const longestInList = 2000;
 const reason = z.string().trim().max(2000).optional();
 const labels = z.array(z.string().trim().min(1).max(100)).max(50).default([]);
 const priority = z.enum(priorities).optional();
@@ -90,7 +92,7 @@ export function registerTriage(api: Api, engine: Engine): void {
   const listed = () =>
     store
       .all<{ data: string }>(
-        `SELECT json_set(data, '$.description', substr(data ->> 'description', 1, ${longestListed})) AS data
+        `SELECT json_set(data, '$.description', substr(data ->> 'description', 1, ${longestInList})) AS data
          FROM records WHERE kind = 'board_triage' ORDER BY position DESC, id DESC`,
       )
       .map(({ data }) => awake(JSON.parse(data)));
