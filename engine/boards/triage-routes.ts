@@ -36,9 +36,9 @@ export interface TriageItem {
 /** Under the name of who asked: everybody reads all of them, so those of one person have a limit together. */
 export const triageOf = ({ store }: Engine) => recordsOf<TriageItem>(store, "board_triage");
 
-/** Everybody who looks at the requests gets all of them. */
 /** Of a description. People decide by the list what becomes of a request. */
 const longestInList = 2000;
+/** Everybody who looks at the requests gets all of them. */
 const reason = z.string().trim().max(2000).optional();
 const labels = z.array(z.string().trim().min(1).max(100)).max(50).default([]);
 const priority = z.enum(priorities).optional();
