@@ -4,11 +4,18 @@ import { newId } from "../core/ids";
 import { notFound, Refusal } from "../core/refusal";
 import type { Engine } from "../engine";
 import { appsIn, sha256 } from "./apps";
-import { publisherOf, readManifest, type Submission, submissionsIn } from "./submissions";
+import {
+  type ListedSubmission,
+  listSubmissions,
+  publisherOf,
+  readManifest,
+  type Submission,
+  submissionsIn,
+} from "./submissions";
 
 const MAX_MANIFEST = 512 * 1024;
 
-const shown = ({ manifest: _, manifest_hash: __, ...submission }: Submission) => ({
+const shown = ({ manifest_hash: _, ...submission }: ListedSubmission) => ({
   ...submission,
   // Nobody vouches for publishers on this engine.
   ...{ publisher_verified: false, publisher_verified_at_approval: false },
@@ -35,7 +42,7 @@ export function registerAppSubmissions(api: Api, { store }: Engine): void {
         : readManifest(manifest, publisherOf(person.email));
     if ("errors" in read) throw new Refusal(400, "This is no app manifest.", { details: read.errors });
     const { id, name, version, publisher } = read.app;
-    const before = submissions.list().filter((known) => known.app_id === id);
+    const before = listSubmissions(store).filter((known) => known.app_id === id);
     const same = before.find((known) => known.manifest_hash === sha256(text));
     if (same) return { submissionId: same.id, status: same.status, deduped: true, warnings: [] };
     // Otherwise anybody could take an app over under its own name.
@@ -52,11 +59,7 @@ export function registerAppSubmissions(api: Api, { store }: Engine): void {
 
   api.admin("GET /api/admin/app-submissions", ({ query }) => {
     const { status } = query({ status: z.string().optional() });
-    const all = store
-      .all<{ data: string }>(
-        `SELECT json_remove(data, '$.manifest') AS data FROM records WHERE kind = 'app_submission' ORDER BY position, id`,
-      )
-      .map(({ data }): Submission => JSON.parse(data));
+    const all = listSubmissions(store);
     const byStatus: Record<string, number> = {};
     for (const submission of all) byStatus[submission.status] = (byStatus[submission.status] ?? 0) + 1;
     return {

@@ -20,6 +20,17 @@ export interface Submission {
 
 export const submissionsIn = (store: Store) => recordsOf<Submission>(store, "app_submission");
 
+export type ListedSubmission = Omit<Submission, "manifest">;
+
+/** All, without their manifests, which may be long. */
+export const listSubmissions = (store: Store): ListedSubmission[] =>
+  store
+    .all<{ data: string }>(
+      `SELECT json_remove(data, '$.manifest') AS data FROM records WHERE kind = 'app_submission'
+       ORDER BY position, id`,
+    )
+    .map(({ data }) => JSON.parse(data));
+
 /** Apps that come with the client answer to these. */
 const RESERVED = /^(knowledge|hestomar|tamberlyn(\..*)?|dev\.tamberlyn\..*)$/i;
 

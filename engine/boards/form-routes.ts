@@ -24,13 +24,20 @@ const field = z.object({
   order: z.number().default(0),
 });
 
+/** Of all questions together: whoever fills in a form draws them at once. */
+const mostChoices = 5000;
+
 const shape = {
   name: nameUpTo(300),
   description: z.string().max(20_000).default(""),
   createsTask: z.boolean().default(false),
   defaultPriority: z.enum(["low", "medium", "high", "urgent"]).nullish(),
   defaultLabels: z.array(z.string().max(100)).max(50).default([]),
-  fields: z.array(field).max(200).default([]),
+  fields: z
+    .array(field)
+    .max(200)
+    .refine((fields) => fields.flatMap(({ options }) => options ?? []).length <= mostChoices)
+    .default([]),
 };
 
 export interface Form extends z.output<z.ZodObject<typeof shape>> {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isEmoji } from "../../src/shared/is-emoji";
 import { readAnswer } from "../agents/questions";
 import { parse } from "../core/api";
 import { newId } from "../core/ids";
@@ -50,7 +51,7 @@ const reaction = (given: boolean) =>
   change(
     ({ messageId, emoji }) => [messageId, emoji],
     ({ engine, channel, person, frame }) => {
-      const { messageId, emoji } = parse({ messageId: text, emoji: z.string().min(1).max(64) }, frame);
+      const { messageId, emoji } = parse({ messageId: text, emoji: z.string().refine(isEmoji) }, frame);
       react(engine, channel, person, messageId, emoji, given);
     },
   );

@@ -210,13 +210,14 @@ test("a message takes only so many kinds of reactions, and of each as many as th
   const [bo, cy] = await Promise.all(["Bo", "Cy"].map(async (name) => (await signIn(engine, name)).socket("lab")));
   bo?.send({ type: "message", content: "the quince row" });
   const messageId = (await bo?.next("message"))?.id;
-  for (let kind = 0; kind <= 50; kind++) bo?.send({ type: "react", messageId, emoji: `:${kind}:` });
-  expect((await bo?.next("error"))?.error).toMatch(/as many kinds/);
-  cy?.send({ type: "react", messageId, emoji: ":7:" });
+  const animals = Array.from({ length: 51 }, (_, kind) => String.fromCodePoint(0x1f400 + kind));
+  for (const emoji of ["﷽".repeat(30), ...animals]) bo?.send({ type: "react", messageId, emoji });
+  await vi.waitFor(() => expect(bo?.frames.findLast(({ type }) => type === "error")?.error).toMatch(/as many kinds/));
+  cy?.send({ type: "react", messageId, emoji: animals[7] });
   await vi.waitFor(() => {
     const { reactions } = Object(bo?.frames.findLast(({ type }) => type === "reaction_update"));
-    expect(reactions).toHaveLength(50);
-    expect(reactions).toContainEqual(expect.objectContaining({ emoji: ":7:", count: 2 }));
+    expect(reactions).toEqual(animals.slice(0, 50).map((emoji) => expect.objectContaining({ emoji })));
+    expect(reactions[7].count).toBe(2);
   });
 });
 

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { AskUserPayload } from "../../agents";
+import { withEmoji } from "../record";
 import type { AgentSession, AgentSessionStep } from "./channel-socket-state";
 
 const text = z.string();
@@ -14,7 +15,9 @@ const presence = z
   .array(z.object({ userId: text, userName: text.catch("") }))
   .optional()
   .catch(undefined);
-const reactions = z.array(z.object({ emoji: text, count: z.number(), users: z.array(text).catch([]) }));
+const reactions = z
+  .array(z.object({ emoji: text, count: z.number(), users: z.array(text).catch([]) }))
+  .transform(withEmoji);
 const attachment = z.object({
   id: text,
   fileName: text.catch(""),

@@ -1,7 +1,12 @@
+import { isEmoji } from "@shared/is-emoji";
 import { isRecord } from "@shared/is-record";
 import type { AuthorType, ChannelMessage, MessageAttachment, MessageMetadata, MessageReaction } from "./message";
 
 const MAX_METADATA_TEXT = 65_536;
+
+/** Other texts are no reactions, whoever lets them through. */
+export const withEmoji = (reactions: readonly MessageReaction[]): MessageReaction[] =>
+  reactions.filter(({ emoji }) => isEmoji(emoji));
 
 /** A message as the engine's history lists it. */
 export interface ChannelMessageRow {
@@ -81,7 +86,7 @@ export function normaliseServerMessage(row: ChannelMessageRow): ChannelMessage {
       width: file.width,
       height: file.height,
     })),
-    reactions: row.reactions ?? [],
+    reactions: withEmoji(row.reactions ?? []),
     metadata: parseMessageMetadata(row.metadata),
   };
 }
