@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { workedMs } from "../../src/shared/worked-ms";
-import { openEngine, openSample, signIn } from "../test-client";
+import { openEngine, openSample, signIn, type TestClient } from "../test-client";
 import type { Frame } from "./channel-hub";
 
 test("a deleted message leaves nothing behind", async () => {
@@ -147,8 +147,15 @@ test("a channel of 50,000 messages is there in seconds and answers at once", asy
   const engine = await openEngine({
     isEmpty: true,
     extra: {
-      people: [{ name: "Bo", email: "bo@test.example", password: "correct horse" }],
-      channels: [{ name: "long", messages: 50_000 }],
+      people: ["Bo", "Cy"].map((name) => ({
+        name,
+        email: `${name.toLowerCase()}@test.example`,
+        password: "correct horse",
+      })),
+      channels: [
+        { name: "long", messages: 50_000, members: ["bo@test.example"] },
+        { name: "short", messages: 10 },
+      ],
     },
   });
   expect(workedMs() - begun).toBeLessThan(40_000);
@@ -163,6 +170,15 @@ test("a channel of 50,000 messages is there in seconds and answers at once", asy
   expect(messages?.body.messages).toHaveLength(100);
   expect(found?.body.results).toHaveLength(1);
   expect(list?.body.channels[0].message_count).toBe(50_000);
+
+  // To open a channel takes no longer for what was ever written in the others.
+  const workOf = async (person: TestClient) => {
+    const opened = workedMs();
+    for (let count = 0; count < 40; count++) await person.get("/api/channels/short/messages?limit=3");
+    return workedMs() - opened;
+  };
+  await workOf(bo);
+  expect(await workOf(bo)).toBeLessThan(3 * (await workOf(await signIn(engine, "Cy"))));
 });
 
 test("the sample workspace greets its first person with work to do", async () => {

@@ -322,20 +322,22 @@ test("nobody is locked out when the time of day is set back", async () => {
   }
 });
 
+/** Each thing counts as a thousand. */
+function spendQuickly(): void {
+  const { take } = PersonAllowances.prototype;
+  const takeMore = function (this: PersonAllowances, person: string, units = 1) {
+    take.call(this, person, units * 1000);
+  };
+  const spy = vi.spyOn(PersonAllowances.prototype, "take").mockImplementation(takeMore);
+  onTestFinished(() => spy.mockRestore());
+}
+
 test("whoever changes thousands of things at once waits, by whatever door, and goes on reading", async () => {
   const engine = await openEngine();
   const bo = await signIn(engine, "Bo");
   const cy = await signIn(engine, "Cy");
   const socket = await bo.socket("lab");
-  const { take } = PersonAllowances.prototype;
-  const takeMore = vi.spyOn(PersonAllowances.prototype, "take").mockImplementation(function (
-    this: PersonAllowances,
-    person,
-    units = 1,
-  ) {
-    take.call(this, person, units * 1000);
-  });
-  onTestFinished(() => takeMore.mockRestore());
+  spendQuickly();
   const change = (client: TestClient) => client.post("/api/channels/me/activity/mark-read");
   const statuses = [await change(bo), await change(bo), await change(bo), await change(bo)].map(({ status }) => status);
   expect(statuses.slice(0, 2)).toEqual([200, 200]);
@@ -344,4 +346,28 @@ test("whoever changes thousands of things at once waits, by whatever door, and g
   expect(await socket.next("error")).toMatchObject({ code: "rate_limited" });
   expect((await bo.get("/api/channels")).status).toBe(200);
   expect((await cy.post("/api/channels/me/activity/mark-read")).status).toBe(200);
+});
+
+test("long texts that agents and webhooks write for somebody have an end as their own have", async () => {
+  const engine = await openSample();
+  const jonas = await signIn(engine, "Jonas");
+  await jonas.put("/api/channels/frost-alerts/configs/CLAUDE.md", { content: "Keep the doors shut. ".repeat(2000) });
+  const hook = {
+    name: "Build",
+    type: "inbound_webhook",
+    config: { messageTemplate: "{{body.message}}{{body.message}}" },
+  };
+  const { webhookUrl, token } = (await jonas.post("/api/channels/frost-alerts/connectors", hook)).body;
+  const socket = await jonas.socket("frost-alerts");
+  spendQuickly();
+  const lengths: number[] = [];
+  for (let count = 0; count < 2; count++) {
+    socket.send({ type: "message", content: "@almanac what are the rules" });
+    await socket.next("message");
+    const answer = await socket.next("message");
+    lengths.push(String(answer.content).length);
+  }
+  expect(lengths).toEqual([expect.closeTo(42_000, -3), 4000]);
+  const post = () => new TestClient(engine.url).post(`${webhookUrl}?token=${token}`, { message: "Done ".repeat(1500) });
+  expect([(await post()).status, (await post()).status]).toEqual([200, 429]);
 });

@@ -441,6 +441,11 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   mkdirSync(join(folder, "inner"), { recursive: true });
   writeFileSync(join(folder, "image.png"), "old");
   const options = { defaultPath: join(folder, "image.png"), filters: [{ name: "Image", extensions: ["png"] }] };
+  // The button that has asked for it has the focus again afterwards.
+  await inPage(
+    window,
+    `asks = 0; document.body.insertAdjacentHTML("beforeend", '<button onclick="asks++">'); document.querySelector("body > button").focus()`,
+  );
   const saved = desk.shell.showSaveDialog(options, window);
   await panelShown();
   await pressUntil(window, "Enter", newPanel);
@@ -450,6 +455,7 @@ test("saves under a chosen name and asks before it replaces a file", async () =>
   await sessionOf(window).send("Input.insertText", { text: "new" });
   await pressUntil(window, "Enter", async () => expect(await hasPanel()).toBe(false));
   expect(await saved).toBe(join(folder, "new.png"));
+  expect(await inPage(window, `document.querySelector("body > button").remove(); asks`)).toBe(0);
   expect(readdirSync(folder).sort()).toEqual(["image.png", "inner"]);
 });
 

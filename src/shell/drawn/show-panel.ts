@@ -199,8 +199,10 @@ export function showPanel(page: PageWorld, panel: Panel, onKey: OnKey): Promise<
       const answer =
         event.key === "Enter" && event.target?.tagName === "INPUT" ? root.querySelector("[data-enter]") : null;
       if (answer && (isHeld || !isMeant(event.timeStamp))) return;
-      if (answer) finish(answerOf(answer));
-      else onKey(root, event);
+      if (!answer) return onKey(root, event);
+      // The rest of this key press would go to what had the focus before, and press it.
+      event.preventDefault();
+      finish(answerOf(answer));
     });
     dialog.showModal?.();
     const menu = panel.menuAt && root.querySelector("menu");
