@@ -104,7 +104,7 @@ export async function openBare(address, userDataDir) {
     headless: isHeadless,
     userDataDir,
     defaultViewport: null,
-    args: [`--app=${address}`, "--allow-file-access-from-files", ...sandboxFlags()],
+    args: [`--app=${address}`, "--allow-file-access-from-files", "--test-type", ...sandboxFlags()],
   });
   const [page] = await browser.pages();
   // The window begins with an empty page.

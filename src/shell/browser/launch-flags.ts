@@ -22,6 +22,8 @@ const QUIET = [
   "--noerrdialogs",
   "--no-pings",
   "--no-service-autorun",
+  // It would warn of some of the flags here above every page.
+  "--test-type",
   // The first gives each document a frame of its own. Asked to close a window, the browser would wait for ever for the answer
   // of one that is just making way for the next.
   // The last two are pages for an address bar: only a browser without a display has one, and it would work on them for as
@@ -62,12 +64,9 @@ interface LaunchOptions extends BrowserSettings {
   isDark: boolean;
 }
 
-/**
- * The browser refuses root its sandbox; everybody else keeps it. The second flag spares root the warning that would stand
- * above every page.
- */
+/** The browser refuses root its sandbox; everybody else keeps it. */
 export function sandboxFlags(): string[] {
-  return process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+  return process.platform === "linux" && process.getuid?.() === 0 ? ["--no-sandbox"] : [];
 }
 
 export function launchFlags(options: LaunchOptions): string[] {
@@ -76,8 +75,7 @@ export function launchFlags(options: LaunchOptions): string[] {
     `--user-data-dir=${profile}`,
     "--remote-debugging-pipe",
     ...(debugPort ? [`--remote-debugging-port=${debugPort}`, "--remote-debugging-address=127.0.0.1"] : []),
-    // The second flag spares its user a warning about the first above every page.
-    ...(engineKey ? [`--ignore-certificate-errors-spki-list=${engineKey}`, "--test-type"] : []),
+    ...(engineKey ? [`--ignore-certificate-errors-spki-list=${engineKey}`] : []),
     // The built pages are files whose modules and frames are files too.
     "--allow-file-access-from-files",
     // No switch turns the cache off; where it cannot write, the browser goes on without.

@@ -87,6 +87,12 @@ test.runIf(hasScreen)(
   },
 );
 
+test.runIf(hasScreen)("no warning of the browser's takes room above a page", async () => {
+  const main = await desk.open(desk.page("main.html", "main"));
+  await delay(1000);
+  expect(await inPage(main, "outerHeight - innerHeight")).toBeLessThan(40);
+});
+
 test.runIf(hasManager)("a window that fills the screen goes away when it is closed", async () => {
   const main = await desk.open(desk.page("main.html", "main"));
   const isIn = (state: string) => eventually(async () => expect((await placeOf(main))[0]).toBe(state));
