@@ -84,6 +84,7 @@ export function LiveTail(props: LiveTailProps) {
           />
         ))}
       <ParkedApprovalCards
+        key={slug}
         slug={slug}
         lastMessageId={props.lastMessageId}
         atWork={ownTurns.map(({ agentSlug }) => agentSlug)}

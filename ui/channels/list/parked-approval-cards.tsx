@@ -23,6 +23,9 @@ export interface ParkedApprovalCardsProps {
   atWork: readonly string[];
 }
 
+/** Each asks the engine for its words. */
+const SHOWN_AT_FIRST = 20;
+
 /**
  * What the channel's agents may not do before somebody allows it, shown to those who can; the others read that it isn't done
  * yet. Once decided, a card stays until the next message comes: the list would jump without it.
@@ -31,10 +34,23 @@ export function ParkedApprovalCards({ slug, lastMessageId, atWork }: ParkedAppro
   const entries = useParkedApprovals(slug);
   const parked = parkedApprovalIds(entries);
   const [shown, setShown] = useState({ lastMessageId, ids: parked });
+  const [hasAll, setHasAll] = useState(false);
   const kept = shown.lastMessageId === lastMessageId ? shown.ids : [];
   const ids = [...new Set([...kept, ...parked])];
   if (shown.lastMessageId !== lastMessageId || ids.length !== shown.ids.length) setShown({ lastMessageId, ids });
-  if (canActAsAdmin()) return ids.map((id) => <ParkedApprovalCard key={id} id={id} isParked={parked.includes(id)} />);
+  if (canActAsAdmin())
+    return (
+      <>
+        {!hasAll && ids.length > SHOWN_AT_FIRST && (
+          <button type="button" className="more-row meta" onClick={() => setHasAll(true)}>
+            {`Show all ${ids.length} approvals`}
+          </button>
+        )}
+        {(hasAll ? ids : ids.slice(-SHOWN_AT_FIRST)).map((id) => (
+          <ParkedApprovalCard key={id} id={id} isParked={parked.includes(id)} />
+        ))}
+      </>
+    );
   const waiting = new Set(
     entries.flatMap((entry) => (parkedApprovalIds([entry]).length ? (entry.agentSlug ?? []) : [])),
   );
