@@ -81,3 +81,19 @@ it("lets nobody write who has not joined the channel", () => {
   expect(screen.queryByRole("textbox")).toBeNull();
   expect(screen.queryByRole("checkbox")).toBeNull();
 });
+
+it("leads to a reply that is older than the newest ones", async () => {
+  const replies = Array.from({ length: 260 }, (_, at) => ({
+    ...{ id: `r${at}`, author_id: "a1", author_type: "agent", author_name: "Almanac", content: `Reply ${at}.` },
+    ...{ created_at: new Date(Date.UTC(2026, 2, 2, 8, 0, at)).toISOString(), parent_id: "root" },
+  }));
+  engine.answer(({ path }) => {
+    if (!path.includes("parentId=root")) return { status: 404 };
+    const around = Number(/around=r(\d+)/.exec(path)?.[1] ?? 260);
+    return { json: { messages: replies.slice(Math.max(0, around - (around < 260 ? 50 : 100)), around + 50) } };
+  });
+  const found = vi.spyOn(Element.prototype, "scrollIntoView");
+  show({ jumpRequest: { id: "r20", nonce: 1 } });
+  await screen.findByText("Reply 20.");
+  await vi.waitFor(() => expect(found.mock.contexts.at(-1)).toHaveProperty("dataset.messageId", "r20"));
+});

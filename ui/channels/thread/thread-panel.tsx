@@ -126,9 +126,17 @@ function OpenThread(props: ThreadPanelProps) {
   const last = replies.at(-1);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the end
   useLayoutEffect(scrollToEnd, [last && rowKeyOf(last), streams, loading]);
+  const { jumpRequest } = props;
+  const isEarlier = jumpRequest && jumpRequest.id !== root.id && !replies.some(({ id }) => id === jumpRequest.id);
+  const soughtBefore = isEarlier ? missingBefore : undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page, until the reply is there
+  useEffect(() => {
+    // What can't be loaded now is offered above the replies.
+    if (soughtBefore) loadEarlier().catch(() => undefined);
+  }, [soughtBefore]);
   const highlightedId = useJump({
     scroller: end.scroller,
-    request: loading ? null : props.jumpRequest,
+    request: loading || soughtBefore ? null : jumpRequest,
     onJump: end.release,
   });
 
