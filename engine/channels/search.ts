@@ -33,8 +33,24 @@ function wordsOf(query: string): string[] {
   return [...new Set(words)].slice(0, mostWords);
 }
 
-/** A search of the text index: every word must occur, the last letters may be missing. */
-const termsOf = (words: string[]): string => words.map((word) => `"${word}"*`).join(" ");
+/** The index holds beginnings of up to so many letters as if they were words. */
+const indexedBeginning = 3;
+/** For longer ones it puts together where all words stand that begin so, and takes seconds for many millions. */
+const mostPlaces = 1_000_000;
+
+/** A search of the text index: every word must occur, the last letters may be missing unless too many words begin so. */
+function termsOf(store: Store, words: string[]): string {
+  const begins = "SELECT cnt FROM message_words WHERE term >= :word AND term < :word || char(1114111)";
+  let places = 0;
+  const isCommon = (word: string) => {
+    for (const { cnt } of store.each<{ cnt: number }>(begins, { word: folded(word) })) {
+      places += cnt;
+      if (places > mostPlaces) break;
+    }
+    return places > mostPlaces;
+  };
+  return words.map((word) => (word.length > indexedBeginning && isCommon(word) ? `"${word}"` : `"${word}"*`)).join(" ");
+}
 
 /** The newest messages of one channel that hold the words. */
 export function searchChannel(
@@ -44,7 +60,7 @@ export function searchChannel(
   count: number,
   authorType?: "user" | "agent",
 ) {
-  const terms = termsOf(wordsOf(query));
+  const terms = termsOf(store, wordsOf(query));
   if (!terms) return { results: [], total: 0 };
   const found = store.all<Message & { total: number }>(
     `WITH hits AS MATERIALIZED (
@@ -87,7 +103,7 @@ export function registerSearch(api: Api, { store }: Engine): void {
       cursor: z.string().optional(),
     });
     const words = wordsOf(wanted.q);
-    const terms = termsOf(words);
+    const terms = termsOf(store, words);
     if (!terms) return { results: [], nextCursor: null };
     const [rank = null, n = null] = readCursor(wanted.cursor) ?? [];
     // People write most messages: only those of others are worth being picked out before.

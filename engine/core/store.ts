@@ -50,6 +50,7 @@ export class Store {
       // With it a statement can leave out costly work that nobody should wait for.
       this.db.function("in_time", { deterministic: false }, (until) => (elapsed() < Number(until) ? 1 : 0));
       this.migrate();
+      this.db.exec("CREATE VIRTUAL TABLE temp.message_words USING fts5vocab(main, message_texts, row)");
     } catch (error) {
       this.db.close();
       throw error;
@@ -80,6 +81,11 @@ export class Store {
 
   all<Row>(sql: string, ...values: Values): Row[] {
     return this.prepare(sql).all(...values);
+  }
+
+  /** Row by row, for whoever may have enough before the last one. */
+  each<Row>(sql: string, ...values: Values): IterableIterator<Row> {
+    return this.prepare(sql).iterate(...values);
   }
 
   get<Row>(sql: string, ...values: Values): Row | undefined {

@@ -40,7 +40,7 @@ export function TurnFooter({ message, isLast }: TurnFooterProps) {
         <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
       )}
       {isAtWork && !isHeld && <WaitingLine name={name} />}
-      <RestoredPendingItems {...cards} reopened={error === null} />
+      {isLast && <RestoredPendingItems {...cards} reopened={error === null} />}
     </>
   );
 }
