@@ -64,6 +64,8 @@ export class Engine {
    * any list within a minute, and everybody who looks at it would wait.
    */
   readonly changes = new PersonAllowances(2000, 5);
+  /** Mebibytes of files: a gigabyte at once, and some more each hour, or one person would soon fill the disk for all. */
+  readonly uploads = new PersonAllowances(1000, 0.2);
   readonly guesses = new Guesses();
   readonly toolSignIns = new ToolSignIns();
   readonly agents: Agents;

@@ -71,6 +71,8 @@ export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown)
 }
 
 const longestHead = 16 * 1024;
+/** In bytes. What is longer brings files. */
+const longestText = 512 * 1024;
 
 /** The credential that a request brings; "" for none. */
 export const bearerOf = ({ headers }: FastifyRequest): string =>
@@ -91,9 +93,10 @@ interface Callers {
   people: People;
   effort: Effort;
   changes: PersonAllowances;
+  uploads: PersonAllowances;
 }
 
-export function createApi(app: FastifyInstance, { tokens, people, effort, changes }: Callers): Api {
+export function createApi(app: FastifyInstance, { tokens, people, effort, changes, uploads }: Callers): Api {
   const callers = new WeakMap<FastifyRequest, Person>();
   const room = new BodyRoom();
   const line = new BodyRoom();
@@ -120,6 +123,10 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           effort.refuseBusy(caller.id);
           const length = lengthOf(request.raw, bodyLimit);
           if (length) reply.raw.once("close", room.hold(caller.id, length));
+          const mebibytes = length > longestText ? length / 2 ** 20 : 0;
+          if (uploads.waitOf(caller.id, mebibytes))
+            throw new Refusal(429, "These were many large files. Try again in an hour.");
+          uploads.take(caller.id, mebibytes);
         },
         handler: async (request, reply) => {
           const caller = callers.get(request);

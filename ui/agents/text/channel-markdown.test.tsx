@@ -232,3 +232,14 @@ it("keeps what is finished while a reply comes in", async () => {
   expect(changes).toBe(0);
   observer.disconnect();
 });
+
+it("has all of the code that begins in the drawn part of a long text, or no buttons for it", () => {
+  const codeOf = (lines: number) =>
+    Array.from({ length: lines }, (_, line) => `const row${line} = ${line};`).join("\n");
+  const drawn = (code: string) =>
+    draw(`Look:\n\n\`\`\`js\n${code}\n\`\`\`\n\nAnd then ${"more ".repeat(2000)}`, { most: 300 }).box;
+  const box = drawn(codeOf(60));
+  expect(box.querySelector("pre")?.textContent).toContain(codeOf(60));
+  expect(box.textContent).not.toContain("And then");
+  expect(within(drawn(codeOf(3000)) as HTMLElement).queryByRole("button")).toBeNull();
+});

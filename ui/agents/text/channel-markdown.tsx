@@ -3,6 +3,7 @@ import { Activity, memo, useMemo, useState } from "react";
 import { type Artifact, ArtifactCard } from "../artifacts";
 import { type BlockAction, RichBlockView, type RichBlockViewProps } from "../rich-blocks";
 import { blockCost } from "./cost/block-cost";
+import { endOfOpenCode } from "./end-of-open-code";
 import { LongText, mostAtFirst } from "./long-text";
 import { costOf, type MarkdownPiece, markdownPieces } from "./markdown-pieces";
 import { MarkdownPieces, WhenNear } from "./markdown-pieces-view";
@@ -51,22 +52,30 @@ interface MessagePart {
   cost: number;
   /** It stands behind what is drawn. */
   isCut: boolean;
+  /** The drawn part ends in the middle of code. */
+  isCodeCut: boolean;
 }
+
+/** So many characters of code are drawn beyond a text's drawn part. */
+const MOST_MORE_CODE = 20_000;
 
 /** The parts of a message, of which the first `most` characters are drawn. */
 function messageParts(segments: readonly MessageSegment[], most: number): MessagePart[] {
   let left = most;
   return segments.map((segment) => {
-    const part = { segment, pieces: [], cost: 0, isCut: left <= 0 };
+    const part = { segment, pieces: [], cost: 0, isCut: left <= 0, isCodeCut: false };
     if (part.isCut || segment.kind === "artifact") return part;
     if (segment.kind === "block") {
       left -= segment.block.source?.length ?? 0;
       return { ...part, cost: blockCost(segment.block) };
     }
-    const text = cutText(segment.text, left);
+    // Who copies or saves code wants all of it.
+    const end = segment.text.length > left ? endOfOpenCode(segment.text, left) : left;
+    const isCodeCut = end - left > MOST_MORE_CODE;
+    const text = cutText(segment.text, isCodeCut ? left : end);
     left -= text.length;
     const pieces = markdownPieces(text);
-    return { ...part, pieces, cost: costOf(pieces) };
+    return { ...part, pieces, isCodeCut, cost: costOf(pieces) };
   });
 }
 
@@ -111,13 +120,15 @@ export const ChannelMarkdown = memo(function ChannelMarkdown(props: ChannelMarkd
   // What stands drawn is not taken back when more comes around it.
   const [spentAtFirst] = useState(spent);
   let cost = spentAtFirst;
-  const draw = ({ segment, pieces, cost: own, isCut }: MessagePart, place: number) => {
+  const draw = ({ segment, pieces, cost: own, isCut, isCodeCut }: MessagePart, place: number) => {
     const before = cost;
     cost += own;
     if (segment.kind === "text") {
       return (
         <MarkdownPieces key={place} pieces={pieces} spent={before}>
-          {({ cost: _, ...piece }, index) => <MarkdownText key={index} {...piece} />}
+          {({ cost: _, ...piece }, index) => (
+            <MarkdownText key={index} {...piece} isCodeCut={isCodeCut && index === pieces.length - 1} />
+          )}
         </MarkdownPieces>
       );
     }

@@ -52,9 +52,13 @@ function MessageCode({ className, children }: PropsOf<"code">) {
     const language = /language-(\w+)/.exec(className)?.[1];
     return <CodeBlock code={text.replace(/\n$/, "")} language={language} onOpenArtifact={onOpenArtifact} />;
   }
-  // Only a fenced block ends with a line break.
-  return <code className={text.endsWith("\n") ? "output scroll" : undefined}>{children}</code>;
+  return <PlainCode>{children}</PlainCode>;
 }
+
+/** Only a fenced block ends with a line break. */
+const PlainCode = ({ children }: PropsOf<"code">) => (
+  <code className={visibleText(children).endsWith("\n") ? "output scroll" : undefined}>{children}</code>
+);
 
 /** The one thing that a paragraph holds, when it is a link to a piece of work. */
 function onlyWorkObject(children: ReactNode) {
@@ -94,14 +98,19 @@ const COMPONENTS: Components = {
   ),
 };
 
+/** Nobody copies or saves half of some code for the whole. */
+const WITH_CUT_CODE: Components = { ...COMPONENTS, code: PlainCode };
+
 const PLUGINS = [remarkGfm];
 const HTML_PLUGINS = [withoutBreaksBetweenBlocks, withEndsInLongWords];
 
 /** One piece of Markdown; it is read and drawn once for as long as its text stays the same. */
-export const MarkdownText = memo(function MarkdownText({ text, definitions, plain }: Omit<MarkdownPiece, "cost">) {
+export const MarkdownText = memo(function MarkdownText(props: Omit<MarkdownPiece, "cost"> & { isCodeCut: boolean }) {
+  const { text, definitions, plain, isCodeCut } = props;
   if (plain) return <PlainText text={text} />;
+  const look = { urlTransform: keepOwnLinks, components: isCodeCut ? WITH_CUT_CODE : COMPONENTS };
   return (
-    <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} urlTransform={keepOwnLinks} components={COMPONENTS}>
+    <Markdown remarkPlugins={PLUGINS} rehypePlugins={HTML_PLUGINS} {...look}>
       {definitions + text}
     </Markdown>
   );
