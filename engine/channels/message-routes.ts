@@ -44,7 +44,7 @@ export function registerMessages(api: Api, engine: Engine): void {
       parentId,
       around,
     } = query({
-      limit: limit(100, 500),
+      limit: limit(100, 100),
       sort: z.string().optional(),
       parentId: z.string().optional(),
       around: z.string().optional(),

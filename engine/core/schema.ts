@@ -280,4 +280,7 @@ export const migrations: Record<number, string> = {
   );
   INSERT INTO message_texts (message_texts) VALUES ('rebuild');
   `,
+  23: `
+  CREATE INDEX memory_by_name ON records (scope, data ->> 'category', data ->> 'key') WHERE kind = 'channel_memory';
+  `,
 };

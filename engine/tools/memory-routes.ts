@@ -33,10 +33,12 @@ export const memoryRecords = (store: Store): Records<MemoryEntry> => recordsOf(s
 export type NewMemory = Pick<MemoryEntry, "category" | "key" | "content" | "importance">;
 
 /** What is remembered under the same name. */
-export const entryFor = (store: Store, { id }: Channel, wanted: Pick<MemoryEntry, "category" | "key">) =>
-  memoryRecords(store)
-    .list(id)
-    .find(({ category, key }) => category === wanted.category && key === wanted.key);
+export const entryFor = (store: Store, { id }: Channel, { category, key }: Pick<MemoryEntry, "category" | "key">) =>
+  memoryRecords(store).find(
+    "memory_by_name",
+    "scope = ? AND data ->> 'category' = ? AND data ->> 'key' = ?",
+    ...[id, category, key],
+  )[0];
 
 /** Their words don't outlive them, neither in the activity lists nor for whoever joins later. */
 function forget({ store, hub }: Engine, channel: Channel, entries: MemoryEntry[]): void {

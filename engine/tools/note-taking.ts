@@ -3,6 +3,7 @@ import { isChannelAdmin } from "../channels/channel-access";
 import type { ChannelEvent } from "../channels/channel-events";
 import type { Channel } from "../channels/channels";
 import { type Message, messageById } from "../channels/messages";
+import type { Store } from "../core/store";
 import type { Engine } from "../engine";
 import { channelSettings, currentConfig, saveConfig } from "./configuration";
 import { entryFor, memoryRecords, type NewMemory, pruneMemory, saveMemory } from "./memory-routes";
@@ -70,23 +71,24 @@ export function takeNotes(engine: Engine, channel: Channel, event: ChannelEvent)
   const person = people.byId(message.author_id);
   // Only who may change the instructions can have them changed.
   const mayInstruct = person && (person.role === "admin" || isChannelAdmin(engine, person, channel));
+  let isPruned = false;
+  /** What people wrote down is not pushed out either. */
+  const hasRoom = () => {
+    const isFull = () => memoryRecords(store).count(channel.id) >= settings.memory_max_entries;
+    if (isFull() && !isPruned) pruneMemory(engine, channel);
+    isPruned = true;
+    return !isFull();
+  };
   for (const note of notesIn(message.content)) {
     if (note.category === "rules" && settings.config_auto_evolve && mayInstruct)
       tellAgents(engine, channel, note.content, message.author_name, author);
-    else if (settings.memory_auto_update && mayNote(engine, channel, note, settings.memory_max_entries))
+    else if (settings.memory_auto_update && mayNote(store, channel, note, hasRoom))
       saveMemory(engine, channel, note, author);
   }
 }
 
 /** What people wrote down themselves is never written over by what agents overhear. */
-function mayNote(engine: Engine, channel: Channel, note: NewMemory, most: number): boolean {
-  const known = entryFor(engine.store, channel, note);
-  return known ? known.updated_by_type !== "user" : hasRoom(engine, channel, most);
-}
-
-/** Nor is it pushed out. */
-function hasRoom(engine: Engine, channel: Channel, most: number): boolean {
-  const isFull = () => memoryRecords(engine.store).count(channel.id) >= most;
-  if (isFull()) pruneMemory(engine, channel);
-  return !isFull();
+function mayNote(store: Store, channel: Channel, note: NewMemory, hasRoom: () => boolean): boolean {
+  const known = entryFor(store, channel, note);
+  return known ? known.updated_by_type !== "user" : hasRoom();
 }
