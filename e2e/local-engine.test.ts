@@ -259,7 +259,7 @@ test("two starts at the same moment share one engine", async () => {
   const files = {
     "package.json": '{ "type": "module" }',
     "package-lock.json": "{}",
-    "node_modules/.tamberlyn-lock": createHash("sha256").update("{}").digest("hex"),
+    "node_modules/.tamberlyn-lock": `${createHash("sha256").update("{}").digest("hex")} ${process.versions.modules}`,
     // There is nothing to build anew with.
     "dist/.built": "before true",
     "dist/node/engine.js": `import ${JSON.stringify(engine)};`,

@@ -36,7 +36,8 @@ beforeEach(() => {
   writeFileSync(join(folder, "node_modules/vite/index.js"), vite);
   writeFileSync(join(folder, "package.json"), '{ "type": "module" }');
   writeFileSync(join(folder, "package-lock.json"), "{}");
-  writeFileSync(join(folder, "node_modules/.tamberlyn-lock"), createHash("sha256").update("{}").digest("hex"));
+  const digest = createHash("sha256").update("{}").digest("hex");
+  writeFileSync(join(folder, "node_modules/.tamberlyn-lock"), `${digest} ${process.versions.modules}`);
 });
 
 afterEach(() => {

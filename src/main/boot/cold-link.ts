@@ -1,6 +1,6 @@
-import { spawn } from "node:child_process";
 import { resolve } from "node:path";
 import type { ShellApp } from "../../shell";
+import { spawnSanitized } from "../egress/egress";
 import { deepLinkIn } from "../links/deep-links";
 
 /**
@@ -11,8 +11,16 @@ export function startWithEngine(app: Pick<ShellApp, "isPackaged" | "folder">): b
   const link = deepLinkIn(process.argv);
   const [, script] = process.argv;
   if (app.isPackaged || !link || !script || process.env.QOR_ENGINE_URL) return false;
-  const start = resolve(script, "../../../scripts/start.mjs");
   const env = { ...process.env, QOR_USER_DATA: app.folder("userData") };
-  spawn(process.execPath, [start, "--alone", link], { env, detached: true, stdio: "ignore" }).unref();
+  const start = (...links: string[]) => {
+    const args = [resolve(script, "../../../scripts/start.mjs"), "--alone", ...links];
+    spawnSanitized(process.execPath, args, { env, detached: true, stdio: "ignore" }).unref();
+  };
+  try {
+    start(link);
+  } catch {
+    // It holds a credential, of a sign-in that ended with the program.
+    start();
+  }
   return true;
 }
