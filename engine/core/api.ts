@@ -6,7 +6,7 @@ import type { Effort } from "./limits/effort";
 import { OneByOne } from "./limits/one-by-one";
 import type { PersonAllowances } from "./limits/person-allowances";
 import { notAllowed, Refusal, signedOut } from "./refusal";
-import { largestBody } from "./server";
+import { largestBody, sentText } from "./server";
 import { isExpired, type Tokens } from "./tokens";
 
 /** The names that a path like "/api/channels/:slug" holds. */
@@ -71,7 +71,7 @@ export function parse<Shape extends z.ZodRawShape>(shape: Shape, value: unknown)
 }
 
 const longestHead = 16 * 1024;
-/** In bytes. What is longer brings files. */
+/** What is longer brings files. */
 const longestText = 512 * 1024;
 
 /** The credential that a request brings; "" for none. */
@@ -123,10 +123,6 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           effort.refuseBusy(caller.id);
           const length = lengthOf(request.raw, bodyLimit);
           if (length) reply.raw.once("close", room.hold(caller.id, length));
-          const mebibytes = length > longestText ? length / 2 ** 20 : 0;
-          if (uploads.waitOf(caller.id, mebibytes))
-            throw new Refusal(429, "These were many large files. Try again in an hour.");
-          uploads.take(caller.id, mebibytes);
         },
         handler: async (request, reply) => {
           const caller = callers.get(request);
@@ -140,6 +136,11 @@ export function createApi(app: FastifyInstance, { tokens, people, effort, change
           if (caller && changesSomething) {
             if (changes.waitOf(caller.id)) throw new Refusal(429, "That was a lot at once. Try again in a moment.");
             changes.take(caller.id);
+            const { length } = sentText(request);
+            const mebibytes = length > longestText ? length / 2 ** 20 : 0;
+            if (uploads.waitOf(caller.id, mebibytes))
+              throw new Refusal(429, "These were many large files. Try again in an hour.");
+            uploads.take(caller.id, mebibytes);
           }
           const params = z.record(z.string(), z.string()).parse(request.params);
           const work = () =>

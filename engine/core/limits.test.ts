@@ -348,6 +348,14 @@ test("whoever changes thousands of things at once waits, by whatever door, and g
   expect((await cy.post("/api/channels/me/activity/mark-read")).status).toBe(200);
 });
 
+test("one person's files don't fill the disk for all, and small things go on", async () => {
+  const bo = await signIn(await openEngine(), "Bo");
+  spendQuickly();
+  const picture = `data:image/png;base64,${"A".repeat(2 * mebibyte)}`;
+  const send = () => bo.post("/api/channels/lab/attachments", { fileName: "a.png", content: picture });
+  expect([(await send()).status, (await send()).status]).toEqual([200, 429]);
+});
+
 test("long texts that agents and webhooks write for somebody have an end as their own have", async () => {
   const engine = await openSample();
   const jonas = await signIn(engine, "Jonas");

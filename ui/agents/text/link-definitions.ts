@@ -2,7 +2,7 @@
 const DEFINITION =
   /^\[([^\\[\]^][^\\[\]]{0,199})\]:[ \t]+(?:<[^<>\\]{1,500}>|[^\s<>()\\]{1,500})(?:[ \t]+"[^"\\]{0,200}")?[ \t]*$/;
 const MORE_OF_TITLE = /^[ \t]*["'(]/;
-export const FENCE = /^[ \t>*+\-\d.)]*(`{3,}|~{3,})/;
+const FENCE = /^[ \t>*+\-\d.)]*(`{3,}|~{3,})/;
 const LABELS = /\[([^\\[\]]{1,200})\]/g;
 
 /** As the parser compares them. */

@@ -127,8 +127,11 @@ function OpenThread(props: ThreadPanelProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the end
   useLayoutEffect(scrollToEnd, [last && rowKeyOf(last), streams, loading]);
   const { jumpRequest } = props;
-  const isEarlier = jumpRequest && jumpRequest.id !== root.id && !replies.some(({ id }) => id === jumpRequest.id);
-  const soughtBefore = isEarlier ? missingBefore : undefined;
+  const [foundJump, setFoundJump] = useState<number>();
+  const isSought = jumpRequest && jumpRequest.nonce !== foundJump && jumpRequest.id !== root.id;
+  // From then on it may be deleted.
+  if (isSought && replies.some(({ id }) => id === jumpRequest.id)) setFoundJump(jumpRequest.nonce);
+  const soughtBefore = isSought ? missingBefore : undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page, until the reply is there
   useEffect(() => {
     // What can't be loaded now is offered above the replies.
