@@ -72,20 +72,27 @@ const wordsIn = (content: string) =>
       .match(/\p{L}{4,}/gu),
   );
 
+/** Thousands of usual messages, or hundreds of long ones: to count their words is the most work of a digest. */
+const mostCounted = 500_000;
+
 /** Words that come up in several messages. */
-function topicsOf(messages: Read[]): Topic[] {
+function topicsOf(newestFirst: Read[]): Topic[] {
   const holders = new Map<string, string[]>();
-  for (const { id, content } of messages)
+  let letters = 0;
+  for (const { id, content } of newestFirst) {
+    letters += content.length;
+    if (letters > mostCounted) break;
     for (const word of wordsIn(content)) {
       const known = holders.get(word);
       if (known) known.push(id);
       else if (!fillers.has(word)) holders.set(word, [id]);
     }
+  }
   return [...holders]
     .filter(([, ids]) => ids.length > 1)
     .sort(([one, a], [other, b]) => b.length - a.length || one.localeCompare(other))
     .slice(0, 8)
-    .map(([word, ids]) => ({ word, count: ids.length, messages: ids.slice(-mostOfTopic) }));
+    .map(([word, ids]) => ({ word, count: ids.length, messages: ids.slice(0, mostOfTopic) }));
 }
 
 const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? "" : "s"}`;
@@ -169,7 +176,7 @@ export function makeDigest(engine: Engine, channel: Channel, hours: number): voi
       first: first?.id,
       highlights: idsOf(highlights),
       decisions: idsOf(decisions.slice(-5)),
-      topics: topicsOf(messages),
+      topics: topicsOf(messages.toReversed()),
     },
   };
   store.write(() => {

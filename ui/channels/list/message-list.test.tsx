@@ -109,6 +109,20 @@ it("stays where the reader is when others write, and goes to the end when they w
   expect(screen.queryByText(/new message/)).toBeNull();
 });
 
+it("calls nothing new that was missed long ago and loads as the reader goes up", () => {
+  const at = (minute: number) => message(`m${minute}`, { createdAt: `2026-03-01T10:${10 + minute}:00.000Z` });
+  const { rerender, container } = show({ messages: [at(1)] });
+  const list = container.querySelector("[data-message-list]");
+  if (!list) throw new Error("there is no list");
+  Object.defineProperty(list, "scrollHeight", { value: 2000 });
+  rerender(listOf({ messages: [at(1), at(40)], gaps: [at(40).createdAt] }));
+  for (const top of [900, 400]) fireEvent.scroll(list, { target: { scrollTop: top } });
+  rerender(listOf({ messages: [at(1), at(20), at(21), at(40)], gaps: [at(20).createdAt] }));
+  expect(screen.queryByText(/new message/)).toBeNull();
+  rerender(listOf({ messages: [at(1), at(20), at(21), at(40), at(41)], gaps: [] }));
+  screen.getByText("1 new message");
+});
+
 it("leaves the focus on one's own message when the engine has stored it", () => {
   const own = message("_opt_1", { authorId: "me", clientRequestId: "key-1", sendStatus: "sending" });
   const above = Array.from({ length: CHUNK_SIZE }, (_, index) => message(`m${index}`));

@@ -69,6 +69,9 @@ function LoadedMessageList(props: MessageListProps) {
   // What is loaded above them later is no news.
   const [opensAt, setOpensAt] = useState(messages[0]?.createdAt);
   if (opensAt === undefined && messages[0]) setOpensAt(messages[0].createdAt);
+  // Nor is what was missed while away, and is loaded when the reader goes up to it.
+  const missedUntil = props.gaps?.toSorted().at(-1);
+  if (opensAt !== undefined && missedUntil && missedUntil > opensAt) setOpensAt(missedUntil);
   const recent = messages.filter(({ createdAt }) => createdAt >= (opensAt ?? ""));
   const byOthers = recent.filter((message) => message.authorId !== currentUserId).length;
   const seenByOthers = useRef(0);

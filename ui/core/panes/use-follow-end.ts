@@ -117,6 +117,10 @@ export function useFollowEnd(
       see();
     } else if (count > seen) {
       setPill({ away: true, unseen: count - seen });
+    } else {
+      // Some were deleted, or are no news any more.
+      state.current.seen = count;
+      setPill((before) => (before.unseen ? { ...before, unseen: 0 } : before));
     }
   }, [count, streams, see, smoothlyToEnd, toEnd]);
 
