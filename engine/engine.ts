@@ -20,6 +20,7 @@ import { Figures } from "./console/figures";
 import { Chores } from "./core/chores";
 import type { EventStream } from "./core/event-stream";
 import { Effort } from "./core/limits/effort";
+import { OneByOne } from "./core/limits/one-by-one";
 import { PersonAllowances } from "./core/limits/person-allowances";
 import { OpenLines } from "./core/open-lines";
 import { RequestKeys } from "./core/request-keys";
@@ -57,6 +58,8 @@ export class Engine {
   readonly sealed: SealedTexts;
   readonly people: People;
   readonly effort = new Effort();
+  /** Where work for people begins when nobody asks for it any more, such as an agent's reading. */
+  readonly line = new OneByOne();
   /** Long texts: some fifty of the longest messages at once, and one each three seconds from then on. */
   readonly sending = new PersonAllowances(1200, 8);
   /**

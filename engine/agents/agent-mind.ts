@@ -17,10 +17,10 @@ export interface Turn {
   /** What was said before in the same place, oldest first; the message that set the turn off is not among it. */
   history: { author: string; text: string }[];
   /**
-   * What it is given besides: the person's files, and what they are looking at. The files are read when they are wanted: a
-   * turn may wait for an hour, and for hundreds of megabytes there is no room so long.
+   * What it is given besides: the person's files, and what they are looking at. The files are read when they are wanted,
+   * one by one: a turn may wait for an hour, and for hundreds of megabytes there is no room.
    */
-  files?: () => { name: string; text: string }[];
+  files?: () => AsyncIterable<{ name: string; text: string }>;
   view?: string;
   /** What the project or channel in which it takes place asks for. */
   instructions?: string;

@@ -35,6 +35,12 @@ function topicOf(text: string, goal?: string): string {
   return goal && /\bgoal\b/i.test(heard) ? goal : heard;
 }
 
+function linesIn(text: string): number {
+  let lines = 1;
+  for (let end = text.indexOf("\n"); end >= 0; end = text.indexOf("\n", end + 1)) lines++;
+  return lines;
+}
+
 async function answerAs(agent: Agent, heard: string, turn: Turn, stage: Stage): Promise<void> {
   for (const script of [...forEveryAgent, ...(scripts[agent.slug] ?? [])]) {
     const match = script.when.exec(heard);
@@ -44,9 +50,8 @@ async function answerAs(agent: Agent, heard: string, turn: Turn, stage: Stage): 
   }
   await stage.pause(900);
   const purpose = agent.description ? `I look after this: ${agent.description.toLowerCase()}.` : "I am listening.";
-  const read = (turn.files?.() ?? [])
-    .map(({ name, text }) => `I read ${name} (${text.split("\n").length} lines). `)
-    .join("");
+  let read = "";
+  for await (const { name, text } of turn.files?.() ?? []) read += `I read ${name} (${linesIn(text)} lines). `;
   await say(stage, heard ? `${read}${purpose} What exactly do you want to know about ${quote(heard)}?` : purpose);
 }
 

@@ -54,6 +54,10 @@ const inOwnChannels: Source = {
   many: `FROM activities a CROSS JOIN channels c ON c.id = a.channel_id
     CROSS JOIN members m ON m.channel_id = c.id ${byOthers}`,
 };
+const followed = `FROM thread_follows f CROSS JOIN activities a ON a.parent_id = f.root_id
+  CROSS JOIN channels c ON c.id = a.channel_id CROSS JOIN members m ON m.channel_id = c.id
+  ${byOthers} AND f.user_id = :me AND f.following = 1`;
+const inFollowedThreads: Source = { few: followed, many: followed };
 const inChannel = "FROM activities a WHERE a.channel_id = :channel";
 const inOneChannel: Source = { few: inChannel, many: inChannel };
 
@@ -106,7 +110,8 @@ export function registerActivity(api: Api, engine: Engine): void {
       actor: z.enum(actorKinds).optional().catch(undefined),
     });
     const where = `${tab ? tabs[tab] : "1"} AND (:actor IS NULL OR a.actor_kind = :actor)`;
-    return list(inOwnChannels, where, { me: person.id, actor: actor ?? null }, page);
+    const source = tab === "threads" ? inFollowedThreads : inOwnChannels;
+    return list(source, where, { me: person.id, actor: actor ?? null }, page);
   });
 
   api.user("GET /api/channels/:slug/activity", ({ person, params, query }) => {

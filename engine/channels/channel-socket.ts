@@ -46,6 +46,7 @@ export function registerChannelSocket(api: Api, sockets: Sockets, engine: Engine
       if (!ticket || channel?.id !== ticket.channelId || person?.status !== "active")
         throw new Refusal(401, "This ticket is not good any more.");
       memberOf(channel, person.id);
+      engine.effort.refuseBusy(person.id);
       if (!engine.hub.hasRoomFor(channel.id, person.id)) throw new Refusal(429, "You have too many connections here.");
       const since = query.get("since");
       return (socket) => {
@@ -71,7 +72,6 @@ function attach(
   since: number | null,
 ): void {
   const { socket } = connection;
-  const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
   const { changes, sending } = engine;
   const allowance = new Allowance(burst, refillPerSecond);
   let ignored = 0;
@@ -121,13 +121,23 @@ function attach(
     forget();
     engine.hub.leave(connection);
   });
-  engine.hub.join(
-    connection,
-    since !== null && Number.isSafeInteger(since) && since >= 0 ? since : null,
-    pending.map(({ id, agent_slug }) => ({ approvalId: id, agentSlug: agent_slug })),
-  );
-  for (const session of engine.turns.sessions.inChannel(channel.id))
-    send(connection, { type: "session_updated", session });
+  const join = () => {
+    if (socket.readyState !== socket.OPEN) return;
+    if (!engine.hub.hasRoomFor(channel.id, person.id)) return socket.close(4029, "too many connections");
+    const pending = engine.turns.approvals.pendingInChannel(channel.id).slice(-200);
+    engine.hub.join(
+      connection,
+      since !== null && Number.isSafeInteger(since) && since >= 0 ? since : null,
+      pending.map(({ id, agent_slug }) => ({ approvalId: id, agentSlug: agent_slug })),
+    );
+    for (const session of engine.turns.sessions.inChannel(channel.id))
+      send(connection, { type: "session_updated", session });
+  };
+  // Whoever comes back does so in all channels at once, and may have missed much in each.
+  const inTurn = () => engine.effort.count(person.id, join);
+  const turn = oneByOne.next(person.id);
+  if (turn) void turn.then(inTurn);
+  else inTurn();
 }
 
 function readFrame(text: string): Frame | null {

@@ -68,6 +68,13 @@ export function registerChat(api: Api, engine: Engine): void {
   /** Replies under way that their person may stop, by that person and the message that is answered. */
   const stoppable = new Map<string, { answer: ChatReply; isStopped: boolean }>();
   const stopKey = (person: Person, messageId: string) => `${person.id} ${messageId}`;
+  const stop = (key: string): boolean => {
+    const underWay = stoppable.get(key);
+    if (!underWay) return false;
+    underWay.isStopped = true;
+    chats.stop(underWay.answer);
+    return true;
+  };
 
   const findAgent = (person: Person, slug: string): Agent => {
     const agent = access.admitted(person, agents.findUsable(slug));
@@ -113,16 +120,25 @@ export function registerChat(api: Api, engine: Engine): void {
   };
 
   /** What a person gives with a message: only their own files. */
-  const filesFor = (person: Person, attachments: { id: string }[]): { name: string; text: string }[] =>
-    // One by one: somebody who has uploaded for years would else wait for all of it with each message.
-    [...new Set(attachments.map(({ id }) => id))]
-      .flatMap((id) => uploads(engine.store).get(id, person.id) ?? [])
-      .map(({ name, mimeType, content }) => {
-        const [, data] = /^data:[^,]*;base64,(.*)$/s.exec(content) ?? [];
-        if (data === undefined) return { name, text: content };
-        const bytes = Buffer.from(data, "base64");
-        return { name, text: mimeType.startsWith("text/") ? bytes.toString() : `(${mimeType}, ${bytes.length} bytes)` };
-      });
+  const fileFor = (person: Person, id: string): { name: string; text: string } | undefined => {
+    const upload = uploads(engine.store).get(id, person.id);
+    if (!upload) return undefined;
+    const { name, mimeType, content } = upload;
+    const [, data] = /^data:[^,]*;base64,(.*)$/s.exec(content) ?? [];
+    if (data === undefined) return { name, text: content };
+    const bytes = Buffer.from(data, "base64");
+    return { name, text: mimeType.startsWith("text/") ? bytes.toString() : `(${mimeType}, ${bytes.length} bytes)` };
+  };
+  /** After those of the project. Each is read in its turn, so that others wait for one at most. */
+  async function* filesFor(person: Person, project: ReturnType<typeof projectContext> | null, sent: { id: string }[]) {
+    await engine.line.next("files");
+    yield* engine.effort.count(person.id, () => project?.files() ?? []);
+    for (const id of new Set(sent.map(({ id }) => id))) {
+      await engine.line.next("files");
+      const file = engine.effort.count(person.id, () => fileFor(person, id));
+      if (file) yield file;
+    }
+  }
 
   const takeTurn = async (call: PersonCall, agent: Agent): Promise<FastifyReply> => {
     const { person, reply } = call;
@@ -144,6 +160,10 @@ export function registerChat(api: Api, engine: Engine): void {
         .header("Idempotent-Replayed", "true")
         .send({ deduplicated: true, originalStatus: claim.applied.status });
     engine.sending.take(person.id, units);
+    const key = stopKey(person, last.id);
+    // Whoever has the same answered anew no longer wants the first answer.
+    stop(key);
+    let isLatest = () => false;
     try {
       const conversation = conversationFor(person, agent, body);
       const attachments = body.attachments ?? [];
@@ -163,7 +183,7 @@ export function registerChat(api: Api, engine: Engine): void {
             .filter(({ role }) => role === "tool")
             .map(({ content }) => ({ author: "Tool", text: content })),
         ]),
-        files: () => [...(project?.files() ?? []), ...filesFor(person, attachments)],
+        files: () => filesFor(person, project, attachments),
         view: seen.join(", ") || undefined,
         instructions: project?.instructions,
         mode: body.agenticMode ?? undefined,
@@ -193,13 +213,14 @@ export function registerChat(api: Api, engine: Engine): void {
         end: () => isRead && stream.end(),
       });
       const underWay = { answer, isStopped: false };
-      stoppable.set(stopKey(person, last.id), underWay);
+      stoppable.set(key, underWay);
+      isLatest = () => stoppable.get(key) === underWay;
       await (answered ? chats.goOn(answered.question, answered.answer, turn, answer) : chats.answer(turn, answer));
       // A turn that was stopped may be asked for again; any other has been answered.
       if (!underWay.isStopped && !answer.neverBegan && !engine.closing.aborted) claim.claimed.keep(200, {});
       return reply;
     } finally {
-      stoppable.delete(stopKey(person, last.id));
+      if (isLatest()) stoppable.delete(key);
       claim.claimed.release();
     }
   };
@@ -238,12 +259,7 @@ export function registerChat(api: Api, engine: Engine): void {
 
   api.user("POST /api/chat/:agent/stop", ({ person, body }) => {
     const { messageId } = body({ messageId: z.string().max(200) });
-    const underWay = stoppable.get(stopKey(person, messageId));
-    if (underWay) {
-      underWay.isStopped = true;
-      chats.stop(underWay.answer);
-    }
-    return { stopped: underWay !== undefined };
+    return { stopped: stop(stopKey(person, messageId)) };
   });
 
   api.user("POST /api/goal/evaluate", ({ body }) => {

@@ -222,10 +222,10 @@ test("a message takes only so many kinds of reactions, and of each as many as th
 });
 
 test("a message reads only the files that it brings, and nobody else's", async () => {
-  const minds: (string | undefined)[][] = [];
+  const minds: string[] = [];
   const mind: AgentMind = {
     async answer({ files }, stage) {
-      minds.push((files?.() ?? []).map(({ text }) => text));
+      for await (const { text } of files?.() ?? []) minds.push(text);
       stage.write("Read.");
     },
   };
@@ -240,7 +240,7 @@ test("a message reads only the files that it brings, and nobody else's", async (
   await ines.chat("almanac", { id: "page", messages: [userMessage("m1", "Read this")], attachments });
   const parsed = read.mock.calls.map(([text]) => text);
   read.mockRestore();
-  expect(minds.flat()).toEqual(["mine"]);
+  expect(minds).toEqual(["mine"]);
   expect(parsed.filter((text) => text.includes('"another"'))).toEqual([]);
 });
 

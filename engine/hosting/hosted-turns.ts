@@ -47,13 +47,20 @@ function wordsOf(occasion: Occasion): string {
 }
 
 /** All that a host needs which knows nothing of the conversation yet. */
-function promptFor({ occasion, history, files, view, instructions, memory }: Turn): string {
+async function promptFor({ occasion, history, files, view, instructions, memory }: Turn): Promise<string> {
+  const read: string[] = [];
+  let length = 0;
+  for await (const { name, text } of files?.() ?? []) {
+    read.push(`The file ${name}:\n${text}`);
+    length += text.length;
+    if (length > longestPrompt) break;
+  }
   const before = history.map(({ author, text }) => `${author}: ${text}`).join("\n\n");
   return [
     instructions && `What holds here:\n${instructions}`,
     memory && `What is remembered here:\n${memory}`,
     before && `What was said before:\n\n${before}`,
-    ...(files?.() ?? []).map(({ name, text }) => `The file ${name}:\n${text}`),
+    ...read,
     view && `They are looking at: ${view}`,
     wordsOf(occasion),
   ]
@@ -97,7 +104,7 @@ export class HostedTurns implements AgentMind {
     const isHosted = this.launches.isLive(agent.id, "hosting") || this.claimed(agent.id).length > 0;
     if (agent.turn_host !== "local" || (!isHosted && agent.turn_host_fallback)) return this.ownMind.answer(turn, stage);
     if (!isHosted) throw new HostFailure("dedicated_host_offline", "no_live_host");
-    const prompt = promptFor(turn);
+    const prompt = await promptFor(turn);
     if (prompt.length > longestPrompt) throw new HostFailure("dedicated_host_message_too_long", "message_too_long");
     stage.write(await this.queue(agent, prompt, stage));
   }

@@ -39,14 +39,16 @@ function threadsOf(store: Store, channelId: string, source: "slack" | "web" | un
        SELECT parent_id AS id FROM newest WHERE parent_id IS NOT NULL
        UNION SELECT id FROM newest WHERE parent_id IS NULL AND metadata ->> 'bridge' = 'slack'
        UNION SELECT id FROM records WHERE kind = 'topic' AND scope = :channelId AND data ->> 'pinned'
+     ), latest AS (
+       SELECT root.n, count(reply.id) AS replies, max(reply.created_at) AS last_reply_at,
+         EXISTS (SELECT 1 FROM records WHERE kind = 'topic' AND id = root.id AND data ->> 'pinned') AS pinned,
+         coalesce(max(reply.created_at), root.created_at) AS spoken_at
+       FROM roots JOIN messages root ON root.id = roots.id LEFT JOIN messages reply ON reply.parent_id = root.id
+       WHERE :source IS NULL OR (root.metadata ->> 'bridge' IS 'slack') = (:source = 'slack')
+       GROUP BY root.id ORDER BY pinned DESC, spoken_at DESC LIMIT :count
      )
-     SELECT root.*, count(reply.id) AS replies, max(reply.created_at) AS last_reply_at
-     FROM roots JOIN messages root ON root.id = roots.id LEFT JOIN messages reply ON reply.parent_id = root.id
-     WHERE :source IS NULL OR (root.metadata ->> 'bridge' IS 'slack') = (:source = 'slack')
-     GROUP BY root.id
-     ORDER BY EXISTS (SELECT 1 FROM records WHERE kind = 'topic' AND id = root.id AND data ->> 'pinned') DESC,
-       coalesce(last_reply_at, root.created_at) DESC
-     LIMIT :count`,
+     SELECT root.*, replies, last_reply_at FROM latest JOIN messages root ON root.n = latest.n
+     ORDER BY pinned DESC, spoken_at DESC`,
     { channelId, source: source ?? null, count },
   );
 }
@@ -84,7 +86,7 @@ export function registerTopics(api: Api, engine: Engine): void {
   api.user("GET /api/channels/:slug/conversations", ({ person, params, query }) => {
     const channel = readableChannel(engine, person, params.slug);
     const { limit: count, source } = query({
-      limit: limit(50, 200),
+      limit: limit(50, 50),
       source: z.enum(["slack", "web"]).optional().catch(undefined),
     });
     const asked = new Set(engine.turns.questions.inChannel(channel.id).map(({ parentId }) => parentId));
@@ -95,9 +97,9 @@ export function registerTopics(api: Api, engine: Engine): void {
           "SELECT n, author_name FROM messages WHERE parent_id = ? ORDER BY created_at DESC, n DESC LIMIT 100",
           root.id,
         );
-        // Only of this one the words, too: the others may be long.
+        // Only of this one the first words, too: they may be long.
         const last = store.get<Pick<Message, "content">>(
-          "SELECT content FROM messages WHERE n = ?",
+          "SELECT substr(content, 1, 500) AS content FROM messages WHERE n = ?",
           writers[0]?.n ?? null,
         );
         return {

@@ -8,21 +8,24 @@ import { useLateReply } from "./use-host-reply";
 import { useWaitingAgent } from "./use-waiting-agent";
 
 /** What has no answer for longer may never get one. */
-export const WAITS_MS = 5 * 60_000;
+const WAITS_MS = 5 * 60_000;
 
 interface AwaitedReplyProps {
-  /** The user's last message, as it was when the page was loaded. */
+  /** The user's last message. */
   message: ThreadMessage;
+  /** The line to the agent has just broken off. Else the page was loaded anew. */
+  brokeOff?: boolean;
   /** Stands here once nothing is awaited. */
   children: ReactNode;
 }
 
 /**
- * The agent goes on when the page is loaded anew or the program ends: what it asks for meanwhile can be decided here, it can
+ * The agent goes on when the line breaks, the page is loaded anew or the program ends: what it asks for meanwhile can be decided here, it can
  * be stopped, and its reply takes the place of this.
  */
-export function AwaitedReply({ message, children }: AwaitedReplyProps) {
+export function AwaitedReply({ message, brokeOff = false, children }: AwaitedReplyProps) {
   const { id, createdAt } = message;
+  const [heardAt] = useState(() => (brokeOff ? Date.now() : createdAt));
   const { name, slug } = useContext(ChatAgentContext);
   const [isStopped, setStopped] = useState(false);
   const { isHeld, heldAt, hasCards, now, cards } = useWaitingAgent(id, true, true);
@@ -34,7 +37,7 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
         <RestoredPendingItems {...cards} reopened />
       </div>
     );
-  if (isStopped || now - Math.max(createdAt, heldAt) > WAITS_MS) return children;
+  if (isStopped || now - Math.max(heardAt, heldAt) > WAITS_MS) return children;
   const stop = () => {
     setStopped(true);
     void stopTurn(slug, id).then((isHeard) => {
@@ -52,7 +55,7 @@ export function AwaitedReply({ message, children }: AwaitedReplyProps) {
   );
 }
 
-export const WaitingLine = ({ name, children }: { name: string; children?: ReactNode }) => (
+const WaitingLine = ({ name, children }: { name: string; children?: ReactNode }) => (
   <p className="host-progress" role="status">
     <Busy />
     Waiting for {name}’s answer…

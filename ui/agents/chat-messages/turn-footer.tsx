@@ -5,7 +5,7 @@ import { CUT_OFF, type ThreadMessage, useChatThread } from "../chat-thread";
 import { DedicatedHostNotice, parseDedicatedHostFailure } from "../dedicated-host";
 import { RestoredPendingItems } from "../pending";
 import { sendFailureText } from "../tool-calls";
-import { WAITS_MS, WaitingLine } from "./awaited-reply";
+import { AwaitedReply } from "./awaited-reply";
 import { ChatAgentContext } from "./chat-contexts";
 import { useLateReply, useRestoreDraftOnce } from "./use-host-reply";
 import { useWaitingAgent } from "./use-waiting-agent";
@@ -22,24 +22,27 @@ export interface TurnFooterProps {
 export function TurnFooter({ message, isLast }: TurnFooterProps) {
   const { status, id, key } = message;
   const thread = useChatThread();
-  const { id: agentId, name } = useContext(ChatAgentContext);
+  const { id: agentId } = useContext(ChatAgentContext);
   const error = status.type === "failed" ? status.error : null;
   const host = useMemo(() => parseDedicatedHostFailure(error), [error]);
   useRestoreDraftOnce(host?.restoreDraft === true, message);
-  const isCutOff = error === CUT_OFF && isLast;
-  const waiting = useWaitingAgent(id, status.type !== "running" && isLast, isCutOff);
-  const { isHeld, heldAt, hasCards, now, cards } = waiting;
-  useLateReply((host?.pollForReply === true && isLast) || isCutOff, isCutOff && isHeld);
-  // It must not begin once more.
-  const isAtWork = isCutOff && !hasCards && (isHeld || now - heldAt < WAITS_MS);
+  const asked = error === CUT_OFF && isLast && thread.state.getState().messages.at(-2);
+  const { hasCards, cards } = useWaitingAgent(id, status.type !== "running" && isLast && !asked, false);
+  useLateReply(host?.pollForReply === true && isLast);
   const retry = !hasCards && <TurnRetryButton onRetry={() => thread.regenerate(key)} />;
+  const failure = error !== null && !host && (
+    <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
+  );
+  if (asked)
+    return (
+      <AwaitedReply message={asked} brokeOff>
+        {failure}
+      </AwaitedReply>
+    );
   return (
     <>
       {host && <DedicatedHostNotice view={host} agentId={agentId} retry={retry} />}
-      {error !== null && !host && !isAtWork && (
-        <TurnFailureAlert detail={sendFailureText(error)}>{retry}</TurnFailureAlert>
-      )}
-      {isAtWork && !isHeld && <WaitingLine name={name} />}
+      {failure}
       {isLast && <RestoredPendingItems {...cards} reopened={error === null} />}
     </>
   );

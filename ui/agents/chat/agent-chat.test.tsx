@@ -189,11 +189,14 @@ it("opens what an agent has made beside the conversation, and shows what only lo
 });
 
 it("says in words why a turn failed", async () => {
+  setUserToken(tokenOf({ exp: 4e9 }));
+  onTestFinished(() => clearUserAuth());
   const offline = { code: "dedicated_host_offline", reason: "went_offline", message: "Its machine sleeps." };
   answerTurns(
     { status: 429, text: "quota used up" },
     { status: 503, text: `HTTP 503 ${JSON.stringify(offline)}` },
     { text: 'data: {"type":"start","messageId":"cut"}\n\n', headers: { "content-type": "text/event-stream" } },
+    { json: { stopped: true } },
   );
   open();
   await say("hello");
@@ -202,7 +205,12 @@ it("says in words why a turn failed", async () => {
   await screen.findByText("Its machine sleeps.");
   expect(screen.getByTestId("host-start").getAttribute("href")).toBe("#/console/agents/agt_1/cockpit");
   await user.click(screen.getByRole("button", { name: "Retry" }));
+  // The agent goes on behind a broken line, and may be asked once more only when it has stopped.
+  await screen.findByText("Waiting for Almanac’s answer…");
+  expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
+  await user.click(screen.getByRole("button", { name: "Stop" }));
   await screen.findByText(/broke off before the reply was complete/);
+  screen.getByRole("button", { name: "Retry" });
 });
 
 it("shows what is stored, and begins empty when that cannot be had", async () => {
@@ -302,7 +310,7 @@ it("shows an approval that an agent needs after the line to it broke", async () 
   open({ conversationId: "conv_7" });
   await screen.findByRole("textbox", { name: /^Message to/ });
   await say("Tell the growers");
-  await screen.findByRole("button", { name: "Retry" });
+  await screen.findByText("Waiting for Almanac’s answer…");
   approvals.push({ id: "apr_7", conversation_id: "conv_7", tool_name: "send_sms", status: "pending" });
   await screen.findByText(/send_sms/);
   expect(screen.queryByRole("button", { name: "Retry" })).toBeNull();
@@ -375,15 +383,17 @@ it("has a half-changed question again after a look elsewhere, while the keyboard
 });
 
 it("has what never reached the agent ready again, and adds a drafted question to it", async () => {
-  answerTurns("drop");
+  answerTurns("drop", "drop");
   open({ conversationId: "conv_8" });
   await screen.findByRole("textbox", { name: /^Message to/ });
   await say("Is anybody there?");
   await screen.findByRole("button", { name: "Retry" });
+  await say("Hello?");
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Retry" })).toHaveLength(2));
   cleanup();
   stageChatPrefill("almanac", "What does #lab say?");
   open({ conversationId: "conv_8" });
-  await waitFor(() => expect(boxText()).toBe("Is anybody there?\n\nWhat does #lab say?"));
+  await waitFor(() => expect(boxText()).toBe("Is anybody there?\n\nHello?\n\nWhat does #lab say?"));
   answerTurns(reply("Yes."));
   await user.click(screen.getByRole("textbox", { name: /^Message to/ }));
   await user.keyboard("{Enter}");

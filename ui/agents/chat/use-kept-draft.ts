@@ -14,23 +14,35 @@ import { parseDedicatedHostError } from "../dedicated-host";
 import { fetchConversationRows, threadMessages } from "./conversation-history";
 
 const DRAFT = "qor:chat-draft:";
-const SENT = "qor:chat-sent:";
-/** The conversation in which it was sent, for what is kept where the next new chat finds it. */
-const SENT_IN = "qor:chat-sent-in:";
-/** What goes with the two. The engine has these files already, so that their ids are enough. */
 const DRAFT_FILES = "qor:chat-draft-files:";
-const SENT_FILES = "qor:chat-sent-files:";
+const SENT = "qor:chat-sent:";
 
 const isBegun = ({ id, key, parts }: ThreadMessage) => id !== key || parts.length > 0;
 
 /** What was sent and the engine has not begun to answer: it may never have got there. */
-function unheard({ messages }: ThreadState): ThreadMessage | null {
-  const [question, reply] = messages.slice(-2);
-  if (question?.role !== "user" || !reply || isBegun(reply)) return null;
-  const { status } = reply;
-  // The machine of an agent's owner may answer later all the same.
-  const isLost = status.type === "failed" && !parseDedicatedHostError(status.error);
-  return isLost || status.type === "running" ? question : null;
+interface Unheard {
+  text: string;
+  files: readonly SentAttachment[];
+  /** The conversation in which it was sent, for what is kept where the next new chat finds it. */
+  sentIn: string | null;
+  /** It was among so many that were sent last. */
+  among: number;
+}
+
+function unheardIn({ messages }: ThreadState, sentIn: string | null): Unheard[] {
+  const isLost = (reply: ThreadMessage | undefined) => {
+    if (!reply || isBegun(reply)) return false;
+    const { status } = reply;
+    // The machine of an agent's owner may answer later all the same.
+    return status.type === "running" || (status.type === "failed" && !parseDedicatedHostError(status.error));
+  };
+  const questions = messages.filter(({ role }) => role === "user");
+  return questions.flatMap((question, at) => {
+    const text = messageText(question);
+    const isWrittenAnew = questions.slice(at + 1).some((later) => messageText(later) === text);
+    if (isWrittenAnew || !isLost(messages[messages.indexOf(question) + 1])) return [];
+    return [{ text, files: question.attachments ?? [], sentIn, among: questions.length - at }];
+  });
 }
 
 interface ChatPlace {
@@ -55,32 +67,42 @@ function nameFor(thread: ChatThread, { agent, conversationId }: ChatPlace): stri
   return `${agent}/${(!isNew && conversationId) || ""}`;
 }
 
-function writeFiles(name: string, files: readonly SentAttachment[]): void {
-  const kept = files.map(({ id, name, mimeType, sizeBytes }) => ({ id, name, mimeType, sizeBytes }));
-  localStore.set(name, kept.length ? JSON.stringify(kept) : null);
-}
+/** The engine has these files already, so that their ids are enough. */
+const filesToKeep = (files: readonly SentAttachment[]) =>
+  files.map(({ id, name, mimeType, sizeBytes }) => ({ id, name, mimeType, sizeBytes }));
 
-function readFiles(name: string): ChatAttachment[] {
+const attachmentsOf = (files: readonly SentAttachment[]): ChatAttachment[] =>
+  files.map((file) => ({ ...file, key: file.id, content: "", uploading: false }));
+
+const writeList = (name: string, list: readonly object[]) =>
+  localStore.set(name, list.length ? JSON.stringify(list) : null);
+
+function readList<Kept>(name: string): Kept[] {
   const kept = readStoredJson(name);
-  return Array.isArray(kept) ? kept.map((file) => ({ ...file, key: file.id, content: "", uploading: false })) : [];
+  return Array.isArray(kept) ? kept : [];
 }
 
-function write(name: string, draft: ThreadDraft, sent: ThreadMessage | null, sentIn: string | null): void {
+function readSent(name: string): Unheard[] {
+  const kept = readList<Unheard>(SENT + name);
+  const written = localStore.get(SENT + name);
+  // Older versions wrote the text alone.
+  return kept.length || !written ? kept : [{ text: written, files: [], sentIn: null, among: 1 }];
+}
+
+function write(name: string, draft: ThreadDraft, sent: readonly Unheard[]): void {
   localStore.set(DRAFT + name, draft.text || null);
   // One that is still on its way is kept once it has arrived.
-  writeFiles(
-    DRAFT_FILES + name,
-    draft.files.filter(({ id }) => id),
+  writeList(DRAFT_FILES + name, filesToKeep(draft.files.filter(({ id }) => id)));
+  writeList(
+    SENT + name,
+    sent.map((one) => ({ ...one, files: filesToKeep(one.files) })),
   );
-  localStore.set(SENT + name, sent && messageText(sent));
-  writeFiles(SENT_FILES + name, sent?.attachments ?? []);
-  localStore.set(SENT_IN + name, sent && sentIn);
 }
 
 /** The thread's texts are kept under this name from now on, and no more under another one. */
 function settle(thread: ChatThread, name: string): void {
   const before = names.get(thread);
-  if (before !== undefined && before !== name && ownerOf(before) === thread) write(before, NO_DRAFT, null, null);
+  if (before !== undefined && before !== name && ownerOf(before) === thread) write(before, NO_DRAFT, []);
   names.set(thread, name);
   if (ownerOf(name) !== thread) owners.set(name, new WeakRef(thread));
 }
@@ -101,10 +123,10 @@ const isWritten = ({ draft }: ChatThread) => Boolean(draft.getState().text || dr
 /** A question that was lost comes back into the new chat that has taken the place, if nothing is written there yet. */
 function keepAside(thread: ChatThread, aside: string, name: string): void {
   if (ownerOf(aside) !== thread) return;
-  const sent = unheard(thread.state.getState());
-  write(aside, NO_DRAFT, sent, places.get(thread)?.conversationId ?? null);
+  const sent = unheardIn(thread.state.getState(), places.get(thread)?.conversationId ?? null);
+  write(aside, NO_DRAFT, sent);
   const next = ownerOf(name);
-  if (!sent || thread.isRunning || !next || next.isRunning || names.get(next) !== name) return;
+  if (!sent.length || thread.isRunning || !next || next.isRunning || names.get(next) !== name) return;
   if (!isWritten(next) && next.state.getState().messages.length === 0) bringBack(next, name);
 }
 
@@ -121,13 +143,14 @@ function keep(thread: ChatThread): void {
   // Another chat stands there by now.
   if (names.get(thread) === name && ownerOf(name) !== thread) return;
   settle(thread, name);
-  write(name, thread.draft.getState(), unheard(thread.state.getState()), place.conversationId);
+  write(name, thread.draft.getState(), unheardIn(thread.state.getState(), place.conversationId));
 }
 
-const isLast = (messages: readonly ThreadMessage[], sent: string) => {
-  const last = messages.findLast(({ role }) => role === "user");
-  return last?.stored === true && messageText(last).trim() === sent.trim();
-};
+const isHeard = (messages: readonly ThreadMessage[], { text, among }: Unheard) =>
+  messages
+    .filter(({ role }) => role === "user")
+    .slice(-among)
+    .some((message) => message.stored && messageText(message).trim() === text.trim());
 
 /** What was sent comes back into the box, unless the engine has it: then only the beginning of its answer was lost. */
 function bringBack(thread: ChatThread, name: string): void {
@@ -139,27 +162,27 @@ function bringBack(thread: ChatThread, name: string): void {
   const { messages } = thread.state.getState();
   const lost = [...asideOf(name), name].flatMap((place) => {
     if (place === name ? isSending : ownerOf(place)?.isRunning) return [];
-    const [text, sentIn] = [localStore.get(SENT + place), localStore.get(SENT_IN + place)];
-    const files = readFiles(SENT_FILES + place);
-    if (place !== name && text) {
+    const sent = readSent(place);
+    if (place !== name && sent.length) {
       owners.delete(place);
-      write(place, NO_DRAFT, null, null);
+      write(place, NO_DRAFT, []);
     }
-    return text && !isLast(messages, text) ? [{ text, files, sentIn }] : [];
+    return sent.filter((one) => !isHeard(messages, one)).map((one) => ({ ...one, files: attachmentsOf(one.files) }));
   });
   let shown = [...lost.map(({ text }) => text), draft].filter(Boolean);
-  const files = [...lost.flatMap(({ files }) => files), ...readFiles(DRAFT_FILES + name)];
+  const files = [...lost.flatMap(({ files }) => files), ...attachmentsOf(readList(DRAFT_FILES + name))];
   if (sender && sender !== thread && !isSending) {
     files.push(...sender.draft.getState().files.filter(({ uploading }) => uploading));
     sender.successor = thread;
   }
   thread.draft.setState({ text: shown.join("\n\n"), files });
-  for (const { text, files, sentIn } of lost) {
+  for (const one of lost) {
+    const { text, files, sentIn } = one;
     if (!sentIn || sentIn === places.get(thread)?.conversationId) continue;
     void fetchConversationRows(sentIn).then((rows) => {
-      const isHeard = rows && isLast(threadMessages(rows), text);
-      if (!isHeard || thread.draft.getState().text !== shown.join("\n\n")) return;
-      shown = shown.filter((one) => one !== text);
+      const isThere = rows && isHeard(threadMessages(rows), one);
+      if (!isThere || thread.draft.getState().text !== shown.join("\n\n")) return;
+      shown = shown.filter((other) => other !== text);
       thread.setDraft(shown.join("\n\n"));
       thread.changeFiles((all) => all.filter((file) => !files.includes(file)));
     });
