@@ -25,6 +25,7 @@ import { PersonAllowances } from "./core/limits/person-allowances";
 import { OpenLines } from "./core/open-lines";
 import { RequestKeys } from "./core/request-keys";
 import { SealedTexts } from "./core/sealed-texts";
+import { Searches } from "./core/searches";
 import { readSecrets, type Secrets } from "./core/secrets";
 import { Store } from "./core/store";
 import { Tokens } from "./core/tokens";
@@ -52,6 +53,7 @@ import { Hooks } from "./workflows/hooks";
 export class Engine {
   readonly secrets: Secrets;
   readonly store: Store;
+  readonly searches: Searches;
   readonly chores: Chores;
   readonly keys: RequestKeys;
   readonly tokens: Tokens;
@@ -126,7 +128,9 @@ export class Engine {
     // Everything that waits for its time hears of the end.
     setMaxListeners(0, this.closing);
     this.secrets = readSecrets(folder);
-    this.store = new Store(join(folder, "engine.db"));
+    const file = join(folder, "engine.db");
+    this.store = new Store(file);
+    this.searches = new Searches(file, this.effort, this.closing);
     this.chores = new Chores(this.store, this.closing);
     this.keys = new RequestKeys(this.store);
     this.tokens = new Tokens(this.secrets.tokenKey);
@@ -185,6 +189,7 @@ export class Engine {
       this.scheduledTasks.close(),
       this.flowRuns.close(),
       this.chores.close(),
+      this.searches.close(),
     ]);
     this.store.close();
   }

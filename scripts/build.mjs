@@ -57,6 +57,7 @@ async function buildPrograms(outDir) {
         input: {
           host: join(root, "src/main/main.ts"),
           engine: join(root, "engine/main.ts"),
+          "search-program": join(root, "engine/core/search-program.js"),
           "find-browser": join(root, "src/shell/find-browser.ts"),
           "can-serve": join(root, "engine/core/can-serve.ts"),
         },

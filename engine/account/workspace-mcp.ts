@@ -9,6 +9,7 @@ import { unitsIn } from "../core/limits/person-allowances";
 import { serveTools, ToolFailure } from "../core/mcp-server";
 import { hashOfKey } from "../core/passwords";
 import { Refusal, signedOut } from "../core/refusal";
+import type { Asker } from "../core/searches";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
 import { personalKeys } from "./personal-keys";
@@ -17,7 +18,7 @@ interface WorkspaceTool {
   description: string;
   input: z.ZodRawShape;
   writes?: boolean;
-  run(engine: Engine, person: Person, args: unknown): unknown;
+  run(engine: Engine, person: Person, args: unknown, asker: Asker): unknown;
 }
 
 const channel = z.string().describe("The channel's slug, as list_channels gives it");
@@ -45,14 +46,10 @@ const workspaceTools: Record<string, WorkspaceTool> = {
   search_messages: {
     description: "Messages of a channel that hold all of the words, newest first",
     input: { channel, query: z.string(), limit: count },
-    run(engine, person, args) {
+    run(engine, person, args, asker) {
       const wanted = parse({ channel, query: z.string(), limit: count }, args);
-      return searchChannel(
-        engine.store,
-        readableChannel(engine, person, wanted.channel).id,
-        wanted.query,
-        wanted.limit,
-      );
+      const { id: channelId } = readableChannel(engine, person, wanted.channel);
+      return searchChannel(engine, asker, { channelId, query: wanted.query, count: wanted.limit });
     },
   },
   post_message: {
@@ -101,10 +98,11 @@ export function registerWorkspaceMcp(api: Api, engine: Engine): void {
         name,
         description,
         inputSchema: z.toJSONSchema(z.object(input), { io: "input" }),
-        call(args) {
+        async call(args) {
           try {
             engine.effort.refuseBusy(worker);
-            return engine.effort.count(worker, () => run(engine, person, args));
+            const asker = { id: worker, isGone: () => http.raw.socket.destroyed };
+            return await engine.effort.count(worker, () => run(engine, person, args, asker));
           } catch (error) {
             throw error instanceof Refusal ? new ToolFailure(error.message) : error;
           }

@@ -161,7 +161,7 @@ const steer =
   ({ engine, channel, frame }: Command) =>
     engine.turns.sessions.steer(channel.id, parse({ sessionId: text }, frame).sessionId, action);
 
-const plainCommands: Record<string, (command: Command) => void> = {
+const plainCommands: Record<string, (command: Command) => void | Promise<void>> = {
   typing({ engine, channel, person }) {
     engine.hub.tell(
       channel.id,
@@ -172,7 +172,7 @@ const plainCommands: Record<string, (command: Command) => void> = {
   session_pause: steer("pause"),
   session_resume: steer("resume"),
   session_cancel: steer("cancel"),
-  search({ engine, channel, connection, frame }) {
+  async search({ engine, channel, person, connection, frame }) {
     // Answered whatever was asked: the page waits for an answer to exactly this query.
     const { query, limit, authorType } = parse(
       {
@@ -182,7 +182,8 @@ const plainCommands: Record<string, (command: Command) => void> = {
       },
       frame,
     );
-    const found = searchChannel(engine.store, channel.id, query, limit, authorType);
+    const asker = { id: person.id, isGone: () => connection.socket.readyState !== connection.socket.OPEN };
+    const found = await searchChannel(engine, asker, { channelId: channel.id, query, count: limit, authorType });
     send(connection, { type: "search_results", query: frame.query, ...found });
   },
   generate_digest({ engine, channel, frame }) {
@@ -211,12 +212,12 @@ const keyed = new Map(Object.entries(keyedCommands));
 const plain = new Map(Object.entries(plainCommands));
 
 /** Carries out one frame from a page. A refusal is told to its sender only. */
-export function runCommand(command: Command): void {
+export async function runCommand(command: Command): Promise<void> {
   const { connection, frame } = command;
   try {
     const keyedCommand = keyed.get(frame.type);
     if (keyedCommand) applyOnce(command, keyedCommand);
-    else plain.get(frame.type)?.(command);
+    else await plain.get(frame.type)?.(command);
   } catch (error) {
     if (error instanceof Refusal) {
       // Answered, and without the key in the error: the host would keep a message queued and send it at every connect.

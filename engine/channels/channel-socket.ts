@@ -113,7 +113,13 @@ function attach(
       // Read anew: topic, members and state may have changed since the socket was opened.
       const current = engine.channels.byId(channel.id);
       if (frame && current && engine.channels.member(channel.id, person.id))
-        runCommand({ engine, channel: current, person: engine.people.byId(person.id) ?? person, connection, frame });
+        void runCommand({
+          engine,
+          channel: current,
+          person: engine.people.byId(person.id) ?? person,
+          connection,
+          frame,
+        });
     });
   });
   const forget = engine.lines.add(person.id, () => socket.close(comeBack, "rights have changed"));

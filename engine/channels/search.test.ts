@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { workedMs } from "../../src/shared/worked-ms";
 import { openEngine, signIn } from "../test-client";
 
 /** Bo reads an open channel and a closed one with better hits, Dee only the open one. */
@@ -67,15 +66,15 @@ test("a whole sentence finds the newest messages that hold it, page by page, and
 
 test("whoever may read little waits no longer for a common word than those who may read all", async () => {
   const engine = await openWithClosed(20_000);
-  const leastWork = async (name: string) => {
+  const shortest = async (name: string) => {
     const client = await signIn(engine, name);
     const times: number[] = [];
     for (let time = 0; time < 5; time++) {
-      const started = workedMs();
+      const started = performance.now();
       expect((await client.get("/api/me/search/messages?q=row")).body.results).toHaveLength(20);
-      times.push(workedMs() - started);
+      times.push(performance.now() - started);
     }
     return Math.min(...times);
   };
-  expect(await leastWork("Dee")).toBeLessThan(await leastWork("Bo"));
+  expect(await shortest("Dee")).toBeLessThan(await shortest("Bo"));
 });

@@ -5,9 +5,10 @@ import { type Api, isAdmin } from "../core/api";
 import { nameUpTo } from "../core/names";
 import { limit, offset } from "../core/paging";
 import { notFound } from "../core/refusal";
+import { askerOf } from "../core/searches";
 import type { Engine } from "../engine";
 import type { Person } from "../people/people";
-import type { Conversation } from "./conversations";
+import type { Conversation, ListOptions } from "./conversations";
 
 const shown = ({ user_id: _, page_thread: _thread, unread, ...conversation }: Conversation) => ({
   ...conversation,
@@ -31,22 +32,28 @@ export function registerConversations(api: Api, engine: Engine): void {
 
   const page = { projectId: z.string().optional(), limit: limit(500, 500).optional(), offset: offset.optional() };
 
-  const list = (person: Person | null, agentId: string, wanted: Parameters<typeof conversations.list>[1]) => {
-    const agent = agents.find(agentId);
+  /** The agent, and whose conversations with it this person means. */
+  const meant = (person: Person | null, slug: string, wanted: ListOptions): [string, ListOptions] => {
+    const agent = agents.find(slug);
     if (!agent) throw notFound("agent");
     // The console names a limit and means everybody's; the sidebars do not.
     const isOfAll = isAdmin(person) && wanted.limit !== undefined;
-    const userId = isOfAll ? null : (person?.id ?? "");
-    return { conversations: conversations.list(agent.id, { ...wanted, userId }).map(shown) };
+    return [agent.id, { ...wanted, userId: isOfAll ? null : (person?.id ?? "") }];
   };
 
-  api.anyCaller("GET /api/conversations/agent/:agent", ({ person, params, query }) =>
-    list(person, params.agent, query(page)),
-  );
+  api.anyCaller("GET /api/conversations/agent/:agent", ({ person, params, query }) => ({
+    conversations: conversations.list(...meant(person, params.agent, query(page))).map(shown),
+  }));
 
-  api.anyCaller("GET /api/conversations/search/:agent", ({ person, params, query }) => {
-    const { q, ...wanted } = query({ ...page, q: z.string().default("") });
-    return list(person, params.agent, { ...wanted, text: q });
+  api.anyCaller("GET /api/conversations/search/:agent", async ({ person, params, query, request }) => {
+    const { q, ...wanted } = query({ ...page, q: z.string().trim().toLowerCase().default("") });
+    const [agentId, options] = meant(person, params.agent, wanted);
+    const found = q
+      ? await engine.searches.run(askerOf(request, person), (lookUp) =>
+          conversations.search(lookUp, agentId, q, options),
+        )
+      : conversations.list(agentId, options);
+    return { conversations: found.map(shown) };
   });
 
   api.anyCaller("GET /api/conversations/:id", ({ person, params }) => {

@@ -1,5 +1,6 @@
 import type { Chores } from "../core/chores";
 import { newId } from "../core/ids";
+import type { LookUp } from "../core/searches";
 import type { Store } from "../core/store";
 
 export interface Conversation {
@@ -40,10 +41,21 @@ export interface NewConversation {
   createdAt?: string;
 }
 
-const LONGEST_SEARCH = 100;
-
 const withCount = `SELECT c.*, (SELECT count(*) FROM conversation_messages m WHERE m.conversation_id = c.id)
   AS message_count FROM conversations c`;
+
+/** Without a user those of everybody. Archived ones are left out. */
+const inList = `agent_id = :agentId AND status <> 'archived' AND (:userId IS NULL OR user_id = :userId)
+  AND (:projectId IS NULL OR project_id = :projectId)`;
+const ofPage = "ORDER BY updated_at DESC, id DESC LIMIT :limit OFFSET :offset";
+
+const valuesOf = (agentId: string, { userId, projectId, limit, offset }: ListOptions) => ({
+  agentId,
+  userId: userId ?? null,
+  projectId: projectId ?? null,
+  limit: limit ?? 500,
+  offset: offset ?? 0,
+});
 
 const stored = `SELECT id, role, content, created_at, thinking_text, tool_calls, token_count_input, token_count_output,
   latency_ms FROM conversation_messages`;
@@ -111,26 +123,17 @@ export class Conversations {
     );
   }
 
-  /** Without a user those of everybody. Archived ones are left out. */
-  list(
-    agentId: string,
-    { userId, projectId, text = "", limit, offset }: ListOptions,
-  ): (Conversation & { message_count: number })[] {
-    return this.store.all(
-      `${withCount} WHERE agent_id = :agentId AND status <> 'archived' AND (:userId IS NULL OR user_id = :userId)
-         AND (:projectId IS NULL OR project_id = :projectId)
-         AND (:text = '' OR instr(lower(coalesce(title, '')), :text) OR EXISTS (
-           SELECT 1 FROM conversation_messages m WHERE m.conversation_id = c.id AND instr(lower(m.content), :text)))
-       ORDER BY updated_at DESC, id DESC LIMIT :limit OFFSET :offset`,
-      {
-        agentId,
-        userId: userId ?? null,
-        projectId: projectId ?? null,
-        // Each letter more costs its search through all that was ever written.
-        text: [...text.trim().toLowerCase()].slice(0, LONGEST_SEARCH).join(""),
-        limit: limit ?? 500,
-        offset: offset ?? 0,
-      },
+  list(agentId: string, options: ListOptions): ListedConversation[] {
+    return this.store.all(`${withCount} WHERE ${inList} ${ofPage}`, valuesOf(agentId, options));
+  }
+
+  /** Those of the list whose title or messages hold the text, written in small letters. */
+  search(lookUp: LookUp, agentId: string, text: string, options: ListOptions): Promise<ListedConversation[]> {
+    return lookUp(
+      `${withCount} WHERE ${inList} AND (instr(lower(coalesce(title, '')), :text) OR EXISTS (
+         SELECT 1 FROM conversation_messages m WHERE m.conversation_id = c.id AND instr(lower(m.content), :text)))
+       ${ofPage}`,
+      { ...valuesOf(agentId, options), text },
     );
   }
 
@@ -213,10 +216,11 @@ export class Conversations {
   }
 }
 
-interface ListOptions {
+export type ListedConversation = Conversation & { message_count: number };
+
+export interface ListOptions {
   userId?: string | null;
   projectId?: string;
-  text?: string;
   limit?: number;
   offset?: number;
 }

@@ -4,6 +4,7 @@ import type { Duplex } from "node:stream";
 import { promisify } from "node:util";
 import { constants, gzip } from "node:zlib";
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from "fastify";
+import { diskTrouble } from "../../src/shared/disk-trouble";
 import { BodyRoom, lengthOf } from "./limits/body-room";
 import { inOrder } from "./limits/in-order";
 import { holdsTooMany, mostValues } from "./limits/most-values";
@@ -179,7 +180,7 @@ function statusOf(error: unknown): number {
 }
 
 export const faultText = (error: unknown) =>
-  error instanceof Error && "code" in error && error.code === "SQLITE_FULL"
+  diskTrouble(error) === "full"
     ? "The engine's disk is full."
     : "The engine could not do this because of a fault of its own.";
 

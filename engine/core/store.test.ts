@@ -1,5 +1,6 @@
 import { copyFileSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import Database from "better-sqlite3";
 import { expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test-client";
 import { RequestKeys } from "./request-keys";
@@ -23,6 +24,30 @@ test("a disk that is full before all is written keeps nothing of a change, not e
   expect(send).toThrow("disk is full");
   expect(store.all("SELECT id FROM records")).toEqual([]);
   store.close();
+});
+
+test("two engines never work on one file, nor does one of an earlier build beside it", () => {
+  const file = join(temporaryFolder(), "engine.db");
+  const earlier = () => {
+    const db = new Database(file, { timeout: 0 });
+    try {
+      for (const mode of ["locking_mode = EXCLUSIVE", "journal_mode = WAL"]) db.pragma(mode);
+      return db;
+    } catch (error) {
+      db.close();
+      throw error;
+    }
+  };
+  const today = () => new Store(file);
+  const inUse = expect.objectContaining({ code: "SQLITE_BUSY" });
+  const store = today();
+  for (const open of [today, earlier]) expect(open).toThrow(inUse);
+  store.close();
+  const old = earlier();
+  old.exec("DELETE FROM records");
+  expect(today).toThrow(inUse);
+  old.close();
+  today().close();
 });
 
 test("what was remembered of many requests is forgotten bit by bit, not at once for somebody's next one", () => {

@@ -3,7 +3,6 @@ import { uptime } from "node:os";
 import { setTimeout as sleep } from "node:timers/promises";
 import Database from "better-sqlite3";
 import { diskTrouble } from "../../src/shared/disk-trouble";
-import { elapsed } from "./clock";
 import { migrations } from "./schema";
 
 type Value = string | number | bigint | Buffer | null;
@@ -27,13 +26,14 @@ function checkFile(file: string): void {
 /** The engine's one SQLite file. Whoever changes something does it inside `write`. */
 export class Store {
   private readonly db: Database.Database;
+  private readonly lock: Database.Database;
   private readonly prepared = new Map<string, Database.Statement<unknown[], never>>();
   private afterCommit: (() => void)[] = [];
 
   constructor(file: string) {
     // For its owner alone, whatever folder it lies in. SQLite gives its side files the same rights. Only a new one:
     // closing a file gives up the locks that this process has on it.
-    if (!existsSync(file)) closeSync(openSync(file, "a", 0o600));
+    for (const path of [file, `${file}-lock`]) if (!existsSync(path)) closeSync(openSync(path, "a", 0o600));
     // Reading a large database through takes seconds, so only when the machine stopped under it. A clean end removes this
     // side file, and the end of this program alone, however sudden, damages nothing.
     const changes = statSync(`${file}-wal`, { throwIfNoEntry: false });
@@ -41,18 +41,18 @@ export class Store {
       (changes && changes.mtimeMs < Date.now() - uptime() * 1000) || statSync(file).size < quicklyRead;
     if (mayBeDamaged) checkFile(file);
     this.db = new Database(file, { timeout: 500 });
+    this.lock = new Database(`${file}-lock`, { timeout: 500 });
     try {
-      // One process only: two engines on one file would give out the same stream numbers.
-      this.db.pragma("locking_mode = EXCLUSIVE");
+      // One engine only: two on one file would give out the same stream numbers. Others may read. Nothing is ever written
+      // there, so that a full disk does not matter.
+      this.lock.pragma("journal_mode = MEMORY");
+      this.lock.exec("BEGIN EXCLUSIVE");
       this.db.pragma("journal_mode = WAL");
       this.db.pragma("synchronous = NORMAL");
       this.db.pragma("foreign_keys = ON");
-      // With it a statement can leave out costly work that nobody should wait for.
-      this.db.function("in_time", { deterministic: false }, (until) => (elapsed() < Number(until) ? 1 : 0));
       this.migrate();
-      this.db.exec("CREATE VIRTUAL TABLE temp.message_words USING fts5vocab(main, message_texts, row)");
     } catch (error) {
-      this.db.close();
+      this.close();
       throw error;
     }
   }
@@ -81,11 +81,6 @@ export class Store {
 
   all<Row>(sql: string, ...values: Values): Row[] {
     return this.prepare(sql).all(...values);
-  }
-
-  /** Row by row, for whoever may have enough before the last one. */
-  each<Row>(sql: string, ...values: Values): IterableIterator<Row> {
-    return this.prepare(sql).iterate(...values);
   }
 
   get<Row>(sql: string, ...values: Values): Row | undefined {
@@ -172,6 +167,7 @@ export class Store {
 
   close(): void {
     this.db.close();
+    this.lock.close();
   }
 }
 

@@ -14,7 +14,7 @@ const share = 0.25;
 export class Effort {
   private readonly taken = new Map<string, { ms: number; at: number }>();
 
-  private takenBy(personId: string): number {
+  takenBy(personId: string): number {
     const { ms, at } = this.taken.get(personId) ?? { ms: 0, at: 0 };
     return Math.max(0, ms - (elapsed() - at) * share);
   }
@@ -30,9 +30,12 @@ export class Effort {
     try {
       return work();
     } finally {
-      const ms = workedMs() - begun;
-      if (ms > 0) this.taken.set(personId, { ms: this.takenBy(personId) + ms, at: elapsed() });
+      this.add(personId, workedMs() - begun);
     }
+  }
+
+  add(personId: string, ms: number): void {
+    if (ms > 0) this.taken.set(personId, { ms: this.takenBy(personId) + ms, at: elapsed() });
   }
 
   refuseBusy(personId: string): void {
